@@ -1,0 +1,28 @@
+// The device's own services, for builds that run on it.
+#include "frame/platform.h"
+
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <sys/ioctl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+extern "C" {
+int __android_log_write(int priority, const char* tag, const char* text);
+int __system_property_get(const char* name, char* value);
+}
+
+nmb::Platform nmb::platform = {
+    __android_log_write,
+    __system_property_get,
+    sysconf,
+    [](const char* path, int flags) { return open(path, flags); },
+    read,
+    close,
+    [](int descriptor, unsigned long request, void* record) { return ioctl(descriptor, request, record); },
+    mmap,
+    munmap,
+    dlopen,
+    dlsym,
+    [] { return const_cast<char*>(dlerror()); },
+    dlclose};

@@ -1,0 +1,109 @@
+// The device's system services for hosts that lack them, in the simplest form that lets every feature run.
+#include "frame/platform.h"
+
+#include <cerrno>
+#include <cstdint>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <sys/auxv.h>
+#include <sys/ioctl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace {
+
+// Diagnostics of the library are errors (6) and the per-call trace (3); both go to standard error.
+int logWrite(int priority, const char* tag, const char* text)
+{
+    const size_t length = strlen(text);
+    const char* end = length && text[length - 1] == '\n' ? "" : "\n";
+    return fprintf(stderr, "%c/%s: %s%s", priority >= 6 ? 'E' : 'D', tag, text, end);
+}
+
+// A property is the environment variable of its name with '_' for '.': runtime_nimbro_log=1.
+int propertyGet(const char* name, char* value)
+{
+    char variable[nmb::propertySize];
+    snprintf(variable, sizeof variable, "%s", name);
+    for (char* c = variable; *c; ++c)
+        if (*c == '.')
+            *c = '_';
+    const char* found = getenv(variable);
+    snprintf(value, nmb::propertySize, "%s", found ? found : "");
+    return static_cast<int>(strlen(value));
+}
+
+bool hasNeon()
+{
+#if defined(__arm__)
+    // Under user-mode emulation /proc/cpuinfo shows the desktop's processor; the auxiliary vector is right.
+    constexpr unsigned long hwcapNeon = 1ul << 12;
+    return getauxval(AT_HWCAP) & hwcapNeon;
+#else
+    return true; // the vector code runs on this host's own vector unit
+#endif
+}
+
+// The processor as the library should see it: the maker's own, with what this build can run.
+int openProcessorText()
+{
+    char text[160];
+    const int length = snprintf(text, sizeof text,
+                                "Features\t: vfp%s\nCPU implementer\t: 0x%x\nCPU architecture: 7\n",
+                                hasNeon() ? " neon" : "", NIMBRO_MAKER_IMPLEMENTER);
+    const int descriptor = memfd_create("cpuinfo", MFD_CLOEXEC);
+    if (descriptor >= 0 && pwrite(descriptor, text, length, 0) != length) {
+        close(descriptor);
+        return -1;
+    }
+    return descriptor;
+}
+
+int hostOpen(const char* path, int flags)
+{
+    if (!strcmp(path, "/proc/cpuinfo"))
+        return openProcessorText();
+    if (!strcmp(path, "/dev/ion"))
+        return memfd_create("ion", MFD_CLOEXEC);
+    return open(path, flags);
+}
+
+// Device memory: a buffer's handle is the descriptor of an anonymous file, sharing it duplicates that.
+int hostIoctl(int, unsigned long request, void* record)
+{
+    uint32_t* words = static_cast<uint32_t*>(record);
+    switch (request) {
+    case 0xC0144900: { // {length, alignment, heap mask, flags, handle}
+        const int buffer = memfd_create("ion-buffer", MFD_CLOEXEC);
+        if (buffer < 0)
+            return -1;
+        if (ftruncate(buffer, words[0])) {
+            close(buffer);
+            return -1;
+        }
+        words[4] = buffer;
+        return 0;
+    }
+    case 0xC0084902: // {handle, descriptor}
+    case 0xC0084904: {
+        const int shared = fcntl(static_cast<int>(words[0]), F_DUPFD_CLOEXEC, 0);
+        if (shared < 0)
+            return -1;
+        words[1] = shared;
+        return 0;
+    }
+    case 0xC0044901: // {handle}
+        return close(static_cast<int>(words[0]));
+    default:
+        errno = ENOTTY;
+        return -1;
+    }
+}
+
+} // namespace
+
+nmb::Platform nmb::platform = {logWrite, propertyGet, sysconf, hostOpen, read,    close,  hostIoctl,
+                               mmap,     munmap,      dlopen,  dlsym,    dlerror, dlclose};

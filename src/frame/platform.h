@@ -1,0 +1,36 @@
+// Everything the library asks of the system it runs on, as one replaceable set of calls.
+//
+// On the device the members are the system's own functions; elsewhere platform/ supplies them. Their
+// arguments, results and errno are those of the POSIX or system call that each is named after.
+#pragma once
+
+#include <cstddef>
+#include <sys/types.h>
+
+namespace nmb {
+
+struct Platform {
+    int (*logWrite)(int priority, const char* tag, const char* text);
+    // Writes at most 92 bytes with their terminating zero and returns the length.
+    int (*propertyGet)(const char* name, char* value);
+    long (*sysconf)(int name);
+
+    int (*open)(const char* path, int flags);
+    ssize_t (*read)(int descriptor, void* buffer, size_t size);
+    int (*close)(int descriptor);
+    int (*ioctl)(int descriptor, unsigned long request, void* record);
+    void* (*mmap)(void* address, size_t length, int protection, int flags, int descriptor, off_t offset);
+    int (*munmap)(void* address, size_t length);
+
+    void* (*dlopen)(const char* path, int flags);
+    void* (*dlsym)(void* handle, const char* name);
+    char* (*dlerror)();
+    int (*dlclose)(void* handle);
+};
+
+// Tests put their own calls here; nothing else writes it.
+extern Platform platform;
+
+constexpr size_t propertySize = 92;
+
+} // namespace nmb
