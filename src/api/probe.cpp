@@ -1,0 +1,14 @@
+#include "frame/dispatch.h"
+
+using namespace nmb;
+
+uint64_t probeKXTime(uint32_t first, uint32_t second)
+{
+    return Choice(InternalId{10}).call(probeKXTimeC, first, second);
+}
+
+// Only an accelerator has a clock to ask.
+uint64_t probeKXTimeC(uint32_t, uint32_t)
+{
+    return 0;
+}

@@ -1,0 +1,37 @@
+// Images as rows.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+namespace nmb {
+
+// An image's first element and the bytes from one row start to the next.
+template <class T>
+struct Plane {
+    using Byte = std::conditional_t<std::is_const_v<T>, const uint8_t, uint8_t>;
+
+    T* data;
+    uint32_t stride;
+
+    T* row(size_t y) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * stride); }
+};
+template <class T>
+Plane(T*, uint32_t) -> Plane<T>;
+
+// Calls kernel(row of each plane..., elements) from top to bottom. Images without gaps are one long row, which
+// spares the kernel the row ends; so it may look at nothing but its own elements.
+template <class Kernel, class... T>
+inline void eachRow(uint32_t elements, uint32_t height, Kernel&& kernel, Plane<T>... planes)
+{
+    const uint64_t all = uint64_t(elements) * height;
+    if (((planes.stride == uint64_t(elements) * sizeof(T)) && ...) && all <= INT32_MAX) {
+        elements = static_cast<uint32_t>(all);
+        height = elements ? 1 : 0;
+    }
+    for (size_t y = 0; y < height; ++y)
+        kernel(planes.row(y)..., elements);
+}
+
+} // namespace nmb
