@@ -1,0 +1,9 @@
+// NEON intrinsics on every host: the processor's own on ARM, the same names and results elsewhere.
+#pragma once
+
+#ifdef __ARM_NEON
+#    include <arm_neon.h>
+#else
+#    define SIMDE_ENABLE_NATIVE_ALIASES
+#    include <simde/arm/neon.h>
+#endif
