@@ -1,5 +1,6 @@
 #include "frame/implementations.h"
 #include "frame/rows.h"
+#include "lanex/blocks.h"
 #include "lanex/neon.h"
 
 using namespace nmb;
@@ -8,11 +9,9 @@ void nmbV6k(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, uint32_
             uint8_t* dst, uint32_t dstStride)
 {
     const auto difference = [](const uint8_t* a, const uint8_t* b, uint8_t* d, uint32_t n) {
-        uint32_t i = 0;
-        for (; i + 16 <= n; i += 16)
-            vst1q_u8(d + i, vabdq_u8(vld1q_u8(a + i), vld1q_u8(b + i)));
-        for (; i < n; ++i)
-            d[i] = a[i] > b[i] ? a[i] - b[i] : b[i] - a[i];
+        eachBlock<16>(
+            n, [=](size_t i) { vst1q_u8(d + i, vabdq_u8(vld1q_u8(a + i), vld1q_u8(b + i))); },
+            [=](size_t i) { d[i] = a[i] > b[i] ? a[i] - b[i] : b[i] - a[i]; });
     };
     eachRow(srcWidth, srcHeight, difference, Plane{src1, srcStride}, Plane{src2, srcStride},
             Plane{dst, dstStride});

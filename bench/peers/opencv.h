@@ -1,0 +1,19 @@
+// Our buffers as OpenCV's images, over the same memory.
+#pragma once
+
+#include "../peers.h"
+
+#include <opencv2/core.hpp>
+#include <opencv2/imgproc.hpp>
+
+inline cv::Mat mat(const columns::Call& call, size_t index, int channels = 1)
+{
+    const columns::Buffer& buffer = call.buffers()[index];
+    const bool isSigned = buffer.type.kind == columns::Type::integer;
+    const int depth = buffer.type.kind == columns::Type::real ? CV_32F
+                      : buffer.type.size == 1                 ? (isSigned ? CV_8S : CV_8U)
+                      : buffer.type.size == 2                 ? (isSigned ? CV_16S : CV_16U)
+                                                              : CV_32S;
+    return cv::Mat(int(buffer.rows), int(buffer.columns) / channels, CV_MAKETYPE(depth, channels),
+                   buffer.data, buffer.stride);
+}
