@@ -164,7 +164,7 @@ void nmbMemLoadRemoteScratch()
 void nmbScratchPoolInit()
 {
     for (nmbScratchSlot& slot : slots)
-        slot.state.store(slotFree, std::memory_order_relaxed);
+        slot.state.store(slotFree, std::memory_order_release);
     poolActive.store(true, std::memory_order_release);
 }
 

@@ -1,0 +1,44 @@
+// A remote library that offers some entries and lacks others.
+#include "fakeRemote.h"
+
+#include <cstring>
+
+extern "C" {
+
+NIMBRO_API FakeRemote fakeRemote = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0};
+
+// All 8 bytes, so a text of that length has no terminator.
+NIMBRO_API void nmbGetVersion(char* dest, unsigned size)
+{
+    strncpy(dest, fakeRemote.version, size);
+}
+
+// Unlike our own function of that name it is told the mode.
+NIMBRO_API unsigned availableComponent(int mode) asm("nmbAvailableHWComponent");
+unsigned availableComponent(int)
+{
+    return fakeRemote.hardware;
+}
+
+NIMBRO_API int nmbInitRemoteLib(int mode)
+{
+    fakeRemote.lastMode = mode;
+    return 0;
+}
+
+NIMBRO_API int nmbInitializeMasterFuncManager(NMB_FUNC_MANAGER* manager)
+{
+    fakeRemote.initialized += manager->ids == 470 && manager->internalIds == 12 && manager->impls == 4;
+    return 1;
+}
+
+// Offered under a later signature's name, and one variable that offers nothing.
+NIMBRO_API nmbFunction nmbFilterMedian3x3u8_v2R_ = [] {};
+NIMBRO_API nmbFunction nmbAbsDiffs32R_ = nullptr;
+NIMBRO_API nmbFunction probeKXTimeR_ = reinterpret_cast<nmbFunction>(
+    +[](uint32_t first, uint32_t second) -> uint64_t { return uint64_t(first) << 32 | second; });
+
+// Two of the three scratch functions: not enough to take any.
+NIMBRO_API void* (*nmbGetScratchBufferUnaligned_)(unsigned) = [](unsigned) -> void* { return nullptr; };
+NIMBRO_API void (*nmbReleaseScratchBuffer_)(void*) = [](void*) {};
+}

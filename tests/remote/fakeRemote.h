@@ -1,0 +1,11 @@
+// What the tests tell the fake remote library to answer, and what it saw.
+#pragma once
+
+#include "nimbro/frame.h"
+
+struct FakeRemote {
+    const char* version;
+    unsigned hardware;
+    int lastMode;
+    int initialized; // calls that handed over the manager
+};

@@ -1,0 +1,26 @@
+/* A C program that links the shared library as a user's does, beside a remote library that links to it too.
+ */
+#include "nimbro.h"
+
+#include <stdio.h>
+#include <string.h>
+
+#define EXPECT(condition)                                                                                    \
+    if (!(condition)) {                                                                                      \
+        printf("failed: %s\n", #condition);                                                                  \
+        return 1;                                                                                            \
+    }
+
+int main(void)
+{
+    const uint8_t a[4] = {0, 9, 200, 255}, b[4] = {1, 9, 100, 0};
+    uint8_t difference[4];
+
+    EXPECT(nmbSetOperationMode(nmbModePerformance) == 0);
+    EXPECT(nmbImplTable[5] == NIMBRO_IMPL_VECTOR);
+    nmbAbsDiffu8(a, b, 4, 1, 0, difference, 0);
+    EXPECT(!memcmp(difference, "\1\0\144\377", 4));
+    EXPECT(nmbCleanUp() == 0); /* our own function of that name would call itself for ever */
+    EXPECT(!(nmbAvailableHardware(nmbModePerformance) & NIMBRO_HW_REMOTE_LIB));
+    return 0;
+}
