@@ -1,0 +1,8 @@
+// The engine: its classes, records and status values.
+#ifndef TARU_H
+#define TARU_H
+
+#include "taru/memory.h"
+#include "taru/types.h"
+
+#endif
