@@ -2,7 +2,9 @@
 #ifndef TARU_H
 #define TARU_H
 
+#include "taru/context.h"
 #include "taru/memory.h"
 #include "taru/types.h"
+#include "taru/utils.h"
 
 #endif

@@ -6,7 +6,7 @@
 struct taru_rpc_ion_buffer {
     int32_t device;  // open as long as the block lives
     void* mapped;    // here
-    uint32_t length; // as wanted; the caller's word
+    uint32_t length; // bytes wanted, set by the caller
     uint32_t handle; // 0 when nothing is allocated
     int32_t shareFd; // what other processors import
 };

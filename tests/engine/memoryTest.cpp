@@ -105,9 +105,15 @@ TEST(EngineMemory, FailingDeviceLeavesNothingBehind)
     }
 
     CapturedLog log;
-    FakeDevice device(FakeDevice::giveBack);
-    MemFree(MemAlloc(100, 0, TARU_MEM_DEVICE));
-    EXPECT_EQ(log.take(), Lines{"TARU - ION_IOC_FREE failed"});
+    const std::string refused = "TARU - ION_IOC_FREE failed";
+    {
+        FakeDevice device(FakeDevice::giveBack);
+        MemFree(MemAlloc(100, 0, TARU_MEM_DEVICE));
+        EXPECT_EQ(log.take(), Lines{refused});
+    }
+    FakeDevice device(FakeDevice::share | FakeDevice::giveBack);
+    EXPECT_FALSE(MemAlloc(100, 0, TARU_MEM_DEVICE));
+    EXPECT_EQ(log.take().at(2), refused);
 }
 
 TEST(EngineMemory, ClockShowsTheTimeOfDay)
