@@ -46,8 +46,8 @@ DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const Devi
     block = {};
     const auto failed = [&](DeviceStep step, int result) {
         const int error = errno;
-        releaseDeviceMemory(block);
-        return DeviceResult{step, result, error};
+        const bool taken = releaseDeviceMemory(block);
+        return DeviceResult{step, result, error, taken};
     };
 
     const uint32_t length = deviceMemoryLength(size);

@@ -23,8 +23,9 @@ enum class DeviceStep { done, size, open, allocate, share, map };
 
 struct DeviceResult {
     DeviceStep failed = DeviceStep::done;
-    int result = 0; // of the call that failed
-    int error = 0;  // its errno
+    int result = 0;    // of the call that failed
+    int error = 0;     // its errno
+    bool taken = true; // false when the kernel refused to take back what was allocated
 };
 
 // On failure nothing stays open, allocated or mapped, and the block is empty.

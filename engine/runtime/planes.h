@@ -1,0 +1,20 @@
+// Where the planes of a client's image lie.
+#pragma once
+
+#include "taru/types.h"
+
+#include <cstddef>
+
+namespace TARU {
+
+// Gives each plane of the format the common stride, unless the client set the planes' strides itself.
+void completePlanes(_ImageDimension& dimension, ColorFormat format);
+
+// The second plane of a completed two-plane image.
+inline uint8_t* chromaPlane(const _Image& image)
+{
+    const _ImageDimension& d = image.dimension;
+    return image.data + std::size_t(d.planeStride[0]) * d.height + d.planeOffset[0];
+}
+
+} // namespace TARU

@@ -1,0 +1,10 @@
+// The engine: its classes, records and status values.
+#ifndef TARU_H
+#define TARU_H
+
+#include "taru/context.h"
+#include "taru/memory.h"
+#include "taru/types.h"
+#include "taru/utils.h"
+
+#endif

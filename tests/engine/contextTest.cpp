@@ -1,0 +1,19 @@
+#include "engine/runtime/context.h"
+
+#include "nimbro.h"
+
+#include <gtest/gtest.h>
+
+using namespace TARU;
+
+TEST(Context, KeepsItsModeAndSetsTheLibrary)
+{
+    constexpr int withVectorForm = 5;
+    nmbSetOperationMode(INT32_MIN + 2); // portable implementations only
+    ASSERT_EQ(nmbImplTable[withVectorForm], NIMBRO_IMPL_C);
+    Context* context = Context::newInstance(TARU_MODE_DSP_ONLY);
+    EXPECT_EQ(static_cast<ContextImpl*>(context)->mode, TARU_MODE_DSP_ONLY);
+    EXPECT_EQ(nmbImplTable[withVectorForm], NIMBRO_IMPL_VECTOR);
+    EXPECT_EQ(Context::deleteInstance(context), TARU_SUCCESS);
+    EXPECT_EQ(Context::deleteInstance(nullptr), TARU_SUCCESS);
+}

@@ -1,0 +1,113 @@
+// Stand-ins for the system's services, in place as long as they live.
+#pragma once
+
+#include "frame/log.h"
+#include "frame/platform.h"
+
+#include <cerrno>
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <gtest/gtest.h>
+#include <string>
+#include <sys/mman.h>
+#include <utility>
+#include <vector>
+
+// The lines that the engine logs.
+class CapturedLog {
+public:
+    CapturedLog()
+    {
+        lines.clear();
+        nmb::platform.logWrite = [](int priority, const char* tag, const char* text) {
+            EXPECT_EQ(priority, nmb::logError);
+            EXPECT_STREQ(tag, nmb::engineTag);
+            lines.push_back(text);
+            return 0;
+        };
+    }
+    ~CapturedLog() { nmb::platform.logWrite = system; }
+
+    std::vector<std::string> take() { return std::exchange(lines, {}); }
+
+private:
+    decltype(nmb::Platform::logWrite) system = nmb::platform.logWrite;
+    inline static std::vector<std::string> lines;
+};
+
+// The kernel's device memory, for one block at a time: knows what is held and fails at the steps asked for.
+// It hands out descriptor 0, as a process without standard input gets it.
+class FakeDevice {
+public:
+    enum Step { open = 1, allocate = 2, share = 4, map = 8, giveBack = 16 };
+    struct Request {
+        uint32_t length, alignment, heapMask, flags, handle;
+    };
+
+    explicit FakeDevice(int failingSteps = 0)
+    {
+        failing = failingSteps;
+        held = 0;
+        request = {};
+        nmb::platform.open = [](const char* path, int) {
+            EXPECT_STREQ(path, "/dev/ion");
+            return take(open) ? 0 : -1;
+        };
+        nmb::platform.close = [](int descriptor) { return release(descriptor ? share : open); };
+        nmb::platform.ioctl = [](int, unsigned long number, void* record) {
+            uint32_t* words = static_cast<uint32_t*>(record);
+            switch (number) {
+            case 0xC0144900:
+                memcpy(&request, record, sizeof request);
+                words[4] = 7;
+                return take(allocate) ? 0 : -1;
+            case 0xC0084902:
+                words[1] = 41;
+                return take(share) ? 0 : -1;
+            case 0xC0044901:
+                EXPECT_EQ(words[0], 7u);
+                return release(allocate);
+            }
+            ADD_FAILURE() << "request " << number;
+            return -1;
+        };
+        nmb::platform.mmap = [](void*, size_t length, int, int, int descriptor, off_t) {
+            EXPECT_EQ(descriptor, 41);
+            EXPECT_EQ(length, request.length);
+            return take(map) ? aligned_alloc(4096, length) : MAP_FAILED;
+        };
+        nmb::platform.munmap = [](void* address, size_t length) {
+            EXPECT_EQ(length, request.length);
+            free(address);
+            return release(map);
+        };
+    }
+    ~FakeDevice()
+    {
+        EXPECT_EQ(held, 0) << "the steps whose result is left";
+        nmb::platform = system;
+    }
+
+    inline static Request request;
+    inline static int held;
+
+private:
+    static bool take(int step)
+    {
+        errno = ENOMEM;
+        if (failing & step)
+            return false;
+        held |= step;
+        return true;
+    }
+    static int release(int step)
+    {
+        EXPECT_TRUE(held & step) << "released twice or never taken: " << step;
+        held &= ~step;
+        return step == allocate && failing & giveBack ? -1 : 0;
+    }
+
+    nmb::Platform system = nmb::platform;
+    inline static int failing;
+};

@@ -1,0 +1,30 @@
+#include "engine/runtime/planes.h"
+
+#include <gtest/gtest.h>
+
+using namespace TARU;
+
+TEST(Planes, GetTheCommonStride)
+{
+    const struct {
+        uint32_t format, stride, given;
+        uint32_t expected[3];
+    } cases[] = {
+        {0, 640, 0, {640, 0, 0}},      {1, 640, 0, {640, 640, 0}}, {2, 640, 0, {640, 640, 0}},
+        {5, 2560, 2600, {2600, 9, 9}}, {1, 0, 0, {0, 9, 9}},       {7, 100, 0, {0, 0, 0}},
+    };
+    for (const auto& c : cases) {
+        _ImageDimension dimension = {640, 480, c.stride, {c.given, 9, 9}, {5, 6}};
+        completePlanes(dimension, ColorFormat(c.format));
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(dimension.planeStride[i], c.expected[i]) << "format " << c.format << " plane " << i;
+        EXPECT_EQ(dimension.planeOffset[0], 5u);
+    }
+}
+
+TEST(Planes, ChromaFollowsLuma)
+{
+    uint8_t pixels[640 * 3] = {};
+    const _Image image = {pixels, {640, 2, 640, {640, 640, 0}, {16, 0}}, TARU_COLOR_LUMA_CHROMA, 1};
+    EXPECT_EQ(chromaPlane(image), pixels + 2 * 640 + 16);
+}
