@@ -1,6 +1,6 @@
 #include "taru/memory.h"
 
-#include "tests/engine/fakes.h"
+#include "tests/fakes.h"
 
 #include <ctime>
 
@@ -20,7 +20,7 @@ TEST(EngineMemory, HeapBlocksAreAlignedAndWhole)
 
 TEST(EngineMemory, RefusesWhatItCannotAllocate)
 {
-    CapturedLog log;
+    CapturedLog log("E TARU: ");
     FakeDevice device(FakeDevice::open);
     EXPECT_FALSE(MemAlloc(0, 16, TARU_MEM_DEVICE));
     EXPECT_FALSE(MemAlloc(100, 16, _MemOption(2)));
@@ -37,7 +37,7 @@ TEST(EngineMemory, RefusesWhatItCannotAllocate)
 
 TEST(EngineMemory, LeavesBlocksOfOthersAlone)
 {
-    CapturedLog log;
+    CapturedLog log("E TARU: ");
     const auto expectRefusal = [&](void* block, const std::string& end) {
         MemFree(block);
         const Lines lines = log.take();
@@ -95,7 +95,7 @@ TEST(EngineMemory, FailingDeviceLeavesNothingBehind)
         {FakeDevice::map, {"TARU - Unable to mmap memory using mmap"}},
     };
     for (const auto& c : cases) {
-        CapturedLog log;
+        CapturedLog log("E TARU: ");
         FakeDevice device(c.failing);
         EXPECT_FALSE(MemAlloc(100, 0, TARU_MEM_DEVICE));
         Lines expected = c.lines;
@@ -104,7 +104,7 @@ TEST(EngineMemory, FailingDeviceLeavesNothingBehind)
         EXPECT_EQ(log.take(), expected);
     }
 
-    CapturedLog log;
+    CapturedLog log("E TARU: ");
     const std::string refused = "TARU - ION_IOC_FREE failed";
     {
         FakeDevice device(FakeDevice::giveBack);

@@ -1,6 +1,6 @@
 #include "taru/utils.h"
 
-#include "tests/engine/fakes.h"
+#include "tests/fakes.h"
 
 using TARU::Utils;
 
@@ -16,7 +16,7 @@ TEST(Utils, VersionIsCutToTheBuffer)
                  {5, "1.1.", ""},
                  {6, "1.1.0", ""},
                  {9, "1.1.0", ""}};
-    CapturedLog log;
+    CapturedLog log("E TARU: ");
     for (const auto& c : cases) {
         char buffer[] = "unchanged";
         Utils::GetVersion(buffer, c.length);

@@ -1,5 +1,5 @@
 #include "nimbro.h"
-#include "testPlatform.h"
+#include "tests/fakes.h"
 
 #include <gtest/gtest.h>
 #include <vector>
@@ -42,7 +42,6 @@ struct Dispatch : testing::Test {
     nmbFunction* const entries = nmbFuncTable + 4 * 5;
     const std::vector<nmbFunction> saved{entries, entries + 4};
     alignas(16) uint8_t image[32 * 800];
-    TestPlatform platform;
 };
 
 TEST_F(Dispatch, AdmitsTheDspForLargeAlignedImages)
@@ -59,13 +58,14 @@ TEST_F(Dispatch, AdmitsTheDspForLargeAlignedImages)
 
 TEST_F(Dispatch, TracesARejectedCallBeforeItsCheck)
 {
+    CapturedLog log;
     libLogPrint = 1;
     EXPECT_EQ(callWith(2, 0, 1), 'C');
-    ASSERT_EQ(platform.log().size(), 2u);
-    EXPECT_EQ(platform.log()[0], "D nimbro_lib_log: nmbAbsDiffu8_C");
-    EXPECT_EQ(platform.log()[1],
-              "E nimbro_lib_log: Assertion failed @nmbAbsDiffu8: src1 && src2 && dst && srcWidth && "
-              "srcHeight && (srcStride >= srcWidth) && dstStride\n");
+    const std::vector<std::string> lines = {
+        "D nimbro_lib_log: nmbAbsDiffu8_C",
+        "E nimbro_lib_log: Assertion failed @nmbAbsDiffu8: src1 && src2 && dst && srcWidth && "
+        "srcHeight && (srcStride >= srcWidth) && dstStride\n"};
+    EXPECT_EQ(log.take(), lines);
 }
 
 } // namespace

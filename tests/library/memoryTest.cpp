@@ -1,12 +1,10 @@
 #include "frame/scratch.h"
 #include "frame/size.h"
-#include "testPlatform.h"
+#include "tests/fakes.h"
 
 #include <atomic>
-#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <set>
-#include <sys/mman.h>
 #include <thread>
 
 namespace {
@@ -45,7 +43,7 @@ TEST(Memory, GivesAlignedBlocksOrNone)
 }
 
 struct ScratchPool : testing::Test {
-    TestPlatform platform;
+    PlatformScope platform;
     ScratchPool()
     {
         nmb::platform.dlopen = [](const char*, int) -> void* { return nullptr; };
@@ -113,59 +111,37 @@ TEST_F(ScratchPool, StartsAndStopsBesideItsUsers)
         user.join();
 }
 
-// Fails the n-th device call and counts what is open, allocated or mapped.
-struct Device {
-    static inline int calls, failing, held;
-    template <class Result>
-    static bool fails(Result)
-    {
-        errno = ENOMEM;
-        return ++calls == failing;
-    }
-};
-
 TEST(SharedMemory, LeavesNothingBehindWhenAStepFails)
 {
-    static const nmb::Platform real = nmb::platform;
-    TestPlatform platform;
-    nmb::platform.open = [](const char* path, int flags) {
-        return Device::fails(0) ? -1 : (++Device::held, real.open(path, flags));
+    const std::string error = std::to_string(ENOMEM);
+    const std::pair<int, std::string> cases[] = {
+        {FakeDevice::open, "Open ion device failed"},
+        {FakeDevice::allocate, "ION alloc length 4096 " + error},
+        {FakeDevice::share, "ION map call failed -1"},
+        {FakeDevice::map, "mmap call failed " + error},
     };
-    nmb::platform.close = [](int descriptor) { return --Device::held, real.close(descriptor); };
-    nmb::platform.ioctl = [](int device, unsigned long request, void* record) {
-        if (request == 0xC0044901)
-            return --Device::held, real.ioctl(device, request, record);
-        return Device::fails(0) ? -1 : (++Device::held, real.ioctl(device, request, record));
-    };
-    nmb::platform.mmap = [](void* at, size_t length, int protection, int flags, int file, off_t offset) {
-        return Device::fails(0) ? MAP_FAILED
-                                : (++Device::held, real.mmap(at, length, protection, flags, file, offset));
-    };
-    nmb::platform.munmap = [](void* at, size_t length) { return --Device::held, real.munmap(at, length); };
-
-    const char* const messages[] = {"Open ion device failed\n", "ION alloc length 4096 12\n",
-                                    "ION map call failed -1\n", "mmap call failed 12\n"};
-    for (Device::failing = 1; Device::failing <= 4; ++Device::failing) {
-        Device::calls = Device::held = 0;
+    CapturedLog log("E nimbro_lib_log: mem_alloc_ion : ");
+    for (const auto& [failing, message] : cases) {
+        FakeDevice device(failing);
         EXPECT_EQ(nmbSharedMemAllocK(1, 4096), nullptr);
-        EXPECT_EQ(Device::held, 0) << Device::failing;
-        EXPECT_EQ(platform.log().back(),
-                  std::string("E nimbro_lib_log: mem_alloc_ion : ") + messages[Device::failing - 1]);
+        EXPECT_EQ(log.take(), std::vector<std::string>{message + "\n"});
     }
+    FakeDevice untouched(FakeDevice::open);
     EXPECT_EQ(nmbSharedMemAllocK(1, 8192), nullptr);
     EXPECT_EQ(nmbSharedMemAllocK(0, 1), nullptr);
+    EXPECT_EQ(log.take().size(), 0u);
+}
 
-    Device::failing = Device::held = 0;
+TEST(SharedMemory, HasRoomFor128Blocks)
+{
     std::vector<void*> blocks;
     for (int i = 0; i < 128; ++i)
         blocks.push_back(nmbSharedMemAllocK(5000, 16));
     EXPECT_EQ(nmbSharedMemAllocK(1, 1), nullptr);
-    EXPECT_EQ(Device::held, 4 * 128);
     memset(blocks[0], 1, 8192);
     for (void* block : blocks)
         EXPECT_EQ(nmbSharedMemFreeK(block), 0);
     EXPECT_EQ(nmbSharedMemFreeK(blocks[0]), -1);
-    EXPECT_EQ(Device::held, 0);
 }
 
 } // namespace

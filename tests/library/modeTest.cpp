@@ -2,7 +2,7 @@
 #include "frame/hardware.h"
 #include "frame/tables.h"
 #include "nimbro.h"
-#include "testPlatform.h"
+#include "tests/fakes.h"
 
 #include <cstring>
 #include <dlfcn.h>
@@ -49,7 +49,7 @@ protected:
         cpuInfo = saved;
     }
 
-    TestPlatform platform;
+    CapturedLog log{"E nimbro_lib_log: "};
     const nmbCpuInfo saved = cpuInfo;
     FakeRemote* fake;
 };
@@ -162,9 +162,10 @@ TEST_F(Mode, AsksOnlyRemoteLibrariesOfTheSameMajorVersion)
 TEST_F(Mode, LogsWhatTheRemoteLibraryLacks)
 {
     nmbSetOperationMode(1);
-    ASSERT_EQ(platform.log().size(), 2u);
-    EXPECT_EQ(platform.log()[0].find("E nimbro_lib_log: pTableFn uKTable 0 "), 0u);
-    EXPECT_EQ(platform.log()[1].find("E nimbro_lib_log: pTableFn uGTable 0 "), 0u);
+    const std::vector<std::string> lines = log.take();
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_TRUE(lines[0].starts_with("pTableFn uKTable 0 ")) << lines[0];
+    EXPECT_TRUE(lines[1].starts_with("pTableFn uGTable 0 ")) << lines[1];
     EXPECT_EQ(fake->initialized, 1);
     EXPECT_EQ(nmbKXGetClk(), 0);
 }
@@ -223,7 +224,7 @@ TEST(Processor, ReadsItsDescription)
         {"", 0, 0},
     };
     const nmbCpuInfo saved = cpuInfo;
-    TestPlatform platform;
+    PlatformScope platform;
     static const char* text;
     nmb::platform.open = [](const char*, int) { return text ? 100 : -1; };
     nmb::platform.close = [](int) { return 0; };

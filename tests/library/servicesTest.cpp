@@ -1,5 +1,5 @@
 #include "nimbro.h"
-#include "testPlatform.h"
+#include "tests/fakes.h"
 
 #include <cmath>
 #include <cstring>
@@ -46,20 +46,22 @@ TEST(Services, GiveTheVersionOrZeros)
 
 TEST(Services, LogUnderTheFilesName)
 {
-    TestPlatform platform;
+    CapturedLog log;
     EXPECT_EQ(nmbLogAssert("a/b/x.c", 42, 6, "n = %d", 7), 5);
     EXPECT_EQ(nmbLogAssert("x.c", 0, 3, "%s", std::string(600, 'y').c_str()), 600);
-    EXPECT_EQ(platform.log()[0], "E x.c:   42| n = 7");
-    EXPECT_EQ(platform.log()[1], "D x.c: " + std::string(511, 'y'));
+    const std::vector<std::string> lines = log.take();
+    EXPECT_EQ(lines[0], "E x.c:   42| n = 7");
+    EXPECT_EQ(lines[1], "D x.c: " + std::string(511, 'y'));
 }
 
 TEST(Services, ReportAMissingPlatformLibrary)
 {
-    TestPlatform platform;
+    CapturedLog log;
     EXPECT_EQ(nmbPlatformOptGetFunc("f"), nullptr);
     EXPECT_EQ(nmbPlatformOptLoad(), -1);
-    EXPECT_EQ(platform.log()[0].find("E nimbro_PLATFORM: dlsym for f failed! \n Error:"), 0u);
-    EXPECT_EQ(platform.log()[1], "D nmb: Loading from: /data/local/libnmbopt.so\n");
+    const std::vector<std::string> lines = log.take();
+    EXPECT_TRUE(lines[0].starts_with("E nimbro_PLATFORM: dlsym for f failed! \n Error:"));
+    EXPECT_EQ(lines[1], "D nmb: Loading from: /data/local/libnmbopt.so\n");
     EXPECT_EQ(nmbPlatformOptClose(), 0);
 }
 

@@ -14,31 +14,45 @@
 #include <utility>
 #include <vector>
 
-// The lines that the engine logs.
-class CapturedLog {
+// Puts the system's calls back.
+struct PlatformScope {
+    PlatformScope() = default;
+    PlatformScope(const PlatformScope&) = delete;
+    ~PlatformScope() { nmb::platform = system; }
+
+    const nmb::Platform system = nmb::platform;
+};
+
+// What is logged, as "E tag: text" for errors and "D tag: text" for the rest.
+class CapturedLog : PlatformScope {
 public:
-    CapturedLog()
+    // Every line must begin with the prefix, which is left out.
+    explicit CapturedLog(std::string prefix = "") : prefix(std::move(prefix))
     {
         lines.clear();
         nmb::platform.logWrite = [](int priority, const char* tag, const char* text) {
-            EXPECT_EQ(priority, nmb::logError);
-            EXPECT_STREQ(tag, nmb::engineTag);
-            lines.push_back(text);
+            lines.push_back(std::string(priority == nmb::logError ? "E " : "D ") + tag + ": " + text);
             return 0;
         };
     }
-    ~CapturedLog() { nmb::platform.logWrite = system; }
 
-    std::vector<std::string> take() { return std::exchange(lines, {}); }
+    std::vector<std::string> take()
+    {
+        for (std::string& line : lines) {
+            EXPECT_TRUE(line.starts_with(prefix)) << line;
+            line.erase(0, prefix.size());
+        }
+        return std::exchange(lines, {});
+    }
 
 private:
-    decltype(nmb::Platform::logWrite) system = nmb::platform.logWrite;
+    const std::string prefix;
     inline static std::vector<std::string> lines;
 };
 
 // The kernel's device memory, for one block at a time: knows what is held and fails at the steps asked for.
 // It hands out descriptor 0, as a process without standard input gets it.
-class FakeDevice {
+class FakeDevice : PlatformScope {
 public:
     enum Step { open = 1, allocate = 2, share = 4, map = 8, giveBack = 16 };
     struct Request {
@@ -63,6 +77,7 @@ public:
                 words[4] = 7;
                 return take(allocate) ? 0 : -1;
             case 0xC0084902:
+            case 0xC0084904:
                 words[1] = 41;
                 return take(share) ? 0 : -1;
             case 0xC0044901:
@@ -83,11 +98,7 @@ public:
             return release(map);
         };
     }
-    ~FakeDevice()
-    {
-        EXPECT_EQ(held, 0) << "the steps whose result is left";
-        nmb::platform = system;
-    }
+    ~FakeDevice() { EXPECT_EQ(held, 0) << "the steps whose result is left"; }
 
     inline static Request request;
     inline static int held;
@@ -108,6 +119,5 @@ private:
         return step == allocate && failing & giveBack ? -1 : 0;
     }
 
-    nmb::Platform system = nmb::platform;
     inline static int failing;
 };
