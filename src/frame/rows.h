@@ -7,7 +7,7 @@
 
 namespace nmb {
 
-// An image's first element and the bytes from one row start to the next.
+// An image's first element and the bytes from one row start to the next, rounded down to whole elements.
 template <class T>
 struct Plane {
     using Byte = std::conditional_t<std::is_const_v<T>, const uint8_t, uint8_t>;
@@ -15,7 +15,10 @@ struct Plane {
     T* data;
     uint32_t stride;
 
-    T* row(size_t y) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * stride); }
+    T* row(size_t y) const
+    {
+        return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * (stride / alignof(T) * alignof(T)));
+    }
 };
 template <class T>
 Plane(T*, uint32_t) -> Plane<T>;
