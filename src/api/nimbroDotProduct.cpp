@@ -37,21 +37,17 @@ float nmbDotProductf32(const float* a, const float* b, uint32_t len)
     return choice.call(nmbDotProductf32C, a, b, len);
 }
 
+// Vectors of 36, 64 and 128 elements. The formatter takes the && of a macro for references, which would
+// change the texts that are logged.
+// clang-format off
 #define DOT_PRODUCT(function, id, Element, Sum)                                                              \
     Sum function(const Element* a, const Element* b)                                                         \
     {                                                                                                        \
         Choice choice(id);                                                                                   \
         choice.dspNeeds(false);                                                                              \
-        NMB_CHECK_VALUE(choice, noVectors<Sum>, a&& b);                                                      \
+        NMB_CHECK_VALUE(choice, noVectors<Sum>, a && b);                                                     \
         return choice.call(function##C, a, b);                                                               \
     }
-
-DOT_PRODUCT(nmbDotProduct36x1s8, 171, int8_t, int32_t)
-DOT_PRODUCT(nmbDotProduct36x1u8, 172, uint8_t, uint32_t)
-DOT_PRODUCT(nmbDotProduct64x1s8, 175, int8_t, int32_t)
-DOT_PRODUCT(nmbDotProduct64x1u8, 176, uint8_t, uint32_t)
-DOT_PRODUCT(nmbDotProduct128x1s8, 167, int8_t, int32_t)
-DOT_PRODUCT(nmbDotProduct128x1u8, 168, uint8_t, uint32_t)
 
 #define DOT_PRODUCTS(function, id, Element, Sum)                                                             \
     void function(const Element* A, const Element* B, const Element* C, const Element* D, const Element* E,  \
@@ -60,16 +56,9 @@ DOT_PRODUCT(nmbDotProduct128x1u8, 168, uint8_t, uint32_t)
         Choice choice(id);                                                                                   \
         choice.dspNeeds(false);                                                                              \
         choice.gpuNeeds(multiples(16, dotProducts));                                                         \
-        NMB_CHECK(choice, A&& B&& C&& D&& E&& dotProducts);                                                  \
+        NMB_CHECK(choice, A && B && C && D && E && dotProducts);                                             \
         choice.call(function##C, A, B, C, D, E, dotProducts);                                                \
     }
-
-DOT_PRODUCTS(nmbDotProduct36x4s8, 173, int8_t, int32_t)
-DOT_PRODUCTS(nmbDotProduct36x4u8, 174, uint8_t, uint32_t)
-DOT_PRODUCTS(nmbDotProduct64x4s8, 177, int8_t, int32_t)
-DOT_PRODUCTS(nmbDotProduct64x4u8, 178, uint8_t, uint32_t)
-DOT_PRODUCTS(nmbDotProduct128x4s8, 169, int8_t, int32_t)
-DOT_PRODUCTS(nmbDotProduct128x4u8, 170, uint8_t, uint32_t)
 
 #define DOT_PRODUCTS_NORM(function, id, Element)                                                             \
     void function(const Element* A, float invLengthA, const Element* vB0, const Element* vB1,                \
@@ -78,9 +67,24 @@ DOT_PRODUCTS(nmbDotProduct128x4u8, 170, uint8_t, uint32_t)
         Choice choice(id);                                                                                   \
         choice.dspNeeds(false);                                                                              \
         choice.gpuNeeds(multiples(16, invLengthsB, dotProducts));                                            \
-        NMB_CHECK(choice, A&& vB0&& vB1&& vB2&& vB3&& invLengthsB&& dotProducts);                            \
+        NMB_CHECK(choice, A && vB0 && vB1 && vB2 && vB3 && invLengthsB && dotProducts);                      \
         choice.call(function##C, A, invLengthA, vB0, vB1, vB2, vB3, invLengthsB, dotProducts);               \
     }
+// clang-format on
+
+DOT_PRODUCT(nmbDotProduct36x1s8, 171, int8_t, int32_t)
+DOT_PRODUCT(nmbDotProduct36x1u8, 172, uint8_t, uint32_t)
+DOT_PRODUCT(nmbDotProduct64x1s8, 175, int8_t, int32_t)
+DOT_PRODUCT(nmbDotProduct64x1u8, 176, uint8_t, uint32_t)
+DOT_PRODUCT(nmbDotProduct128x1s8, 167, int8_t, int32_t)
+DOT_PRODUCT(nmbDotProduct128x1u8, 168, uint8_t, uint32_t)
+
+DOT_PRODUCTS(nmbDotProduct36x4s8, 173, int8_t, int32_t)
+DOT_PRODUCTS(nmbDotProduct36x4u8, 174, uint8_t, uint32_t)
+DOT_PRODUCTS(nmbDotProduct64x4s8, 177, int8_t, int32_t)
+DOT_PRODUCTS(nmbDotProduct64x4u8, 178, uint8_t, uint32_t)
+DOT_PRODUCTS(nmbDotProduct128x4s8, 169, int8_t, int32_t)
+DOT_PRODUCTS(nmbDotProduct128x4u8, 170, uint8_t, uint32_t)
 
 DOT_PRODUCTS_NORM(nmbDotProductNorm36x4s8, 183, int8_t)
 DOT_PRODUCTS_NORM(nmbDotProductNorm36x4u8, 184, uint8_t)

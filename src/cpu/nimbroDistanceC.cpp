@@ -79,8 +79,10 @@ void nmbSort8Scoresf32C(float* inScores, float* outScores)
 {
     sortFour(inScores);
     sortFour(inScores + 4);
-    // Equal scores come from the second half first.
-    std::merge(inScores + 4, inScores + 8, inScores, inScores + 4, outScores);
+    // Equal scores come from the second half first. Both arrays may be the same.
+    float halves[8];
+    std::copy_n(inScores, 8, halves);
+    std::merge(halves + 4, halves + 8, halves, halves + 4, outScores);
 }
 
 int nmbVecNormalize36s8f32C(const int8_t* src, uint32_t srcStride, const float* invLengths,

@@ -55,6 +55,7 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
     std::array<uint32x4_t, Count> sums;
     sums.fill(vdupq_n_u32(0));
     size_t i = 0;
+#pragma clang loop unroll_count(4)
     for (; i + 8 <= n; i += 8)
         for (size_t v = 0; v < Count; ++v)
             sums[v] = addProducts<T>(sums[v], load(a + i), load(b[v] + i));

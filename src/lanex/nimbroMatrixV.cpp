@@ -43,10 +43,16 @@ void multiplyColumns(Plane<const float> src1, uint32_t inner, uint32_t height, P
 void nmbVah(const int8_t* src1, uint32_t src1Width, uint32_t src1Height, uint32_t src1Stride,
             const int8_t* src2, uint32_t src2Width, uint32_t src2Stride, int32_t* dst, uint32_t dstStride)
 {
+    const auto multiplyInPlace = [&] {
+        nmbMatrixMultiplys8s32C(src1, src1Width, src1Height, src1Stride, src2, src2Width, src2Stride, dst,
+                                dstStride);
+    };
+    // Few rows aren't worth a copy of the columns, and a single packed one needs none.
+    if (src1Height < 4 || src2Stride == 1)
+        return multiplyInPlace();
     Scratch<int8_t> columns(Size(src1Width) * src2Width);
     if (!columns)
-        return nmbMatrixMultiplys8s32C(src1, src1Width, src1Height, src1Stride, src2, src2Width, src2Stride,
-                                       dst, dstStride);
+        return multiplyInPlace();
     for (size_t k = 0; k < src1Width; ++k)
         for (size_t x = 0; x < src2Width; ++x)
             columns[x * src1Width + k] = src2[k * src2Stride + x];
