@@ -2,7 +2,7 @@
 
 static std::function<void()> dot(const columns::Call& call)
 {
-    return [a = mat(call, 0), b = mat(call, 1), result = 0.0]() mutable { result = a.dot(b); };
+    return [a = mat(call, 0), b = mat(call, 1)] { [[maybe_unused]] volatile double result = a.dot(b); };
 }
 
 static const AddPeer dotProducts[] = {{"nmbDotProducts8", dot},

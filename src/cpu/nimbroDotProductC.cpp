@@ -75,10 +75,7 @@ void nmbDotProduct11x12u8C(const uint8_t* ptch, const uint8_t* img, uint32_t img
 
 nmbResult nmbCrossProduct3x1f32C(const float* a, const float* b, float* c, uint32_t N)
 {
-    if (!(a && b && c && N > 0)) {
-        logAssertion("src/cpu/nimbroDotC", 725, "a && b && c && N > 0");
-        return NIMBRO_RESULT_BAD_ARGUMENT;
-    }
+    NMB_ASSERT("src/cpu/nimbroDotC", 725, NIMBRO_RESULT_BAD_ARGUMENT, a && b && c && N > 0)
     for (size_t i = 0; i < N; ++i)
         crossProduct(a + 3 * i, b + 3 * i, c + 3 * i);
     return NIMBRO_RESULT_OK;

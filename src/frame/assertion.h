@@ -12,3 +12,10 @@ inline void logAssertion(const char* source, int line, const char* condition)
 }
 
 } // namespace nmb
+
+// Logs the condition's source text and returns the failure value when it isn't met.
+#define NMB_ASSERT(source, line, failure, ...)                                                               \
+    if (!(__VA_ARGS__)) {                                                                                    \
+        nmb::logAssertion(source, line, #__VA_ARGS__);                                                       \
+        return failure;                                                                                      \
+    }
