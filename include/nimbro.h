@@ -7,5 +7,6 @@
 
 #include "nimbro/arithmetic.h"
 #include "nimbro/frame.h"
+#include "nimbro/products.h"
 
 #endif

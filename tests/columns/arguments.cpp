@@ -161,7 +161,7 @@ bool isSize(const std::string& word)
 bool isBuffer(const std::string& word)
 {
     const std::string kind = word.substr(0, word.find_first_of("([@"));
-    return kind == "in" || kind == "out" || kind == "inout";
+    return kind == "in" || kind == "out" || kind == "inout" || kind == "rows";
 }
 
 Guarded& memoryFor(int lane, size_t buffer)
@@ -195,6 +195,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         Bounds bounds;
         uint32_t alignment;
         bool hasStride;
+        bool pointers;
     };
     std::vector<Plan> plans;
     const uint32_t gap = sizes_.padded ? 1 + random() % 9 : 0;
@@ -219,7 +220,9 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             buffer.stride = buffer.columns * type.size;
             buffer.written = word[0] == 'o' || word.substr(0, 5) == "inout";
             const size_t at = word.find('@');
-            plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)), false});
+            const bool isVector = !shape.empty() && comma == shape.npos;
+            plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
+                             isVector, word[0] == 'r'});
             buffers_.push_back(buffer);
         } else if (word == "stride" || word == "strides") {
             uint32_t stride = 0;
@@ -263,6 +266,12 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
                 plan.bounds.fill(buffer.data + size_t(y) * buffer.stride + x * buffer.type.size, buffer.type,
                                  random);
         const void* pointer = buffer.data;
+        if (plan.pointers) {
+            std::vector<const void*>& rows = rowPointers_.emplace_back();
+            for (uint32_t y = 0; y < buffer.rows; ++y)
+                rows.push_back(buffer.data + size_t(y) * buffer.stride);
+            pointer = rows.data();
+        }
         memcpy(&values_[plan.argument], &pointer, sizeof pointer);
     }
 }

@@ -1,14 +1,14 @@
 // Calls any function of the manifest on data made for it, from the words that its row gives:
 //
-//   in out inout     a buffer: an image of w x h elements. in(3*w,h/2) has other columns and rows, in(36) is
-//   a
-//                    vector; * / + apply from left to right, and / rounds up
+//   in out inout     a buffer: an image of w x h elements. in(3*w,h/2) has other columns and rows, in(36)
+//                    is a vector; * / + apply from left to right, and / rounds up
+//   rows(36,n)       an array of pointers to the n rows of such an image
 //     [0..255]       bounds of its elements; without them integers are any, floats -1000 to 1000
 //     @16            its alignment in bytes; without it that of its elements
 //   null             a null pointer
 //   w h n            width, height, count; w%8 is a multiple of 8, w>=5 at least 5, n<=64 at most 64
-//   stride           bytes between the rows of the first buffer before it that has no stride yet
-//   strides          the same for all buffers before it that have none
+//   stride           bytes between the rows of the first image before it that has no stride yet
+//   strides          the same for all images before it that have none
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these
 //   ~1 ~1e-5r        last: the columns may differ by 1, by that part of the larger value. The row says why.
 //
@@ -39,7 +39,9 @@ template <class T>
 constexpr Type typeOf()
 {
     using Element = std::remove_cv_t<std::remove_pointer_t<T>>;
-    if constexpr (std::is_void_v<Element>)
+    if constexpr (std::is_pointer_v<Element>)
+        return typeOf<Element>();
+    else if constexpr (std::is_void_v<Element>)
         return {Type::none, 1, std::is_pointer_v<T>};
     else if constexpr (std::is_floating_point_v<Element>)
         return {Type::real, sizeof(Element), std::is_pointer_v<T>};
@@ -97,6 +99,7 @@ private:
     Sizes sizes_;
     std::vector<Buffer> buffers_;
     std::vector<Value> values_;
+    std::vector<std::vector<const void*>> rowPointers_;
     double absolute_ = 0, relative_ = 0;
 };
 
