@@ -7,6 +7,8 @@
 
 #include "nimbro/arithmetic.h"
 #include "nimbro/frame.h"
+#include "nimbro/layout.h"
 #include "nimbro/products.h"
+#include "nimbro/statistics.h"
 
 #endif

@@ -1,4 +1,5 @@
 #include "nimbro.h"
+#include "tests/bothColumns.h"
 #include "tests/fakes.h"
 
 #include <algorithm>
@@ -10,17 +11,8 @@
 
 namespace {
 
-// Both columns through the public functions.
-class Products : public testing::TestWithParam<bool> {
-protected:
-    Products() { nmbSetOperationMode(INT32_MIN | (vector ? 1 : 2)); }
-    ~Products() { nmbSetOperationMode(INT32_MIN | 2); }
-
-    const bool vector = GetParam();
-};
-
-INSTANTIATE_TEST_SUITE_P(Column, Products, testing::Bool(),
-                         [](const auto& info) { return info.param ? "Vector" : "Portable"; });
+using Products = BothColumns;
+IN_BOTH_COLUMNS(Products);
 
 template <class T>
 std::vector<T> ramp(size_t n)

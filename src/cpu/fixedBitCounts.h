@@ -1,0 +1,33 @@
+// Bit counts and distances of fixed length, one and four at once, from a column's own ones<Bytes>(src) and
+// distance<Bytes>(a, b).
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+
+#define NMB_COUNT(function, bytes)                                                                           \
+    uint32_t function(const uint8_t* src)                                                                    \
+    {                                                                                                        \
+        return ones<bytes>(src);                                                                             \
+    }
+
+#define NMB_COUNTS(function, bytes)                                                                          \
+    void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, uint32_t* count)   \
+    {                                                                                                        \
+        for (const uint8_t* src : {A, B, C, D})                                                              \
+            *count++ = ones<bytes>(src);                                                                     \
+    }
+
+#define NMB_DISTANCE(function, bytes)                                                                        \
+    uint32_t function(const uint8_t* a, const uint8_t* b)                                                    \
+    {                                                                                                        \
+        return distance<bytes>(a, b);                                                                        \
+    }
+
+#define NMB_DISTANCES(function, bytes)                                                                       \
+    void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, const uint8_t* E,  \
+                  uint32_t* distances)                                                                       \
+    {                                                                                                        \
+        for (const uint8_t* other : {B, C, D, E})                                                            \
+            *distances++ = distance<bytes>(A, other);                                                        \
+    }
