@@ -4,6 +4,5 @@
 #ifdef __ARM_NEON
 #    include <arm_neon.h>
 #else
-#    define SIMDE_ENABLE_NATIVE_ALIASES
-#    include <simde/arm/neon.h>
+#    include "lanex/neonNames.h"
 #endif
