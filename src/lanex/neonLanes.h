@@ -17,106 +17,108 @@ namespace nmb::lanes {
 
 // ---- types
 
-template<class E, int bytes>
+template <class E, int bytes>
 struct MakeVector {
     typedef E type __attribute__((vector_size(bytes)));
 };
-template<class E, int count>
-using Vector = typename MakeVector<E, count * int(sizeof(E))>::type;
+template <class E, int count>
+using Vector = typename MakeVector<E, count* int(sizeof(E))>::type;
 
-template<class V>
+template <class V>
 using Element = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;
-template<class V>
+template <class V>
 constexpr int count = sizeof(V) / sizeof(Element<V>);
-template<class V>
+template <class V>
 constexpr int bits = 8 * sizeof(Element<V>);
-template<class V>
+template <class V>
 constexpr bool isFloat = std::is_floating_point_v<Element<V>>;
-template<class V>
+template <class V>
 constexpr bool isSigned = std::is_signed_v<Element<V>>;
 
-template<int bits, bool isSigned>
+template <int bits, bool isSigned>
 using Integer = std::conditional_t<
     isSigned,
-    std::conditional_t<bits == 8, int8_t,
-                       std::conditional_t<bits == 16, int16_t, std::conditional_t<bits == 32, int32_t, int64_t>>>,
-    std::conditional_t<bits == 8, uint8_t,
-                       std::conditional_t<bits == 16, uint16_t, std::conditional_t<bits == 32, uint32_t, uint64_t>>>>;
+    std::conditional_t<
+        bits == 8, int8_t,
+        std::conditional_t<bits == 16, int16_t, std::conditional_t<bits == 32, int32_t, int64_t>>>,
+    std::conditional_t<
+        bits == 8, uint8_t,
+        std::conditional_t<bits == 16, uint16_t, std::conditional_t<bits == 32, uint32_t, uint64_t>>>>;
 
-template<class V>
+template <class V>
 using Signed = Vector<Integer<bits<V>, true>, count<V>>;
-template<class V>
+template <class V>
 using Unsigned = Vector<Integer<bits<V>, false>, count<V>>;
-template<class V>
+template <class V>
 using Wide = Vector<Integer<bits<V> * 2, isSigned<V>>, count<V>>;
-template<class V>
+template <class V>
 using Narrow = Vector<Integer<bits<V> / 2, isSigned<V>>, count<V>>;
-template<class V>
+template <class V>
 using PairSum = Vector<Integer<bits<V> * 2, isSigned<V>>, count<V> / 2>;
-template<class V>
+template <class V>
 using Twice = Vector<Element<V>, count<V> * 2>;
-template<class V>
+template <class V>
 using Half = Vector<Element<V>, count<V> / 2>;
 
-template<class V, int n>
+template <class V, int n>
 struct Several {
     V val[n];
 };
 
 // ---- moving lanes
 
-template<class V>
+template <class V>
 NMB_LANES V select(Unsigned<V> mask, V a, V b)
 {
     return (V)((mask & (Unsigned<V>)a) | (~mask & (Unsigned<V>)b));
 }
 
-template<class V, class Index, int... i>
+template <class V, class Index, int... i>
 NMB_LANES auto shuffle(V a, V b, Index, std::integer_sequence<int, i...>)
 {
     return __builtin_shufflevector(a, b, Index{}(i)...);
 }
 
 // Lane i of the result is lane index(i) of a followed by b.
-template<int n, class V, class Index>
+template <int n, class V, class Index>
 NMB_LANES Vector<Element<V>, n> shuffle(V a, V b, Index index)
 {
     return shuffle(a, b, index, std::make_integer_sequence<int, n>{});
 }
 
-template<class V, class Index>
+template <class V, class Index>
 NMB_LANES V permute(V a, Index index)
 {
     return shuffle<count<V>>(a, a, index);
 }
 
-template<class V>
+template <class V>
 NMB_LANES V splat(Element<V> value)
 {
     V first{value};
     return permute(first, [](int) { return 0; });
 }
 
-template<class V>
+template <class V>
 NMB_LANES Twice<V> combine(V low, V high)
 {
     return shuffle<2 * count<V>>(low, high, [](int i) { return i; });
 }
 
-template<class V>
+template <class V>
 NMB_LANES Half<V> low(V a)
 {
     return shuffle<count<V> / 2>(a, a, [](int i) { return i; });
 }
 
-template<class V>
+template <class V>
 NMB_LANES Half<V> high(V a)
 {
     return shuffle<count<V> / 2>(a, a, [](int i) { return i + count<V> / 2; });
 }
 
 // n consecutive lanes of a followed by b, from lane "from" on.
-template<int n = 0, class V>
+template <int n = 0, class V>
 NMB_LANES V window(V a, V b, int from)
 {
     if constexpr (n < count<V>) {
@@ -127,7 +129,7 @@ NMB_LANES V window(V a, V b, int from)
     return b;
 }
 
-template<class V>
+template <class V>
 NMB_LANES V set(V a, Element<V> value, int lane)
 {
     a[lane] = value;
@@ -135,32 +137,32 @@ NMB_LANES V set(V a, Element<V> value, int lane)
 }
 
 // Reverses groups of so many bits.
-template<int group, class V>
+template <int group, class V>
 NMB_LANES V reverse(V a)
 {
     return permute(a, [](int i) { return i ^ (group / bits<V> - 1); });
 }
 
-template<class V>
+template <class V>
 NMB_LANES V evens(V a, V b)
 {
     return shuffle<count<V>>(a, b, [](int i) { return 2 * i; });
 }
 
-template<class V>
+template <class V>
 NMB_LANES V odds(V a, V b)
 {
     return shuffle<count<V>>(a, b, [](int i) { return 2 * i + 1; });
 }
 
-template<class V>
+template <class V>
 NMB_LANES Several<V, 2> zip(V a, V b)
 {
     return {shuffle<count<V>>(a, b, [](int i) { return i / 2 + i % 2 * count<V>; }),
             shuffle<count<V>>(a, b, [](int i) { return (i + count<V>) / 2 + i % 2 * count<V>; })};
 }
 
-template<class V>
+template <class V>
 NMB_LANES Several<V, 2> transpose(V a, V b)
 {
     return {shuffle<count<V>>(a, b, [](int i) { return i / 2 * 2 + i % 2 * count<V>; }),
@@ -169,7 +171,7 @@ NMB_LANES Several<V, 2> transpose(V a, V b)
 
 // ---- between a vector of either length and an SSE register
 
-template<class V>
+template <class V>
 NMB_LANES __m128i sse(V a)
 {
     if constexpr (sizeof(V) == 16) {
@@ -180,7 +182,7 @@ NMB_LANES __m128i sse(V a)
     }
 }
 
-template<class V>
+template <class V>
 NMB_LANES V from(__m128i a)
 {
     if constexpr (sizeof(V) == 16)
@@ -190,7 +192,7 @@ NMB_LANES V from(__m128i a)
 }
 
 // The lanes of a table of bytes that the index names, or else those of "outside".
-template<class V, int n>
+template <class V, int n>
 NMB_LANES V lookUp(const Several<V, n>& table, V index, V outside = V{})
 {
     const auto part = [&](int i) { return i < n ? table.val[i] : V{}; };
@@ -205,25 +207,25 @@ NMB_LANES V lookUp(const Several<V, n>& table, V index, V outside = V{})
 
 // ---- arithmetic
 
-template<class V>
+template <class V>
 NMB_LANES Wide<V> widen(V a)
 {
     return __builtin_convertvector(a, Wide<V>);
 }
 
-template<class V>
+template <class V>
 NMB_LANES Narrow<V> narrow(V a)
 {
     return __builtin_convertvector(a, Narrow<V>);
 }
 
-template<class V>
+template <class V>
 constexpr Element<V> lowest = std::numeric_limits<Element<V>>::lowest();
-template<class V>
+template <class V>
 constexpr Element<V> highest = std::numeric_limits<Element<V>>::max();
 
 // A NaN in either operand is the result, and +0 is greater than -0.
-template<class V>
+template <class V>
 NMB_LANES V max(V a, V b)
 {
     if constexpr (isFloat<V>) {
@@ -234,7 +236,7 @@ NMB_LANES V max(V a, V b)
     }
 }
 
-template<class V>
+template <class V>
 NMB_LANES V min(V a, V b)
 {
     if constexpr (isFloat<V>) {
@@ -245,7 +247,7 @@ NMB_LANES V min(V a, V b)
     }
 }
 
-template<class V>
+template <class V>
 NMB_LANES V absolute(V a)
 {
     if constexpr (isFloat<V>)
@@ -254,7 +256,7 @@ NMB_LANES V absolute(V a)
         return __builtin_elementwise_abs(a);
 }
 
-template<class V>
+template <class V>
 NMB_LANES V difference(V a, V b)
 {
     if constexpr (isFloat<V>)
@@ -264,14 +266,14 @@ NMB_LANES V difference(V a, V b)
 }
 
 // (a + b) / 2 rounded down, without losing the carry.
-template<class V>
+template <class V>
 NMB_LANES V average(V a, V b)
 {
     return (a & b) + ((a ^ b) >> 1);
 }
 
 // The same rounded up.
-template<class V>
+template <class V>
 NMB_LANES V averageUp(V a, V b)
 {
     if constexpr (bits<V> == 8 && isSigned<V>) {
@@ -286,7 +288,7 @@ NMB_LANES V averageUp(V a, V b)
     }
 }
 
-template<class V>
+template <class V>
 NMB_LANES V addSaturated(V a, V b)
 {
     if constexpr (bits<V> == 8)
@@ -299,7 +301,7 @@ NMB_LANES V addSaturated(V a, V b)
     return select<V>((Unsigned<V>)(((a ^ sum) & (b ^ sum)) < 0), (a >> (bits<V> - 1)) ^ highest<V>, sum);
 }
 
-template<class V>
+template <class V>
 NMB_LANES V subtractSaturated(V a, V b)
 {
     if constexpr (bits<V> == 8)
@@ -313,7 +315,7 @@ NMB_LANES V subtractSaturated(V a, V b)
 }
 
 // Narrows to To's elements, clamping to their range.
-template<class To, class V>
+template <class To, class V>
 NMB_LANES To saturate(V a)
 {
     if constexpr (isSigned<V>)
@@ -321,7 +323,7 @@ NMB_LANES To saturate(V a)
     return __builtin_convertvector(min(a, splat<V>(highest<To>)), To);
 }
 
-template<class V>
+template <class V>
 NMB_LANES PairSum<V> addPairs(V a)
 {
     using W = PairSum<V>;
@@ -335,7 +337,7 @@ NMB_LANES PairSum<V> addPairs(V a)
 }
 
 // 2ab, which only the square of the lowest value exceeds.
-template<class V>
+template <class V>
 NMB_LANES Wide<V> doubled(V a, V b)
 {
     const Wide<V> product = widen(a) * widen(b);
@@ -343,15 +345,15 @@ NMB_LANES Wide<V> doubled(V a, V b)
 }
 
 // The high half of 2ab; "round" is 0 or half a unit of the result.
-template<class V>
+template <class V>
 NMB_LANES V multiplyHigh(V a, V b, bool round)
 {
     V result;
     if constexpr (bits<V> == 16) {
         const __m128i x = sse(a), y = sse(b);
         result = from<V>(round ? _mm_mulhrs_epi16(x, y)
-                             : _mm_or_si128(_mm_slli_epi16(_mm_mulhi_epi16(x, y), 1),
-                                            _mm_srli_epi16(_mm_mullo_epi16(x, y), 15)));
+                               : _mm_or_si128(_mm_slli_epi16(_mm_mulhi_epi16(x, y), 1),
+                                              _mm_srli_epi16(_mm_mullo_epi16(x, y), 15)));
     } else if constexpr (sizeof(V) == 16) {
         return combine(multiplyHigh(low(a), low(b), round), multiplyHigh(high(a), high(b), round));
     } else {
@@ -360,7 +362,7 @@ NMB_LANES V multiplyHigh(V a, V b, bool round)
     return result ^ (V)(result == lowest<V>); // only the square of the lowest value overflows
 }
 
-template<class V>
+template <class V>
 NMB_LANES V countOnes(V a)
 {
     const __m128i ones = _mm_setr_epi8(0, 1, 1, 2, 1, 2, 2, 3, 1, 2, 2, 3, 2, 3, 3, 4);
@@ -368,7 +370,7 @@ NMB_LANES V countOnes(V a)
     return from<V>(_mm_shuffle_epi8(ones, sse(u & 15))) + from<V>(_mm_shuffle_epi8(ones, sse(u >> 4)));
 }
 
-template<class V>
+template <class V>
 NMB_LANES V countLeadingZeros(V a)
 {
     for (int i = 0; i < count<V>; i++)
@@ -378,7 +380,7 @@ NMB_LANES V countLeadingZeros(V a)
 
 // ---- shifts; counts may be as large as the element
 
-template<class V>
+template <class V>
 NMB_LANES V shiftRight(V a, int n)
 {
     if (n < bits<V>)
@@ -386,27 +388,27 @@ NMB_LANES V shiftRight(V a, int n)
     return isSigned<V> ? a >> (bits<V> - 1) : V{};
 }
 
-template<class V>
+template <class V>
 NMB_LANES V shiftRightRounded(V a, int n)
 {
     return averageUp(shiftRight(a, n - 1), V{});
 }
 
-template<class V>
+template <class V>
 NMB_LANES V insertRight(V a, V b, int n)
 {
     using U = Unsigned<V>;
     return select<V>(shiftRight(~U{}, n), (V)shiftRight((U)b, n), a);
 }
 
-template<class V>
+template <class V>
 NMB_LANES V insertLeft(V a, V b, int n)
 {
     return select<V>(~Unsigned<V>{} << n, b << n, a);
 }
 
 // Each lane by the signed low byte of its own count: left, or right where that is negative.
-template<bool round, bool saturated, class V>
+template <bool round, bool saturated, class V>
 NMB_LANES V shift(V a, Signed<V> counts)
 {
     using S = Signed<V>;
@@ -439,7 +441,7 @@ using Floats = Vector<float, 4>;
 using Words = Vector<uint32_t, 4>;
 
 // Towards zero; NaN gives 0, and what lies outside the range its nearest end.
-template<class To, class V>
+template <class To, class V>
 NMB_LANES To toInteger(V a)
 {
     const Floats x = (Floats)sse(a);
@@ -455,7 +457,7 @@ NMB_LANES To toInteger(V a)
     }
 }
 
-template<class V>
+template <class V>
 NMB_LANES Vector<float, count<V>> toFloat(V a)
 {
     return __builtin_convertvector(a, Vector<float, count<V>>);
@@ -478,7 +480,7 @@ NMB_LANES Words rootEstimate(Words a)
 
 constexpr uint32_t infinity = 0x7f800000, notNumber = 0x7fc00000;
 
-template<class V>
+template <class V>
 NMB_LANES V reciprocal(V a)
 {
     const Words u = (Words)sse(a), sign = u & 0x80000000, size = u & 0x7fffffff, exponent = size >> 23;
@@ -489,12 +491,12 @@ NMB_LANES V reciprocal(V a)
     return from<V>((__m128i)select<Words>((Words)(size > infinity), splat<Words>(notNumber), r));
 }
 
-template<class V>
+template <class V>
 NMB_LANES V reciprocalRoot(V a)
 {
     const Words u = (Words)sse(a), sign = u & 0x80000000, size = u & 0x7fffffff, exponent = size >> 23;
     if constexpr (!isFloat<V>)
-        return from<V>((__m128i)(rootEstimate(u >> 23 | 128) << 23 | (Words)(u < 0x40000000)));
+        return from<V>((__m128i)(rootEstimate(u >> 23) << 23 | (Words)(u < 0x40000000)));
     const Words leading = (size >> 15 & 255) | 256;
     const Words estimate = rootEstimate(select<Words>((Words)((exponent & 1) == 0), leading, leading >> 1));
     Words r = ((380 - exponent) >> 1) << 23 | (estimate & 255) << 15;
@@ -504,7 +506,7 @@ NMB_LANES V reciprocalRoot(V a)
 }
 
 // a * b for the refining steps, in which zero times infinity counts as zero.
-template<class V>
+template <class V>
 NMB_LANES V stepProduct(V a, V b)
 {
     const V product = a * b;
@@ -513,7 +515,7 @@ NMB_LANES V stepProduct(V a, V b)
 
 // ---- memory
 
-template<class V>
+template <class V>
 NMB_LANES V load(const void* from)
 {
     V a;
@@ -521,7 +523,7 @@ NMB_LANES V load(const void* from)
     return a;
 }
 
-template<class V>
+template <class V>
 NMB_LANES void store(void* to, V a)
 {
     memcpy(to, &a, sizeof a);
@@ -529,7 +531,7 @@ NMB_LANES void store(void* to, V a)
 
 // Interleaved elements. By threes, the lanes of each channel are all different ones in the three vectors, so
 // they are first gathered by blending and then put in order.
-template<int channel, class V>
+template <int channel, class V>
 NMB_LANES V channelOfThree(const Several<V, 3>& in)
 {
     constexpr int n = count<V>;
@@ -538,7 +540,7 @@ NMB_LANES V channelOfThree(const Several<V, 3>& in)
     return permute(all, [](int i) { return (3 * i + channel) % n; });
 }
 
-template<int part, class V>
+template <int part, class V>
 NMB_LANES V partOfThree(V a, V b, V c)
 {
     constexpr int n = count<V>;
@@ -546,33 +548,33 @@ NMB_LANES V partOfThree(V a, V b, V c)
     return shuffle<n>(two, c, [](int i) { return (part * n + i) % 3 == 2 ? n + i : i; });
 }
 
-template<class V>
+template <class V>
 NMB_LANES Several<V, 3> inOrderOfThree(V a, V b, V c)
 {
     return {partOfThree<0>(a, b, c), partOfThree<1>(a, b, c), partOfThree<2>(a, b, c)};
 }
 
 // By fours, each vector is first sorted by channel; what remains is to transpose 32-bit groups.
-template<class V>
+template <class V>
 NMB_LANES V sortFour(V a)
 {
     return permute(a, [](int i) { return i % (count<V> / 4) * 4 + i / (count<V> / 4); });
 }
 
-template<class V>
+template <class V>
 NMB_LANES V unsortFour(V a)
 {
     return permute(a, [](int i) { return i % 4 * (count<V> / 4) + i / 4; });
 }
 
-template<class V>
+template <class V>
 NMB_LANES Several<V, 2> zipWords(V a, V b)
 {
     const auto r = zip((Words)a, (Words)b);
     return {(V)r.val[0], (V)r.val[1]};
 }
 
-template<class V>
+template <class V>
 NMB_LANES Several<V, 4> transposeWords(V a, V b, V c, V d)
 {
     const auto even = zipWords(a, c), odd = zipWords(b, d);
@@ -580,7 +582,7 @@ NMB_LANES Several<V, 4> transposeWords(V a, V b, V c, V d)
     return {first.val[0], first.val[1], last.val[0], last.val[1]};
 }
 
-template<int n, class V>
+template <int n, class V>
 NMB_LANES Several<V, n> loadInterleaved(const void* from)
 {
     const auto in = load<Several<V, n>>(from);
@@ -595,11 +597,12 @@ NMB_LANES Several<V, n> loadInterleaved(const void* from)
         const auto r = zipWords(sortFour(both.val[0]), sortFour(both.val[1]));
         return {low(r.val[0]), high(r.val[0]), low(r.val[1]), high(r.val[1])};
     } else {
-        return transposeWords(sortFour(in.val[0]), sortFour(in.val[1]), sortFour(in.val[2]), sortFour(in.val[3]));
+        return transposeWords(sortFour(in.val[0]), sortFour(in.val[1]), sortFour(in.val[2]),
+                              sortFour(in.val[3]));
     }
 }
 
-template<class V, int n>
+template <class V, int n>
 NMB_LANES void storeInterleaved(void* to, const Several<V, n>& a)
 {
     constexpr int lanes = count<V>;
@@ -617,11 +620,12 @@ NMB_LANES void storeInterleaved(void* to, const Several<V, n>& a)
         store(to, Several<Twice<V>, 2>{unsortFour((Twice<V>)r.val[0]), unsortFour((Twice<V>)r.val[1])});
     } else {
         const auto r = transposeWords(a.val[0], a.val[1], a.val[2], a.val[3]);
-        store(to, Several<V, 4>{unsortFour(r.val[0]), unsortFour(r.val[1]), unsortFour(r.val[2]), unsortFour(r.val[3])});
+        store(to, Several<V, 4>{unsortFour(r.val[0]), unsortFour(r.val[1]), unsortFour(r.val[2]),
+                                unsortFour(r.val[3])});
     }
 }
 
-template<class V, int n>
+template <class V, int n>
 NMB_LANES Several<V, n> loadLane(const Element<V>* from, Several<V, n> a, int lane)
 {
     for (int i = 0; i < n; i++)
@@ -629,14 +633,14 @@ NMB_LANES Several<V, n> loadLane(const Element<V>* from, Several<V, n> a, int la
     return a;
 }
 
-template<class V, int n>
+template <class V, int n>
 NMB_LANES void storeLane(Element<V>* to, const Several<V, n>& a, int lane)
 {
     for (int i = 0; i < n; i++)
         to[i] = a.val[i][lane];
 }
 
-template<int n, class V>
+template <int n, class V>
 NMB_LANES Several<V, n> loadCopies(const Element<V>* from)
 {
     Several<V, n> a;

@@ -10,14 +10,14 @@
 
 // ---- types
 
-#define NMB_TYPE(element, name, number)                                                               \
-    typedef nmb::lanes::Vector<element, number> name##x##number##_t;                                           \
-    typedef nmb::lanes::Several<name##x##number##_t, 2> name##x##number##x2_t;                                 \
-    typedef nmb::lanes::Several<name##x##number##_t, 3> name##x##number##x3_t;                                 \
+#define NMB_TYPE(element, name, number)                                                                      \
+    typedef nmb::lanes::Vector<element, number> name##x##number##_t;                                         \
+    typedef nmb::lanes::Several<name##x##number##_t, 2> name##x##number##x2_t;                               \
+    typedef nmb::lanes::Several<name##x##number##_t, 3> name##x##number##x3_t;                               \
     typedef nmb::lanes::Several<name##x##number##_t, 4> name##x##number##x4_t;
 #define NMB_TYPES(element, name, suffix, half, full)                                                         \
-    NMB_TYPE(element, name, half)                                                                    \
-    NMB_TYPE(element, name, full)                                                                    \
+    NMB_TYPE(element, name, half)                                                                            \
+    NMB_TYPE(element, name, full)                                                                            \
     namespace nmb::lanes {                                                                                   \
     typedef name##x##half##_t D_##suffix;                                                                    \
     typedef name##x##full##_t Q_##suffix;                                                                    \
@@ -47,7 +47,8 @@ NMB_TYPES(float, float32, f32, 2, 4)
 #define NMB_WIDE(row, ...)                                                                                   \
     NMB_WIDE_SIGNED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__) row(u64, __VA_ARGS__)
 // What can be multiplied by one lane.
-#define NMB_SCALED_INTEGERS(row, ...) NMB_MULTIPLIED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
+#define NMB_SCALED_INTEGERS(row, ...)                                                                        \
+    NMB_MULTIPLIED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
 #define NMB_SCALED(row, ...) NMB_SCALED_INTEGERS(row, __VA_ARGS__) row(f32, __VA_ARGS__)
 
 // ---- shapes of parameters: V vector, E element, D short vector, W wide vector, I number, S signed vector
@@ -74,10 +75,10 @@ NMB_TYPES(float, float32, f32, 2, 4)
 #define NMB_PV(V, D) PairSum<V> a, V b
 #define NMB_U(V, D) uint64_t a
 #define NMB_P(V, D) const Element<V>* p
-#define NMB_PVI(V, D) const Element<V>* p, V a, int n
-#define NMB_P2I(V, D) const Element<V>* p, Several<V, 2> a, int n
-#define NMB_P3I(V, D) const Element<V>* p, Several<V, 3> a, int n
-#define NMB_P4I(V, D) const Element<V>* p, Several<V, 4> a, int n
+#define NMB_PVI(V, D) const Element<V>*p, V a, int n
+#define NMB_P2I(V, D) const Element<V>*p, Several<V, 2> a, int n
+#define NMB_P3I(V, D) const Element<V>*p, Several<V, 3> a, int n
+#define NMB_P4I(V, D) const Element<V>*p, Several<V, 4> a, int n
 #define NMB_OV(V, D) Element<V>*p, V a
 #define NMB_O2(V, D) Element<V>*p, Several<V, 2> a
 #define NMB_O3(V, D) Element<V>*p, Several<V, 3> a
@@ -93,9 +94,10 @@ NMB_TYPES(float, float32, f32, 2, 4)
 #define NMB_V3V(V, D) V a, Several<V, 3> b, V c
 #define NMB_V4V(V, D) V a, Several<V, 4> b, V c
 
-#define NMB_DEFINE(name, shape, type, half, ...)                                                            \
+#define NMB_DEFINE(name, shape, type, half, ...)                                                             \
     namespace nmb::lanes {                                                                                   \
-    template<int = 0> NMB_LANES auto name(NMB_##shape(type, half))                                                            \
+    template <int = 0>                                                                                       \
+    NMB_LANES auto name(NMB_##shape(type, half))                                                             \
     {                                                                                                        \
         using V [[maybe_unused]] = type;                                                                     \
         return __VA_ARGS__;                                                                                  \
@@ -259,8 +261,8 @@ NMB_BOTH(f32, vcvt, _s32, V, toInteger<Signed<V>>(a))
 NMB_BOTH(f32, vcvt, _u32, V, toInteger<Unsigned<V>>(a))
 NMB_BOTH(s32, vcvt, _n_f32, VI, toFloat(a) * splat<Vector<float, count<V>>>(1.f / (1ull << n)))
 NMB_BOTH(u32, vcvt, _n_f32, VI, toFloat(a) * splat<Vector<float, count<V>>>(1.f / (1ull << n)))
-NMB_BOTH(f32, vcvt, _n_s32, VI, toInteger<Signed<V>>(a * splat<V>(1ull << n)))
-NMB_BOTH(f32, vcvt, _n_u32, VI, toInteger<Unsigned<V>>(a * splat<V>(1ull << n)))
+NMB_BOTH(f32, vcvt, _n_s32, VI, toInteger<Signed<V>>(a* splat<V>(1ull << n)))
+NMB_BOTH(f32, vcvt, _n_u32, VI, toInteger<Unsigned<V>>(a* splat<V>(1ull << n)))
 
 #define NMB_REINTERPRET(type, ...)                                                                           \
     NMB_BOTH(type, vreinterpret, _s8, V, (Vector<int8_t, sizeof(V)>)a)                                       \
@@ -313,18 +315,20 @@ NMB_ALL(NMB_BOTH, vst1, _lane, OVI, (void)(*p = a[n]))
 
 #define NMB_INTERLEAVED(type, define, ways)                                                                  \
     define(type, vld##ways, , P, loadInterleaved<ways, V>(p))                                                \
-    define(type, vst##ways, , O##ways, storeInterleaved(p, a))
+        define(type, vst##ways, , O##ways, storeInterleaved(p, a))
 #define NMB_INTERLEAVED_LANE(type, define, ways)                                                             \
     define(type, vld##ways, _lane, P##ways##I, loadLane(p, a, n))                                            \
-    define(type, vst##ways, _lane, O##ways##I, storeLane(p, a, n))
-#define NMB_INTERLEAVED_COPIES(type, ways) NMB_BOTH(type, vld##ways, _dup, P, loadCopies<ways, V>(p))
+        define(type, vst##ways, _lane, O##ways##I, storeLane(p, a, n))
+#define NMB_INTERLEAVED_COPIES(type, define, ways) define(type, vld##ways, _dup, P, loadCopies<ways, V>(p))
 #define NMB_INTERLEAVED_ALL(ways)                                                                            \
     NMB_NUMBERS(NMB_INTERLEAVED, NMB_BOTH, ways)                                                             \
     NMB_INTERLEAVED(s64, NMB_SHORT, ways)                                                                    \
     NMB_INTERLEAVED(u64, NMB_SHORT, ways)                                                                    \
     NMB_BYTES(NMB_INTERLEAVED_LANE, NMB_SHORT, ways)                                                         \
     NMB_SCALED(NMB_INTERLEAVED_LANE, NMB_BOTH, ways)                                                         \
-    NMB_ALL(NMB_INTERLEAVED_COPIES, ways)                                                                    \
+    NMB_NUMBERS(NMB_INTERLEAVED_COPIES, NMB_BOTH, ways)                                                      \
+    NMB_INTERLEAVED_COPIES(s64, NMB_SHORT, ways)                                                             \
+    NMB_INTERLEAVED_COPIES(u64, NMB_SHORT, ways)                                                             \
     NMB_ALL(NMB_SEVERAL, ways)
 #define NMB_SEVERAL(type, ways)                                                                              \
     NMB_DEFINE(vld1_##type##_x##ways, P, D_##type, D_##type, load<Several<V, ways>>(p))                      \
