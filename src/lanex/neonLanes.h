@@ -383,7 +383,12 @@ NMB_LANES V countLeadingZeros(V a)
 template <class V>
 NMB_LANES V shiftRight(V a, int n)
 {
-    if (n < bits<V>)
+    const __m128i by = _mm_cvtsi32_si128(n);
+    if constexpr (bits<V> == 16)
+        return from<V>(isSigned<V> ? _mm_sra_epi16(sse(a), by) : _mm_srl_epi16(sse(a), by));
+    else if constexpr (bits<V> == 32)
+        return from<V>(isSigned<V> ? _mm_sra_epi32(sse(a), by) : _mm_srl_epi32(sse(a), by));
+    else if (n < bits<V>)
         return a >> n;
     return isSigned<V> ? a >> (bits<V> - 1) : V{};
 }
@@ -407,32 +412,31 @@ NMB_LANES V insertLeft(V a, V b, int n)
     return select<V>(~Unsigned<V>{} << n, b << n, a);
 }
 
-// Each lane by the signed low byte of its own count: left, or right where that is negative.
+// To the left, or right where the count is negative.
+template <bool round, bool saturated, class V>
+NMB_LANES V shiftAll(V a, int n)
+{
+    if (n < 0)
+        return round ? shiftRightRounded(a, -n) : shiftRight(a, -n);
+    const V up = n < bits<V> ? a << n : V{};
+    if constexpr (saturated) {
+        const V limit = isSigned<V> ? (a >> (bits<V> - 1)) ^ highest<V> : ~V{};
+        return select<V>((Unsigned<V>)(shiftRight(up, n) != a), limit, up);
+    }
+    return up;
+}
+
+// Each lane by the signed low byte of its own count. These are mostly all the same, for which there are
+// instructions.
 template <bool round, bool saturated, class V>
 NMB_LANES V shift(V a, Signed<V> counts)
 {
-    using S = Signed<V>;
-    using U = Unsigned<V>;
-    constexpr int last = bits<V> - 1;
-    const S left = max(counts << (bits<V> - 8) >> (bits<V> - 8), splat<S>(-last - 2));
-    const S right = max(-left - round, S{});
-
-    V up = a << (V)(left & last);
-    const U beyond = (U)(left > last);
-    if constexpr (saturated) {
-        const V limit = isSigned<V> ? (a >> last) ^ highest<V> : ~V{};
-        const U lost = (beyond & (U)(a != 0)) | (U)((up >> (V)(left & last)) != a);
-        up = select<V>(lost, limit, up);
-    } else {
-        up = select<V>(beyond, V{}, up);
-    }
-
-    V down = a >> (V)min(right, splat<S>(last));
-    if constexpr (!isSigned<V>)
-        down = select<V>((U)(right > last), V{}, down);
-    if constexpr (round)
-        down = averageUp(down, V{});
-    return select<V>((U)(left < 0), down, up);
+    constexpr int all = (1 << sizeof(V)) - 1;
+    if ((_mm_movemask_epi8(sse(counts == splat<Signed<V>>(counts[0]))) & all) == all)
+        return shiftAll<round, saturated>(a, int8_t(counts[0]));
+    for (int i = 0; i < count<V>; i++)
+        a[i] = shiftAll<round, saturated>(splat<V>(a[i]), int8_t(counts[i]))[0];
+    return a;
 }
 
 // ---- floating point

@@ -222,9 +222,9 @@ NMB_INTEGERS_64(NMB_BOTH, vshl, , VS, shift<false, false>(a, b))
 NMB_INTEGERS_64(NMB_BOTH, vrshl, , VS, shift<true, false>(a, b))
 NMB_INTEGERS_64(NMB_BOTH, vqshl, , VS, shift<false, true>(a, b))
 NMB_INTEGERS_64(NMB_BOTH, vqrshl, , VS, shift<true, true>(a, b))
-NMB_INTEGERS_64(NMB_BOTH, vqshl, _n, VI, shift<false, true>(a, splat<Signed<V>>(n)))
-NMB_SIGNED(NMB_BOTH, vqshlu, _n, VI, shift<false, true>((Unsigned<V>)max(a, V{}), splat<V>(n)))
-NMB_BOTH(s64, vqshlu, _n, VI, shift<false, true>((Unsigned<V>)max(a, V{}), splat<V>(n)))
+NMB_INTEGERS_64(NMB_BOTH, vqshl, _n, VI, shiftAll<false, true>(a, n))
+NMB_SIGNED(NMB_BOTH, vqshlu, _n, VI, shiftAll<false, true>((Unsigned<V>)max(a, V{}), n))
+NMB_BOTH(s64, vqshlu, _n, VI, shiftAll<false, true>((Unsigned<V>)max(a, V{}), n))
 
 // ---- bits
 
