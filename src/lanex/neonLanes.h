@@ -594,6 +594,11 @@ NMB_LANES Several<V, n> loadInterleaved(const void* from)
         return in;
     } else if constexpr (n == 2) {
         return {evens(in.val[0], in.val[1]), odds(in.val[0], in.val[1])};
+    } else if constexpr (n == 3 && sizeof(V) == 8) {
+        const auto first = combine(in.val[0], in.val[1]), last = combine(in.val[2], in.val[2]);
+        return {shuffle<count<V>>(first, last, [](int i) { return 3 * i; }),
+                shuffle<count<V>>(first, last, [](int i) { return 3 * i + 1; }),
+                shuffle<count<V>>(first, last, [](int i) { return 3 * i + 2; })};
     } else if constexpr (n == 3) {
         return {channelOfThree<0>(in), channelOfThree<1>(in), channelOfThree<2>(in)};
     } else if constexpr (sizeof(V) == 8) {
