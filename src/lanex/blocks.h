@@ -14,7 +14,7 @@ inline void eachBlock(size_t elements, Block&& block, Single&& single)
 #pragma clang loop unroll_count(4)
     for (const size_t whole = elements - elements % Size; i < whole; i += Size)
         block(i);
-    // Few are left: a compiler that vectorised this loop would only spoil the one above.
+        // Few are left: a compiler that vectorised this loop would only spoil the one above.
 #pragma clang loop vectorize(disable) unroll(disable)
     for (; i < elements; ++i)
         single(i);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "cpu/nimbroDotProduct.h"
-#include "lanex/neon.h"
+#include "lanex/lanes.h"
 
 namespace nmb {
 
@@ -26,18 +26,6 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
         return vpadalq_u16(sums, vmull_u8(a, b));
     }
 #endif
-}
-
-inline uint32_t total(uint32x4_t sums)
-{
-    const uint32x2_t pairs = vadd_u32(vget_low_u32(sums), vget_high_u32(sums));
-    return vget_lane_u32(vpadd_u32(pairs, pairs), 0);
-}
-
-inline float total(float32x4_t sums)
-{
-    const float32x2_t pairs = vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
-    return vget_lane_f32(vpadd_f32(pairs, pairs), 0);
 }
 
 // a's dot product with each b. Always inlined, so that a fixed length leaves no loop.

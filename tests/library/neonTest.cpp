@@ -1,5 +1,6 @@
 // Every NEON operation against a scalar model. On ARM this proves the models, elsewhere the replacements.
 #include "lanex/neon.h"
+#include "frame/convert.h"
 
 #include <gtest/gtest.h>
 
@@ -178,7 +179,7 @@ template <class Number, class Result>
 
 // What a model that only moves lanes is told: the lane of the result, and how many lanes there are.
 struct Place {
-    int i, count, result, bits, n;
+    int i, count, bits, n;
 };
 
 // Lane i of the result is the one of all operands' that the model names.
@@ -186,7 +187,7 @@ struct Place {
 {
     onRandomRegisters(operation, [&](const Register* in, int i, Register& wanted) {
         const Kind kind = operation.operands[0];
-        const int from = model({i, kind.lanes, operation.result.lanes, 8 * kind.bytes, operation.n});
+        const int from = model({i, kind.lanes, 8 * kind.bytes, operation.n});
         Big value;
         in[from / kind.lanes].get(kind, from % kind.lanes, value);
         wanted.set(kind, i, value);
@@ -216,11 +217,16 @@ Big shift(Big a, Big count, bool round)
     return (a + (round ? Big(1) << (right - 1) : Big(0))) >> right;
 }
 
-double toInteger(float a, double low, double high)
+template <class V>
+V all(int value)
 {
-    return a != a ? 0 : std::trunc(std::clamp<double>(a, low, high));
+    V v;
+    for (int i = 0; i < kindOf<V>().lanes; i++)
+        v[i] = value;
+    return v;
 }
 
+// Zero times infinity counts as zero in the refining steps.
 float stepProduct(float a, float b)
 {
     return (a == 0 && std::isinf(b)) || (std::isinf(a) && b == 0) ? 0 : a * b;
@@ -230,6 +236,8 @@ Big half(int bits)
 {
     return Big(1) << (bits - 1);
 }
+
+// clang-format off: the rows stay one to a line
 
 #define TYPE(suffix, element, signedElement, half, full, wide)                                               \
     typedef element##x##half##_t D_##suffix;                                                                 \
@@ -247,53 +255,34 @@ TYPE(u32, uint32, int32, 2, 4, uint64x2_t)
 TYPE(u64, uint64, int64, 1, 2, uint64x2_t)
 TYPE(f32, float32, int32, 2, 4, float32x4_t)
 
+#define BYTES(row, ...) row(s8, __VA_ARGS__) row(u8, __VA_ARGS__)
 #define SIGNED(row, ...) row(s8, __VA_ARGS__) row(s16, __VA_ARGS__) row(s32, __VA_ARGS__)
-#define INTEGERS(row, ...)                                                                                   \
-    SIGNED(row, __VA_ARGS__) row(u8, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
+#define UNSIGNED(row, ...) row(u8, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
+#define INTEGERS(row, ...) SIGNED(row, __VA_ARGS__) UNSIGNED(row, __VA_ARGS__)
 #define SIGNED_64(row, ...) SIGNED(row, __VA_ARGS__) row(s64, __VA_ARGS__)
-#define INTEGERS_64(row, ...) INTEGERS(row, __VA_ARGS__) row(s64, __VA_ARGS__) row(u64, __VA_ARGS__)
+#define UNSIGNED_64(row, ...) UNSIGNED(row, __VA_ARGS__) row(u64, __VA_ARGS__)
+#define INTEGERS_64(row, ...) SIGNED_64(row, __VA_ARGS__) UNSIGNED_64(row, __VA_ARGS__)
 #define NUMBERS(row, ...) INTEGERS(row, __VA_ARGS__) row(f32, __VA_ARGS__)
 #define ALL(row, ...) INTEGERS_64(row, __VA_ARGS__) row(f32, __VA_ARGS__)
-#define MULTIPLIED(row, ...) row(s16, __VA_ARGS__) row(s32, __VA_ARGS__)
-#define WIDE_SIGNED(row, ...) row(s16, __VA_ARGS__) row(s32, __VA_ARGS__) row(s64, __VA_ARGS__)
-#define WIDE(row, ...)                                                                                       \
-    WIDE_SIGNED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__) row(u64, __VA_ARGS__)
-#define BYTES(row, ...) row(s8, __VA_ARGS__) row(u8, __VA_ARGS__)
-#define UNSIGNED_64(row, ...)                                                                                \
-    row(u8, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__) row(u64, __VA_ARGS__)
+#define DOUBLED(row, ...) row(s16, __VA_ARGS__) row(s32, __VA_ARGS__)
+#define SCALED_INTEGERS(row, ...) DOUBLED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
+#define SCALED(row, ...) SCALED_INTEGERS(row, __VA_ARGS__) row(f32, __VA_ARGS__)
+#define WIDE_SIGNED(row, ...) DOUBLED(row, __VA_ARGS__) row(s64, __VA_ARGS__)
+#define WIDE(row, ...) SCALED_INTEGERS(row, __VA_ARGS__) row(s64, __VA_ARGS__) row(u64, __VA_ARGS__)
 #define S32(row, ...) row(s32, __VA_ARGS__)
 #define U32(row, ...) row(u32, __VA_ARGS__)
 #define F32(row, ...) row(f32, __VA_ARGS__)
-#define SCALED_INTEGERS(row, ...) MULTIPLIED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
-#define SCALED(row, ...) SCALED_INTEGERS(row, __VA_ARGS__) row(f32, __VA_ARGS__)
 
-// Operands: vectors, a wide one first, a signed one last, a constant n, or a pointer.
-#define CALL_V(V, W, S) V(in[0])
-#define CALL_VV(V, W, S) V(in[0]), V(in[1])
-#define CALL_VVV(V, W, S) V(in[0]), V(in[1]), V(in[2])
-#define CALL_WV(V, W, S) W(in[0]), V(in[1])
-#define CALL_WVV(V, W, S) W(in[0]), V(in[1]), V(in[2])
-#define CALL_VS(V, W, S) V(in[0]), S(in[1])
-#define CALL_VN(V, W, S) V(in[0]), n
-#define CALL_VVN(V, W, S) V(in[0]), V(in[1]), n
-#define CALL_P(V, W, S) (const Element<V>*)in[0].bytes
-#define CALL_E(V, W, S) V(in[0])[0]
-#define CALL_EVN(V, W, S) V(in[0])[0], V(in[1]), n
-#define CALL_PVN(V, W, S) CALL_P(V, W, S), V(in[1]), n
-#define FIRST_V(V, W) V
-#define FIRST_VV(V, W) V
-#define FIRST_VVV(V, W) V
-#define FIRST_WV(V, W) W
-#define FIRST_WVV(V, W) W
-#define FIRST_VS(V, W) V
-#define FIRST_VN(V, W) V
-#define FIRST_VVN(V, W) V
-#define FIRST_P(V, W) Memory<V>
-#define FIRST_E(V, W) V
-#define FIRST_EVN(V, W) V
-#define FIRST_PVN(V, W) Memory<V>
-#define INVOKE(intrinsic, ...) intrinsic(__VA_ARGS__)
+// What the intrinsics are called with, next to the constant n.
+#define A V(in[0])
+#define B V(in[1])
+#define C V(in[2])
+#define WIDE_A W(in[0])
+#define SIGNED_B S(in[1])
+#define LANES_C D(in[2])
+#define POINTER (const Element<V>*)in[0].bytes
 
+// Compares what the last argument makes of the registers "in" with the model of the block around it.
 #define COMPARE(text, Result, First, V, count, ...)                                                          \
     {                                                                                                        \
         [[maybe_unused]] constexpr int bits = 8 * kindOf<V>().bytes, n = count;                              \
@@ -306,20 +295,32 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
             count};                                                                                          \
         compare(operation, model);                                                                           \
     }
-#define ROW(intrinsic, shape, V, W, S, count)                                                                \
-    COMPARE(#intrinsic, decltype(run(nullptr)), FIRST_##shape(V, W), V, count,                               \
-            INVOKE(intrinsic, CALL_##shape(V, W, S)))
-#define SHORT_BY(type, count, name, tail, shape)                                                             \
-    ROW(name##tail##_##type, shape, D_##type, W_##type, SD_##type, count)
-#define LONG_BY(type, count, name, tail, shape)                                                              \
-    ROW(name##tail##_##type, shape, Q_##type, W_##type, SQ_##type, count)
-#define BOTH_BY(type, count, name, tail, shape)                                                              \
-    SHORT_BY(type, count, name, tail, shape)                                                                 \
-    LONG_BY(type, count, name##q, tail, shape)
+#define ROW(type, Vector, SignedVector, First, count, intrinsic, arguments)                                  \
+    {                                                                                                        \
+        using V [[maybe_unused]] = Vector;                                                                   \
+        using W [[maybe_unused]] = W_##type;                                                                 \
+        using S [[maybe_unused]] = SignedVector;                                                             \
+        COMPARE(#intrinsic, decltype(run(nullptr)), First, V, count, intrinsic arguments)                    \
+    }
+
+// The forms of an operation: with short vectors, with long ones, or with both ("q"), by a constant count.
+#define SHORT_BY(type, count, name, tail, arguments)                                                         \
+    ROW(type, D_##type, SD_##type, V, count, name##tail##_##type, arguments)
+#define LONG_BY(type, count, name, tail, arguments)                                                          \
+    ROW(type, Q_##type, SQ_##type, V, count, name##tail##_##type, arguments)
+#define BOTH_BY(type, count, name, ...)                                                                      \
+    SHORT_BY(type, count, name, __VA_ARGS__) LONG_BY(type, count, name##q, __VA_ARGS__)
 #define SHORT(type, ...) SHORT_BY(type, 0, __VA_ARGS__)
 #define LONG(type, ...) LONG_BY(type, 0, __VA_ARGS__)
 #define BOTH(type, ...) BOTH_BY(type, 0, __VA_ARGS__)
-// By constant counts: the smallest, one between and the largest.
+// The first operand is wide, or memory.
+#define ONTO(type, name, tail, arguments) ROW(type, D_##type, void, W, 0, name##tail##_##type, arguments)
+#define LOAD_BY(type, count, longCount, name, tail, arguments)                                               \
+    ROW(type, D_##type, void, Memory<V>, count, name##tail##_##type, arguments)                              \
+    ROW(type, Q_##type, void, Memory<V>, longCount, name##q##tail##_##type, arguments)
+#define LOAD(type, ...) LOAD_BY(type, 0, 0, __VA_ARGS__)
+#define LOAD_LAST(type, ...) LOAD_BY(type, 64 / bits - 1, 128 / bits - 1, __VA_ARGS__)
+// By the smallest count, one between and the largest.
 #define LEFT(type, ...)                                                                                      \
     BOTH_BY(type, 0, __VA_ARGS__) BOTH_BY(type, 3, __VA_ARGS__) BOTH_BY(type, bits - 1, __VA_ARGS__)
 #define LEFT_LONG(type, ...) SHORT_BY(type, 1, __VA_ARGS__) SHORT_BY(type, bits - 1, __VA_ARGS__)
@@ -327,142 +328,242 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
     BOTH_BY(type, 1, __VA_ARGS__) BOTH_BY(type, 3, __VA_ARGS__) BOTH_BY(type, bits, __VA_ARGS__)
 #define NARROW(type, ...)                                                                                    \
     LONG_BY(type, 1, __VA_ARGS__) LONG_BY(type, 3, __VA_ARGS__) LONG_BY(type, bits / 2, __VA_ARGS__)
+#define LANE(type, name, ...)                                                                                \
+    BOTH_BY(type, 0, name, __VA_ARGS__)                                                                      \
+    SHORT_BY(type, 64 / bits - 1, name, __VA_ARGS__) LONG_BY(type, 128 / bits - 1, name##q, __VA_ARGS__)
 
 // For each of the types, name, tail and type form the intrinsic's name; the last argument is its value.
-#define CHECK_AS(Result, Lane, names, types, row, name, tail, shape, ...)                                    \
+#define CHECK_AS(Result, Lane, names, types, row, name, tail, arguments, ...)                                \
     {                                                                                                        \
         Result (*const model)(const Lane&) = [](const Lane& lane) -> Result {                                \
             [[maybe_unused]] const auto names = lane;                                                        \
             return __VA_ARGS__;                                                                              \
         };                                                                                                   \
-        types(row, name, tail, shape)                                                                        \
+        types(row, name, tail, arguments)                                                                    \
     }
 #define LANE_NAMES [ a, b, c, bits, n, clamp ]
 #define CHECK(...) CHECK_AS(Big, Lane<Big>, LANE_NAMES, __VA_ARGS__)
 #define CHECK_FLOAT(...) CHECK_AS(double, Lane<float>, LANE_NAMES, __VA_ARGS__)
 // The value is the lane that comes to lane i, counted through all operands.
-#define PLACE_NAMES [ i, count, result, bits, n ]
+#define PLACE_NAMES [ i, count, bits, n ]
 #define CHECK_MOVED(...) CHECK_AS(int, Place, PLACE_NAMES, __VA_ARGS__)
 
 TEST(Neon, Arithmetic){
-    CHECK(INTEGERS_64, BOTH, vadd, , VV, a + b) CHECK(INTEGERS_64, BOTH, vsub, , VV, a - b)
-        CHECK(INTEGERS, BOTH, vmul, , VV, a* b) CHECK(INTEGERS, BOTH, vmla, , VVV, a + b * c)
-            CHECK(INTEGERS, BOTH, vmls, , VVV, a - b * c) CHECK(SIGNED, BOTH, vneg, , V, -a)
-                CHECK(SIGNED, BOTH, vabs, , V, a < 0 ? -a : a)
-                    CHECK(INTEGERS, BOTH, vabd, , VV, a < b ? b - a : a - b)
-                        CHECK(INTEGERS, BOTH, vaba, , VVV, a + (b < c ? c - b : b - c))
-                            CHECK(INTEGERS, BOTH, vmax, , VV, a < b ? b : a) CHECK(INTEGERS, BOTH, vmin, , VV,
-                                                                                   a < b ? a : b)
-                                CHECK(INTEGERS, BOTH, vhadd, , VV, (a + b) >> 1) CHECK(INTEGERS, BOTH, vrhadd,
-                                                                                       , VV, (a + b + 1) >> 1)
-                                    CHECK(INTEGERS, BOTH, vhsub, , VV, (a - b) >> 1)
-                                        CHECK(INTEGERS_64, BOTH, vqadd, , VV, clamp(a + b))
-                                            CHECK(INTEGERS_64, BOTH, vqsub, , VV, clamp(a - b))
-                                                CHECK(SIGNED, BOTH, vqneg, , V, clamp(-a))
-                                                    CHECK(SIGNED, BOTH, vqabs, , V, clamp(a < 0 ? -a : a))
-                                                        CHECK(MULTIPLIED, BOTH, vqdmulh, , VV,
+    CHECK(INTEGERS_64, BOTH, vadd, , (A, B), a + b) CHECK(INTEGERS_64, BOTH, vsub, , (A, B), a - b)
+        CHECK(INTEGERS, BOTH, vmul, , (A, B), a* b) CHECK(INTEGERS, BOTH, vmla, , (A, B, C), a + b * c)
+            CHECK(INTEGERS, BOTH, vmls, , (A, B, C), a - b * c) CHECK(SIGNED, BOTH, vneg, , (A), -a)
+                CHECK(SIGNED, BOTH, vabs, , (A), a < 0 ? -a : a) CHECK(INTEGERS, BOTH, vabd, , (A, B),
+                                                                       a < b ? b - a : a - b)
+                    CHECK(INTEGERS, BOTH, vaba, , (A, B, C), a + (b < c ? c - b : b - c))
+                        CHECK(INTEGERS, BOTH, vmax, , (A, B), a < b ? b : a)
+                            CHECK(INTEGERS, BOTH, vmin, , (A, B), a < b ? a : b) CHECK(INTEGERS, BOTH, vhadd,
+                                                                                       , (A, B), (a + b) >> 1)
+                                CHECK(INTEGERS, BOTH, vrhadd, , (A, B), (a + b + 1) >> 1)
+                                    CHECK(INTEGERS, BOTH, vhsub, , (A, B), (a - b) >> 1)
+                                        CHECK(INTEGERS_64, BOTH, vqadd, , (A, B), clamp(a + b))
+                                            CHECK(INTEGERS_64, BOTH, vqsub, , (A, B), clamp(a - b))
+                                                CHECK(SIGNED, BOTH, vqneg, , (A), clamp(-a))
+                                                    CHECK(SIGNED, BOTH, vqabs, , (A), clamp(a < 0 ? -a : a))
+                                                        CHECK(DOUBLED, BOTH, vqdmulh, , (A, B),
                                                               clamp(2 * a * b >> bits))
-                                                            CHECK(MULTIPLIED, BOTH, vqrdmulh, , VV,
+                                                            CHECK(DOUBLED, BOTH, vqrdmulh, , (A, B),
                                                                   clamp((2 * a * b + half(bits)) >> bits))}
 
 TEST(Neon, WiderResults){
-    CHECK(INTEGERS, SHORT, vmovl, , V, a) CHECK(INTEGERS, SHORT, vaddl, , VV, a + b)
-        CHECK(INTEGERS, SHORT, vsubl, , VV, a - b) CHECK(INTEGERS, SHORT, vaddw, , WV, a + b)
-            CHECK(INTEGERS, SHORT, vsubw, , WV, a - b) CHECK(INTEGERS, SHORT, vabdl, , VV,
-                                                             a < b ? b - a : a - b)
-                CHECK(INTEGERS, SHORT, vabal, , WVV, a + (b < c ? c - b : b - c))
-                    CHECK(INTEGERS, SHORT, vmull, , VV, a* b) CHECK(INTEGERS, SHORT, vmlal, , WVV, a + b * c)
-                        CHECK(INTEGERS, SHORT, vmlsl, , WVV, a - b * c)
-                            CHECK(MULTIPLIED, SHORT, vqdmull, , VV, clamp(2 * a * b))
-                                CHECK(MULTIPLIED, SHORT, vqdmlal, , WVV, clamp(a + clamp(2 * b * c)))
-                                    CHECK(MULTIPLIED, SHORT, vqdmlsl, , WVV, clamp(a - clamp(2 * b * c)))
-                                        CHECK(INTEGERS, LEFT_LONG, vshll, _n, VN, a << n)}
+    CHECK(INTEGERS, SHORT, vmovl, , (A), a) CHECK(INTEGERS, SHORT, vaddl, , (A, B), a + b)
+        CHECK(INTEGERS, SHORT, vsubl, , (A, B), a - b) CHECK(INTEGERS, ONTO, vaddw, , (WIDE_A, B), a + b)
+            CHECK(INTEGERS, ONTO, vsubw, , (WIDE_A, B), a - b) CHECK(INTEGERS, SHORT, vabdl, , (A, B),
+                                                                     a < b ? b - a : a - b)
+                CHECK(INTEGERS, ONTO, vabal, , (WIDE_A, B, C),
+                      a + (b < c ? c - b : b - c)) CHECK(INTEGERS, SHORT, vmull, , (A, B), a* b)
+                    CHECK(INTEGERS, ONTO, vmlal, , (WIDE_A, B, C), a + b * c) CHECK(INTEGERS, ONTO, vmlsl, ,
+                                                                                    (WIDE_A, B, C), a - b * c)
+                        CHECK(DOUBLED, SHORT, vqdmull, , (A, B), clamp(2 * a * b))
+                            CHECK(DOUBLED, ONTO, vqdmlal, , (WIDE_A, B, C), clamp(a + clamp(2 * b * c)))
+                                CHECK(DOUBLED, ONTO, vqdmlsl, , (WIDE_A, B, C), clamp(a - clamp(2 * b * c)))
+                                    CHECK(INTEGERS, LEFT_LONG, vshll, _n, (A, n), a << n)}
 
 TEST(Neon, NarrowerResults){
-    CHECK(WIDE, LONG, vmovn, , V, a) CHECK(WIDE, LONG, vqmovn, , V, clamp(a))
-        CHECK(WIDE_SIGNED, LONG, vqmovun, , V, clamp(a)) CHECK(WIDE, LONG, vaddhn, , VV, (a + b) >> bits / 2)
-            CHECK(WIDE, LONG, vsubhn, , VV, (a - b) >> bits / 2) CHECK(WIDE, LONG, vraddhn, , VV,
-                                                                       (a + b + half(bits / 2)) >> bits / 2)
-                CHECK(WIDE, LONG, vrsubhn, , VV, (a - b + half(bits / 2)) >> bits / 2)
-                    CHECK(WIDE, NARROW, vshrn, _n, VN, a >> n)
-                        CHECK(WIDE, NARROW, vrshrn, _n, VN, (a + half(n)) >> n) CHECK(WIDE, NARROW, vqshrn,
-                                                                                      _n, VN, clamp(a >> n))
-                            CHECK(WIDE, NARROW, vqrshrn, _n, VN, clamp((a + half(n)) >> n))
-                                CHECK(WIDE_SIGNED, NARROW, vqshrun, _n, VN, clamp(a >> n))
-                                    CHECK(WIDE_SIGNED, NARROW, vqrshrun, _n, VN, clamp((a + half(n)) >> n))}
+    CHECK(WIDE, LONG, vmovn, , (A), a) CHECK(WIDE, LONG, vqmovn, , (A), clamp(a))
+        CHECK(WIDE_SIGNED, LONG, vqmovun, , (A), clamp(a))
+            CHECK(WIDE, LONG, vaddhn, , (A, B), (a + b) >> bits / 2)
+                CHECK(WIDE, LONG, vsubhn, , (A, B), (a - b) >> bits / 2)
+                    CHECK(WIDE, LONG, vraddhn, , (A, B), (a + b + half(bits / 2)) >> bits / 2)
+                        CHECK(WIDE, LONG, vrsubhn, , (A, B), (a - b + half(bits / 2)) >> bits / 2)
+                            CHECK(WIDE, NARROW, vshrn, _n, (A, n), a >> n)
+                                CHECK(WIDE, NARROW, vrshrn, _n, (A, n), (a + half(n)) >> n)
+                                    CHECK(WIDE, NARROW, vqshrn, _n, (A, n), clamp(a >> n))
+                                        CHECK(WIDE, NARROW, vqrshrn, _n, (A, n), clamp((a + half(n)) >> n))
+                                            CHECK(WIDE_SIGNED, NARROW, vqshrun, _n, (A, n), clamp(a >> n))
+                                                CHECK(WIDE_SIGNED, NARROW, vqrshrun, _n, (A, n),
+                                                      clamp((a + half(n)) >> n))}
 
 TEST(Neon, Shifts){
-    CHECK(INTEGERS_64, LEFT, vshl, _n, VN, a << n) CHECK(INTEGERS_64, LEFT, vqshl, _n, VN, clamp(a << n))
-        CHECK(SIGNED_64, LEFT, vqshlu, _n, VN, clamp(a << n))
-            CHECK(INTEGERS_64, LEFT, vsli, _n, VVN, b << n | (a & ((Big(1) << n) - 1)))
-                CHECK(INTEGERS_64, RIGHT, vshr, _n, VN, a >> n) CHECK(INTEGERS_64, RIGHT, vrshr, _n, VN,
-                                                                      (a + half(n)) >> n)
-                    CHECK(INTEGERS_64, RIGHT, vsra, _n, VVN, a + (b >> n))
-                        CHECK(INTEGERS_64, RIGHT, vrsra, _n, VVN, a + ((b + half(n)) >> n))
-                            CHECK(INTEGERS_64, RIGHT, vsri, _n, VVN,
-                                  (b & ((Big(1) << bits) - 1)) >> n | (a >> (bits - n) << (bits - n)))
-                                CHECK(INTEGERS_64, BOTH, vshl, , VS, shift(a, b, false))
-                                    CHECK(INTEGERS_64, BOTH, vrshl, , VS, shift(a, b, true))
-                                        CHECK(INTEGERS_64, BOTH, vqshl, , VS, clamp(shift(a, b, false)))
-                                            CHECK(INTEGERS_64, BOTH, vqrshl, , VS, clamp(shift(a, b, true)))}
+    CHECK(INTEGERS_64, LEFT, vshl, _n, (A, n), a << n)
+        CHECK(INTEGERS_64, LEFT, vqshl, _n, (A, n), clamp(a << n))
+            CHECK(SIGNED_64, LEFT, vqshlu, _n, (A, n), clamp(a << n))
+                CHECK(INTEGERS_64, LEFT, vsli, _n, (A, B, n), b << n | (a & ((Big(1) << n) - 1)))
+                    CHECK(INTEGERS_64, RIGHT, vshr, _n, (A, n), a >> n) CHECK(INTEGERS_64, RIGHT, vrshr, _n,
+                                                                              (A, n), (a + half(n)) >> n)
+                        CHECK(INTEGERS_64, RIGHT, vsra, _n, (A, B, n), a + (b >> n))
+                            CHECK(INTEGERS_64, RIGHT, vrsra, _n, (A, B, n), a + ((b + half(n)) >> n))
+                                CHECK(INTEGERS_64, RIGHT, vsri, _n, (A, B, n),
+                                      (b & ((Big(1) << bits) - 1)) >> n | (a >> (bits - n) << (bits - n)))
+                                    CHECK(INTEGERS_64, BOTH, vshl, , (A, SIGNED_B), shift(a, b, false))
+                                        CHECK(INTEGERS_64, BOTH, vrshl, , (A, SIGNED_B), shift(a, b, true))
+                                            CHECK(INTEGERS_64, BOTH, vqshl, , (A, SIGNED_B),
+                                                  clamp(shift(a, b, false)))
+                                                CHECK(INTEGERS_64, BOTH, vqrshl, , (A, SIGNED_B),
+                                                      clamp(shift(a, b, true)))
+    // One count for all lanes.
+    CHECK(INTEGERS_64, LEFT, vqshl, , (A, all<S>(n)), clamp(a << n))
+        CHECK(INTEGERS_64, RIGHT, vrshl, , (A, all<S>(-n)), (a + half(n)) >> n)}
 
 TEST(Neon, BitsAndComparisons){
-    CHECK(INTEGERS_64, BOTH, vand, , VV, a& b) CHECK(INTEGERS_64, BOTH, vorr, , VV, a | b)
-        CHECK(INTEGERS_64, BOTH, veor, , VV, a ^ b) CHECK(INTEGERS_64, BOTH, vbic, , VV,
-                                                          a & ~b) CHECK(INTEGERS_64, BOTH, vorn, , VV, a | ~b)
-            CHECK(INTEGERS, BOTH, vmvn, , V, ~a) CHECK(UNSIGNED_64, BOTH, vbsl, , VVV,
-                                                       (a & b) | (~a & c)) CHECK(INTEGERS, BOTH, vceq, , VV,
-                                                                                 -Big(a == b))
-                CHECK(INTEGERS, BOTH, vcge, , VV, -Big(a >= b)) CHECK(INTEGERS, BOTH, vcgt, , VV, -Big(a > b))
-                    CHECK(INTEGERS, BOTH, vcle, , VV,
-                          -Big(a <= b)) CHECK(INTEGERS, BOTH, vclt, , VV, -Big(a < b))
-                        CHECK(INTEGERS, BOTH, vtst, , VV, -Big((a & b) != 0))
-                            CHECK(BYTES, BOTH, vcnt, , V, __builtin_popcount(uint8_t(a)))
-                                CHECK(INTEGERS, BOTH, vclz, , V,
-                                      __builtin_clzll(uint64_t(a) << (64 - bits) | uint64_t(half(64 - bits))))
-                                    CHECK(SIGNED, BOTH, vcls, , V,
-                                          __builtin_clzll(uint64_t(a < 0 ? ~a : a) << 1 | 1) - 64 + bits)}
+    CHECK(INTEGERS_64, BOTH, vand, , (A, B), a& b) CHECK(INTEGERS_64, BOTH, vorr, , (A, B), a | b)
+        CHECK(INTEGERS_64, BOTH, veor, , (A, B), a ^ b) CHECK(INTEGERS_64, BOTH, vbic, , (A, B), a & ~b)
+            CHECK(INTEGERS_64, BOTH, vorn, , (A, B), a | ~b) CHECK(INTEGERS, BOTH, vmvn, , (A), ~a)
+                CHECK(UNSIGNED_64, BOTH, vbsl, , (A, B, C), (a & b) | (~a & c))
+                    CHECK(INTEGERS, BOTH, vceq, , (A, B), -Big(a == b))
+                        CHECK(INTEGERS, BOTH, vcge, , (A, B), -Big(a >= b))
+                            CHECK(INTEGERS, BOTH, vcgt, , (A, B), -Big(a > b))
+                                CHECK(INTEGERS, BOTH, vcle, , (A, B), -Big(a <= b))
+                                    CHECK(INTEGERS, BOTH, vclt, , (A, B), -Big(a < b))
+                                        CHECK(INTEGERS, BOTH, vtst, , (A, B), -Big((a & b) != 0))
+                                            CHECK(BYTES, BOTH, vcnt, , (A), __builtin_popcount(uint8_t(a)))
+                                                CHECK(INTEGERS, BOTH, vclz, , (A),
+                                                      __builtin_clzll(uint64_t(a) << (64 - bits) |
+                                                                      uint64_t(half(64 - bits))))
+                                                    CHECK(SIGNED, BOTH, vcls, , (A),
+                                                          __builtin_clzll(uint64_t(a < 0 ? ~a : a) << 1 | 1) -
+                                                              64 + bits)}
 
 TEST(Neon, Floats){
-    CHECK_FLOAT(F32, BOTH, vadd, , VV, a + b) CHECK_FLOAT(F32, BOTH, vmul, , VV, a* b)
-        CHECK_FLOAT(F32, BOTH, vmla, , VVV, a + b * c) CHECK_FLOAT(F32, BOTH, vmls, , VVV, a - b * c)
-            CHECK_FLOAT(F32, BOTH, vneg, , V, -a) CHECK_FLOAT(F32, BOTH, vabs, , V, std::fabs(a))
-                CHECK_FLOAT(F32, BOTH, vabd, , VV,
-                            std::fabs(a - b)) CHECK_FLOAT(F32, BOTH, vmax, , VV,
-                                                          a != a || b != b                        ? NAN
-                                                          : a > b || (a == b && !std::signbit(a)) ? a
-                                                                                                  : b)
-                    CHECK_FLOAT(F32, BOTH, vmin, , VV,
-                                a != a || b != b ? NAN
-                                : a < b || (a == b && std::signbit(a))
-                                    ? a
-                                    : b) CHECK_FLOAT(F32, BOTH, vceq, , VV, -double(a == b))
-                        CHECK_FLOAT(F32, BOTH, vcge, , VV, -double(a >= b)) CHECK_FLOAT(F32, BOTH, vcgt, , VV,
-                                                                                        -double(a > b))
-                            CHECK_FLOAT(F32, BOTH, vcle, , VV,
-                                        -double(a <= b)) CHECK_FLOAT(F32, BOTH, vclt, , VV, -double(a < b))
-                                CHECK_FLOAT(F32, BOTH, vcage, , VV, -double(std::fabs(a) >= std::fabs(b)))
-                                    CHECK_FLOAT(F32, BOTH, vcagt, , VV, -double(std::fabs(a) > std::fabs(b)))
-                                        CHECK_FLOAT(F32, BOTH, vcale, , VV,
-                                                    -double(std::fabs(a) <= std::fabs(b)))
-                                            CHECK_FLOAT(F32, BOTH, vcalt, , VV,
-                                                        -double(std::fabs(a) < std::fabs(b)))}
+    CHECK_FLOAT(F32, BOTH, vadd, , (A, B), a + b) CHECK_FLOAT(F32, BOTH, vsub, , (A, B), a - b)
+        CHECK_FLOAT(F32, BOTH, vmul, , (A, B), a* b) CHECK_FLOAT(F32, BOTH, vmla, , (A, B, C), a + b * c)
+            CHECK_FLOAT(F32, BOTH, vmls, , (A, B, C), a - b * c) CHECK_FLOAT(F32, BOTH, vneg, , (A), -a)
+                CHECK_FLOAT(F32, BOTH, vabs, , (A), std::fabs(a))
+                    CHECK_FLOAT(F32, BOTH, vabd, , (A, B), std::fabs(a - b))
+                        CHECK_FLOAT(F32, BOTH, vmax, , (A, B),
+                                    a != a || b != b ? NAN
+                                    : a > b || (a == b && !std::signbit(a))
+                                        ? a
+                                        : b) CHECK_FLOAT(F32, BOTH, vmin, , (A, B),
+                                                         a != a || b != b                       ? NAN
+                                                         : a < b || (a == b && std::signbit(a)) ? a
+                                                                                                : b)
+                            CHECK_FLOAT(F32, BOTH, vceq, , (A, B), -double(a == b))
+                                CHECK_FLOAT(F32, BOTH, vcge, , (A, B), -double(a >= b))
+                                    CHECK_FLOAT(F32, BOTH, vcgt, , (A, B), -double(a > b))
+                                        CHECK_FLOAT(F32, BOTH, vcle, , (A, B), -double(a <= b))
+                                            CHECK_FLOAT(F32, BOTH, vclt, , (A, B), -double(a < b))
+                                                CHECK_FLOAT(F32, BOTH, vcage, , (A, B),
+                                                            -double(std::fabs(a) >= std::fabs(b)))
+                                                    CHECK_FLOAT(F32, BOTH, vcagt, , (A, B),
+                                                                -double(std::fabs(a) > std::fabs(b)))
+                                                        CHECK_FLOAT(F32, BOTH, vcale, , (A, B),
+                                                                    -double(std::fabs(a) <= std::fabs(b)))
+                                                            CHECK_FLOAT(F32, BOTH, vcalt, , (A, B),
+                                                                        -double(std::fabs(a) < std::fabs(b)))
+                                                                CHECK_FLOAT(F32, BOTH, vrecps, , (A, B),
+                                                                            2 - stepProduct(a, b))
+                                                                    CHECK_FLOAT(F32, BOTH, vrsqrts, , (A, B),
+                                                                                (3 - stepProduct(a, b)) / 2)}
+
+TEST(Neon, Conversions){CHECK_FLOAT(S32, BOTH, vcvt, _f32, (A), a) CHECK_FLOAT(U32, BOTH, vcvt, _f32, (A), a)
+                            CHECK_FLOAT(S32, RIGHT, vcvt, _n_f32, (A, n), std::ldexp(a, -n))
+                                CHECK_FLOAT(U32, RIGHT, vcvt, _n_f32, (A, n), std::ldexp(a, -n))
+                                    CHECK_FLOAT(F32, BOTH, vcvt, _s32, (A), nmb::toInteger<int32_t>(a))
+                                        CHECK_FLOAT(F32, BOTH, vcvt, _u32, (A), nmb::toInteger<uint32_t>(a))
+                                            CHECK_FLOAT(F32, RIGHT, vcvt, _n_s32, (A, n),
+                                                        nmb::toInteger<int32_t>(std::ldexp(a, n)))
+                                                CHECK_FLOAT(F32, RIGHT, vcvt, _n_u32, (A, n),
+                                                            nmb::toInteger<uint32_t>(std::ldexp(a, n)))}
 
 TEST(Neon, MovedLanes){
-    CHECK_MOVED(ALL, SHORT, vcombine, , VV, i) CHECK_MOVED(ALL, LONG, vget, _low, V, i)
-        CHECK_MOVED(ALL, LONG, vget, _high, V, i + count / 2) CHECK_MOVED(NUMBERS, BOTH, vrev64, , V,
-                                                                          i ^ (64 / bits - 1))
-            CHECK_MOVED(BYTES, BOTH, vrev32, , V, i ^ 3) CHECK_MOVED(BYTES, BOTH, vrev16, , V, i ^ 1)
-                CHECK_MOVED(NUMBERS, BOTH, vzip, , VV, i / 2 + i % 2 * count)
-                    CHECK_MOVED(NUMBERS, BOTH, vuzp, , VV, i * 2 % (2 * count) + i / count)
-                        CHECK_MOVED(NUMBERS, BOTH, vtrn, , VV, i % count / 2 * 2 + i / count + i % 2 * count)
-#define EXTRACT(type, ...)                                                                                   \
-    BOTH_BY(type, 0, __VA_ARGS__) SHORT_BY(type, 64 / bits - 1, __VA_ARGS__) LONG_EXTRACT(type, __VA_ARGS__)
-#define LONG_EXTRACT(type, name, ...)                                                                        \
-    LONG_BY(type, 1, name##q, __VA_ARGS__) LONG_BY(type, 128 / bits - 1, name##q, __VA_ARGS__)
-                            CHECK_MOVED(ALL, EXTRACT, vext, , VVN, i + n)
-                                CHECK_MOVED(ALL, BOTH, vdup, _n, E, 0) CHECK_MOVED(ALL, BOTH, vmov, _n, E, 0)
-                                    CHECK_MOVED(ALL, EXTRACT, vset, _lane, EVN, i == n ? 0 : count + i)}
+    CHECK_MOVED(ALL, SHORT, vcombine, , (A, B), i) CHECK_MOVED(ALL, LONG, vget, _low, (A), i)
+        CHECK_MOVED(ALL, LONG, vget, _high, (A), i + count / 2) CHECK_MOVED(ALL, BOTH, vdup, _n, (A[0]), 0)
+            CHECK_MOVED(ALL, BOTH, vmov, _n, (A[0]), 0)
+                CHECK_MOVED(ALL, LANE, vset, _lane, (A[0], B, n), i == n ? 0 : count + i)
+                    CHECK_MOVED(ALL, LANE, vext, , (A, B, n), i + n) CHECK_MOVED(NUMBERS, BOTH, vrev64, , (A),
+                                                                                 i ^ (64 / bits - 1))
+                        CHECK_MOVED(BYTES, BOTH, vrev32, , (A), i ^ 3) CHECK_MOVED(BYTES, BOTH, vrev16, , (A),
+                                                                                   i ^ 1)
+                            CHECK_MOVED(NUMBERS, BOTH, vzip, , (A, B), i / 2 + i % 2 * count)
+                                CHECK_MOVED(NUMBERS, BOTH, vuzp, , (A, B), i * 2 % (2 * count) + i / count)
+                                    CHECK_MOVED(NUMBERS, BOTH, vtrn, , (A, B),
+                                                i % count / 2 * 2 + i / count + i % 2 * count)}
+
+TEST(Neon,
+     Memory){CHECK_MOVED(ALL, LOAD, vld1, , (POINTER), i) CHECK_MOVED(ALL, LOAD, vld1, _dup, (POINTER), 0)
+                 CHECK_MOVED(ALL, LOAD_LAST, vld1, _lane, (POINTER, B, n), i == n ? 0 : count + i)
+
+// Stores the first operand over the second; n is a vector's last lane.
+#define STORE_OVER(Vector, size, intrinsic, arguments)                                                       \
+    {                                                                                                        \
+        using V = Vector;                                                                                    \
+        COMPARE(#intrinsic, Memory<V>, Memory<V>, V, size / bits - 1, [&] {                                  \
+            Register out = in[1];                                                                            \
+            Element<V>* const to = (Element<V>*)out.bytes;                                                   \
+            intrinsic arguments;                                                                             \
+            return out;                                                                                      \
+        }())                                                                                                 \
+    }
+#define STORE(type, name, tail, arguments)                                                                   \
+    STORE_OVER(D_##type, 64, name##tail##_##type, arguments)                                                 \
+    STORE_OVER(Q_##type, 128, name##q##tail##_##type, arguments)
+                     CHECK_MOVED(ALL, STORE, vst1, , (to, in[0]), i <= n ? i : count + i)
+                         CHECK_MOVED(ALL, STORE, vst1, _lane, (to, in[0], n), i == 0 ? n : count + i)
+
+#define SEVERAL(ways)                                                                                        \
+    CHECK_MOVED(NUMBERS, LOAD_LAST, vld##ways, , (POINTER), i % (n + 1) * ways + i / (n + 1))                \
+    CHECK_MOVED(NUMBERS, LOAD_LAST, vld##ways, _dup, (POINTER), i / (n + 1))                                 \
+    CHECK_MOVED(SCALED, LOAD_LAST, vld##ways, _lane, (POINTER, in[1], n),                                    \
+                i % (n + 1) == n ? i / (n + 1) : count + i)                                                  \
+    CHECK_MOVED(NUMBERS, STORE, vst##ways, , (to, in[0]),                                                    \
+                i < ways * (n + 1) ? i % ways * (n + 1) + i / ways : count + i)                              \
+    CHECK_MOVED(SCALED, STORE, vst##ways, _lane, (to, in[0], n), i < ways ? i * (n + 1) + n : count + i)
+                             SEVERAL(2) SEVERAL(3) SEVERAL(4)}
+
+// Forms that other intrinsics can replace.
+TEST(Neon, CombinedForms){
+#define SAME(Vector, type, one, other)                                                                       \
+    {                                                                                                        \
+        using V [[maybe_unused]] = Vector;                                                                   \
+        using D [[maybe_unused]] = D_##type;                                                                 \
+        using W [[maybe_unused]] = W_##type;                                                                 \
+        Register (*const model)(const Register*) = [](const Register* in) -> Register { return other; };     \
+        COMPARE(#one, decltype(run(nullptr)), V, V, 0, one)                                                  \
+    }
+// Whose last operand is one value or one lane.
+#define ONE(type, q, V, name, ...)                                                                           \
+    SAME(V, type, name##q##_n_##type(__VA_ARGS__, LANES_C[1]),                                               \
+         name##q##_##type(__VA_ARGS__, vdup##q##_n_##type(LANES_C[1])))                                      \
+    SAME(V, type, name##q##_lane_##type(__VA_ARGS__, LANES_C, 1),                                            \
+         name##q##_##type(__VA_ARGS__, vdup##q##_lane_##type(LANES_C, 1)))
+#define ONE_SHORT(type, ...) ONE(type, , D_##type, __VA_ARGS__)
+#define ONE_BOTH(type, ...) ONE_SHORT(type, __VA_ARGS__) ONE(type, q, Q_##type, __VA_ARGS__)
+    SCALED(ONE_BOTH, vmul, A) SCALED(ONE_BOTH, vmla, A, B) SCALED(ONE_BOTH, vmls, A, B)
+        SCALED_INTEGERS(ONE_SHORT, vmull, A) SCALED_INTEGERS(ONE_SHORT, vmlal, WIDE_A, B)
+            SCALED_INTEGERS(ONE_SHORT, vmlsl, WIDE_A, B) DOUBLED(ONE_BOTH, vqdmulh, A)
+                DOUBLED(ONE_BOTH, vqrdmulh, A) DOUBLED(ONE_SHORT, vqdmull, A)
+                    DOUBLED(ONE_SHORT, vqdmlal, WIDE_A, B) DOUBLED(ONE_SHORT, vqdmlsl, WIDE_A, B)
+
+#define PAIRS(type, name, operation)                                                                         \
+    SAME(D_##type, type, name##_##type(A, B),                                                                \
+         operation##_##type(vuzp_##type(A, B).val[0], vuzp_##type(A, B).val[1]))
+                        NUMBERS(PAIRS, vpadd, vadd) NUMBERS(PAIRS, vpmax, vmax) NUMBERS(PAIRS, vpmin, vmin)
+
+#define LONG_PAIRS(type, wide)                                                                               \
+    SAME(D_##type, type, vpaddl_##type(A),                                                                   \
+         vget_low_##wide(vaddl_##type(vuzp_##type(A, A).val[0], vuzp_##type(A, A).val[1])))                  \
+    SAME(Q_##type, type, vpaddlq_##type(A),                                                                  \
+         vcombine_##wide(vpaddl_##type(vget_low_##type(A)), vpaddl_##type(vget_high_##type(A))))             \
+    SAME(Q_##type, type, vpadalq_##type(WIDE_A, B), vaddq_##wide(WIDE_A, vpaddlq_##type(B)))
+                            LONG_PAIRS(s8, s16) LONG_PAIRS(s16, s32) LONG_PAIRS(s32, s64) LONG_PAIRS(u8, u16)
+                                LONG_PAIRS(u16, u32) LONG_PAIRS(u32, u64)}
+
+// clang-format on
 
 TEST(Neon, Tables)
 {
@@ -474,87 +575,17 @@ TEST(Neon, Tables)
                               wanted.bytes[i] = at < size ? in[0].bytes[at] : keep ? in[2].bytes[i] : 0;
                           });
     };
-#define TABLE(n, Table)                                                                                      \
+#define TABLE(n)                                                                                             \
     check(                                                                                                   \
-        "vtbl" #n, [](const Register* in) -> Register { return vtbl##n##_u8(Table(in[0]), in[1]); }, 8 * n,  \
-        false);                                                                                              \
+        "vtbl" #n, [](const Register* in) -> Register { return vtbl##n##_u8(in[0], in[1]); }, 8 * n, false); \
     check(                                                                                                   \
-        "vtbx" #n, [](const Register* in) -> Register { return vtbx##n##_u8(in[2], Table(in[0]), in[1]); },  \
-        8 * n, true);
-    TABLE(1, uint8x8_t)
-    TABLE(2, uint8x8x2_t)
-    TABLE(3, uint8x8x3_t)
-    TABLE(4, uint8x8x4_t)
+        "vtbx" #n, [](const Register* in) -> Register { return vtbx##n##_u8(in[2], in[0], in[1]); }, 8 * n,  \
+        true);
+    TABLE(1)
+    TABLE(2)
+    TABLE(3)
+    TABLE(4)
 }
-
-TEST(Neon, Memory){CHECK_MOVED(ALL, BOTH, vld1, , P, i) CHECK_MOVED(ALL, BOTH, vld1, _dup, P, 0)
-                       CHECK_MOVED(ALL, EXTRACT, vld1, _lane, PVN, i == n ? 0 : count + i)
-#define STORE_ONE(store, Structure, V)                                                                       \
-    COMPARE(#store, Structure, Structure, V, 0, [&] {                                                        \
-        Register out;                                                                                        \
-        store((Element<V>*)out.bytes, Structure(in[0]));                                                     \
-        return out;                                                                                          \
-    }())
-#define STORE(type, ways, ...)                                                                               \
-    STORE_ONE(vst##ways##_##type, decltype(vld##ways##_##type(nullptr)), D_##type)                           \
-    STORE_ONE(vst##ways##q_##type, decltype(vld##ways##q_##type(nullptr)), Q_##type)
-                           CHECK_MOVED(ALL, STORE, 1, , , i)
-#define WAYS(ways)                                                                                           \
-    CHECK_MOVED(NUMBERS, BOTH, vld##ways, , P, i % (result / ways) * ways + i / (result / ways))             \
-    CHECK_MOVED(NUMBERS, BOTH, vld##ways, _dup, P, i / (result / ways))                                      \
-    CHECK_MOVED(NUMBERS, STORE, ways, , , i % ways * (result / ways) + i / ways)
-                               WAYS(2) WAYS(3) WAYS(4)}
-
-// Forms that only combine others.
-TEST(Neon, CombinedForms){
-#define SAME(Vector, type, one, other)                                                                       \
-    {                                                                                                        \
-        using V [[maybe_unused]] = Vector;                                                                   \
-        using D [[maybe_unused]] = D_##type;                                                                 \
-        using W [[maybe_unused]] = W_##type;                                                                 \
-        Register (*const model)(const Register*) = [](const Register* in) -> Register { return other; };     \
-        COMPARE(#one, decltype(run(nullptr)), V, V, 0, one)                                                  \
-    }
-#define A V(in[0])
-#define B V(in[1])
-#define C D(in[2])
-#define WIDER W(in[0])
-// An operation whose last operand is one value or one lane; q is empty or q.
-#define ONE(type, q, V, name, ...)                                                                           \
-    SAME(V, type, name##q##_n_##type(__VA_ARGS__, C[1]),                                                     \
-         name##q##_##type(__VA_ARGS__, vdup##q##_n_##type(C[1])))                                            \
-    SAME(V, type, name##q##_lane_##type(__VA_ARGS__, C, 1),                                                  \
-         name##q##_##type(__VA_ARGS__, vdup##q##_lane_##type(C, 1)))
-#define ONE_SHORT(type, ...) ONE(type, , D_##type, __VA_ARGS__)
-#define ONE_BOTH(type, ...) ONE_SHORT(type, __VA_ARGS__) ONE(type, q, Q_##type, __VA_ARGS__)
-    SCALED(ONE_BOTH, vmul, A) SCALED(ONE_BOTH, vmla, A, B) SCALED(ONE_BOTH, vmls, A, B)
-        SCALED_INTEGERS(ONE_SHORT, vmull, A) SCALED_INTEGERS(ONE_SHORT, vmlal, WIDER, B)
-            SCALED_INTEGERS(ONE_SHORT, vmlsl, WIDER, B) MULTIPLIED(ONE_BOTH, vqdmulh, A)
-                MULTIPLIED(ONE_BOTH, vqrdmulh, A) MULTIPLIED(ONE_SHORT, vqdmull, A)
-                    MULTIPLIED(ONE_SHORT, vqdmlal, WIDER, B) MULTIPLIED(ONE_SHORT, vqdmlsl, WIDER, B)
-
-#define PAIRS(type, name, operation)                                                                         \
-    SAME(D_##type, type, name##_##type(A, B),                                                                \
-         operation##_##type(vuzp_##type(A, B).val[0], vuzp_##type(A, B).val[1]))
-                        NUMBERS(PAIRS, vpadd, vadd) NUMBERS(PAIRS, vpmax, vmax) NUMBERS(PAIRS, vpmin, vmin)
-#define LONG_PAIRS(type, wide)                                                                               \
-    SAME(D_##type, type, vpaddl_##type(A),                                                                   \
-         vget_low_##wide(vaddl_##type(vuzp_##type(A, A).val[0], vuzp_##type(A, A).val[1])))                  \
-    SAME(Q_##type, type, vpaddlq_##type(A),                                                                  \
-         vcombine_##wide(vpaddl_##type(vget_low_##type(A)), vpaddl_##type(vget_high_##type(A))))             \
-    SAME(Q_##type, type, vpadalq_##type(WIDER, B), vaddq_##wide(WIDER, vpaddlq_##type(B)))
-                            LONG_PAIRS(s8, s16) LONG_PAIRS(s16, s32) LONG_PAIRS(s32, s64) LONG_PAIRS(u8, u16)
-                                LONG_PAIRS(u16, u32) LONG_PAIRS(u32, u64)}
-
-TEST(Neon, Conversions){CHECK_FLOAT(S32, BOTH, vcvt, _f32, V, a) CHECK_FLOAT(U32, BOTH, vcvt, _f32, V, a)
-                            CHECK_FLOAT(S32, RIGHT, vcvt, _n_f32, VN, std::ldexp(a, -n))
-                                CHECK_FLOAT(U32, RIGHT, vcvt, _n_f32, VN, std::ldexp(a, -n))
-                                    CHECK_FLOAT(F32, BOTH, vcvt, _s32, V, toInteger(a, -0x1p31, 0x1p31 - 1))
-                                        CHECK_FLOAT(F32, BOTH, vcvt, _u32, V, toInteger(a, 0, 0x1p32 - 1))
-                                            CHECK_FLOAT(F32, RIGHT, vcvt, _n_s32, VN,
-                                                        toInteger(std::ldexp(a, n), -0x1p31, 0x1p31 - 1))
-                                                CHECK_FLOAT(F32, RIGHT, vcvt, _n_u32, VN,
-                                                            toInteger(std::ldexp(a, n), 0, 0x1p32 - 1))}
 
 // The estimates' leading 9 bits for those of the operand, by the architecture's formulas.
 uint32_t reciprocalEstimate(uint32_t a)
@@ -606,13 +637,6 @@ TEST(Neon, Estimates)
     const uint32x4_t s = vreinterpretq_u32_f32(vrsqrteq_f32(vreinterpretq_f32_u32(special)));
     EXPECT_TRUE(r[0] == 0 && r[1] == 1u << 31 && r[2] == notNumber && r[3] == notNumber);
     EXPECT_TRUE(s[0] == 0 && s[1] == notNumber && s[2] == notNumber && s[3] == notNumber);
-}
-
-// Zero times infinity counts as zero in the refining steps.
-TEST(Neon, Steps)
-{
-    CHECK_FLOAT(F32, BOTH, vrecps, , VV, 2 - stepProduct(a, b))
-    CHECK_FLOAT(F32, BOTH, vrsqrts, , VV, (3 - stepProduct(a, b)) / 2)
 }
 
 } // namespace

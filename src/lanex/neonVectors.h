@@ -1,0 +1,352 @@
+// Vectors of any element and either length, and what moves their lanes: the ground of neonArithmetic.h.
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+#include <nmmintrin.h>
+#include <type_traits>
+#include <utility>
+
+// Inlined at every level, so that counts and lane numbers are constants where they are used.
+#define NMB_INLINE inline __attribute__((always_inline))
+
+namespace nmb::neon {
+
+// ---- types
+
+template <class E, int bytes>
+struct MakeVector {
+    typedef E type __attribute__((vector_size(bytes)));
+};
+template <class E, int count>
+using Vector = typename MakeVector<E, count* int(sizeof(E))>::type;
+
+template <class V>
+using Element = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;
+template <class V>
+constexpr int count = sizeof(V) / sizeof(Element<V>);
+template <class V>
+constexpr int bits = 8 * sizeof(Element<V>);
+template <class V>
+constexpr bool isFloat = std::is_floating_point_v<Element<V>>;
+template <class V>
+constexpr bool isSigned = std::is_signed_v<Element<V>>;
+
+template <int bits, bool isSigned>
+using Integer = std::conditional_t<
+    isSigned,
+    std::conditional_t<
+        bits == 8, int8_t,
+        std::conditional_t<bits == 16, int16_t, std::conditional_t<bits == 32, int32_t, int64_t>>>,
+    std::conditional_t<
+        bits == 8, uint8_t,
+        std::conditional_t<bits == 16, uint16_t, std::conditional_t<bits == 32, uint32_t, uint64_t>>>>;
+
+template <class V>
+using Signed = Vector<Integer<bits<V>, true>, count<V>>;
+template <class V>
+using Unsigned = Vector<Integer<bits<V>, false>, count<V>>;
+template <class V>
+using Wide = Vector<Integer<bits<V> * 2, isSigned<V>>, count<V>>;
+template <class V>
+using Narrow = Vector<Integer<bits<V> / 2, isSigned<V>>, count<V>>;
+template <class V>
+using PairSum = Vector<Integer<bits<V> * 2, isSigned<V>>, count<V> / 2>;
+template <class V>
+using Twice = Vector<Element<V>, count<V> * 2>;
+template <class V>
+using Half = Vector<Element<V>, count<V> / 2>;
+
+// Alone in its namespace, or calls with one would find all that is here.
+namespace structures {
+template <class V, int n>
+struct Several {
+    V val[n];
+};
+} // namespace structures
+using structures::Several;
+
+using Words = Vector<uint32_t, 4>;
+
+// ---- moving lanes
+
+template <class V>
+NMB_INLINE V select(Unsigned<V> mask, V a, V b)
+{
+    return (V)((mask & (Unsigned<V>)a) | (~mask & (Unsigned<V>)b));
+}
+
+template <class V, class Index, int... i>
+NMB_INLINE auto shuffle(V a, V b, Index, std::integer_sequence<int, i...>)
+{
+    return __builtin_shufflevector(a, b, Index{}(i)...);
+}
+
+// Lane i of the result is lane index(i) of a followed by b.
+template <int n, class V, class Index>
+NMB_INLINE Vector<Element<V>, n> shuffle(V a, V b, Index index)
+{
+    return shuffle(a, b, index, std::make_integer_sequence<int, n>{});
+}
+
+template <class V, class Index>
+NMB_INLINE V permute(V a, Index index)
+{
+    return shuffle<count<V>>(a, a, index);
+}
+
+template <class V>
+NMB_INLINE V splat(Element<V> value)
+{
+    V first{value};
+    return permute(first, [](int) { return 0; });
+}
+
+template <class V>
+NMB_INLINE Twice<V> combine(V low, V high)
+{
+    return shuffle<2 * count<V>>(low, high, [](int i) { return i; });
+}
+
+template <class V>
+NMB_INLINE Half<V> low(V a)
+{
+    return shuffle<count<V> / 2>(a, a, [](int i) { return i; });
+}
+
+template <class V>
+NMB_INLINE Half<V> high(V a)
+{
+    return shuffle<count<V> / 2>(a, a, [](int i) { return i + count<V> / 2; });
+}
+
+// n consecutive lanes of a followed by b, from lane "from" on.
+template <int n = 0, class V>
+NMB_INLINE V window(V a, V b, int from)
+{
+    if constexpr (n < count<V>) {
+        if (from != n)
+            return window<n + 1>(a, b, from);
+        return shuffle<count<V>>(a, b, [](int i) { return i + n; });
+    }
+    return b;
+}
+
+template <class V>
+NMB_INLINE V set(V a, Element<V> value, int lane)
+{
+    a[lane] = value;
+    return a;
+}
+
+// Reverses groups of so many bits.
+template <int group, class V>
+NMB_INLINE V reverse(V a)
+{
+    return permute(a, [](int i) { return i ^ (group / bits<V> - 1); });
+}
+
+template <class V>
+NMB_INLINE V evens(V a, V b)
+{
+    return shuffle<count<V>>(a, b, [](int i) { return 2 * i; });
+}
+
+template <class V>
+NMB_INLINE V odds(V a, V b)
+{
+    return shuffle<count<V>>(a, b, [](int i) { return 2 * i + 1; });
+}
+
+template <class V>
+NMB_INLINE Several<V, 2> zip(V a, V b)
+{
+    return {shuffle<count<V>>(a, b, [](int i) { return i / 2 + i % 2 * count<V>; }),
+            shuffle<count<V>>(a, b, [](int i) { return (i + count<V>) / 2 + i % 2 * count<V>; })};
+}
+
+template <class V>
+NMB_INLINE Several<V, 2> transpose(V a, V b)
+{
+    return {shuffle<count<V>>(a, b, [](int i) { return i / 2 * 2 + i % 2 * count<V>; }),
+            shuffle<count<V>>(a, b, [](int i) { return i / 2 * 2 + 1 + i % 2 * count<V>; })};
+}
+
+// ---- between a vector of either length and an SSE register
+
+template <class V>
+NMB_INLINE __m128i sse(V a)
+{
+    if constexpr (sizeof(V) == 16) {
+        return (__m128i)a;
+    } else {
+        auto bits = (Vector<long long, 1>)a;
+        return __builtin_shufflevector(bits, bits, 0, -1);
+    }
+}
+
+template <class V>
+NMB_INLINE V from(__m128i a)
+{
+    if constexpr (sizeof(V) == 16)
+        return (V)a;
+    else
+        return (V)__builtin_shufflevector(a, a, 0);
+}
+
+// The lanes of a table of bytes that the index names, or else those of "outside".
+template <class V, int n>
+NMB_INLINE V lookUp(const Several<V, n>& table, V index, V outside = V{})
+{
+    const auto part = [&](int i) { return i < n ? table.val[i] : V{}; };
+    const __m128i i = sse(index), past = _mm_set1_epi8(0x70); // beyond 15 this sets the bit that gives 0
+    __m128i r = _mm_shuffle_epi8(sse(combine(part(0), part(1))), _mm_adds_epu8(i, past));
+    if constexpr (n > 2) {
+        const __m128i rest = _mm_sub_epi8(i, _mm_set1_epi8(16));
+        r = _mm_or_si128(r, _mm_shuffle_epi8(sse(combine(part(2), part(3))), _mm_adds_epu8(rest, past)));
+    }
+    return select<V>((Unsigned<V>)((Unsigned<V>)index < 8 * n), from<V>(r), outside);
+}
+
+// ---- memory
+
+template <class V>
+NMB_INLINE V load(const void* from)
+{
+    V a;
+    memcpy(&a, from, sizeof a);
+    return a;
+}
+
+template <class V>
+NMB_INLINE void store(void* to, V a)
+{
+    memcpy(to, &a, sizeof a);
+}
+
+// Interleaved elements. By threes, the lanes of each channel are all different ones in the three vectors, so
+// they are first gathered by blending and then put in order.
+template <int channel, class V>
+NMB_INLINE V channelOfThree(const Several<V, 3>& in)
+{
+    constexpr int n = count<V>;
+    const V two = shuffle<n>(in.val[0], in.val[1], [](int i) { return (n + i) % 3 == channel ? n + i : i; });
+    const V all = shuffle<n>(two, in.val[2], [](int i) { return (2 * n + i) % 3 == channel ? n + i : i; });
+    return permute(all, [](int i) { return (3 * i + channel) % n; });
+}
+
+template <int part, class V>
+NMB_INLINE V partOfThree(V a, V b, V c)
+{
+    constexpr int n = count<V>;
+    const V two = shuffle<n>(a, b, [](int i) { return (part * n + i) % 3 == 1 ? n + i : i; });
+    return shuffle<n>(two, c, [](int i) { return (part * n + i) % 3 == 2 ? n + i : i; });
+}
+
+template <class V>
+NMB_INLINE Several<V, 3> inOrderOfThree(V a, V b, V c)
+{
+    return {partOfThree<0>(a, b, c), partOfThree<1>(a, b, c), partOfThree<2>(a, b, c)};
+}
+
+// By fours, each vector is first sorted by channel; what remains is to transpose 32-bit groups.
+template <class V>
+NMB_INLINE V sortFour(V a)
+{
+    return permute(a, [](int i) { return i % (count<V> / 4) * 4 + i / (count<V> / 4); });
+}
+
+template <class V>
+NMB_INLINE V unsortFour(V a)
+{
+    return permute(a, [](int i) { return i % 4 * (count<V> / 4) + i / 4; });
+}
+
+template <class V>
+NMB_INLINE Several<V, 2> zipWords(V a, V b)
+{
+    const auto r = zip((Words)a, (Words)b);
+    return {(V)r.val[0], (V)r.val[1]};
+}
+
+template <class V>
+NMB_INLINE Several<V, 4> transposeWords(V a, V b, V c, V d)
+{
+    const auto even = zipWords(a, c), odd = zipWords(b, d);
+    const auto first = zipWords(even.val[0], odd.val[0]), last = zipWords(even.val[1], odd.val[1]);
+    return {first.val[0], first.val[1], last.val[0], last.val[1]};
+}
+
+template <int n, class V>
+NMB_INLINE Several<V, n> loadInterleaved(const void* from)
+{
+    const auto in = load<Several<V, n>>(from);
+    if constexpr (count<V> == 1) {
+        return in;
+    } else if constexpr (n == 2) {
+        return {evens(in.val[0], in.val[1]), odds(in.val[0], in.val[1])};
+    } else if constexpr (n == 3 && sizeof(V) == 8) {
+        const auto first = combine(in.val[0], in.val[1]), last = combine(in.val[2], in.val[2]);
+        return {shuffle<count<V>>(first, last, [](int i) { return 3 * i; }),
+                shuffle<count<V>>(first, last, [](int i) { return 3 * i + 1; }),
+                shuffle<count<V>>(first, last, [](int i) { return 3 * i + 2; })};
+    } else if constexpr (n == 3) {
+        return {channelOfThree<0>(in), channelOfThree<1>(in), channelOfThree<2>(in)};
+    } else if constexpr (sizeof(V) == 8) {
+        const auto both = load<Several<Twice<V>, 2>>(from);
+        const auto r = zipWords(sortFour(both.val[0]), sortFour(both.val[1]));
+        return {low(r.val[0]), high(r.val[0]), low(r.val[1]), high(r.val[1])};
+    } else {
+        return transposeWords(sortFour(in.val[0]), sortFour(in.val[1]), sortFour(in.val[2]),
+                              sortFour(in.val[3]));
+    }
+}
+
+template <class V, int n>
+NMB_INLINE void storeInterleaved(void* to, const Several<V, n>& a)
+{
+    constexpr int lanes = count<V>;
+    if constexpr (lanes == 1) {
+        store(to, a);
+    } else if constexpr (n == 2) {
+        store(to, zip(a.val[0], a.val[1]));
+    } else if constexpr (n == 3) {
+        // 11 is the inverse of 3 for every number of lanes.
+        store(to, inOrderOfThree(permute(a.val[0], [](int i) { return i * 11 % lanes; }),
+                                 permute(a.val[1], [](int i) { return (i + lanes - 1) * 11 % lanes; }),
+                                 permute(a.val[2], [](int i) { return (i + lanes - 2) * 11 % lanes; })));
+    } else if constexpr (sizeof(V) == 8) {
+        const auto r = transposeWords(sse(a.val[0]), sse(a.val[1]), sse(a.val[2]), sse(a.val[3]));
+        store(to, Several<Twice<V>, 2>{unsortFour((Twice<V>)r.val[0]), unsortFour((Twice<V>)r.val[1])});
+    } else {
+        const auto r = transposeWords(a.val[0], a.val[1], a.val[2], a.val[3]);
+        store(to, Several<V, 4>{unsortFour(r.val[0]), unsortFour(r.val[1]), unsortFour(r.val[2]),
+                                unsortFour(r.val[3])});
+    }
+}
+
+template <class V, int n>
+NMB_INLINE Several<V, n> loadLane(const Element<V>* from, Several<V, n> a, int lane)
+{
+    for (int i = 0; i < n; i++)
+        a.val[i][lane] = load<Element<V>>(from + i);
+    return a;
+}
+
+template <class V, int n>
+NMB_INLINE void storeLane(Element<V>* to, const Several<V, n>& a, int lane)
+{
+    for (int i = 0; i < n; i++)
+        store<Element<V>>(to + i, a.val[i][lane]);
+}
+
+template <int n, class V>
+NMB_INLINE Several<V, n> loadCopies(const Element<V>* from)
+{
+    Several<V, n> a;
+    for (int i = 0; i < n; i++)
+        a.val[i] = splat<V>(load<Element<V>>(from + i));
+    return a;
+}
+
+} // namespace nmb::neon
