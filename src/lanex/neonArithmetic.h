@@ -270,46 +270,52 @@ NMB_INLINE Vector<float, count<V>> toFloat(V a)
     return __builtin_convertvector(a, Vector<float, count<V>>);
 }
 
-// The estimates have exact bits on ARM, defined by integer formulas on the leading 9 bits of the operand. A
-// float quotient or root is precise enough to give their whole part.
-NMB_INLINE Words reciprocalEstimate(Words a)
+// The estimates have exact bits on ARM: 8 of the fraction, for the operand cut after 8 or 7 bits and a half.
+// "normal" holds the bits of positive floats that are neither subnormal nor infinite.
+NMB_INLINE Words roundEstimate(Floats value)
 {
-    const Floats quotient = 0x1p19f / toFloat(2 * a + 1);
-    return ((Words)_mm_cvttps_epi32(quotient) + 1) >> 1;
+    return ((Words)value + 0x4000) & 0xffff8000;
 }
 
-NMB_INLINE Words rootEstimate(Words a)
+NMB_INLINE Words reciprocalEstimate(Words normal)
 {
-    const Words scaled = select<Words>((Words)(a < 256), 2 * a + 1, 2 * (a | 1));
-    const Floats root = _mm_sqrt_ps(0x1p28f / toFloat(scaled));
-    return ((Words)_mm_cvttps_epi32(root) + 1) >> 1;
+    return roundEstimate(1 / (Floats)((normal & 0xffff8000) | 0x4000));
 }
 
-constexpr uint32_t infinity = 0x7f800000, notNumber = 0x7fc00000;
+NMB_INLINE Words rootEstimate(Words normal)
+{
+    return roundEstimate(1 / _mm_sqrt_ps((Floats)((normal & 0xffff0000) | 0x8000)));
+}
+
+constexpr int32_t leastNormal = 0x00800000, infinity = 0x7f800000, notNumber = 0x7fc00000;
 
 template <class V>
 NMB_INLINE V reciprocal(V a)
 {
-    const Words u = (Words)sse(a), sign = u & 0x80000000, size = u & 0x7fffffff, exponent = size >> 23;
-    if constexpr (!isFloat<V>)
-        return from<V>((__m128i)(reciprocalEstimate(u >> 23 | 256) << 23 | (Words)(sign == 0)));
-    Words r = (253 - exponent) << 23 | (reciprocalEstimate((size >> 15 & 255) | 256) & 255) << 15;
-    r = select<Words>((Words)(exponent == 0), splat<Words>(infinity), r & (Words)(exponent < 253)) | sign;
-    return from<V>((__m128i)select<Words>((Words)(size > infinity), splat<Words>(notNumber), r));
+    using I = Signed<Words>;
+    const I u = (I)sse(a), size = u & 0x7fffffff,
+            last = splat<I>(0x7e7fffff); // beyond it the result is subnormal
+    I r = (I)reciprocalEstimate((Words)min(max(size, splat<I>(leastNormal)), last));
+    r = (size < leastNormal ? splat<I>(infinity) : r & ~(size > last)) | (u ^ size);
+    return from<V>((__m128i)(size > infinity ? splat<I>(notNumber) : r));
 }
 
 template <class V>
 NMB_INLINE V reciprocalRoot(V a)
 {
-    const Words u = (Words)sse(a), sign = u & 0x80000000, size = u & 0x7fffffff, exponent = size >> 23;
-    if constexpr (!isFloat<V>)
-        return from<V>((__m128i)(rootEstimate(u >> 23) << 23 | (Words)(u < 0x40000000)));
-    const Words leading = (size >> 15 & 255) | 256;
-    const Words estimate = rootEstimate(select<Words>((Words)((exponent & 1) == 0), leading, leading >> 1));
-    Words r = ((380 - exponent) >> 1) << 23 | (estimate & 255) << 15;
-    r = select<Words>((Words)(size == infinity), Words{}, r);
-    r = select<Words>((Words)(size > infinity) | (Words)(sign != 0), splat<Words>(notNumber), r);
-    return from<V>((__m128i)select<Words>((Words)(exponent == 0), infinity | sign, r));
+    using I = Signed<Words>;
+    const I u = (I)sse(a), size = u & 0x7fffffff;
+    I r = (I)rootEstimate((Words)max(size, splat<I>(leastNormal))) & ~(size == infinity);
+    r = ((size > infinity) | (u < 0)) ? splat<I>(notNumber) : r;
+    return from<V>((__m128i)(size < leastNormal ? infinity | (u ^ size) : r));
+}
+
+// The same for fractions of 2^32, whose leading 9 bits count. Below "least" the result is the largest number.
+template <class V, class Estimate>
+NMB_INLINE V estimateFraction(V a, uint32_t least, Estimate estimate)
+{
+    const Words u = (Words)sse(a), r = estimate((Words)(toFloat(u >> 23) * 0x1p-9f));
+    return from<V>((__m128i)(r << 8 | 0x80000000 | (Words)(u < least)));
 }
 
 // a * b for the refining steps, in which zero times infinity counts as zero.

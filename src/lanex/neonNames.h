@@ -113,10 +113,10 @@ NEON_MULTIPLIED(NEON_BOTH, vqrdmulh, _n, (V a, Element<V> b), multiplyHigh(a, sp
 NEON_MULTIPLIED(NEON_BOTH, vqrdmulh, _lane, (V a, D b, int n), multiplyHigh(a, splat<V>(b[n]), true))
 
 NEON_BOTH(f32, vrecpe, , (V a), reciprocal(a))
-NEON_BOTH(u32, vrecpe, , (V a), reciprocal(a))
+NEON_BOTH(u32, vrecpe, , (V a), estimateFraction(a, 0x80000000, reciprocalEstimate))
 NEON_BOTH(f32, vrecps, , (V a, V b), 2 - stepProduct(a, b))
 NEON_BOTH(f32, vrsqrte, , (V a), reciprocalRoot(a))
-NEON_BOTH(u32, vrsqrte, , (V a), reciprocalRoot(a))
+NEON_BOTH(u32, vrsqrte, , (V a), estimateFraction(a, 0x40000000, rootEstimate))
 NEON_BOTH(f32, vrsqrts, , (V a, V b), (3 - stepProduct(a, b)) / 2)
 
 // ---- neighbouring lanes
