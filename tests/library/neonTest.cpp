@@ -1,6 +1,6 @@
 // Every NEON operation against a scalar model. On ARM this proves the models, elsewhere the replacements.
-#include "lanex/neon.h"
 #include "frame/convert.h"
+#include "lanex/lanes.h"
 
 #include <gtest/gtest.h>
 
@@ -637,6 +637,17 @@ TEST(Neon, Estimates)
     const uint32x4_t s = vreinterpretq_u32_f32(vrsqrteq_f32(vreinterpretq_f32_u32(special)));
     EXPECT_TRUE(r[0] == 0 && r[1] == 1u << 31 && r[2] == notNumber && r[3] == notNumber);
     EXPECT_TRUE(s[0] == 0 && s[1] == notNumber && s[2] == notNumber && s[3] == notNumber);
+}
+
+TEST(Lanes, AddUpAndWrap)
+{
+    const uint32_t top = 1u << 31;
+    EXPECT_EQ(nmb::total(uint32x4_t{top, 1, top, 3}), 4u);
+    EXPECT_EQ(nmb::total(int32x4_t{INT32_MAX, 1, -5, 2}), INT32_MAX - 2);
+    EXPECT_EQ(nmb::total(uint16x8_t{65535, 65535, 1, 2, 3, 4, 5, 6}), 131091u);
+    EXPECT_EQ(nmb::total(uint64x2_t{uint64_t(top) << 32, 7}), (uint64_t(top) << 32) + 7);
+    EXPECT_EQ(nmb::total(int64x2_t{-8, 3}), -5);
+    EXPECT_EQ(nmb::total(float32x4_t{1e8f, 1, -1e8f, 0.5f}), 0.f);
 }
 
 } // namespace
