@@ -51,12 +51,13 @@ struct ChromaPair {
     uint8_t cb, cr;
 };
 
-// The pair of an odd last column in an interleaved 4:2:2 or 4:2:0 row. Its Cr is read where it belongs while
-// that is inside the plane; behind the last row stands the Cr of the pair before it, or none.
-inline ChromaPair lastPair(const uint8_t* row, uint32_t width, bool lastRow)
+// The pair of an odd last column in an interleaved 4:2:2 or 4:2:0 row. Its Cr is read where it belongs,
+// unless "ends" says that the plane, or what may be looked at, ends with the row's "width" bytes: that is so
+// in a plane's last row. Then the Cr of the pair before it stands in, or none.
+inline ChromaPair lastPair(const uint8_t* row, uint32_t width, bool ends)
 {
     constexpr uint8_t noColour = 128;
-    return {row[width - 1], !lastRow ? row[width] : width > 1 ? row[width - 2] : noColour};
+    return {row[width - 1], !ends ? row[width] : width > 1 ? row[width - 2] : noColour};
 }
 
 } // namespace nmb
