@@ -10,5 +10,6 @@
 #include "nimbro/layout.h"
 #include "nimbro/products.h"
 #include "nimbro/statistics.h"
+#include "nimbro/rgb.h"
 
 #endif
