@@ -13,12 +13,10 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chrom
 {
     if (width % Step)
         return;
-    for (int32_t i = 0; i < width; ++i) {
-        const Pixel pixel = Layout::load(src + i * Layout::bytes);
-        dstY[i] = lumaOf(pixel);
-        if (i % Step == 0)
-            chroma(i / Step, chromaOf(pixel));
-    }
+    for (int32_t i = 0; i < width; ++i)
+        dstY[i] = lumaOf(Layout::load(src + i * Layout::bytes));
+    for (int32_t k = 0; k < width / Step; ++k)
+        chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
 }
 
 // Chroma comes from the first row of each group, the others only have luma.

@@ -11,11 +11,16 @@ static void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t
 {
     if (Step == 2 && length < 2)
         logAssertion("src/cpu/nimbroColorC", line, "length > 1");
-    for (int32_t i = 0; i < length; i += Step) {
-        const ChromaTerms terms(chroma[i / Step]);
-        for (int32_t j = i; j < std::min(i + Step, length); ++j)
-            Layout::store(dst + j * Layout::bytes, rgbOf(luma[j], terms));
+    const auto convert = [=](int32_t i, ChromaTerms terms) {
+        Layout::store(dst + i * Layout::bytes, rgbOf(luma[i], terms));
+    };
+    for (int32_t k = 0; k < length / Step; ++k) {
+        const ChromaTerms terms(chroma[k]);
+        for (int32_t i = 0; i < Step; ++i)
+            convert(k * Step + i, terms);
     }
+    if (length % Step)
+        convert(length - 1, ChromaTerms(chroma[length / Step]));
 }
 
 // "line" is the one that the log names.

@@ -28,12 +28,10 @@ extern nmbRgbToPlanesRow rgb5652yuvpC, rgb8882yuvpC, rgba88882yuvpC, rgb5652yyuv
 extern nmbRgbToPairsRow rgb5652yuvC, rgb8882yuvC, rgba88882yuvC, rgb5652yyuvC, rgb8882yyuvC, rgba88882yyuvC;
 extern nmbRgbToLumaRow rgb5652yC, rgb8882yC, rgba88882yC;
 
-#define NMB_KERNEL(kernel, portable, vector, arguments) extern __typeof__(portable) vector;
-#include "frame/kernels.def"
-
 #pragma GCC visibility pop
 
-#define NMB_KERNEL(kernel, portable, vector, arguments) NIMBRO_API extern __typeof__(portable)* kernel##_;
+#define NMB_KERNEL(kernel, portable, vector, arguments)                                                      \
+    NIMBRO_API extern __typeof__(portable) vector, *kernel##_;
 #include "frame/kernels.def"
 
 NIMBRO_END
