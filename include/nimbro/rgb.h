@@ -22,8 +22,8 @@ NIMBRO_API extern nmbRgbToRgb nmbColorRGB565ToBGR565u8, nmbColorRGB565ToBGR888u8
     nmbColorRGBA8888ToBGR565u8, nmbColorRGBA8888ToBGR888u8, nmbColorRGBA8888ToBGRA8888u8,
     nmbColorRGBA8888ToRGB565u8, nmbColorRGBA8888ToRGB888u8;
 
-/* Full-range BT.601. These functions, alone in the library, take a pixel's first component for BLUE: an image
- * in true RGB order has to be passed through a conversion to BGR first.
+/* Full-range BT.601. These functions take a pixel's first component for BLUE, whatever the layout's name
+ * says; put an image with red first into BGR order before.
  *
  * Chroma isn't averaged: a sample is that of the left (and upper) pixel it stands for. In 4:2:2 and 4:2:0 the
  * width must be even; rows of an odd width that have chroma are left unwritten. A chroma stride of 0 means

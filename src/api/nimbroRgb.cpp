@@ -4,16 +4,16 @@ using namespace nmb;
 
 // The factors are the bytes of a source and of a destination pixel.
 // clang-format off
-#define LAYOUT(function, id, srcBytes, dstBytes)                                                                \
-    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,  \
-                  uint32_t dstStride)                                                                           \
-    {                                                                                                           \
-        Choice choice(id);                                                                                      \
-        choice.remoteNeeds(multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride));            \
-        NMB_CHECK(choice, src && dst && srcWidth && srcHeight &&                                                \
-                  ( srcStride == 0 || srcStride >= (srcWidth*srcBytes) ) &&                                     \
-                  ( dstStride == 0 || dstStride >= (srcWidth*dstBytes)));                                       \
-        choice.call(function##C, src, srcWidth, srcHeight, srcStride, dst, dstStride);                          \
+#define LAYOUT(function, id, srcBytes, dstBytes)                                                             \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  uint8_t* dst, uint32_t dstStride)                                                          \
+    {                                                                                                        \
+        Choice choice(id);                                                                                   \
+        choice.remoteNeeds(multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride));         \
+        NMB_CHECK(choice, src && dst && srcWidth && srcHeight &&                                             \
+                  ( srcStride == 0 || srcStride >= (srcWidth*srcBytes) ) &&                                  \
+                  ( dstStride == 0 || dstStride >= (srcWidth*dstBytes)));                                    \
+        choice.call(function##C, src, srcWidth, srcHeight, srcStride, dst, dstStride);                       \
     }
 // clang-format on
 

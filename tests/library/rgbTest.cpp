@@ -122,6 +122,30 @@ TEST(Rgb, ConvertsOddSizesWhole)
                   "(srcWidth*3*sizeof(uint8_t))) && srcWidth > 1\n"});
 }
 
+TEST(Rgb, AcceleratorsNeedAlignedImages)
+{
+    alignas(16) uint8_t image[32];
+    CapturedLog log("D nimbro_lib_log: nmbColorRGB888ToBGR888u8_");
+    libLogPrint = 1;
+    nmbImplTable[64] = NIMBRO_IMPL_DSP;
+    HW_constraint_checks_enable = 0; // makes no difference here
+    const auto traced = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
+        nmbFunction& vector = nmbFuncTable[4 * 64 + 1];
+        nmbFunction& dsp = nmbFuncTable[4 * 64 + 2];
+        vector = dsp = reinterpret_cast<nmbFunction>(+[] {});
+        nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0);
+        vector = dsp = nullptr;
+        return log.take().at(0);
+    };
+    EXPECT_EQ(traced(image, 8, 0), "K");
+    EXPECT_EQ(traced(image + 8, 8, 0), "C");
+    EXPECT_EQ(traced(image, 4, 0), "C");
+    EXPECT_EQ(traced(image, 8, 25), "C");
+    HW_constraint_checks_enable = 1;
+    nmbImplTable[64] = 0;
+    libLogPrint = 0;
+}
+
 TEST(Rgb, LeavesChromaRowsOfOddWidthsAlone)
 {
     const Bytes white(3 * 3 * 3, 255);
