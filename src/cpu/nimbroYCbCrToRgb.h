@@ -41,11 +41,6 @@ struct ChromaPairs {
     ChromaPair operator[](size_t k) const { return {pairs[2 * k], pairs[2 * k + 1]}; }
 };
 
-constexpr int columnsPerSample(Sampling sampling)
-{
-    return sampling == Sampling::s444 ? 1 : 2;
-}
-
 using PlanarRow = void(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint8_t* dst,
                        int32_t width);
 using PairedRow = void(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst, int32_t width);
@@ -77,7 +72,7 @@ inline void pseudoPlanarToRgb(PairedRow* convert, const uint8_t* srcY, const uin
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
     defaultStride(dstStride, width * Layout::bytes);
     const Rows image{dst, dstStride};
-    const bool cutPair = columnsPerSample(sampling) == 2 && width % 2;
+    const bool cutPair = sampling != Sampling::s444 && width % 2;
     eachChromaRow(sampling, height, [&](ChromaRow row) {
         const uint8_t* pairs = srcC + row.index * srcCStride;
         for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y) {

@@ -1,4 +1,5 @@
 #include "frame/implementations.h"
+#include "frame/tables.h"
 #include "tests/fakes.h"
 
 #include <cmath>
@@ -132,7 +133,7 @@ TEST(Rgb, AcceleratorsNeedAlignedImages)
     const auto traced = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
         nmbFunction& vector = nmbFuncTable[4 * 64 + 1];
         nmbFunction& dsp = nmbFuncTable[4 * 64 + 2];
-        vector = dsp = reinterpret_cast<nmbFunction>(+[] {});
+        vector = dsp = nmbPortable[64];
         nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0);
         vector = dsp = nullptr;
         return log.take().at(0);
