@@ -9,6 +9,7 @@
 #include "nimbro/frame.h"
 #include "nimbro/layout.h"
 #include "nimbro/products.h"
+#include "nimbro/rgb.h"
 #include "nimbro/statistics.h"
 
 #endif

@@ -6,6 +6,8 @@
 #include <opencv2/core.hpp>
 #include <opencv2/imgproc.hpp>
 
+inline const bool oneThread = (cv::setNumThreads(1), true);
+
 inline cv::Mat mat(const columns::Call& call, size_t index, int channels = 1)
 {
     const columns::Buffer& buffer = call.buffers()[index];

@@ -11,12 +11,27 @@ NIMBRO_BEGIN
 
 /* A family's kernels are declared here, those of one type in one declaration. */
 
-#define NMB_KERNEL(kernel, portable, vector, arguments) extern __typeof__(portable) vector;
-#include "frame/kernels.def"
+/* Packed RGB: a row of n pixels from one layout to another. */
+typedef void nmbRgbRow(const uint8_t* src, uint8_t* dst, uint32_t n);
+extern nmbRgbRow rgb565_to_rgb888C, rgb565_to_rgba8888C, rgb565_to_bgr565C, rgb565_to_bgr888C,
+    rgb565_to_bgra8888C, rgb888_to_rgb565C, rgb888_to_rgba8888C, rgb888_to_bgr565C, rgb888_to_bgr888C,
+    rgb888_to_bgra8888C, rgba8888_to_rgb565C, rgba8888_to_rgb888C, rgba8888_to_bgr565C, rgba8888_to_bgr888C,
+    rgba8888_to_bgra8888C;
+
+/* RGB to YCbCr: a row of luma with separate rows of Cb and Cr, with pairs of both, or alone. */
+typedef void nmbRgbToPlanesRow(const uint8_t* src, uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                               int32_t width);
+typedef void nmbRgbToPairsRow(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, int32_t width);
+typedef void nmbRgbToLumaRow(const uint8_t* src, uint8_t* dstY, int32_t width);
+extern nmbRgbToPlanesRow rgb5652yuvpC, rgb8882yuvpC, rgba88882yuvpC, rgb5652yyuvpC, rgb8882yyuvpC,
+    rgba88882yyuvpC;
+extern nmbRgbToPairsRow rgb5652yuvC, rgb8882yuvC, rgba88882yuvC, rgb5652yyuvC, rgb8882yyuvC, rgba88882yyuvC;
+extern nmbRgbToLumaRow rgb5652yC, rgb8882yC, rgba88882yC;
 
 #pragma GCC visibility pop
 
-#define NMB_KERNEL(kernel, portable, vector, arguments) NIMBRO_API extern __typeof__(portable)* kernel##_;
+#define NMB_KERNEL(kernel, portable, vector, arguments)                                                      \
+    NIMBRO_API extern __typeof__(portable) vector, *kernel##_;
 #include "frame/kernels.def"
 
 NIMBRO_END

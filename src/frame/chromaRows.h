@@ -1,0 +1,63 @@
+// How YCbCr images of any size are walked: which luma rows share a chroma row, and what an odd last column
+// takes.
+//
+//     eachChromaRow(Sampling::s420, height, [&](ChromaRow row) {
+//         for (uint32_t i = 0; i < row.lumaRows; ++i)
+//             convert(luma.row(row.luma + i), chroma.row(row.index), ...);
+//     });
+//
+// Chroma sample k of a 4:2:2 or 4:2:0 row belongs to the columns 2k and 2k + 1, so an odd last column has a
+// sample of its own. Planar rows hold it. A row of interleaved pairs is only promised to have "width" bytes:
+// then that sample's Cr lies one byte behind them. Convert the even columns in whole pairs and the last one
+// with lastPair; when writing such a row, leave that Cr out.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace nmb {
+
+enum class Sampling { s444, s422, s420 };
+
+constexpr uint32_t chromaColumns(Sampling sampling, uint32_t width)
+{
+    return sampling == Sampling::s444 ? width : width / 2 + width % 2;
+}
+
+constexpr uint32_t chromaRows(Sampling sampling, uint32_t height)
+{
+    return sampling == Sampling::s420 ? height / 2 + height % 2 : height;
+}
+
+struct ChromaRow {
+    size_t index;      // in the chroma planes
+    size_t luma;       // the first luma row that it serves
+    uint32_t lumaRows; // 2 in 4:2:0, but 1 in the last row of an odd height; else 1
+    bool last;         // no chroma row follows
+};
+
+// Calls rows(ChromaRow) for every chroma row from top to bottom.
+template <class Rows>
+inline void eachChromaRow(Sampling sampling, uint32_t height, Rows&& rows)
+{
+    const uint32_t count = chromaRows(sampling, height), shared = sampling == Sampling::s420 ? 2 : 1;
+    for (size_t i = 0; i < count; ++i) {
+        const bool last = i + 1 == count;
+        rows(ChromaRow{i, i * shared, last && height % shared ? 1 : shared, last});
+    }
+}
+
+struct ChromaPair {
+    uint8_t cb, cr;
+};
+
+// The pair of an odd last column in an interleaved 4:2:2 or 4:2:0 row. Its Cr is read where it belongs,
+// unless "ends" says that the plane, or what may be looked at, ends with the row's "width" bytes: that is so
+// in a plane's last row. Then the Cr of the pair before it stands in, or none.
+inline ChromaPair lastPair(const uint8_t* row, uint32_t width, bool ends)
+{
+    constexpr uint8_t noColour = 128;
+    return {row[width - 1], !ends ? row[width] : width > 1 ? row[width - 2] : noColour};
+}
+
+} // namespace nmb
