@@ -23,11 +23,11 @@ Bytes drawScene(float time)
             const float up = y < horizon ? y / horizon : (2 * horizon - y + 14 * wave) / horizon;
             const float dy = y < horizon ? y - sunY : 2 * horizon - y - sunY + 9 * wave;
             const float glow = 60 / (60 + std::max(0.0f, std::hypot(x - 420.0f, dy) - 34));
-            const float light = y < horizon ? 1 : 0.7f;
+            const float light = y < horizon ? 1 : 0.6f;
             uint8_t* pixel = &bgr[3 * (y * width + x)];
-            pixel[0] = uint8_t(light * std::min(255.0f, 150 - 70 * up + 60 * glow));
-            pixel[1] = uint8_t(light * std::min(255.0f, 70 + 60 * up + 150 * glow));
-            pixel[2] = uint8_t(light * std::min(255.0f, 60 + 150 * up + 190 * glow));
+            pixel[0] = uint8_t(std::min(255.0f, light * (150 - 70 * up + 60 * glow)));
+            pixel[1] = uint8_t(std::min(255.0f, light * (70 + 60 * up + 150 * glow)));
+            pixel[2] = uint8_t(std::min(255.0f, light * (60 + 150 * up + 190 * glow)));
         }
     return bgr;
 }
