@@ -6,6 +6,8 @@
 #define NIMBRO_H
 
 #include "nimbro/arithmetic.h"
+#include "nimbro/channels.h"
+#include "nimbro/chroma.h"
 #include "nimbro/frame.h"
 #include "nimbro/layout.h"
 #include "nimbro/products.h"

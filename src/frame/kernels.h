@@ -2,7 +2,7 @@
 #ifndef NIMBRO_KERNELS_H
 #define NIMBRO_KERNELS_H
 
-#include "nimbro/export.h"
+#include "nimbro/channels.h"
 
 #include <stdint.h>
 
@@ -27,6 +27,34 @@ extern nmbRgbToPlanesRow rgb5652yuvpC, rgb8882yuvpC, rgba88882yuvpC, rgb5652yyuv
     rgba88882yyuvpC;
 extern nmbRgbToPairsRow rgb5652yuvC, rgb8882yuvC, rgba88882yuvC, rgb5652yyuvC, rgb8882yyuvC, rgba88882yyuvC;
 extern nmbRgbToLumaRow rgb5652yC, rgb8882yC, rgba88882yC;
+
+/* Chroma rows, n as frame/kernels.def says. Only the interleaving row has its destination first. */
+typedef void nmbChromaRow(const uint8_t* src, uint8_t* dst, uint32_t n);
+typedef void nmbChromaRows(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32_t n);
+typedef void nmbChromaPairsRow(const uint8_t* src, uint8_t* dstCb, uint8_t* dstCr, uint32_t n);
+extern nmbChromaRow downsample_horizontalC, downsample_horizontal_iC, chroma_up_hori_planarC, chroma_up_horiC;
+extern nmbChromaRows downsample_and_interleave_horizontalC, upsample_and_interleave_horizontalC,
+    chroma_up_vertC, chroma_up_2d_planarC, chroma_up_2dC;
+extern nmbChromaPairsRow downsample_and_deinterleave_horizontalC, upsample_and_deinterleave_horizontalC;
+extern void inmb_yuv_deinterleave_cbcrC(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1);
+extern void inmb_yuv_interleave_chromaC(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1);
+
+/* Channel extraction: whole images of one plane, or with a plane of chroma pairs. */
+typedef void nmbExtractPacked(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride);
+typedef void nmbExtractPseudoPlanar(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
+                                    nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride);
+extern nmbExtractPacked inmbChannelExtractFromRGB_C, inmbChannelExtractFromRGBA_C,
+    inmbChannelExtractFromUYVY_C, inmbChannelExtractFromYUYV_C;
+extern nmbExtractPseudoPlanar inmbChannelExtractFromNV12_C, inmbChannelExtractFromNV21_C;
+
+/* Three planes: there is no cell, because rows are copied whole. */
+typedef void nmbExtractPlanar(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
+                              const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3,
+                              uint32_t src3Stride, nmbChannelType srcChannel, uint8_t* dst,
+                              uint32_t dstStride);
+extern nmbExtractPlanar inmbChannelExtractFromIYUV, inmbChannelExtractFromYUV4;
 
 #pragma GCC visibility pop
 

@@ -249,17 +249,22 @@ NMB_INLINE Several<V, 3> inOrderOfThree(V a, V b, V c)
     return {partOfThree<0>(a, b, c), partOfThree<1>(a, b, c), partOfThree<2>(a, b, c)};
 }
 
+// A part of 16 bytes by threes, from the third channel and from the pairs of the first two: those of 8
+// pixels, from pixel 4 * part on. Bytes are cheaper to shuffle than to select.
+template <int part, class V>
+NMB_INLINE V withThird(V pairs, V third)
+{
+    return shuffle<16>(pairs, third, [](int i) {
+        const int pixel = (16 * part + i) / 3, channel = (16 * part + i) % 3;
+        return channel == 2 ? 16 + pixel : 2 * (pixel - 4 * part) + channel;
+    });
+}
+
 // By fours, each vector is first sorted by channel; what remains is to transpose 32-bit groups.
 template <class V>
 NMB_INLINE V sortFour(V a)
 {
     return permute(a, [](int i) { return i % (count<V> / 4) * 4 + i / (count<V> / 4); });
-}
-
-template <class V>
-NMB_INLINE V unsortFour(V a)
-{
-    return permute(a, [](int i) { return i % 4 * (count<V> / 4) + i / 4; });
 }
 
 template <class V>
@@ -310,18 +315,20 @@ NMB_INLINE void storeInterleaved(void* to, const Several<V, n>& a)
         store(to, a);
     } else if constexpr (n == 2) {
         store(to, zip(a.val[0], a.val[1]));
+    } else if constexpr (n == 3 && lanes == 16) {
+        const auto pairs = zip(a.val[0], a.val[1]);
+        store(to, Several<V, 3>{withThird<0>(pairs.val[0], a.val[2]),
+                                withThird<1>(window(pairs.val[0], pairs.val[1], 8), a.val[2]),
+                                withThird<2>(pairs.val[1], a.val[2])});
     } else if constexpr (n == 3) {
         // 11 is the inverse of 3 for every number of lanes.
         store(to, inOrderOfThree(permute(a.val[0], [](int i) { return i * 11 % lanes; }),
                                  permute(a.val[1], [](int i) { return (i + lanes - 1) * 11 % lanes; }),
                                  permute(a.val[2], [](int i) { return (i + lanes - 2) * 11 % lanes; })));
-    } else if constexpr (sizeof(V) == 8) {
-        const auto r = transposeWords(sse(a.val[0]), sse(a.val[1]), sse(a.val[2]), sse(a.val[3]));
-        store(to, Several<Twice<V>, 2>{unsortFour((Twice<V>)r.val[0]), unsortFour((Twice<V>)r.val[1])});
     } else {
-        const auto r = transposeWords(a.val[0], a.val[1], a.val[2], a.val[3]);
-        store(to, Several<V, 4>{unsortFour(r.val[0]), unsortFour(r.val[1]), unsortFour(r.val[2]),
-                                unsortFour(r.val[3])});
+        const auto even = zip(a.val[0], a.val[2]), odd = zip(a.val[1], a.val[3]);
+        store(to, zip(even.val[0], odd.val[0]));
+        store(static_cast<char*>(to) + 2 * sizeof(V), zip(even.val[1], odd.val[1]));
     }
 }
 
