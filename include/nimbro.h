@@ -8,6 +8,8 @@
 #include "nimbro/arithmetic.h"
 #include "nimbro/channels.h"
 #include "nimbro/chroma.h"
+#include "nimbro/colorBlocks.h"
+#include "nimbro/colorSpaces.h"
 #include "nimbro/frame.h"
 #include "nimbro/layout.h"
 #include "nimbro/products.h"

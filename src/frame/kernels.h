@@ -56,6 +56,11 @@ typedef void nmbExtractPlanar(const uint8_t* src1, uint32_t srcWidth, uint32_t s
                               uint32_t dstStride);
 extern nmbExtractPlanar inmbChannelExtractFromIYUV, inmbChannelExtractFromYUV4;
 
+/* Lab: n pixels, the sRGB curve, the cube roots, and between them work areas of 32, 24 and 48 values that a
+ * kernel may use. A vector kernel takes a multiple of 8 pixels. */
+extern void rgb2labC(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curve, uint16_t* lookup,
+                     uint16_t* index, uint16_t* knots, const uint16_t* cubeRoots);
+
 #pragma GCC visibility pop
 
 #define NMB_KERNEL(kernel, portable, vector, arguments)                                                      \

@@ -1,0 +1,15 @@
+#include "frame/dispatch.h"
+
+using namespace nmb;
+
+void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint8_t* dst, uint32_t dstStride)
+{
+    Choice choice(79);
+    choice.remoteNeeds(multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride));
+    // clang-format off
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && ( srcStride == 0 || srcStride >= srcWidth*4 ) &&
+                      ( dstStride == 0 || dstStride >= srcWidth*4 ));
+    // clang-format on
+    choice.call(nmbColorRGBA8888ToLABu8C, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}

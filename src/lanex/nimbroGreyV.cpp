@@ -1,0 +1,163 @@
+#include "cpu/nimbroGrey.h"
+
+#include "lanex/blocks.h"
+#include "lanex/lookup.h"
+#include "lanex/pixels.h"
+
+using namespace nmb;
+
+namespace {
+
+// (A a + B b + C c) >> Shift in 16-bit lanes, from the products of the weights' upper and lower bits. Only
+// the lower ones have bits to lose, so the result is exact.
+template <int Shift, int A, int B, int C>
+uint16x8_t weighted(uint8x8_t a, uint8x8_t b, uint8x8_t c)
+{
+    constexpr int low = (1 << Shift) - 1;
+    static_assert((A >> Shift) + (B >> Shift) + (C >> Shift) < 256 &&
+                  (A & low) + (B & low) + (C & low) <= 257);
+    uint16x8_t upper = vmull_u8(a, vdup_n_u8(A >> Shift)), lower = vmull_u8(a, vdup_n_u8(A & low));
+    upper = vmlal_u8(upper, b, vdup_n_u8(B >> Shift)), lower = vmlal_u8(lower, b, vdup_n_u8(B & low));
+    upper = vmlal_u8(upper, c, vdup_n_u8(C >> Shift)), lower = vmlal_u8(lower, c, vdup_n_u8(C & low));
+    return vsraq_n_u16(upper, lower, Shift);
+}
+
+uint8x8_t rounded(uint16x8_t sum)
+{
+    return vrshrn_n_u16(sum, 8);
+}
+
+// 128 + (first + 1 - second * weight / 16384) / 2; rounding down twice is rounding down once.
+uint8x8_t chroma(int16x8_t first, int16x8_t second, int16_t weight)
+{
+    const int16x8_t rest = vqdmulhq_n_s16(second, static_cast<int16_t>(-2 * weight));
+    return vqshrun_n_s16(vaddq_s16(vaddq_s16(first, rest), vdupq_n_s16(257)), 1);
+}
+
+int16x8_t difference(uint8x8_t a, uint8x8_t b)
+{
+    return vreinterpretq_s16_u16(vsubl_u8(a, b));
+}
+
+// Applies to both halves of 16 lanes.
+template <class Half>
+uint8x16_t halves(uint8x16_t a, uint8x16_t b, uint8x16_t c, Half half)
+{
+    return vcombine_u8(half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c)),
+                       half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c)));
+}
+
+void greyRow(const Rgb* src, uint8_t* dst, uint32_t n)
+{
+    const auto grey = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
+        return rounded(weighted<8, 19595, 38469, 7471>(r, g, b));
+    };
+    eachBlock<16>(
+        n,
+        [=](size_t i) {
+            const Planes from = loadPlanes<RGB888>(&src[i].red);
+            vst1q_u8(dst + i, halves(from.red, from.green, from.blue, grey));
+        },
+        [=](size_t i) { dst[i] = greyOf(src[i]); });
+}
+
+void yCrCbRow(const Rgb* src, YCrCb* dst, uint32_t n)
+{
+    const auto luma = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
+        return rounded(weighted<7, 9798, 19235, 3736>(r, g, b));
+    };
+    const auto cr = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
+        return chroma(difference(r, g), difference(b, g), 2664);
+    };
+    const auto cb = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
+        return chroma(difference(b, g), difference(r, g), 5529);
+    };
+    eachBlock<16>(
+        n,
+        [=](size_t i) {
+            const Planes from = loadPlanes<RGB888>(&src[i].red);
+            const uint8x16x3_t to = {{halves(from.red, from.green, from.blue, luma),
+                                      halves(from.red, from.green, from.blue, cr),
+                                      halves(from.red, from.green, from.blue, cb)}};
+            vst3q_u8(&dst[i].y, to);
+        },
+        [=](size_t i) { dst[i] = yCrCbOf(src[i]); });
+}
+
+struct Reciprocals {
+    uint32x4_t low, high;
+
+    explicit Reciprocals(uint8x8_t of)
+    {
+        uint8_t at[8];
+        vst1_u8(at, of);
+        low = fourLanes([&](int i) { return OneByxLUT[at[i]]; });
+        high = fourLanes([&](int i) { return OneByxLUT[at[i + 4]]; });
+    }
+};
+
+uint8x8_t saturation(uint8x8_t value, uint8x8_t range)
+{
+    const Reciprocals scale(value);
+    const uint16x8_t r = vmovl_u8(range);
+    const auto part = [](uint32x4_t scale, uint16x4_t range) {
+        const uint32x4_t share = vmulq_u32(scale, vmovl_u16(range));
+        return vrshrn_n_u32(vsubq_u32(vshlq_n_u32(share, 8), share), 16);
+    };
+    return vmovn_u16(vcombine_u16(part(scale.low, vget_low_u16(r)), part(scale.high, vget_high_u16(r))));
+}
+
+uint8x8_t hue(uint8x8_t r, uint8x8_t g, uint8x8_t b, uint8x8_t value, uint8x8_t range)
+{
+    const uint8x8_t isRed = vceq_u8(r, value), isGreen = vceq_u8(g, value);
+    const uint8x8_t from = vbsl_u8(isRed, g, vbsl_u8(isGreen, b, r)),
+                    less = vbsl_u8(isRed, b, vbsl_u8(isGreen, r, g)),
+                    sixths = vbsl_u8(isRed, vand_u8(vclt_u8(g, b), vdup_n_u8(6)),
+                                     vbsl_u8(isGreen, vdup_n_u8(2), vdup_n_u8(4)));
+    const Reciprocals scale(range);
+    const int16x8_t difference = vreinterpretq_s16_u16(vsubl_u8(from, less));
+    const uint16x8_t start = vmovl_u8(sixths);
+    const auto part = [](uint32x4_t scale, int16x4_t difference, uint16x4_t start) {
+        const uint32x4_t sum =
+            vmlaq_u32(vshlq_n_u32(vmovl_u16(start), 16), scale, vreinterpretq_u32_s32(vmovl_s16(difference)));
+        return vrshrn_n_u32(vshrq_n_u32(vmulq_n_u32(sum, 85), 1), 16);
+    };
+    return vmovn_u16(vcombine_u16(part(scale.low, vget_low_s16(difference), vget_low_u16(start)),
+                                  part(scale.high, vget_high_s16(difference), vget_high_u16(start))));
+}
+
+void rgb8882hsvV(const Rgb* src, Hsv* dst, uint32_t n)
+{
+    eachBlock<8>(
+        n,
+        [=](size_t i) {
+            const uint8x8x3_t from = vld3_u8(&src[i].red);
+            const uint8x8_t r = from.val[0], g = from.val[1], b = from.val[2];
+            const uint8x8_t value = vmax_u8(r, vmax_u8(g, b)),
+                            range = vsub_u8(value, vmin_u8(r, vmin_u8(g, b)));
+            const uint8x8x3_t to = {{hue(r, g, b, value, range), saturation(value, range), value}};
+            vst3_u8(&dst[i].hue, to);
+        },
+        [=](size_t i) { dst[i] = hsvOf(src[i]); });
+}
+
+} // namespace
+
+void nmbV5p(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+            uint32_t dstStride)
+{
+    convertRows(greyRow, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbV8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+           uint32_t dstStride)
+{
+    convertRows(yCrCbRow, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+nmbResult nmbV0bka(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                   uint8_t* dst, uint32_t dstStride)
+{
+    convertRows(rgb8882hsvV, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return NIMBRO_RESULT_OK;
+}
