@@ -1,0 +1,23 @@
+#include "opencv.h"
+
+// The first buffer converted into the second one.
+static Peer convert(int code, int srcChannels, int dstChannels)
+{
+    return [=](const columns::Call& call) {
+        return [=, from = mat(call, 0, srcChannels), to = mat(call, 1, dstChannels)] {
+            cv::cvtColor(from, to, code);
+        };
+    };
+}
+
+static const AddPeer colorSpaces[] = {
+    {"nmbColorRGB888ToGrayu8", convert(cv::COLOR_RGB2GRAY, 3, 1)},
+    {"nmbColorRGB888toYCrCbu8_v2", convert(cv::COLOR_RGB2YCrCb, 3, 3)},
+    {"nmbColorRGB888ToHSV888u8", convert(cv::COLOR_RGB2HSV_FULL, 3, 3)},
+    {"nmbColorYCrCb420PseudoPlanarToRGB8888u8", convert(cv::COLOR_YUV2RGBA_NV21, 1, 4)},
+};
+
+// It gives Lab three channels.
+static const AddPeer lab("nmbColorRGBA8888ToLABu8", [](const columns::Call& call) {
+    return [from = mat(call, 0, 4), to = cv::Mat()]() mutable { cv::cvtColor(from, to, cv::COLOR_BGR2Lab); };
+});
