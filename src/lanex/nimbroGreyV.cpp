@@ -22,11 +22,6 @@ uint16x8_t weighted(uint8x8_t a, uint8x8_t b, uint8x8_t c)
     return vsraq_n_u16(upper, lower, Shift);
 }
 
-uint8x8_t rounded(uint16x8_t sum)
-{
-    return vrshrn_n_u16(sum, 8);
-}
-
 // 128 + (first + 1 - second * weight / 16384) / 2; rounding down twice is rounding down once.
 uint8x8_t chroma(int16x8_t first, int16x8_t second, int16_t weight)
 {
@@ -47,25 +42,45 @@ uint8x16_t halves(uint8x16_t a, uint8x16_t b, uint8x16_t c, Half half)
                        half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c)));
 }
 
+// (R red + G green + B blue) >> Shift, rounded, of 16 pixels.
+template <int Shift, int R, int G, int B>
+uint8x16_t lumaOf16(const uint8_t* from)
+{
+#ifndef __ARM_NEON
+    // SSE adds products in pairs. Red and blue each go with green, which has half of its weight there.
+    const auto four = [=](int at, int first) {
+        const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + at));
+        const __m128i red = _mm_setr_epi8(0, -1, 1, -1, 3, -1, 4, -1, 6, -1, 7, -1, 9, -1, 10, -1);
+        const __m128i blue = _mm_setr_epi8(2, -1, 1, -1, 5, -1, 4, -1, 8, -1, 7, -1, 11, -1, 10, -1);
+        const __m128i start = _mm_set1_epi16(static_cast<int16_t>(first));
+        const auto products = [=](__m128i order, int weight, int green) {
+            return _mm_madd_epi16(_mm_shuffle_epi8(bytes, _mm_add_epi8(order, start)),
+                                  _mm_set1_epi32(green << 16 | weight));
+        };
+        const __m128i sum = _mm_add_epi32(products(red, R, G / 2), products(blue, B, G - G / 2));
+        return _mm_srli_epi32(_mm_add_epi32(sum, _mm_set1_epi32(1 << (Shift - 1))), Shift);
+    };
+    // The last four begin 4 bytes later than what is loaded for them, which ends with the pixels.
+    return (uint8x16_t)_mm_packus_epi16(_mm_packs_epi32(four(0, 0), four(12, 0)),
+                                        _mm_packs_epi32(four(24, 0), four(32, 4)));
+#else
+    const Planes planes = loadPlanes<RGB888>(from);
+    return halves(planes.red, planes.green, planes.blue, [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
+        const uint16x8_t sum = weighted<Shift - 8, R, G, B>(r, g, b);
+        return vrshrn_n_u16(sum, 8);
+    });
+#endif
+}
+
 void greyRow(const Rgb* src, uint8_t* dst, uint32_t n)
 {
-    const auto grey = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
-        return rounded(weighted<8, 19595, 38469, 7471>(r, g, b));
-    };
     eachBlock<16>(
-        n,
-        [=](size_t i) {
-            const Planes from = loadPlanes<RGB888>(&src[i].red);
-            vst1q_u8(dst + i, halves(from.red, from.green, from.blue, grey));
-        },
+        n, [=](size_t i) { vst1q_u8(dst + i, (lumaOf16<16, 19595, 38469, 7471>(&src[i].red))); },
         [=](size_t i) { dst[i] = greyOf(src[i]); });
 }
 
 void yCrCbRow(const Rgb* src, YCrCb* dst, uint32_t n)
 {
-    const auto luma = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
-        return rounded(weighted<7, 9798, 19235, 3736>(r, g, b));
-    };
     const auto cr = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
         return chroma(difference(r, g), difference(b, g), 2664);
     };
@@ -76,7 +91,7 @@ void yCrCbRow(const Rgb* src, YCrCb* dst, uint32_t n)
         n,
         [=](size_t i) {
             const Planes from = loadPlanes<RGB888>(&src[i].red);
-            const uint8x16x3_t to = {{halves(from.red, from.green, from.blue, luma),
+            const uint8x16x3_t to = {{lumaOf16<15, 9798, 19235, 3736>(&src[i].red),
                                       halves(from.red, from.green, from.blue, cr),
                                       halves(from.red, from.green, from.blue, cb)}};
             vst3q_u8(&dst[i].y, to);
