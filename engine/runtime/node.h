@@ -1,0 +1,99 @@
+// What a task graph is built of: nodes, the pins through which they name their data, and running-time
+// estimates.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace zun::graph {
+
+class Graph;
+class KernelRegistration;
+
+// Kinds of runners; a mask holds several.
+enum HardwareType : uint32_t { hardwareCpu = 1, hardwareGpu = 2, hardwareDsp = 4, hardwareOther = 128 };
+
+// What a node's body returns: 0 when the node is done, anything else fails the frame.
+using Action = int32_t;
+
+enum class ChannelDirection { input, output };
+
+// Names a channel by the address of its slot. The slot is a pointer to the data; its owner may point it
+// elsewhere between frames. Nodes are connected when they name the same slot.
+template <class T, ChannelDirection Direction>
+struct ChannelView {
+    ChannelView(T* const* slot) : slot(slot) {}
+
+    T* const* slot;
+};
+
+struct Pin {
+    const void* channel; // the slot's address
+    ChannelDirection direction;
+};
+
+// The part of a node that its kernels see.
+struct NodeStub {
+    std::string name;
+};
+
+// The running time of one node on one kind of hardware, in nanoseconds.
+struct HardwareEstimate {
+    uint32_t count = 0; // runs measured
+    uint64_t lastDuration = 0;
+    uint64_t estimate = 0;
+    uint64_t excess = 0; // over the kind on which the node is fastest
+
+    void update(uint64_t duration);
+};
+
+class INode {
+public:
+    using Estimates = std::unordered_map<HardwareType, HardwareEstimate>;
+    using Times = std::unordered_map<HardwareType, uint64_t>;
+
+    virtual ~INode() = default;
+    virtual KernelRegistration& registration() const = 0;
+    // Restricts the node to those of the given kinds that have a kernel, and returns them.
+    virtual uint32_t mask(uint32_t kinds) = 0;
+    virtual uint32_t mask(HardwareType kind) { return mask(uint32_t{kind}); }
+    virtual uint32_t mask() const = 0;
+    virtual void run(HardwareType kind) = 0;
+    virtual const Estimates& estimates() const = 0;
+    virtual void setBody(std::function<Action()> body) = 0;
+    virtual NodeStub& stub() = 0;
+    virtual void setEstimates(const Times& times) = 0;
+    virtual Times getEstimates() const = 0;
+    virtual Times getLastDurations() const = 0;
+    virtual const std::string& name() { return stub().name; }
+};
+
+class NodeBase : public INode {
+public:
+    using INode::estimates;
+    virtual Estimates& estimates() = 0;
+
+    void setBody(std::function<Action()> newBody) override { body = std::move(newBody); }
+    NodeStub& stub() override { return ownStub; }
+
+    const std::vector<Pin>& getPins() const { return pins; }
+    // Runs the kernel, then the body if there is one.
+    Action runAll(HardwareType kind)
+    {
+        run(kind);
+        return body ? body() : 0;
+    }
+
+protected:
+    NodeBase(Graph* owner, std::string name) : owner(owner), ownStub{std::move(name)} {}
+
+    Graph* owner;
+    NodeStub ownStub;
+    std::function<Action()> body;
+    std::vector<Pin> pins;
+};
+
+} // namespace zun::graph

@@ -1,0 +1,117 @@
+// A thread that works through what it is fed, in order, while the feeder goes on.
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <stdexcept>
+#include <thread>
+#include <tuple>
+#include <utility>
+
+namespace zun::graph {
+
+template <class... Items>
+class QueuedGraphRunner {
+public:
+    QueuedGraphRunner() = default;
+    ~QueuedGraphRunner() { stop(); }
+
+    // The thread calls the callback with one item of each type at a time. The callback must not throw (that
+    // ends the process), nor call wait or stop.
+    void create(std::function<void(Items&...)> callback)
+    {
+        std::lock_guard lock(mutex);
+        if (thread.joinable() || stopping)
+            throw std::runtime_error("QueuedGraphRunner::create() : already running.");
+        thread = std::thread([this, callback = std::move(callback)] { loop(callback); });
+    }
+
+    // Queues one item of each type. The oldest ones are dropped so that at most maxQueued (and at least the
+    // new ones) are left.
+    template <class... Given>
+    void feed(uint32_t maxQueued, Given&&... items)
+    {
+        {
+            std::lock_guard lock(mutex);
+            if (!thread.joinable())
+                throw std::runtime_error("QueuedGraphRunner::feed() : not created.");
+            for (; !channels.empty() && channels.size() >= maxQueued; --queued)
+                channels.pop_front();
+            channels.emplace_back(std::forward<Given>(items)...);
+            ++queued;
+        }
+        workCondition.notify_one();
+    }
+
+    // Returns when everything fed has been processed or dropped.
+    void wait()
+    {
+        std::unique_lock lock(mutex);
+        doneCondition.wait(lock, [this] { return queued == 0; });
+    }
+
+    // Drops what is queued. What the callback is working on isn't affected.
+    void clear()
+    {
+        std::lock_guard lock(mutex);
+        dropQueued();
+    }
+
+    // Drops what is queued and ends the thread, which can be created again.
+    void stop()
+    {
+        std::thread ending;
+        {
+            std::lock_guard lock(mutex);
+            if (!thread.joinable())
+                return;
+            dropQueued();
+            stopping = true;
+            ending = std::move(thread); // nothing can be fed any more
+        }
+        workCondition.notify_one();
+        ending.join();
+        std::lock_guard lock(mutex);
+        stopping = false;
+    }
+
+private:
+    void loop(const std::function<void(Items&...)>& callback)
+    {
+        std::unique_lock lock(mutex);
+        while (true) {
+            workCondition.wait(lock, [this] { return stopping || !channels.empty(); });
+            if (stopping)
+                return;
+            {
+                std::tuple<Items...> items = std::move(channels.front());
+                channels.pop_front();
+                lock.unlock();
+                std::apply(callback, items);
+            }
+            lock.lock();
+            --queued;
+            doneCondition.notify_all();
+        }
+    }
+
+    void dropQueued()
+    {
+        queued -= static_cast<uint32_t>(channels.size());
+        channels.clear();
+        doneCondition.notify_all();
+    }
+
+    std::thread thread;
+    std::mutex mutex; // guards everything here
+    std::condition_variable workCondition;
+    std::condition_variable doneCondition;
+    std::deque<std::tuple<Items...>> channels;
+    bool stopping = false;
+    uint32_t queued = 0; // with the one that the callback is working on
+};
+
+} // namespace zun::graph

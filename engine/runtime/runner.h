@@ -1,0 +1,219 @@
+// A thread that runs one task at a time.
+#pragma once
+#include <cstdlib>
+inline const int SPIN = getenv("SPIN") ? atoi(getenv("SPIN")) : 0;
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <exception>
+#include <functional>
+#include <iostream>
+#include <mutex>
+#include <stdexcept>
+#include <thread>
+#include <utility>
+
+namespace zun {
+
+// Nanoseconds of the wall clock.
+inline uint64_t now()
+{
+    using namespace std::chrono;
+    return duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+// A task has run(), which stores its result; when it throws, the result is 1. The runner sets start and end.
+template <class Task>
+class runner {
+public:
+    runner() = default;
+    ~runner();
+
+    // Starts the thread and returns when init has run on it; uninit runs last. Each finished task goes to the
+    // callback, on the thread; it may start the next task. Neither callback nor uninit may throw: that ends
+    // the process.
+    void create(std::function<void(Task&&)> callback, std::function<void()> init = {},
+                std::function<void()> uninit = {});
+
+    // Hands a task to the idle runner. The estimate is its running time in nanoseconds.
+    void start(const Task& task, uint64_t estimate);
+
+    // When the current task is expected to end; 0 when the runner is idle.
+    uint64_t getEta() const { return eta; }
+
+private:
+    void loop();
+    bool take();
+    void runTask();
+    void capture();
+    void rethrowCaptured();
+    void setReady(bool value);
+    static void mustNotThrow(const char* what, const std::function<void()>& function);
+
+    std::function<void(Task&&)> callback;
+    std::thread thread;
+    bool stop = false;
+    std::mutex taskMutex; // guards submitted, estimate, stop and captured
+    std::condition_variable taskCondition;
+    std::atomic<uint64_t> eta = 0;
+    Task submitted;
+    Task running;
+    uint64_t estimate = 0;
+    std::mutex readyMutex;
+    bool ready = false;
+    std::condition_variable readyCondition;
+    std::function<void()> init;
+    std::function<void()> uninit;
+    std::exception_ptr captured; // what ended the thread, until the owner has seen it
+};
+
+template <class Task>
+runner<Task>::~runner()
+{
+    {
+        std::lock_guard lock(taskMutex);
+        stop = true;
+    }
+    taskCondition.notify_all();
+    if (thread.joinable())
+        thread.join();
+
+    const char* const text = "_Error_: unhandled exception found in runner dtor: ";
+    try {
+        rethrowCaptured();
+    } catch (const std::exception& exception) {
+        std::cout << text << exception.what() << std::endl;
+    } catch (...) {
+        std::cout << text << "unknown exception" << std::endl;
+    }
+}
+
+template <class Task>
+void runner<Task>::create(std::function<void(Task&&)> newCallback, std::function<void()> newInit,
+                          std::function<void()> newUninit)
+{
+    std::unique_lock readyLock(readyMutex);
+    if (ready)
+        throw std::runtime_error("runner::create() thread already running");
+    if (thread.joinable())
+        thread.join();
+    callback = std::move(newCallback);
+    init = std::move(newInit);
+    uninit = std::move(newUninit);
+    eta = 0;
+    thread = std::thread(&runner::loop, this);
+    readyCondition.wait(readyLock, [this] { return ready; });
+    readyLock.unlock();
+
+    std::lock_guard lock(taskMutex);
+    if (captured) {
+        thread.join(); // it has nothing left to do
+        setReady(false);
+        rethrowCaptured();
+    }
+}
+
+template <class Task>
+void runner<Task>::start(const Task& task, uint64_t expected)
+{
+    {
+        std::lock_guard lock(taskMutex);
+        rethrowCaptured();
+        if (eta != 0)
+            throw std::runtime_error(
+                "runner::start() : eta!=0: last task still running, or a task is already submitted.");
+        submitted = task;
+        estimate = expected;
+        eta = now() + expected;
+    }
+    taskCondition.notify_all();
+}
+
+template <class Task>
+void runner<Task>::loop()
+{
+    try {
+        if (init)
+            init();
+    } catch (...) {
+        capture();
+        setReady(true); // create is waiting
+        return;
+    }
+    setReady(true);
+    try {
+        while (take())
+            runTask();
+    } catch (...) {
+        capture();
+    }
+    if (uninit)
+        mustNotThrow("runner in-thread uninitializer", uninit);
+    setReady(false);
+}
+
+// Waits for a task; false when the thread is to end.
+template <class Task>
+bool runner<Task>::take()
+{
+    // The next task often comes at once, and waking a thread costs more than many a task.
+    for (int i = 0; i < 100 && eta == 0; ++i)
+        std::this_thread::yield();
+    std::unique_lock lock(taskMutex);
+    taskCondition.wait(lock, [this] { return eta != 0 || stop; });
+    running = submitted;
+    return !stop;
+}
+
+template <class Task>
+void runner<Task>::runTask()
+{
+    running.start = now();
+    eta = running.start + estimate;
+    try {
+        running.run();
+    } catch (...) {
+        running.result = 1;
+    }
+    running.end = now();
+    eta = 0; // idle from here on, so that the callback can start the next task
+    if (callback)
+        mustNotThrow("runner callback", [this] { callback(std::move(running)); });
+}
+
+template <class Task>
+void runner<Task>::capture()
+{
+    std::lock_guard lock(taskMutex);
+    captured = std::current_exception();
+}
+
+template <class Task>
+void runner<Task>::rethrowCaptured()
+{
+    if (captured)
+        std::rethrow_exception(std::exchange(captured, nullptr));
+}
+
+template <class Task>
+void runner<Task>::setReady(bool value)
+{
+    std::lock_guard lock(readyMutex);
+    ready = value;
+    readyCondition.notify_all();
+}
+
+template <class Task>
+void runner<Task>::mustNotThrow(const char* what, const std::function<void()>& function)
+{
+    try {
+        function();
+    } catch (...) {
+        std::cerr << "_Error_: " << what << " throwing exceptions. programming error." << std::endl;
+        std::terminate();
+    }
+}
+
+} // namespace zun

@@ -1,0 +1,219 @@
+#include "engine/runtime/graph.h"
+#include "engine/runtime/jumboRunner.h"
+#include "messageOf.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+using namespace zun::graph;
+
+namespace {
+
+using Number = uint64_t;
+template <class T>
+using Input = ChannelView<T, ChannelDirection::input>;
+template <class T>
+using Output = ChannelView<T, ChannelDirection::output>;
+
+using Copy = void(NodeStub&, const Number*, Number*);
+using Sum = void(NodeStub&, const Number*, const Number*, Number*);
+
+KernelRegistrationT<Copy> copyKernel(0, hardwareCpu,
+                                     [](NodeStub&, const Number* from, Number* to) { *to = *from; });
+KernelRegistrationT<Sum> sumKernel(0, hardwareCpu,
+                                   [](NodeStub&, const Number* a, const Number* b, Number* sum) {
+                                       *sum = *a + *b;
+                                   });
+
+struct Channel {
+    Number value = 0;
+    Number* slot = &value;
+};
+
+struct TestGraph : Graph {
+    using Graph::Graph;
+
+    NodeBase* copy(std::string nodeName, Channel& from, Channel& to)
+    {
+        return createNode(std::move(nodeName), copyKernel, Input<const Number>(&from.slot),
+                          Output<Number>(&to.slot));
+    }
+    NodeBase* sum(std::string nodeName, Channel& a, Channel& b, Channel& to)
+    {
+        return createNode(std::move(nodeName), sumKernel, Input<const Number>(&a.slot),
+                          Input<const Number>(&b.slot), Output<Number>(&to.slot));
+    }
+
+    using Graph::cancelled;
+    using Graph::failed;
+    using Graph::finishQueue;
+    using Graph::framesFinished;
+    using Graph::graphNodes;
+    using Graph::sinks;
+    using Graph::sources;
+    using Graph::succeeded;
+};
+
+} // namespace
+
+TEST(Graph, OrdersAndRanksItsNodes)
+{
+    const auto pool = JumboRunner::create(1, false, false);
+    TestGraph graph(*pool);
+    Channel in, ab, bc, out;
+    // Added in another order than they run in.
+    graph.copy("C", bc, out)->setEstimates({{hardwareCpu, 2}});
+    graph.copy("B", ab, bc)->setEstimates({{hardwareCpu, 7}, {hardwareGpu, 1}});
+    graph.copy("A", in, ab)->setEstimates({{hardwareCpu, 5}});
+    EXPECT_EQ(messageOf([&] { graph.copy("B", ab, bc); }), "Graph::addNode() : node already exists: B");
+    graph.compile();
+    EXPECT_EQ(graph.graphNodes[0]->rank, 2u);
+    EXPECT_EQ(graph.graphNodes[1]->rank, 9u);
+    EXPECT_EQ(graph.graphNodes[2]->rank, 14u);
+    EXPECT_EQ(graph.sources, std::vector{graph.graphNodes[2].get()});
+    EXPECT_EQ(graph.sinks, std::vector{graph.graphNodes[0].get()});
+
+    in.value = 3;
+    Number other = 4;
+    EXPECT_EQ(graph.runAndWait(), 0);
+    EXPECT_EQ(out.value, 3u);
+    in.slot = &other;
+    EXPECT_EQ(graph.runAndWait(), 0);
+    EXPECT_EQ(out.value, 4u);
+    EXPECT_EQ(graph.finishQueue.records[0].frameNumber, 0);
+    EXPECT_EQ(graph.finishQueue.records[5].frameNumber, 1);
+}
+
+TEST(Graph, RefusesLoopsAndSecondWriters)
+{
+    const auto pool = JumboRunner::create(1, false, false);
+    Channel a, b, c, d;
+    TestGraph loop(*pool), writers(*pool);
+    loop.copy("before", d, c);
+    loop.sum("A", b, c, a);
+    loop.copy("B", a, b);
+    Channel end;
+    loop.copy("behind", b, end);
+    EXPECT_EQ(messageOf([&] { loop.run(); }),
+              "Graph::sortTopological(): loop(s) found involving nodes: A, B, behind");
+    writers.copy("A", a, b);
+    writers.copy("B", c, b);
+    EXPECT_EQ(messageOf([&] { writers.run(); }), "connection cannot have multiple source pins.");
+    EXPECT_EQ(messageOf([&] { writers.run(); }), "connection cannot have multiple source pins.");
+}
+
+TEST(Graph, RunsALadderOfDiamonds)
+{
+    constexpr int rungs = 20;
+    for (const uint32_t runners : {1, 8}) {
+        const auto pool = JumboRunner::create(runners, false, false);
+        TestGraph graph(*pool);
+        std::vector<Channel> joints(rungs + 1), left(rungs), right(rungs);
+        for (int i = 0; i < rungs; ++i) {
+            const std::string name = std::to_string(i);
+            graph.copy("left" + name, joints[i], left[i]);
+            graph.copy("right" + name, joints[i], right[i]);
+            graph.sum("joint" + name, left[i], right[i], joints[i + 1]);
+        }
+        for (Number frame = 1; frame <= 100; ++frame) {
+            joints[0].value = frame;
+            ASSERT_EQ(graph.runAndWait(), 0);
+            ASSERT_EQ(joints[rungs].value, frame << rungs);
+        }
+        EXPECT_EQ(graph.framesFinished, 100u);
+    }
+}
+
+TEST(Graph, WithoutNodesEndsItsFrameAtOnce)
+{
+    TestGraph graph(JumboRunner::getDefault());
+    EXPECT_EQ(graph.runAndWait(), 0);
+    EXPECT_EQ(graph.framesFinished, 1u);
+}
+
+TEST(Graph, AFailureWithdrawsItsTasksAndLetsOtherGraphsGoOn)
+{
+    const auto pool = JumboRunner::create(1, false, false);
+    TestGraph failing(*pool), other(*pool);
+    Channel in, a, b, c, d, otherOut;
+    std::promise<void> started, gate;
+    Action outcome = 2;
+    // The task inserted last starts first.
+    failing.copy("pending1", in, b);
+    failing.copy("pending2", in, c);
+    NodeBase* const culprit = failing.copy("culprit", in, a);
+    failing.copy("successor", a, d);
+    culprit->setBody([&] {
+        if (outcome) {
+            started.set_value();
+            gate.get_future().wait();
+        }
+        return outcome;
+    });
+    in.value = 5;
+    other.copy("node", in, otherOut);
+
+    failing.run();
+    started.get_future().wait();
+    other.run();
+    EXPECT_EQ(messageOf([&] { failing.run(); }), "Graph::checkCanRun() : last frame not finished.");
+    gate.set_value();
+    EXPECT_EQ(failing.wait(), 1);
+    EXPECT_EQ(other.wait(), 0);
+    EXPECT_EQ(otherOut.value, 5u);
+    EXPECT_EQ(failing.failed, 1u);
+    EXPECT_EQ(failing.cancelled, 2u);
+    EXPECT_EQ(b.value + c.value + d.value, 0u);
+
+    outcome = 0;
+    EXPECT_EQ(failing.runAndWait(), 0);
+    EXPECT_EQ(d.value, 5u);
+}
+
+TEST(Graph, LeavesNothingBehindWhenANodeCannotBePlaced)
+{
+    const auto pool = JumboRunner::create(1, false, false);
+    KernelRegistrationT<void(NodeStub&)> gpuOnly(0, hardwareGpu, [](NodeStub&) {});
+    // Claims to have an estimate when asked for its mask, and has none when it is to be placed.
+    struct Broken : NodeT<Copy> {
+        using NodeT::NodeT;
+        const Estimates& estimates() const override { throw std::runtime_error("broken"); }
+    };
+    Channel in, a, b;
+    TestGraph unsupported(*pool), broken(*pool), sound(*pool);
+    unsupported.copy("sound", in, a);
+    unsupported.createNode("gpu", gpuOnly);
+    broken.copy("sound", in, a);
+    broken.addNode(std::make_unique<Broken>(&broken, "broken", copyKernel, Input<const Number>(&in.slot),
+                                            Output<Number>(&b.slot)));
+    sound.copy("sound", in, a);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(messageOf([&] { unsupported.run(); }),
+                  "JumboRunner::findBestEtfRunner() : no hardware runner can run task");
+        EXPECT_EQ(messageOf([&] { broken.run(); }), "broken");
+        EXPECT_EQ(broken.wait(), 1);
+        EXPECT_EQ(sound.runAndWait(), 0);
+    }
+}
+
+TEST(Graph, CountsNoTimeWhenTheClockWasSetBack)
+{
+    struct ClockSetBack : TestGraph {
+        using TestGraph::TestGraph;
+        void notifyFinish(NodeTask task) override
+        {
+            task.start = task.end + 1;
+            Graph::notifyFinish(task);
+        }
+    };
+    const auto pool = JumboRunner::create(1, false, false);
+    ClockSetBack graph(*pool);
+    Channel in, out;
+    NodeBase* const node = graph.copy("node", in, out);
+    node->setEstimates({{hardwareCpu, 1000}});
+    for (int i = 0; i < 2; ++i)
+        graph.runAndWait();
+    EXPECT_EQ(node->getEstimates(), (INode::Times{{hardwareCpu, 500}}));
+    EXPECT_EQ(node->getLastDurations(), (INode::Times{{hardwareCpu, 0}}));
+}
