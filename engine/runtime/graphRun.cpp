@@ -72,7 +72,9 @@ void Graph::scheduleSources()
 
 void Graph::notifyFinish(NodeTask task)
 {
-    std::lock_guard lock(mutex);
+    std::unique_lock lock(mutex, std::defer_lock);
+    if (!soon([&] { return lock.try_lock(); }))
+        lock.lock();
     const bool release = postFinish(task);
     {
         std::lock_guard poolLock(pool.mutex);

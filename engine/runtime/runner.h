@@ -24,6 +24,19 @@ inline uint64_t now()
     return duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count();
 }
 
+// Whether the condition comes true within some microseconds. Putting a thread to sleep and waking it takes
+// longer than many a task, so this goes before a wait that is often short.
+template <class Condition>
+bool soon(Condition condition)
+{
+    for (int i = 0; i < 100; ++i) {
+        if (condition())
+            return true;
+        std::this_thread::yield();
+    }
+    return false;
+}
+
 // A task has run(), which stores its result; when it throws, the result is 1. The runner sets start and end.
 template <class Task>
 class runner {
@@ -158,9 +171,7 @@ void runner<Task>::loop()
 template <class Task>
 bool runner<Task>::take()
 {
-    // The next task often comes at once, and waking a thread costs more than many a task.
-    for (int i = 0; i < 100 && eta == 0; ++i)
-        std::this_thread::yield();
+    soon([this] { return eta != 0; });
     std::unique_lock lock(taskMutex);
     taskCondition.wait(lock, [this] { return eta != 0 || stop; });
     running = submitted;
