@@ -32,6 +32,15 @@ inline void defaultStride(uint32_t& stride, uint32_t packed)
     stride = stride ? stride : packed;
 }
 
+// Whether there is an image whose rows hold so many elements. A stride of 0 becomes that of packed rows.
+template <class T>
+inline bool isImage(const T* image, uint32_t elements, uint32_t& stride)
+{
+    const uint64_t packed = uint64_t(elements) * sizeof(T);
+    defaultStride(stride, static_cast<uint32_t>(packed));
+    return image && elements && stride >= packed;
+}
+
 // Whether all pointers and numbers are multiples of a power of two.
 template <class... Values>
 inline bool multiples(uint32_t of, Values... values)
