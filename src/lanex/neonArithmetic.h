@@ -216,13 +216,25 @@ NMB_INLINE V insertLeft(V a, V b, int n)
     return select<V>(~Unsigned<V>{} << n, b << n, a);
 }
 
+template <class V>
+NMB_INLINE V shiftLeft(V a, int n)
+{
+    const __m128i by = _mm_cvtsi32_si128(n);
+    if constexpr (bits<V> == 16)
+        return from<V>(_mm_sll_epi16(sse(a), by));
+    else if constexpr (bits<V> == 32)
+        return from<V>(_mm_sll_epi32(sse(a), by));
+    else
+        return n < bits<V> ? a << n : V{};
+}
+
 // To the left, or right where the count is negative.
 template <bool round, bool saturated, class V>
 NMB_INLINE V shiftAll(V a, int n)
 {
     if (n < 0)
         return round ? shiftRightRounded(a, -n) : shiftRight(a, -n);
-    const V up = n < bits<V> ? a << n : V{};
+    const V up = shiftLeft(a, n);
     if constexpr (saturated) {
         const V limit = isSigned<V> ? (a >> (bits<V> - 1)) ^ highest<V> : ~V{};
         return select<V>((Unsigned<V>)(shiftRight(up, n) != a), limit, up);
