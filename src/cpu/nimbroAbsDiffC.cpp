@@ -1,15 +1,20 @@
-#include "frame/implementations.h"
-#include "frame/rows.h"
+#include "cpu/nimbroAbsDiff.h"
+
+#include <cmath>
+#include <cstdlib>
 
 using namespace nmb;
 
-void nmbAbsDiffu8C(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, uint32_t srcHeight,
-                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
-{
-    const auto difference = [](const uint8_t* a, const uint8_t* b, uint8_t* d, uint32_t n) {
-        for (uint32_t i = 0; i < n; ++i)
-            d[i] = a[i] > b[i] ? a[i] - b[i] : b[i] - a[i];
-    };
-    eachRow(srcWidth, srcHeight, difference, Plane{src1, srcStride}, Plane{src2, srcStride},
-            Plane{dst, dstStride});
-}
+namespace {
+
+constexpr auto bytes = singly([](int a, int b) { return std::abs(a - b); });
+// The difference wraps, and so does its magnitude.
+constexpr auto words = singly([](uint32_t a, uint32_t b) { return int32_t(a - b) < 0 ? b - a : a - b; });
+constexpr auto floats = singly([](float a, float b) { return std::fabs(a - b); });
+
+} // namespace
+
+NMB_ABSOLUTE_DIFFERENCES(uint8_t, bytes, nmbAbsDiffu8C, nmbAbsDiffVu8C, nmbAbsDiffVc3u8C, nmbAbsDiffVc4u8C)
+NMB_ABSOLUTE_DIFFERENCES(int32_t, words, nmbAbsDiffs32C, nmbAbsDiffVs32C, nmbAbsDiffVc3s32C,
+                         nmbAbsDiffVc4s32C)
+NMB_ABSOLUTE_DIFFERENCES(float, floats, nmbAbsDifff32C, nmbAbsDiffVf32C, nmbAbsDiffVc3f32C, nmbAbsDiffVc4f32C)

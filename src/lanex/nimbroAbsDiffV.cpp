@@ -1,18 +1,30 @@
-#include "frame/implementations.h"
-#include "frame/rows.h"
-#include "lanex/blocks.h"
-#include "lanex/neon.h"
+#include "cpu/nimbroAbsDiff.h"
+#include "lanex/pointwise.h"
+
+#include <cmath>
 
 using namespace nmb;
 
-void nmbV6k(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-            uint8_t* dst, uint32_t dstStride)
-{
-    const auto difference = [](const uint8_t* a, const uint8_t* b, uint8_t* d, uint32_t n) {
-        eachBlock<16>(
-            n, [=](size_t i) { vst1q_u8(d + i, vabdq_u8(vld1q_u8(a + i), vld1q_u8(b + i))); },
-            [=](size_t i) { d[i] = a[i] > b[i] ? a[i] - b[i] : b[i] - a[i]; });
-    };
-    eachRow(srcWidth, srcHeight, difference, Plane{src1, srcStride}, Plane{src2, srcStride},
-            Plane{dst, dstStride});
-}
+namespace {
+
+constexpr auto bytes = inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vabdq_u8(a, b); });
+
+// Unlike a single element, a lane takes the magnitude of the exact difference and only then drops its top
+// bit.
+struct WordDifference {
+    int32x4_t operator()(int32x4_t a, int32x4_t b) const { return vabdq_s32(a, b); }
+    int32_t operator()(uint32_t a, uint32_t b) const { return int32_t(a - b) < 0 ? b - a : a - b; }
+};
+constexpr auto words = inVectors<4, 2>(WordDifference());
+
+struct FloatDifference {
+    float32x4_t operator()(float32x4_t a, float32x4_t b) const { return vabdq_f32(a, b); }
+    float operator()(float a, float b) const { return std::fabs(a - b); }
+};
+constexpr auto floats = inVectors<4, 2>(FloatDifference());
+
+} // namespace
+
+NMB_ABSOLUTE_DIFFERENCES(uint8_t, bytes, nmbV6k, nmbV6n, nmbV6t, nmbV6q)
+NMB_ABSOLUTE_DIFFERENCES(int32_t, words, nmbV6l, nmbV6o, nmbV6u, nmbV6r)
+NMB_ABSOLUTE_DIFFERENCES(float, floats, nmbV6m, nmbV6p, nmbV6v, nmbV6s)
