@@ -1,5 +1,128 @@
 #include "opencv.h"
 
-static const AddPeer absDiff("nmbAbsDiffu8", [](const columns::Call& call) {
-    return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2)] { cv::absdiff(a, b, d); };
-});
+#include <functional>
+
+namespace {
+
+using cv::Mat;
+using Operation = std::function<void(const Mat&, const Mat&, Mat&)>;
+
+// A function of two images, which are the first buffers, and the result.
+Peer ofTwo(const Operation& operation)
+{
+    return [=](const columns::Call& call) {
+        return [=, a = mat(call, 0), b = mat(call, 1), d = mat(call, 2)]() mutable { operation(a, b, d); };
+    };
+}
+
+// A function of one image and a constant.
+Peer ofOne(const std::function<void(const Mat&, Mat&)>& operation, int channels = 1)
+{
+    return [=](const columns::Call& call) {
+        return [=, a = mat(call, 0, channels), d = mat(call, 1, channels)]() mutable { operation(a, d); };
+    };
+}
+
+Peer set(int channels)
+{
+    return [=](const columns::Call& call) {
+        return
+            [d = mat(call, 0, channels), m = mat(call, 1)]() mutable { d.setTo(cv::Scalar(1, 2, 3, 4), m); };
+    };
+}
+
+// The peer leaves the other elements as they are.
+Peer masked = [](const columns::Call& call) {
+    return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2), m = mat(call, 3)]() mutable {
+        cv::bitwise_or(a, b, d, m);
+    };
+};
+
+const cv::Scalar pixel(10, 20, 30, 40);
+
+template <int depth = -1>
+void add(const Mat& a, const Mat& b, Mat& d)
+{
+    cv::add(a, b, d, cv::noArray(), depth);
+}
+
+template <int depth = -1>
+void subtract(const Mat& a, const Mat& b, Mat& d)
+{
+    cv::subtract(a, b, d, cv::noArray(), depth);
+}
+
+template <int depth = -1>
+void multiply(const Mat& a, const Mat& b, Mat& d)
+{
+    cv::multiply(a, b, d, 1, depth);
+}
+
+template <int depth = -1>
+void multiplyScaled(const Mat& a, const Mat& b, Mat& d)
+{
+    cv::multiply(a, b, d, 1. / 16, depth);
+}
+
+void difference(const Mat& a, Mat& d)
+{
+    cv::absdiff(a, pixel, d);
+}
+
+const AddPeer all[] = {
+    {"nmbAbsDifff32", ofTwo([](auto& a, auto& b, auto& d) { cv::absdiff(a, b, d); })},
+    {"nmbAbsDiffs32", ofTwo([](auto& a, auto& b, auto& d) { cv::absdiff(a, b, d); })},
+    {"nmbAbsDiffu8", ofTwo([](auto& a, auto& b, auto& d) { cv::absdiff(a, b, d); })},
+    {"nmbAbsDiffVc3f32", ofOne(difference, 3)},
+    {"nmbAbsDiffVc3s32", ofOne(difference, 3)},
+    {"nmbAbsDiffVc3u8", ofOne(difference, 3)},
+    {"nmbAbsDiffVc4f32", ofOne(difference, 4)},
+    {"nmbAbsDiffVc4s32", ofOne(difference, 4)},
+    {"nmbAbsDiffVc4u8", ofOne(difference, 4)},
+    {"nmbAbsDiffVf32", ofOne(difference)},
+    {"nmbAbsDiffVs32", ofOne(difference)},
+    {"nmbAbsDiffVu8", ofOne(difference)},
+    {"nmbAddf32", ofTwo(add<>)},
+    {"nmbAdds16", ofTwo(add<>)},
+    {"nmbAddu8u16", ofTwo(add<CV_16U>)},
+    {"nmbBitwiseOrs32", masked},
+    {"nmbBitwiseOru8", masked},
+    {"nmbElementMultiplyf32", ofTwo(multiply<>)},
+    {"nmbElementMultiplyu8u16", ofTwo(multiply<CV_16U>)},
+    {"nmbImageDifff32", ofTwo(subtract<>)},
+    {"nmbImageDiffs16", ofTwo(subtract<>)},
+    {"nmbImageDiffu8_v2", ofTwo(subtract<>)},
+    {"nmbImageDiffu8f32", ofTwo(subtract<CV_32F>)},
+    {"nmbSetElementsc3f32", set(3)},
+    {"nmbSetElementsc3s32", set(3)},
+    {"nmbSetElementsc3u8", set(3)},
+    {"nmbSetElementsc4f32", set(4)},
+    {"nmbSetElementsc4s32", set(4)},
+    {"nmbSetElementsc4u8", set(4)},
+    {"nmbSetElementsf32", set(1)},
+    {"nmbSetElementss32", set(1)},
+    {"nmbSetElementsu8", set(1)},
+    {"nmbAddScalarf32", ofOne([](auto& a, auto& d) { cv::add(a, pixel, d); })},
+    {"nmbAddScalars16", ofOne([](auto& a, auto& d) { cv::add(a, pixel, d); })},
+    {"nmbMultiplyScalarf32", ofOne([](auto& a, auto& d) { a.convertTo(d, -1, 1.5); })},
+    {"nmbMultiplyScalars16", ofOne([](auto& a, auto& d) { a.convertTo(d, -1, 1.5); })},
+    {"nmbBitwiseAndu8", ofTwo([](auto& a, auto& b, auto& d) { cv::bitwise_and(a, b, d); })},
+    {"nmbBitwiseXoru8", ofTwo([](auto& a, auto& b, auto& d) { cv::bitwise_xor(a, b, d); })},
+    {"nmbBitwiseNotu8", ofOne([](auto& a, auto& d) { cv::bitwise_not(a, d); })},
+    {"nmbAddu8", ofTwo(add<>)},
+    {"nmbAdds16_v2", ofTwo(add<>)},
+    {"nmbAddu16u8u16", ofTwo(add<CV_16U>)},
+    {"nmbSubtractu8", ofTwo(subtract<>)},
+    {"nmbSubtracts16", ofTwo(subtract<>)},
+    {"nmbSubtractu8s16", ofTwo(subtract<CV_16S>)},
+    {"nmbElementMultiplys16", ofTwo(multiplyScaled<>)},
+    {"nmbElementMultiplyu8s16", ofTwo(multiplyScaled<CV_16S>)},
+    {"nmbElementMultiplyu8", ofTwo(multiplyScaled<>)},
+    {"nmbAddWeightedu8", ofTwo([](auto& a, auto& b, auto& d) { cv::addWeighted(a, .5, b, .25, 0, d); })},
+    {"nmbAddSquaredu8u16", ofTwo([](auto& a, auto& b, auto& d) {
+         cv::multiply(a, a, d, 1. / 16, CV_16U);
+         cv::add(d, b, d);
+     })},
+};
+
+} // namespace
