@@ -53,12 +53,13 @@ int main(int count, char** arguments)
     nmbSetOperationMode(nmbModeCpuOnly);
     const Frame first = takeFrame(0), second = takeFrame(1);
 
-    // The picture above, the difference of the two frames below.
+    // The picture above; below it the difference of the two frames, brightened.
     Bytes picture(3 * width * height * 2);
     nmbColorYCbCr420PseudoPlanarToRGB888u8(first.luma.data(), first.chroma.data(), width, height, 0, 0,
                                            picture.data(), 0);
     Bytes change(width * height), neutral(width * height / 2, 128);
     nmbAbsDiffu8(first.luma.data(), second.luma.data(), width, height, 0, change.data(), 0);
+    nmbAddWeightedu8(change.data(), width, height, 0, change.data(), 0, 2, 2, change.data(), 0); // 4 times
     nmbColorYCbCr420PseudoPlanarToRGB888u8(change.data(), neutral.data(), width, height, 0, 0,
                                            &picture[3 * width * height], 0);
 
