@@ -3,6 +3,7 @@
 
 #include "frame/log.h"
 #include "frame/platform.h"
+#include "nimbro/frame.h"
 
 #include <cerrno>
 #include <cstdint>
@@ -49,6 +50,18 @@ private:
     const std::string prefix;
     inline static std::vector<std::string> lines;
 };
+
+// The letter of the column that a call gets when this one is chosen for its id.
+template <class Call>
+char columnOf(uint32_t id, uint32_t chosen, Call&& call)
+{
+    CapturedLog log;
+    libLogPrint = 1;
+    nmbImplTable[id] = chosen;
+    call();
+    nmbImplTable[id] = libLogPrint = 0;
+    return log.take().at(0).back();
+}
 
 // The kernel's device memory, for one block at a time: knows what is held and fails at the steps asked for.
 // It hands out descriptor 0, as a process without standard input gets it.

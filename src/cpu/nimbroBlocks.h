@@ -81,8 +81,8 @@ struct Yuv420 {
         // Column x, which is even, and the next one.
         void convertPair(size_t x) const
         {
-            const auto terms =
-                termsOf(x + 1 < width ? ChromaPair{pairs[x], pairs[x + 1]} : lastPair(pairs, width, last));
+            const bool cut = last && x + 1 == width;
+            const auto terms = termsOf(cut ? lastPair(pairs, width) : ChromaPair{pairs[x], pairs[x + 1]});
             for (size_t y = 0; y < rows; ++y)
                 for (size_t i = x; i < std::min<size_t>(x + 2, width); ++i)
                     Layout::store(to(i, 1, y), terms.pixel(luma[y * lumaStride + i]));
@@ -121,6 +121,8 @@ struct JpegUnit {
     template <class Convert>
     static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
     {
+        if (width > INT32_MAX || height > INT32_MAX) // meant as signed: less than nothing
+            return;
         const size_t stride = size_t(width) * RGB888::bytes;
         for (size_t y = 0; y < height; y += rows)
             for (size_t x = 0; x < width; x += columns, src += size)

@@ -72,24 +72,17 @@ inline void pseudoPlanarToRgb(PairedRow* convert, const uint8_t* srcY, const uin
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
     defaultStride(dstStride, width * Layout::bytes);
     const Rows image{dst, dstStride};
-    const bool cutPair = sampling != Sampling::s444 && width % 2;
+    // Rows have signed widths and convert nothing below 1.
+    const bool odd = sampling != Sampling::s444 && static_cast<int32_t>(width) % 2 == 1;
     eachChromaRow(sampling, height, [&](ChromaRow row) {
         const uint8_t* pairs = srcC + row.index * srcCStride;
+        const bool cut = odd && row.last;
         for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y) {
             const uint8_t* luma = srcY + y * srcYStride;
-            if (!cutPair || !row.last) {
-                convert(luma, pairs, image.row(y), width);
-                continue;
-            }
-            const ChromaPair last = lastPair(pairs, width, row.last);
-            const uint8_t alone[] = {last.cb, last.cr};
-            if (width == 1) {
-                convert(luma, alone, image.row(y), 1);
-            } else {
-                convert(luma, pairs, image.row(y), width - 1);
+            convert(luma, pairs, image.row(y), width - cut);
+            if (cut)
                 Layout::store(image.row(y) + (width - 1) * Layout::bytes,
-                              rgbOf(luma[width - 1], ChromaTerms(last)));
-            }
+                              rgbOf(luma[width - 1], ChromaTerms(lastPair(pairs, width))));
         }
     });
 }

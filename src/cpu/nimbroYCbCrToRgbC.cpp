@@ -19,7 +19,7 @@ static void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t
         for (int32_t i = 0; i < Step; ++i)
             convert(k * Step + i, terms);
     }
-    if (length % Step)
+    if (length % Step > 0)
         convert(length - 1, ChromaTerms(chroma[length / Step]));
 }
 

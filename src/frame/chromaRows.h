@@ -8,8 +8,9 @@
 //
 // Chroma sample k of a 4:2:2 or 4:2:0 row belongs to the columns 2k and 2k + 1, so an odd last column has a
 // sample of its own. Planar rows hold it. A row of interleaved pairs is only promised to have "width" bytes:
-// then that sample's Cr lies one byte behind them. Convert the even columns in whole pairs and the last one
-// with lastPair; when writing such a row, leave that Cr out.
+// then that sample's Cr lies one byte behind them. Conversions to RGB read it there, except in a plane's last
+// row, behind which nothing may be; conversions between layouts neither read nor write it in any row. Where
+// it isn't read, lastPair replaces it.
 #pragma once
 
 #include <cstddef>
@@ -51,13 +52,11 @@ struct ChromaPair {
     uint8_t cb, cr;
 };
 
-// The pair of an odd last column in an interleaved 4:2:2 or 4:2:0 row. Its Cr is read where it belongs,
-// unless "ends" says that the plane, or what may be looked at, ends with the row's "width" bytes: that is so
-// in a plane's last row. Then the Cr of the pair before it stands in, or none.
-inline ChromaPair lastPair(const uint8_t* row, uint32_t width, bool ends)
+// The pair of an odd last column in a row of pairs that ends with its Cb: the Cr is that of the pair before
+// it, or no colour.
+inline ChromaPair lastPair(const uint8_t* row, uint32_t width)
 {
-    constexpr uint8_t noColour = 128;
-    return {row[width - 1], !ends ? row[width] : width > 1 ? row[width - 2] : noColour};
+    return {row[width - 1], width > 1 ? row[width - 2] : uint8_t(128)};
 }
 
 } // namespace nmb

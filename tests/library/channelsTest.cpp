@@ -129,19 +129,16 @@ TEST(Channels, TellOfAFailedExtraction)
     nmbV0bkj(image.data(), 3, 2, 0, 0, plane.data(), 4);
     EXPECT_EQ(plane, Bytes(16, 7));
     const std::string yuv =
-        "(((srcChannel >= NIMBRO_CHANNEL_0) && (srcChannel <= NIMBRO_CHANNEL_2)) || ((srcChannel "
-        ">= NIMBRO_CHANNEL_Y) && (srcChannel <= NIMBRO_CHANNEL_V))) Assertion failed\n";
+        "(((srcChannel >= NIMBRO_CHANNEL_0) && (srcChannel <= NIMBRO_CHANNEL_2)) || ((srcChannel >= "
+        "NIMBRO_CHANNEL_Y) && (srcChannel <= NIMBRO_CHANNEL_V))) Assertion failed\n";
     const std::vector<std::string> lines = {
         "src/cpu/nimbroChannelC@140: (srcStride >= srcWidth*3) && (dstStride >= srcWidth) && (((srcChannel "
-        ">= "
-        "NIMBRO_CHANNEL_0)&&(srcChannel <= NIMBRO_CHANNEL_2)) || ((srcChannel >= "
-        "NIMBRO_CHANNEL_R)&&(srcChannel <= "
-        "NIMBRO_CHANNEL_B))) Assertion failed\n",
+        ">= NIMBRO_CHANNEL_0)&&(srcChannel <= NIMBRO_CHANNEL_2)) || ((srcChannel >= "
+        "NIMBRO_CHANNEL_R)&&(srcChannel <= NIMBRO_CHANNEL_B))) Assertion failed\n",
         "src/cpu/nimbroChannelC@174: (srcStride >= srcWidth*4) && (dstStride >= srcWidth) && (srcChannel >= "
         "NIMBRO_CHANNEL_0) && (srcChannel <= NIMBRO_CHANNEL_A) Assertion failed\n",
         "src/cpu/nimbroChannelC@213: src2 && (src2Stride*2 >= srcWidth ) && (src1Stride >= srcWidth ) && "
-        "!(srcHeight "
-        "& 0x1) && !(srcWidth & 0x1) && " +
+        "!(srcHeight & 0x1) && !(srcWidth & 0x1) && " +
             yuv,
         "src/cpu/nimbroChannelC@319: ( srcStride >= srcWidth*2) && !(srcWidth & 0x1) && " + yuv,
         "src/cpu/nimbroChannelC@379: (srcStride >= srcWidth*2) && !(srcWidth & 0x1) && " + yuv,

@@ -140,7 +140,7 @@ TEST(YCbCrLayouts, LookForTheKernelInEveryRow)
 }
 
 struct Upsampling {
-    nmbChromaPlane* run;
+    decltype(nmbUpsample2Du8)* run;
     uint32_t components, acrossBy, downBy;
 };
 
@@ -222,39 +222,29 @@ TEST(Chroma, LogsWhatItRejects)
     nmbInterleaveu8({}, {}, 0, 0, 0, 0, {}, 0);
     const std::vector<std::string> lines = {
         "nmbColorYCbCr444PlanarToYCbCr422Planaru8: srcY && srcCb && srcCr && dstY && dstCb && dstCr && "
-        "srcWidth && "
-        "srcHeight && ( srcYStride == 0 || srcYStride >= srcWidth ) && ( srcCbStride == 0 || srcCbStride >= "
-        "srcWidth "
-        ") && ( srcCrStride == 0 || srcCrStride >= srcWidth ) && ( dstYStride == 0 || dstYStride >= srcWidth "
-        ") && ( "
-        "dstCbStride == 0 || dstCbStride >= ((srcWidth+1)/2) ) && ( dstCrStride == 0 || dstCrStride >= "
-        "((srcWidth+1)/2) )\n",
+        "srcWidth && srcHeight && ( srcYStride == 0 || srcYStride >= srcWidth ) && ( srcCbStride == 0 || "
+        "srcCbStride >= srcWidth ) && ( srcCrStride == 0 || srcCrStride >= srcWidth ) && ( dstYStride == 0 "
+        "|| dstYStride >= srcWidth ) && ( dstCbStride == 0 || dstCbStride >= ((srcWidth+1)/2) ) && ( "
+        "dstCrStride == 0 || dstCrStride >= ((srcWidth+1)/2) )\n",
         "nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8: srcY && srcC && dstY && dstC && srcWidth && "
-        "srcHeight "
-        "&& ( srcYStride == 0 || srcYStride >= srcWidth ) && ( srcCStride == 0 || srcCStride >= (srcWidth*2) "
-        ") && ( "
-        "dstYStride == 0 || dstYStride >= srcWidth ) && ( dstCStride == 0 || dstCStride >= srcWidth )\n",
+        "srcHeight && ( srcYStride == 0 || srcYStride >= srcWidth ) && ( srcCStride == 0 || srcCStride >= "
+        "(srcWidth*2) ) && ( dstYStride == 0 || dstYStride >= srcWidth ) && ( dstCStride == 0 || dstCStride "
+        ">= srcWidth )\n",
         "nmbColorYCbCr420PlanarToYCbCr420PseudoPlanaru8: srcY && srcCb && srcCr && dstY && dstC && srcWidth "
-        "&& "
-        "srcHeight && ( srcYStride == 0 || srcYStride >= srcWidth ) && ( srcCbStride == 0 || srcCbStride >= "
-        "((srcWidth+1)/2) ) && ( srcCrStride == 0 || srcCrStride >= ((srcWidth+1)/2) ) && ( dstYStride == 0 "
-        "|| "
-        "dstYStride >= srcWidth ) && ( dstCStride == 0 || dstCStride >= srcWidth )\n",
+        "&& srcHeight && ( srcYStride == 0 || srcYStride >= srcWidth ) && ( srcCbStride == 0 || srcCbStride "
+        ">= ((srcWidth+1)/2) ) && ( srcCrStride == 0 || srcCrStride >= ((srcWidth+1)/2) ) && ( dstYStride == "
+        "0 || dstYStride >= srcWidth ) && ( dstCStride == 0 || dstCStride >= srcWidth )\n",
         "nmbColorCbCrSwapu8: src && dst && (srcStride >= srcWidth*2) && (dstStride >= srcWidth*2)\n",
         "nmbUpsampleVerticalu8: src && srcWidth && srcHeight && dst && (srcStride >= srcWidth) && (dstStride "
         ">=srcWidth)\n",
         "nmbUpsampleHorizontalu8: src && srcWidth && srcHeight && dst && (srcStride >= srcWidth) && "
-        "(dstStride >= (2 "
-        "* srcWidth))\n",
+        "(dstStride >= (2 * srcWidth))\n",
         "nmbUpsample2Du8: src && srcWidth && srcHeight && dst && (srcStride >= srcWidth) && (dstStride >=(2 "
-        "* "
-        "srcWidth))\n",
+        "* srcWidth))\n",
         "nmbUpsampleVerticalInterleavedu8: src && srcWidth && srcHeight && dst && (srcStride >= srcWidth * "
-        "2) && "
-        "(dstStride >=srcWidth * 2)\n",
+        "2) && (dstStride >=srcWidth * 2)\n",
         "nmbUpsampleHorizontalInterleavedu8: src && srcWidth && srcHeight && dst && (srcStride >= srcWidth * "
-        "2) && "
-        "(dstStride >= srcWidth * 4)\n",
+        "2) && (dstStride >= srcWidth * 4)\n",
         "nmbUpsample2DInterleavedu8: src && srcWidth && srcHeight && dst && (srcStride >= srcWidth * 2) && "
         "(dstStride >= srcWidth * 4)\n",
         "nmbDeinterleaveu8: src && dst0 && dst1 && srcWidth && srcHeight && (srcStride == 0 || srcStride >= "
@@ -265,19 +255,9 @@ TEST(Chroma, LogsWhatItRejects)
     EXPECT_EQ(log.take(), lines);
 }
 
-// The trace shows the choice, also of calls that are then rejected.
-TEST(Chroma, KeepsAnAcceleratorForAlignedImages)
+TEST(Chroma, AcceleratorsNeedAlignedImages)
 {
-    CapturedLog log;
-    libLogPrint = 1;
     alignas(16) uint8_t image[32];
-    const auto choice = [&](uint32_t id, uint32_t chosen, auto&& call) {
-        nmbImplTable[id] = chosen;
-        call();
-        nmbImplTable[id] = 0;
-        const std::vector<std::string> lines = log.take();
-        return lines.empty() ? ' ' : lines[0].back();
-    };
     const auto layout = [&](const uint8_t* luma, uint32_t width, uint32_t stride) {
         return [=, &image] {
             nmbColorYCbCr420PlanarToYCbCr422Planaru8(luma, image, image, width, 0, 0, 0, stride, image, image,
@@ -287,16 +267,15 @@ TEST(Chroma, KeepsAnAcceleratorForAlignedImages)
     const auto swap = [&](const uint8_t* src, uint32_t width, uint32_t height) {
         return [=] { nmbColorCbCrSwapu8(src, width, height, 0, nullptr, 0); };
     };
-    EXPECT_EQ(choice(92, 3, layout(image, 8, 8)), 'G');
-    EXPECT_EQ(choice(92, 2, layout(image, 8, 8)), 'K');
-    EXPECT_EQ(choice(92, 2, layout(image + 8, 8, 8)), 'C');
-    EXPECT_EQ(choice(92, 3, layout(image, 12, 8)), 'C');
-    EXPECT_EQ(choice(92, 3, layout(image, 8, 12)), 'C');
-    EXPECT_EQ(choice(51, 2, swap(image + 8, 640, 40)), 'K');
-    EXPECT_EQ(choice(51, 2, swap(image, 644, 40)), 'C') << "a width with bit 2 set";
-    EXPECT_EQ(choice(51, 2, swap(image, 720, 39)), 'C') << "too low";
-    EXPECT_EQ(choice(51, 3, swap(image + 8, 640, 40)), 'C');
-    libLogPrint = 0;
+    EXPECT_EQ(columnOf(92, 3, layout(image, 8, 8)), 'G');
+    EXPECT_EQ(columnOf(92, 2, layout(image, 8, 8)), 'K');
+    EXPECT_EQ(columnOf(92, 2, layout(image + 8, 8, 8)), 'C');
+    EXPECT_EQ(columnOf(92, 3, layout(image, 12, 8)), 'C');
+    EXPECT_EQ(columnOf(92, 3, layout(image, 8, 12)), 'C');
+    EXPECT_EQ(columnOf(51, 2, swap(image + 8, 640, 40)), 'K');
+    EXPECT_EQ(columnOf(51, 2, swap(image, 644, 40)), 'C') << "a width with bit 2 set";
+    EXPECT_EQ(columnOf(51, 2, swap(image, 720, 39)), 'C') << "too low";
+    EXPECT_EQ(columnOf(51, 3, swap(image + 8, 640, 40)), 'C');
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "nimbro.h"
 #include "tests/bothColumns.h"
 #include "tests/fakes.h"
+#include "tests/library/colours.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,15 +12,6 @@ using Bytes = std::vector<uint8_t>;
 
 class ColorSpaces : public BothColumns {};
 IN_BOTH_COLUMNS(ColorSpaces);
-
-// A row of all colours in steps of 15, three bytes each.
-Bytes colours()
-{
-    Bytes pixels;
-    for (int i = 0; i < 18 * 18 * 18; ++i)
-        pixels.insert(pixels.end(), {uint8_t(i / 324 * 15), uint8_t(i / 18 % 18 * 15), uint8_t(i % 18 * 15)});
-    return pixels;
-}
 
 TEST_P(ColorSpaces, LumaAndChromaFollowBt601)
 {
@@ -130,6 +122,9 @@ TEST_P(ColorSpaces, JpegUnitsConvertLikePlanes)
         Bytes expected(3 * y.size()), rgb(expected.size());
         nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), width, height, 0, 0, 0,
                                          expected.data(), 0);
+        one.convert(units.data(), -1, height, rgb.data());
+        one.convert(units.data(), width, -1, rgb.data());
+        EXPECT_EQ(rgb, Bytes(rgb.size())) << "sizes are signed";
         one.convert(units.data(), width, height, rgb.data());
         for (size_t i = 0; i < rgb.size(); ++i)
             ASSERT_NEAR(rgb[i], expected[i], 2) << 'H' << one.h << 'V' << one.v << " byte " << i;
@@ -222,53 +217,43 @@ TEST(ColorSpaceCalls, AdmitAcceleratorsByTheirOwnRules)
     uint8_t* const src = &memory[-reinterpret_cast<uintptr_t>(memory.data()) % 32];
     uint8_t* const dst = src + (1 << 19);
     nmbSetOperationMode(INT32_MIN | 2);
-    libLogPrint = 1;
-    // The letter of the column that a call gets when this one is chosen for its id.
-    const auto column = [](int chosen, int id, auto call) {
-        CapturedLog log;
-        nmbImplTable[id] = chosen;
-        call();
-        nmbImplTable[id] = 0;
-        return log.take().at(0).back();
-    };
     const int dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
 
     const auto grey = [=](const uint8_t* from, uint32_t stride) {
         return [=] { nmbColorRGB888ToGrayu8(from, 176, 145, stride, dst, 0); };
     };
-    EXPECT_EQ(column(gpu, 66, grey(src + 1, 0)), 'G') << "alignment doesn't matter";
-    EXPECT_EQ(column(dsp, 66, grey(src, 528)), 'K');
-    EXPECT_EQ(column(dsp, 66, grey(src, 0)), 'C') << "the size is that of the stride as passed";
+    EXPECT_EQ(columnOf(66, gpu, grey(src + 1, 0)), 'G') << "alignment doesn't matter";
+    EXPECT_EQ(columnOf(66, dsp, grey(src, 528)), 'K');
+    EXPECT_EQ(columnOf(66, dsp, grey(src, 0)), 'C') << "the size is that of the stride as passed";
 
-    EXPECT_EQ(column(dsp, 75, [=] { nmbColorRGB888toYCrCbu8(src, 176, 144, dst); }), 'C');
-    EXPECT_EQ(column(dsp, 75, [=] { nmbColorRGB888toYCrCbu8_v2(src, 176, 144, 0, dst, 0); }), 'K');
+    EXPECT_EQ(columnOf(75, dsp, [=] { nmbColorRGB888toYCrCbu8(src, 176, 144, dst); }), 'C');
+    EXPECT_EQ(columnOf(75, dsp, [=] { nmbColorRGB888toYCrCbu8_v2(src, 176, 144, 0, dst, 0); }), 'K');
 
     const auto packed = [=](uint32_t width) {
         return [=] { nmbColorYUV420toRGB8888u8(src, width, 200, dst); };
     };
-    EXPECT_EQ(column(dsp, 136, packed(176)), 'K');
-    EXPECT_EQ(column(dsp, 136, packed(180)), 'C');
+    EXPECT_EQ(columnOf(136, dsp, packed(176)), 'K');
+    EXPECT_EQ(columnOf(136, dsp, packed(180)), 'C');
     HW_constraint_checks_enable = 0;
-    EXPECT_EQ(column(dsp, 136, packed(8)), 'K');
-    EXPECT_EQ(column(dsp, 136, packed(180)), 'C') << "never without the GPU's rule";
+    EXPECT_EQ(columnOf(136, dsp, packed(8)), 'K');
+    EXPECT_EQ(columnOf(136, dsp, packed(180)), 'C') << "never without the GPU's rule";
     HW_constraint_checks_enable = 1;
     const auto strides = [=](uint32_t chroma, uint32_t to) {
         return [=] { nmbColorYCrCb420PseudoPlanarToRGB8888u8(src, 8, 2, 0, chroma, dst, to); };
     };
-    EXPECT_EQ(column(dsp, 136, strides(0, 0)), 'K') << "of any size";
-    EXPECT_EQ(column(dsp, 136, strides(0, 40)), 'C');
-    EXPECT_EQ(column(gpu, 136, strides(0, 0)), 'G');
-    EXPECT_EQ(column(gpu, 136, strides(16, 0)), 'C');
+    EXPECT_EQ(columnOf(136, dsp, strides(0, 0)), 'K') << "of any size";
+    EXPECT_EQ(columnOf(136, dsp, strides(0, 40)), 'C');
+    EXPECT_EQ(columnOf(136, gpu, strides(0, 0)), 'G');
+    EXPECT_EQ(columnOf(136, gpu, strides(16, 0)), 'C');
 
     const auto units = [=](uint32_t offset) {
         return [=] { nmbColorYCrCbH1V1toRGB888u8(src + offset, 180, 144, dst); };
     };
-    EXPECT_EQ(column(dsp, 137, units(8)), 'K');
-    EXPECT_EQ(column(dsp, 137, units(4)), 'C');
-    EXPECT_EQ(column(dsp, 139, [=] { nmbColorYCrCbH2V1toRGB888u8(src + 4, 180, 144, dst); }), 'K');
-    EXPECT_EQ(column(gpu, 137, units(0)), 'C');
-    EXPECT_EQ(column(gpu, 141, [=] { nmbColorYUV420toRGB565u8(src, 180, 2, dst); }), 'G');
-    libLogPrint = 0;
+    EXPECT_EQ(columnOf(137, dsp, units(8)), 'K');
+    EXPECT_EQ(columnOf(137, dsp, units(4)), 'C');
+    EXPECT_EQ(columnOf(139, dsp, [=] { nmbColorYCrCbH2V1toRGB888u8(src + 4, 180, 144, dst); }), 'K');
+    EXPECT_EQ(columnOf(137, gpu, units(0)), 'C');
+    EXPECT_EQ(columnOf(141, gpu, [=] { nmbColorYUV420toRGB565u8(src, 180, 2, dst); }), 'G');
 }
 
 TEST(ColorSpaceCalls, NameTheConditionThatFailed)

@@ -1,6 +1,6 @@
 #include "frame/implementations.h"
-#include "frame/tables.h"
 #include "tests/fakes.h"
+#include "tests/library/colours.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -9,17 +9,6 @@
 namespace {
 
 using Bytes = std::vector<uint8_t>;
-
-// Every value of a component in so many steps, for all three: a row of pixels of 3 bytes.
-Bytes colours(int step)
-{
-    Bytes pixels;
-    for (int a = 0; a < 256; a += step)
-        for (int b = 0; b < 256; b += step)
-            for (int c = 0; c < 256; c += step)
-                pixels.insert(pixels.end(), {uint8_t(a), uint8_t(b), uint8_t(c)});
-    return pixels;
-}
 
 TEST(Rgb, Widened565ComesBackUnchanged)
 {
@@ -35,7 +24,7 @@ TEST(Rgb, Widened565ComesBackUnchanged)
 TEST(Rgb, LayoutsKeepTheirComponentsInPlace)
 {
     const struct {
-        nmbRgbToRgb* convert;
+        decltype(nmbColorRGB888ToBGR888u8)* convert;
         Bytes from, to;
     } cases[] = {{nmbColorRGB565ToRGBA8888u8, {0x1F, 0x00}, {248, 0, 0, 255}},
                  {nmbColorRGB565ToBGRA8888u8, {0x1F, 0x00}, {0, 0, 248, 255}},
@@ -55,7 +44,7 @@ TEST(Rgb, LayoutsKeepTheirComponentsInPlace)
 
 TEST(Rgb, FollowsBt601)
 {
-    const Bytes pixels = colours(15);
+    const Bytes pixels = colours();
     const uint32_t count = pixels.size() / 3;
     Bytes y(count), cb(count), cr(count), rgb(pixels.size());
     // The formula for blue, green, red; and, from the same bytes taken for Y, Cb and Cr, for red, green,
@@ -100,7 +89,7 @@ TEST(Rgb, ConvertsOddSizesWhole)
     const uint8_t cr[] = {240, 240, 200, 240, 240, 200, 100, 100, 100};
     Bytes expected(27), rgb(27);
     nmbColorYCbCr444PlanarToRGB888u8(y, cb, cr, 3, 3, 0, 0, 0, expected.data(), 0);
-    for (nmbYCbCrPseudoPlanarToRgb* convert : {nmbColorYCbCr420PseudoPlanarToRGB888u8C, nmbV4q}) {
+    for (auto* convert : {nmbColorYCbCr420PseudoPlanarToRGB888u8C, nmbV4q}) {
         convert(y, pairs, 3, 3, 0, 0, rgb.data(), 0);
         EXPECT_EQ(rgb, expected);
     }
@@ -123,28 +112,33 @@ TEST(Rgb, ConvertsOddSizesWhole)
                   "(srcWidth*3*sizeof(uint8_t))) && srcWidth > 1\n"});
 }
 
+// Rows have signed widths.
+TEST(Rgb, WidthsBelow0AreEmpty)
+{
+    CapturedLog log;
+    const Bytes image(64, 200);
+    Bytes rgb(64);
+    for (auto* convert : {nmbColorYCbCr420PlanarToRGB888u8C, nmbV4h})
+        convert(&image[32], &image[32], &image[32], -1, 1, 0, 0, 0, &rgb[32], 0);
+    for (auto* convert : {nmbColorYCbCr420PseudoPlanarToRGB888u8C, nmbV4q})
+        convert(&image[32], &image[32], -1, 1, 0, 0, &rgb[32], 0);
+    EXPECT_EQ(rgb, Bytes(64));
+}
+
 TEST(Rgb, AcceleratorsNeedAlignedImages)
 {
     alignas(16) uint8_t image[32];
-    CapturedLog log("D nimbro_lib_log: nmbColorRGB888ToBGR888u8_");
-    libLogPrint = 1;
-    nmbImplTable[64] = NIMBRO_IMPL_DSP;
+    nmbSetOperationMode(INT32_MIN | 2);
     HW_constraint_checks_enable = 0; // makes no difference here
-    const auto traced = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
-        nmbFunction& vector = nmbFuncTable[4 * 64 + 1];
-        nmbFunction& dsp = nmbFuncTable[4 * 64 + 2];
-        vector = dsp = nmbPortable[64];
-        nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0);
-        vector = dsp = nullptr;
-        return log.take().at(0);
+    const auto column = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
+        return columnOf(64, NIMBRO_IMPL_DSP,
+                        [&] { nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0); });
     };
-    EXPECT_EQ(traced(image, 8, 0), "K");
-    EXPECT_EQ(traced(image + 8, 8, 0), "C");
-    EXPECT_EQ(traced(image, 4, 0), "C");
-    EXPECT_EQ(traced(image, 8, 25), "C");
+    EXPECT_EQ(column(image, 8, 0), 'K');
+    EXPECT_EQ(column(image + 8, 8, 0), 'C');
+    EXPECT_EQ(column(image, 4, 0), 'C');
+    EXPECT_EQ(column(image, 8, 25), 'C');
     HW_constraint_checks_enable = 1;
-    nmbImplTable[64] = 0;
-    libLogPrint = 0;
 }
 
 TEST(Rgb, LeavesChromaRowsOfOddWidthsAlone)
@@ -159,7 +153,7 @@ TEST(Rgb, LeavesChromaRowsOfOddWidthsAlone)
 TEST(Rgb, VectorRowsOf565StartAtWholeWords)
 {
     const Bytes white(8, 255), grey(8, 128);
-    const auto starts = [&](nmbYCbCrPlanarToRgb* convert) {
+    const auto starts = [&](auto* convert) {
         Bytes rgb(20), found;
         convert(white.data(), grey.data(), grey.data(), 1, 4, 0, 0, 0, rgb.data(), 5);
         for (size_t i = 0; i < rgb.size(); ++i)
