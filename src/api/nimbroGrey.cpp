@@ -43,9 +43,7 @@ void nmbColorRGB888toYCrCbu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t 
 nmbResult nmbColorRGB888ToHSV888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
-    defaultStride(srcStride, srcWidth * 3);
-    defaultStride(dstStride, srcWidth * 3);
     NMB_STATUS(398,
-               src && srcWidth && srcHeight && dst && srcStride >= srcWidth * 3 && dstStride >= srcWidth * 3,
+               srcHeight && isImage(src, srcWidth * 3, srcStride) && isImage(dst, srcWidth * 3, dstStride),
                nmbColorRGB888ToHSV888u8C, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "frame/assertion.h"
-#include "frame/kernels.h"
+#include "frame/dispatch.h"
 
 #include <cstddef>
 
@@ -47,9 +47,9 @@ struct Extraction {
     void setPackedStrides()
     {
         const uint32_t chroma = places[srcFormat][1].halfWidth ? srcWidth / 2 : srcWidth;
-        src1Stride = src1Stride ? src1Stride : places[srcFormat][0].step * srcWidth;
-        src2Stride = src2Stride ? src2Stride : chroma;
-        src3Stride = src3Stride ? src3Stride : chroma;
+        defaultStride(src1Stride, places[srcFormat][0].step * srcWidth);
+        defaultStride(src2Stride, chroma);
+        defaultStride(src3Stride, chroma);
     }
 
     // The condition of a format that the arguments don't meet, or null.

@@ -1,6 +1,6 @@
 #include "cpu/nimbroChroma.h"
 
-#include "frame/implementations.h"
+#include "frame/dispatch.h"
 #include "frame/rows.h"
 
 #include <cstring>
@@ -130,9 +130,9 @@ void nmbColorCbCrSwapu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
 void nmbDeinterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint8_t* dst0, uint32_t dst0Stride, uint8_t* dst1, uint32_t dst1Stride)
 {
-    srcStride = srcStride ? srcStride : 2 * srcWidth;
-    dst0Stride = dst0Stride ? dst0Stride : srcWidth;
-    dst1Stride = dst1Stride ? dst1Stride : srcWidth;
+    defaultStride(srcStride, 2 * srcWidth);
+    defaultStride(dst0Stride, srcWidth);
+    defaultStride(dst1Stride, srcWidth);
     for (size_t y = 0; y < srcHeight; ++y, src += srcStride, dst0 += dst0Stride, dst1 += dst1Stride)
         current(inmb_yuv_deinterleave_cbcr_)(src, srcWidth, dst0, dst1);
 }

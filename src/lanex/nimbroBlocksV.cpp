@@ -9,6 +9,12 @@ using namespace nmb;
 
 namespace {
 
+uint8x16_t alternating(uint8x8_t even, uint8x8_t odd)
+{
+    const uint8x8x2_t both = vzip_u8(even, odd);
+    return vcombine_u8(both.val[0], both.val[1]);
+}
+
 uint8x16_t reversed(uint8x16_t plane)
 {
     const uint8x16_t halves = vrev64q_u8(plane);
@@ -44,10 +50,7 @@ public:
     Planes pixels(uint8x8_t even, uint8x8_t odd) const
     {
         const int16x8_t evens = luma(even), odds = luma(odd);
-        const auto plane = [=](const Term& term) {
-            const uint8x8x2_t both = vzip_u8(term.addTo(evens), term.addTo(odds));
-            return vcombine_u8(both.val[0], both.val[1]);
-        };
+        const auto plane = [=](const Term& term) { return alternating(term.addTo(evens), term.addTo(odds)); };
         return {plane(red), plane(green), plane(blue), vdupq_n_u8(255)};
     }
 
@@ -124,11 +127,8 @@ struct JpegTerms {
     Planes pixels(uint8x8_t even, uint8x8_t odd) const
     {
         const uint8x8x3_t evens = pixels(even), odds = pixels(odd);
-        const auto plane = [&](int i) {
-            const uint8x8x2_t both = vzip_u8(evens.val[i], odds.val[i]);
-            return vcombine_u8(both.val[0], both.val[1]);
-        };
-        return {plane(0), plane(1), plane(2), vdupq_n_u8(255)};
+        return {alternating(evens.val[0], odds.val[0]), alternating(evens.val[1], odds.val[1]),
+                alternating(evens.val[2], odds.val[2]), vdupq_n_u8(255)};
     }
 
 private:

@@ -1,5 +1,5 @@
 #include "cpu/nimbroChroma.h"
-#include "frame/implementations.h"
+#include "frame/dispatch.h"
 #include "lanex/blocks.h"
 #include "lanex/neon.h"
 
@@ -222,8 +222,8 @@ void nmbVHcc08(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32_t n
 void nmbVar(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
             uint32_t dstStride)
 {
-    srcStride = srcStride ? srcStride : 2 * srcWidth;
-    dstStride = dstStride ? dstStride : 2 * srcWidth;
+    defaultStride(srcStride, 2 * srcWidth);
+    defaultStride(dstStride, 2 * srcWidth);
     for (size_t y = 0; y < srcHeight; ++y, src += srcStride, dst += dstStride)
         eachBlock<8>(
             srcWidth, [=](size_t i) { vst1q_u8(dst + 2 * i, vrev16q_u8(vld1q_u8(src + 2 * i))); },

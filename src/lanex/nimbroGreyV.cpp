@@ -34,14 +34,6 @@ int16x8_t difference(uint8x8_t a, uint8x8_t b)
     return vreinterpretq_s16_u16(vsubl_u8(a, b));
 }
 
-// Applies to both halves of 16 lanes.
-template <class Half>
-uint8x16_t halves(uint8x16_t a, uint8x16_t b, uint8x16_t c, Half half)
-{
-    return vcombine_u8(half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c)),
-                       half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c)));
-}
-
 // (R red + G green + B blue) >> Shift, rounded, of 16 pixels.
 template <int Shift, int R, int G, int B>
 uint8x16_t lumaOf16(const uint8_t* from)
@@ -64,8 +56,7 @@ uint8x16_t lumaOf16(const uint8_t* from)
     return (uint8x16_t)_mm_packus_epi16(_mm_packs_epi32(four(0, 0), four(12, 0)),
                                         _mm_packs_epi32(four(24, 0), four(32, 4)));
 #else
-    const Planes planes = loadPlanes<RGB888>(from);
-    return halves(planes.red, planes.green, planes.blue, [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
+    return inHalves(loadPlanes<RGB888>(from), [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
         const uint16x8_t sum = weighted<Shift - 8, R, G, B>(r, g, b);
         return vrshrn_n_u16(sum, 8);
     });
@@ -91,9 +82,8 @@ void yCrCbRow(const Rgb* src, YCrCb* dst, uint32_t n)
         n,
         [=](size_t i) {
             const Planes from = loadPlanes<RGB888>(&src[i].red);
-            const uint8x16x3_t to = {{lumaOf16<15, 9798, 19235, 3736>(&src[i].red),
-                                      halves(from.red, from.green, from.blue, cr),
-                                      halves(from.red, from.green, from.blue, cb)}};
+            const uint8x16x3_t to = {
+                {lumaOf16<15, 9798, 19235, 3736>(&src[i].red), inHalves(from, cr), inHalves(from, cb)}};
             vst3q_u8(&dst[i].y, to);
         },
         [=](size_t i) { dst[i] = yCrCbOf(src[i]); });

@@ -37,14 +37,6 @@ uint8x8_t lumaOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
     return vrshrn_n_u16(sum, 8);
 }
 
-template <class Value>
-uint8x16_t forHalves(Value value, const Planes& planes)
-{
-    return vcombine_u8(
-        value(vget_low_u8(planes.red), vget_low_u8(planes.green), vget_low_u8(planes.blue)),
-        value(vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)));
-}
-
 uint8x8_t evenLanes(uint8x16_t lanes)
 {
     return vmovn_u16(vreinterpretq_u16_u8(lanes));
@@ -90,9 +82,9 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma chroma)
         return;
     const auto block = [=](size_t i) {
         const Planes planes = loadPlanes<Layout>(src + i * Layout::bytes);
-        vst1q_u8(dstY + i, forHalves(lumaOf, planes));
+        vst1q_u8(dstY + i, inHalves(planes, lumaOf));
         if constexpr (Step == 1) {
-            chroma.store(i, forHalves(cbOf, planes), forHalves(crOf, planes));
+            chroma.store(i, inHalves(planes, cbOf), inHalves(planes, crOf));
         } else {
             const uint8x8_t red = evenLanes(planes.red), green = evenLanes(planes.green),
                             blue = evenLanes(planes.blue);

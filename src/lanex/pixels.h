@@ -13,6 +13,14 @@ struct Planes {
     uint8x16_t red, green, blue, alpha;
 };
 
+// The values of half(red, green, blue) for both halves of the pixels.
+template <class Half>
+inline uint8x16_t inHalves(const Planes& planes, Half&& half)
+{
+    return vcombine_u8(half(vget_low_u8(planes.red), vget_low_u8(planes.green), vget_low_u8(planes.blue)),
+                       half(vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)));
+}
+
 template <class Layout>
 inline Planes loadPlanes(const uint8_t* from)
 {
