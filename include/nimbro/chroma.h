@@ -12,7 +12,9 @@
 
 NIMBRO_BEGIN
 
-/* Between the layouts. Reducing keeps the even samples and rows. Enlarging repeats rows; it interpolates
+/* ---- Whole images ---- */
+
+/* From one layout to another. Reducing keeps the even samples and rows. Enlarging repeats rows; it interpolates
  * between columns, but repeats them where planes of pairs become planes of samples or the other way round.
  *
  * dstY may be srcY: then luma stays untouched, whatever its strides.
@@ -20,60 +22,182 @@ NIMBRO_BEGIN
  * Odd sizes are converted whole. A row of pairs in 4:2:2 and 4:2:0 has srcWidth bytes, so of an odd width the
  * last column has no Cr of its own: it isn't written, and reading takes that of the pair before it. The
  * packed stride of a Cb or Cr plane is (srcWidth + 1) / 2 in 4:2:2 and 4:2:0. */
-typedef void nmbYCbCrPlanarToPlanar(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr,
-                                    uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
-                                    uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
-                                    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
-                                    uint32_t dstCrStride);
-NIMBRO_API extern nmbYCbCrPlanarToPlanar nmbColorYCbCr420PlanarToYCbCr422Planaru8,
-    nmbColorYCbCr420PlanarToYCbCr444Planaru8, nmbColorYCbCr422PlanarToYCbCr420Planaru8,
-    nmbColorYCbCr422PlanarToYCbCr444Planaru8, nmbColorYCbCr444PlanarToYCbCr420Planaru8,
-    nmbColorYCbCr444PlanarToYCbCr422Planaru8;
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr422Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr444Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr420Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr444Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr420Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr422Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
 
-typedef void nmbYCbCrPlanarToPseudoPlanar(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr,
-                                          uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
-                                          uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY,
-                                          uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
-NIMBRO_API extern nmbYCbCrPlanarToPseudoPlanar nmbColorYCbCr420PlanarToYCbCr420PseudoPlanaru8,
-    nmbColorYCbCr420PlanarToYCbCr422PseudoPlanaru8, nmbColorYCbCr420PlanarToYCbCr444PseudoPlanaru8,
-    nmbColorYCbCr422PlanarToYCbCr420PseudoPlanaru8, nmbColorYCbCr422PlanarToYCbCr422PseudoPlanaru8,
-    nmbColorYCbCr422PlanarToYCbCr444PseudoPlanaru8, nmbColorYCbCr444PlanarToYCbCr420PseudoPlanaru8,
-    nmbColorYCbCr444PlanarToYCbCr422PseudoPlanaru8, nmbColorYCbCr444PlanarToYCbCr444PseudoPlanaru8;
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr422PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr444PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr422PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr444PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr422PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr444PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
 
-typedef void nmbYCbCrPseudoPlanarToPseudoPlanar(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth,
-                                                uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCStride,
-                                                uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
-                                                uint32_t dstCStride);
-NIMBRO_API extern nmbYCbCrPseudoPlanarToPseudoPlanar nmbColorYCbCr420PseudoPlanarToYCbCr422PseudoPlanaru8,
-    nmbColorYCbCr420PseudoPlanarToYCbCr444PseudoPlanaru8,
-    nmbColorYCbCr422PseudoPlanarToYCbCr420PseudoPlanaru8,
-    nmbColorYCbCr422PseudoPlanarToYCbCr444PseudoPlanaru8,
-    nmbColorYCbCr444PseudoPlanarToYCbCr420PseudoPlanaru8,
-    nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8;
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr422PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr444PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr420PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr444PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr420PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
 
 /* From 4:2:2 and 4:2:0 without enlarging, a single column has no whole pair to split: chroma isn't written.
  */
-typedef void nmbYCbCrPseudoPlanarToPlanar(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth,
-                                          uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCStride,
-                                          uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, uint32_t dstYStride,
-                                          uint32_t dstCbStride, uint32_t dstCrStride);
-NIMBRO_API extern nmbYCbCrPseudoPlanarToPlanar nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8,
-    nmbColorYCbCr420PseudoPlanarToYCbCr422Planaru8, nmbColorYCbCr420PseudoPlanarToYCbCr444Planaru8,
-    nmbColorYCbCr422PseudoPlanarToYCbCr420Planaru8, nmbColorYCbCr422PseudoPlanarToYCbCr422Planaru8,
-    nmbColorYCbCr422PseudoPlanarToYCbCr444Planaru8, nmbColorYCbCr444PseudoPlanarToYCbCr420Planaru8,
-    nmbColorYCbCr444PseudoPlanarToYCbCr422Planaru8, nmbColorYCbCr444PseudoPlanarToYCbCr444Planaru8;
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr422Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr444Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr422Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr444Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr444Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
 
-/* One plane with srcWidth samples in a row, or with srcWidth pairs in the interleaved forms. */
-typedef void nmbChromaPlane(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                            uint8_t* dst, uint32_t dstStride);
+/* ---- Chroma planes ---- */
 
 /* (Cb, Cr) becomes (Cr, Cb); srcWidth counts pairs. */
-NIMBRO_API extern nmbChromaPlane nmbColorCbCrSwapu8;
+NIMBRO_API void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
 /* Twice the rows, twice the columns, or both. New samples weigh the nearer source 3 : 1; those at the edges
- * repeat it. */
-NIMBRO_API extern nmbChromaPlane nmbUpsampleVerticalu8, nmbUpsampleHorizontalu8, nmbUpsample2Du8,
-    nmbUpsampleVerticalInterleavedu8, nmbUpsampleHorizontalInterleavedu8, nmbUpsample2DInterleavedu8;
+ * repeat it. In the interleaved forms srcWidth counts pairs. */
+NIMBRO_API void nmbUpsampleVerticalu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsampleHorizontalu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsample2Du8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsampleVerticalInterleavedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsampleHorizontalInterleavedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsample2DInterleavedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
 /* One plane of pairs to or from two planes. */
 NIMBRO_API void nmbDeinterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

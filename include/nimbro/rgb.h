@@ -12,15 +12,42 @@
 
 NIMBRO_BEGIN
 
+/* ---- Packed RGB ---- */
+
 /* Another layout, without arithmetic: 8 bits lose their low ones for 565, which come back as 0. Alpha is 255
  * unless both sides have it. */
-typedef void nmbRgbToRgb(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                         uint8_t* dst, uint32_t dstStride);
-NIMBRO_API extern nmbRgbToRgb nmbColorRGB565ToBGR565u8, nmbColorRGB565ToBGR888u8, nmbColorRGB565ToBGRA8888u8,
-    nmbColorRGB565ToRGB888u8, nmbColorRGB565ToRGBA8888u8, nmbColorRGB888ToBGR565u8, nmbColorRGB888ToBGR888u8,
-    nmbColorRGB888ToBGRA8888u8, nmbColorRGB888ToRGB565u8, nmbColorRGB888ToRGBA8888u8,
-    nmbColorRGBA8888ToBGR565u8, nmbColorRGBA8888ToBGR888u8, nmbColorRGBA8888ToBGRA8888u8,
-    nmbColorRGBA8888ToRGB565u8, nmbColorRGBA8888ToRGB888u8;
+NIMBRO_API void nmbColorRGB565ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToBGRA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToRGBA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToBGRA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToRGB565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToRGBA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToBGRA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToRGB565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* ---- RGB to YCbCr ---- */
 
 /* Full-range BT.601. These functions take a pixel's first component for BLUE, whatever the layout's name
  * says; put an image with red first into BGR order before.
@@ -29,45 +56,163 @@ NIMBRO_API extern nmbRgbToRgb nmbColorRGB565ToBGR565u8, nmbColorRGB565ToBGR888u8
  * width must be even; rows of an odd width that have chroma are left unwritten. A chroma stride of 0 means
  * srcWidth / 2 here, rounded down, and (srcWidth + 1) / 2 in the way back, so for odd widths the two don't
  * chain. */
-typedef void nmbRgbToYCbCrPlanar(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
-                                 uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
-NIMBRO_API extern nmbRgbToYCbCrPlanar nmbColorRGB565ToYCbCr444Planaru8, nmbColorRGB565ToYCbCr422Planaru8,
-    nmbColorRGB565ToYCbCr420Planaru8, nmbColorRGB888ToYCbCr444Planaru8, nmbColorRGB888ToYCbCr422Planaru8,
-    nmbColorRGB888ToYCbCr420Planaru8, nmbColorRGBA8888ToYCbCr444Planaru8, nmbColorRGBA8888ToYCbCr422Planaru8,
-    nmbColorRGBA8888ToYCbCr420Planaru8;
+NIMBRO_API void nmbColorRGB565ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr422Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr420Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr422Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr420Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                   uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                   uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr422Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                   uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                   uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr420Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                   uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                   uint32_t dstCrStride);
 
 /* The same with one plane of chroma pairs, Cb first. */
-typedef void nmbRgbToYCbCrPseudoPlanar(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                       uint32_t srcStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
-                                       uint32_t dstCStride);
-NIMBRO_API extern nmbRgbToYCbCrPseudoPlanar nmbColorRGB565ToYCbCr444PseudoPlanaru8,
-    nmbColorRGB565ToYCbCr422PseudoPlanaru8, nmbColorRGB565ToYCbCr420PseudoPlanaru8,
-    nmbColorRGB888ToYCbCr444PseudoPlanaru8, nmbColorRGB888ToYCbCr422PseudoPlanaru8,
-    nmbColorRGB888ToYCbCr420PseudoPlanaru8, nmbColorRGBA8888ToYCbCr444PseudoPlanaru8,
-    nmbColorRGBA8888ToYCbCr422PseudoPlanaru8, nmbColorRGBA8888ToYCbCr420PseudoPlanaru8;
+NIMBRO_API void nmbColorRGB565ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr422PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr420PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr422PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr420PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                         uint32_t srcHeight, uint32_t srcStride,
+                                                         uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
+                                                         uint32_t dstCStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr422PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                         uint32_t srcHeight, uint32_t srcStride,
+                                                         uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
+                                                         uint32_t dstCStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr420PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                         uint32_t srcHeight, uint32_t srcStride,
+                                                         uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
+                                                         uint32_t dstCStride);
 
-/* Full-range BT.601 back to RGB, red first. Chroma isn't interpolated. Any size is converted whole. */
-typedef void nmbYCbCrPlanarToRgb(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr,
-                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
-                                 uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
-                                 uint32_t dstStride);
-NIMBRO_API extern nmbYCbCrPlanarToRgb nmbColorYCbCr444PlanarToRGB565u8, nmbColorYCbCr444PlanarToRGB888u8,
-    nmbColorYCbCr444PlanarToRGBA8888u8, nmbColorYCbCr422PlanarToRGB565u8, nmbColorYCbCr422PlanarToRGB888u8,
-    nmbColorYCbCr422PlanarToRGBA8888u8, nmbColorYCbCr420PlanarToRGB565u8, nmbColorYCbCr420PlanarToRGB888u8,
-    nmbColorYCbCr420PlanarToRGBA8888u8;
+/* ---- YCbCr to RGB ---- */
 
-/* The same from one plane of chroma pairs, Cb first. Of an odd width in 4:2:2 and 4:2:0, the last pair may
- * end one byte behind srcCStride: there the image's last row takes the Cr before it.
+/* Full-range BT.601, red first. Chroma isn't interpolated. Any size is converted whole. */
+NIMBRO_API void nmbColorYCbCr444PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                   const uint8_t* srcCr, uint32_t srcWidth,
+                                                   uint32_t srcHeight, uint32_t srcYStride,
+                                                   uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
+                                                   uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                   const uint8_t* srcCr, uint32_t srcWidth,
+                                                   uint32_t srcHeight, uint32_t srcYStride,
+                                                   uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
+                                                   uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                   const uint8_t* srcCr, uint32_t srcWidth,
+                                                   uint32_t srcHeight, uint32_t srcYStride,
+                                                   uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
+                                                   uint32_t dstStride);
+
+/* The same from one plane of chroma pairs, Cb first. Of an odd width in 4:2:2 and 4:2:0, the last Cr
+ * is read one byte behind the srcWidth bytes of its row; in the plane's last row the Cr before it serves.
  * nmbColorYCbCr422PseudoPlanarToRGB888u8 alone rejects a width of 1. */
-typedef void nmbYCbCrPseudoPlanarToRgb(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth,
-                                       uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCStride,
-                                       uint8_t* dst, uint32_t dstStride);
-NIMBRO_API extern nmbYCbCrPseudoPlanarToRgb nmbColorYCbCr444PseudoPlanarToRGB565u8,
-    nmbColorYCbCr444PseudoPlanarToRGB888u8, nmbColorYCbCr444PseudoPlanarToRGBA8888u8,
-    nmbColorYCbCr422PseudoPlanarToRGB565u8, nmbColorYCbCr422PseudoPlanarToRGB888u8,
-    nmbColorYCbCr422PseudoPlanarToRGBA8888u8, nmbColorYCbCr420PseudoPlanarToRGB565u8,
-    nmbColorYCbCr420PseudoPlanarToRGB888u8, nmbColorYCbCr420PseudoPlanarToRGBA8888u8;
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                         uint32_t srcWidth, uint32_t srcHeight,
+                                                         uint32_t srcYStride, uint32_t srcCStride,
+                                                         uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                         uint32_t srcWidth, uint32_t srcHeight,
+                                                         uint32_t srcYStride, uint32_t srcCStride,
+                                                         uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                         uint32_t srcWidth, uint32_t srcHeight,
+                                                         uint32_t srcYStride, uint32_t srcCStride,
+                                                         uint8_t* dst, uint32_t dstStride);
 
 NIMBRO_END
 
