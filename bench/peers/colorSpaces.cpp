@@ -1,15 +1,5 @@
 #include "opencv.h"
 
-// The first buffer converted into the second one.
-static Peer convert(int code, int srcChannels, int dstChannels)
-{
-    return [=](const columns::Call& call) {
-        return [=, from = mat(call, 0, srcChannels), to = mat(call, 1, dstChannels)] {
-            cv::cvtColor(from, to, code);
-        };
-    };
-}
-
 static const AddPeer colorSpaces[] = {
     {"nmbColorRGB888ToGrayu8", convert(cv::COLOR_RGB2GRAY, 3, 1)},
     {"nmbColorRGB888toYCrCbu8_v2", convert(cv::COLOR_RGB2YCrCb, 3, 3)},

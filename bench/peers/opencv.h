@@ -19,3 +19,13 @@ inline cv::Mat mat(const columns::Call& call, size_t index, int channels = 1)
     return cv::Mat(int(buffer.rows), int(buffer.columns) / channels, CV_MAKETYPE(depth, channels),
                    buffer.data, buffer.stride);
 }
+
+// The first buffer converted into the second one.
+inline Peer convert(int code, int srcChannels, int dstChannels)
+{
+    return [=](const columns::Call& call) {
+        return [=, from = mat(call, 0, srcChannels), to = mat(call, 1, dstChannels)] {
+            cv::cvtColor(from, to, code);
+        };
+    };
+}
