@@ -14,8 +14,9 @@ NIMBRO_BEGIN
 
 /* ---- Whole images ---- */
 
-/* From one layout to another. Reducing keeps the even samples and rows. Enlarging repeats rows; it interpolates
- * between columns, but repeats them where planes of pairs become planes of samples or the other way round.
+/* From one layout to another. Reducing keeps the even samples and rows. Enlarging repeats rows; it
+ * interpolates between columns, but repeats them where planes of pairs become planes of samples or the other
+ * way round.
  *
  * dstY may be srcY: then luma stays untouched, whatever its strides.
  *
@@ -121,8 +122,8 @@ NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8(
     const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
     uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
 
-/* From 4:2:2 and 4:2:0 without enlarging, a single column has no whole pair to split: chroma isn't written.
- */
+/* From 4:2:2 and 4:2:0 without enlarging, a single column has no whole pair to split: its chroma stays
+ * unwritten. */
 NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
                                                                uint32_t srcWidth, uint32_t srcHeight,
                                                                uint32_t srcYStride, uint32_t srcCStride,

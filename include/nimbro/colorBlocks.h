@@ -13,8 +13,7 @@ NIMBRO_BEGIN
 
 /* Video-range luma with a plane of chroma pairs directly behind it, Cr FIRST, to the bytes R, G, B and 255. A
  * stride of 0 means packed rows; dstStride is rounded down to a multiple of 4. The first form takes packed
- * rows. With an odd width the image's last pair has one byte only and borrows the other from the pair before.
- */
+ * rows. With an odd width the last pair has one byte only, and its Cb is that of the pair before. */
 NIMBRO_API void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint32_t srcWidth,
                                                         uint32_t srcHeight, uint32_t srcYStride,

@@ -44,17 +44,13 @@ struct Extraction {
     uint8_t* dst;
     uint32_t dstStride;
 
-    void setPackedStrides()
+    // Gives strides of 0 those of packed rows. Returns the condition of the format that isn't met, or null.
+    const char* unmet(nmbImageFormat format)
     {
         const uint32_t chroma = places[srcFormat][1].halfWidth ? srcWidth / 2 : srcWidth;
         defaultStride(src1Stride, places[srcFormat][0].step * srcWidth);
         defaultStride(src2Stride, chroma);
         defaultStride(src3Stride, chroma);
-    }
-
-    // The condition of a format that the arguments don't meet, or null.
-    const char* unmet(nmbImageFormat format) const
-    {
         const uint32_t srcStride = src1Stride;
         // clang-format off
 #define NMB_UNMET(...) NMB_UNMET_(__VA_ARGS__)

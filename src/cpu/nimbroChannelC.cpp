@@ -64,7 +64,6 @@ struct Portable {
 
 void extract(Extraction extraction, int line)
 {
-    extraction.setPackedStrides();
     if (const char* condition = extraction.unmet(extraction.srcFormat))
         return logAssertion("src/cpu/nimbroChannelC", line, condition);
     extraction.run<Portable>();
@@ -137,6 +136,5 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
     // Kernels have no result: a rejected call is in the log, and here told to the caller.
     Extraction extraction = {src1, srcWidth,   srcHeight,  src1Stride, src2, src2Stride,
                              src3, src3Stride, srcChannel, srcFormat,  dst,  dstStride};
-    extraction.setPackedStrides();
     return extraction.unmet(srcFormat) ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }

@@ -82,7 +82,6 @@ void extract(Extraction extraction, int line)
     // The log has one text for both packed YUV formats here.
     const nmbImageFormat format =
         extraction.srcFormat == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : extraction.srcFormat;
-    extraction.setPackedStrides();
     if (const char* condition = extraction.unmet(format))
         return logAssertion("src/lanex/nimbroChannelV", line, condition);
     extraction.run<Vector>();
