@@ -8,38 +8,51 @@ using namespace nmb;
 
 namespace {
 
-// (A a + B b + C c) >> Shift in 16-bit lanes, from the products of the weights' upper and lower bits. Only
-// the lower ones have bits to lose, so the result is exact.
-template <int Shift, int A, int B, int C>
-uint16x8_t weighted(uint8x8_t a, uint8x8_t b, uint8x8_t c)
+// 16 pixels at a time: greyOf16 and yCrCbOf16.
+#ifdef __ARM_NEON
+// (R red + G green + B blue) >> Shift, rounded, from the products of the weights' upper and lower bits in
+// 16-bit lanes. Only the lower ones have bits to lose, so the result is exact.
+template <int Shift, int R, int G, int B>
+uint8x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
 {
-    constexpr int low = (1 << Shift) - 1;
-    static_assert((A >> Shift) + (B >> Shift) + (C >> Shift) < 256 &&
-                  (A & low) + (B & low) + (C & low) <= 257);
-    uint16x8_t upper = vmull_u8(a, vdup_n_u8(A >> Shift)), lower = vmull_u8(a, vdup_n_u8(A & low));
-    upper = vmlal_u8(upper, b, vdup_n_u8(B >> Shift)), lower = vmlal_u8(lower, b, vdup_n_u8(B & low));
-    upper = vmlal_u8(upper, c, vdup_n_u8(C >> Shift)), lower = vmlal_u8(lower, c, vdup_n_u8(C & low));
-    return vsraq_n_u16(upper, lower, Shift);
+    constexpr int bits = Shift - 8, low = (1 << bits) - 1;
+    static_assert((R >> bits) + (G >> bits) + (B >> bits) < 256 && (R & low) + (G & low) + (B & low) <= 257);
+    uint16x8_t upper = vmull_u8(red, vdup_n_u8(R >> bits)), lower = vmull_u8(red, vdup_n_u8(R & low));
+    upper = vmlal_u8(upper, green, vdup_n_u8(G >> bits)), lower = vmlal_u8(lower, green, vdup_n_u8(G & low));
+    upper = vmlal_u8(upper, blue, vdup_n_u8(B >> bits)), lower = vmlal_u8(lower, blue, vdup_n_u8(B & low));
+    return vrshrn_n_u16(vsraq_n_u16(upper, lower, bits), 8);
 }
 
-// 128 + (first + 1 - second * weight / 16384) / 2; rounding down twice is rounding down once.
-uint8x8_t chroma(int16x8_t first, int16x8_t second, int16_t weight)
+// 128 + (main - green + 1 - (other - green) * weight / 16384) / 2; rounding down twice is rounding down once.
+template <int weight>
+uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
 {
-    const int16x8_t rest = vqdmulhq_n_s16(second, static_cast<int16_t>(-2 * weight));
+    const int16x8_t first = vreinterpretq_s16_u16(vsubl_u8(main, green));
+    const int16x8_t second = vreinterpretq_s16_u16(vsubl_u8(other, green));
+    const int16x8_t rest = vqdmulhq_n_s16(second, -2 * weight);
     return vqshrun_n_s16(vaddq_s16(vaddq_s16(first, rest), vdupq_n_s16(257)), 1);
 }
 
-int16x8_t difference(uint8x8_t a, uint8x8_t b)
+uint8x16_t greyOf16(const uint8_t* from)
 {
-    return vreinterpretq_s16_u16(vsubl_u8(a, b));
+    return inHalves(loadPlanes<RGB888>(from), luma<16, 19595, 38469, 7471>);
 }
 
-// (R red + G green + B blue) >> Shift, rounded, of 16 pixels.
-template <int Shift, int R, int G, int B>
-uint8x16_t lumaOf16(const uint8_t* from)
+uint8x16x3_t yCrCbOf16(const uint8_t* from)
 {
-#ifndef __ARM_NEON
-    // SSE adds products in pairs. Red and blue each go with green, which has half of its weight there.
+    const Planes planes = loadPlanes<RGB888>(from);
+    const auto cb = [](uint8x8_t red, uint8x8_t green, uint8x8_t blue) {
+        return chroma<5529>(blue, green, red);
+    };
+    return {{inHalves(planes, luma<15, 9798, 19235, 3736>), inHalves(planes, chroma<2664>),
+             inHalves(planes, cb)}};
+}
+#else
+// centre + ((R red + G green + B blue) >> Shift), rounded. SSE adds products in pairs: red and blue each go
+// with green, which has half of its weight there.
+template <int Shift, int R, int G, int B, int centre = 0>
+uint8x16_t weighted(const uint8_t* from)
+{
     const auto four = [=](int at, int first) {
         const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + at));
         const __m128i red = _mm_setr_epi8(0, -1, 1, -1, 3, -1, 4, -1, 6, -1, 7, -1, 9, -1, 10, -1);
@@ -47,45 +60,40 @@ uint8x16_t lumaOf16(const uint8_t* from)
         const __m128i start = _mm_set1_epi16(static_cast<int16_t>(first));
         const auto products = [=](__m128i order, int weight, int green) {
             return _mm_madd_epi16(_mm_shuffle_epi8(bytes, _mm_add_epi8(order, start)),
-                                  _mm_set1_epi32(green << 16 | weight));
+                                  _mm_set1_epi32(green * 65536 + (weight & 0xFFFF)));
         };
         const __m128i sum = _mm_add_epi32(products(red, R, G / 2), products(blue, B, G - G / 2));
-        return _mm_srli_epi32(_mm_add_epi32(sum, _mm_set1_epi32(1 << (Shift - 1))), Shift);
+        const __m128i rounding = _mm_set1_epi32((centre << Shift) + (1 << (Shift - 1)));
+        return _mm_srai_epi32(_mm_add_epi32(sum, rounding), Shift);
     };
     // The last four begin 4 bytes later than what is loaded for them, which ends with the pixels.
     return (uint8x16_t)_mm_packus_epi16(_mm_packs_epi32(four(0, 0), four(12, 0)),
                                         _mm_packs_epi32(four(24, 0), four(32, 4)));
-#else
-    return inHalves(loadPlanes<RGB888>(from), [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
-        const uint16x8_t sum = weighted<Shift - 8, R, G, B>(r, g, b);
-        return vrshrn_n_u16(sum, 8);
-    });
-#endif
 }
+
+uint8x16_t greyOf16(const uint8_t* from)
+{
+    return weighted<16, 19595, 38469, 7471>(from);
+}
+
+uint8x16x3_t yCrCbOf16(const uint8_t* from)
+{
+    return {{weighted<15, 9798, 19235, 3736>(from), weighted<15, 16384, -13720, -2664, 128>(from),
+             weighted<15, -5529, -10855, 16384, 128>(from)}};
+}
+#endif
 
 void greyRow(const Rgb* src, uint8_t* dst, uint32_t n)
 {
     eachBlock<16>(
-        n, [=](size_t i) { vst1q_u8(dst + i, (lumaOf16<16, 19595, 38469, 7471>(&src[i].red))); },
+        n, [=](size_t i) { vst1q_u8(dst + i, greyOf16(&src[i].red)); },
         [=](size_t i) { dst[i] = greyOf(src[i]); });
 }
 
 void yCrCbRow(const Rgb* src, YCrCb* dst, uint32_t n)
 {
-    const auto cr = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
-        return chroma(difference(r, g), difference(b, g), 2664);
-    };
-    const auto cb = [](uint8x8_t r, uint8x8_t g, uint8x8_t b) {
-        return chroma(difference(b, g), difference(r, g), 5529);
-    };
     eachBlock<16>(
-        n,
-        [=](size_t i) {
-            const Planes from = loadPlanes<RGB888>(&src[i].red);
-            const uint8x16x3_t to = {
-                {lumaOf16<15, 9798, 19235, 3736>(&src[i].red), inHalves(from, cr), inHalves(from, cb)}};
-            vst3q_u8(&dst[i].y, to);
-        },
+        n, [=](size_t i) { vst3q_u8(&dst[i].y, yCrCbOf16(&src[i].red)); },
         [=](size_t i) { dst[i] = yCrCbOf(src[i]); });
 }
 
