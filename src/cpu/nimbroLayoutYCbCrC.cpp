@@ -91,8 +91,7 @@ void convertLastColumn(From src, To dst, uint32_t width)
     constexpr bool grows = From::half && !To::half;
     const size_t from = (chromaColumns(From::sampling, width) - 1) * From::step;
     const size_t to = (chromaColumns(To::sampling, width) - 1) * To::step;
-    const ChromaPair last =
-        From::cut ? lastPair(src.cb, width) : ChromaPair{src.cb[from], src.cr[from]};
+    const ChromaPair last = From::cut ? lastPair(src.cb, width) : ChromaPair{src.cb[from], src.cr[from]};
     const auto put = [=](uint8_t* plane, const uint8_t* samples, uint8_t sample) {
         plane[to] = sample;
         if (grows && From::pairs == To::pairs && width > 1) {
