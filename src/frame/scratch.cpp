@@ -77,12 +77,18 @@ bool isAligned(const void* pointer, uint32_t alignment)
     return reinterpret_cast<uintptr_t>(pointer) % alignment == 0;
 }
 
+void giveBack(nmbScratchSlot& slot)
+{
+    slot.state.store(slotFree, std::memory_order_release);
+    slot.state.notify_one(); // the pool may be waiting to stop
+}
+
 void* takeFrom(nmbScratchSlot& slot, uint32_t size, uint32_t alignment)
 {
     if (slot.capacity < size || !isAligned(slot.payload, alignment)) {
         const Block block = makeBlock(size, alignment);
         if (!block.payload) {
-            slot.state.store(slotFree, std::memory_order_release);
+            giveBack(slot);
             return nullptr;
         }
         freeBlock(slot.block);
@@ -100,12 +106,14 @@ void* takeBuffer(uint32_t size, uint32_t alignment)
     size = size ? size : 1;
     alignment = nmb::isPowerOfTwo(alignment) ? alignment : 1;
     if (poolActive.load(std::memory_order_acquire)) {
+        bool stopped = false;
         for (nmbScratchSlot& slot : slots) {
             uint32_t expected = slotFree;
             if (slot.state.compare_exchange_strong(expected, slotTaken, std::memory_order_acquire))
                 return takeFrom(slot, size, alignment);
+            stopped |= expected == slotClosed;
         }
-        if (poolActive.load(std::memory_order_acquire))
+        if (!stopped)
             return nullptr;
     }
     const Block block = makeBlock(size, alignment);
@@ -132,9 +140,7 @@ void nmbReleaseScratchBufferC(void* buffer)
     if (header.kind == heapBuffer) {
         freeBlock(header.origin);
     } else if (header.kind == poolBuffer) {
-        auto& state = static_cast<nmbScratchSlot*>(header.origin)->state;
-        state.store(slotFree, std::memory_order_release);
-        state.notify_one(); // the pool may be waiting to stop
+        giveBack(*static_cast<nmbScratchSlot*>(header.origin));
     }
 }
 

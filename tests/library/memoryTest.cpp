@@ -104,7 +104,11 @@ TEST_F(ScratchPool, StartsAndStopsBesideItsUsers)
                 buffer[0] = i;
             }
         });
-    for (int i = 0; i < 300; ++i)
+    users.emplace_back([&] {
+        while (!done)
+            EXPECT_EQ(take(0xFFFFFFF8), nullptr); // must not keep the pool from stopping
+    });
+    for (int i = 0; i < 20000; ++i)
         i % 2 ? nmbMemDeInit() : nmbMemInit();
     done = true;
     for (std::thread& user : users)
