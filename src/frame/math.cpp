@@ -25,7 +25,7 @@ float withSign(float x, uint32_t sign)
 float nmbIsqrt(float x)
 {
     const float half = x * 0.5f;
-    float y = std::bit_cast<float>(0x5F3759DF - (std::bit_cast<int32_t>(x) >> 1));
+    float y = std::bit_cast<float>(0x5F3759DF - uint32_t(std::bit_cast<int32_t>(x) >> 1));
     y = y * (1.5f - y * (half * y));
     return y * (1.5f - y * (half * y));
 }

@@ -23,6 +23,7 @@ TEST(Math, FollowsTheCircle)
     EXPECT_EQ(nmbAtan2(-1, -1), 2.5f);
     for (float x = 1e-6f; x < 1e6f; x *= 3)
         EXPECT_NEAR(nmbIsqrt(x) * std::sqrt(x), 1, 5e-6) << x;
+    EXPECT_LT(nmbIsqrt(-0.0f), 0) << "no root, but no overflow either";
 }
 
 TEST(Math, DrawsThePublishedSequence)
