@@ -9,14 +9,14 @@ namespace nmb {
 // so that one test at the end covers the whole expression.
 class Size {
 public:
-    constexpr Size(uint32_t value) : value_(value) {}
+    // A negative number is too large as well.
+    constexpr Size(uint64_t value) : value_(value < tooLarge ? value : tooLarge) {}
 
-    friend constexpr Size operator+(Size a, Size b) { return limited(a.value_ + b.value_); }
+    friend constexpr Size operator+(Size a, Size b) { return a.value_ + b.value_; }
     friend constexpr Size operator*(Size a, Size b)
     {
-        if (a.value_ == 0 || b.value_ == 0)
-            return Size(0);
-        return a.fits() && b.fits() ? limited(a.value_ * b.value_) : limited(tooLarge);
+        uint64_t product = 0;
+        return __builtin_mul_overflow(a.value_, b.value_, &product) ? tooLarge : product;
     }
 
     constexpr bool fits() const { return value_ < tooLarge; }
@@ -25,13 +25,6 @@ public:
 
 private:
     static constexpr uint64_t tooLarge = uint64_t(1) << 32;
-
-    static constexpr Size limited(uint64_t value)
-    {
-        Size size(0);
-        size.value_ = value < tooLarge ? value : tooLarge;
-        return size;
-    }
 
     uint64_t value_;
 };

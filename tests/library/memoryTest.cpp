@@ -20,6 +20,7 @@ TEST(Size, StaysTooLargeOnceItLeft32Bits)
     EXPECT_EQ((Size(65535) * 65537).value(), 0xFFFFFFFFu);
     EXPECT_FALSE((Size(65536) * 65536).fits());
     EXPECT_FALSE((Size(0xFFFFFFFF) + 1).fits());
+    EXPECT_FALSE(Size(uint64_t(1) << 32).fits());
     EXPECT_FALSE((Size(0xFFFFFFFF) * 0xFFFFFFFF * 0xFFFFFFFF + 1).fits());
     EXPECT_EQ((Size(0xFFFFFFFF) * 0xFFFFFFFF * 0).value(), 0u);
 }
