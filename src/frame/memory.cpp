@@ -1,9 +1,11 @@
 // Aligned blocks from the heap, or from the DSP's shared memory where the remote library offers it.
+#include "frame/kernels.h"
 #include "frame/size.h"
 #include "frame/tables.h"
 
 #include <cstdlib>
 
+using nmb::current;
 using nmb::Size;
 
 extern "C" {
@@ -51,7 +53,7 @@ void nmbMemAlignFree(void* block)
 void* nmbMemAlloc(unsigned size, unsigned alignment)
 {
     if (nmbSharedMemAvail())
-        if (void* shared = nmbSharedMemAlloc_(size, alignment)) {
+        if (void* shared = current(nmbSharedMemAlloc_)(size, alignment)) {
             nmbHeapStatsMalloc(shared, size);
             return shared;
         }
@@ -63,7 +65,7 @@ void nmbMemFree(void* block)
     if (!block)
         return;
     // The shared allocator refuses what isn't its own.
-    if (nmbSharedMemAvail() && nmbSharedMemFree_(block) == 0)
+    if (nmbSharedMemAvail() && current(nmbSharedMemFree_)(block) == 0)
         nmbHeapStatsFree(block);
     else
         nmbMemAlignFree(block);
@@ -71,7 +73,7 @@ void nmbMemFree(void* block)
 
 int nmbSharedMemAvail()
 {
-    return nmbSharedMemAlloc_ && nmbSharedMemFree_;
+    return current(nmbSharedMemAlloc_) && current(nmbSharedMemFree_);
 }
 
 void nmbInitSharedMem() {}

@@ -3,6 +3,7 @@
 
 #include "frame/library.h"
 #include "frame/platform.h"
+#include "frame/tables.h"
 
 #include <atomic>
 #include <cstdlib>
@@ -144,29 +145,6 @@ void nmbReleaseScratchBufferC(void* buffer)
     }
 }
 
-// The remote library's scratch functions only come together: a buffer must go back to where it came from. Its
-// code stays loaded, because they point into it.
-void nmbMemLoadRemoteScratch()
-{
-    void* library = nmb::platform.dlopen(nmb::remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
-    if (!library)
-        return;
-    remote_nmbMemInit = nmb::findFunction<int()>(library, "nmbMemInit");
-    remote_nmbMemDeInit = nmb::findFunction<int()>(library, "nmbMemDeInit");
-
-    using Aligned = decltype(nmbGetScratchBufferAligned_);
-    using Unaligned = decltype(nmbGetScratchBufferUnaligned_);
-    using Release = decltype(nmbReleaseScratchBuffer_);
-    const auto aligned = nmb::readVariable<Aligned>(library, "nmbGetScratchBufferAligned_");
-    const auto unaligned = nmb::readVariable<Unaligned>(library, "nmbGetScratchBufferUnaligned_");
-    const auto release = nmb::readVariable<Release>(library, "nmbReleaseScratchBuffer_");
-    if (aligned && unaligned && release) {
-        nmbGetScratchBufferAligned_ = aligned;
-        nmbGetScratchBufferUnaligned_ = unaligned;
-        nmbReleaseScratchBuffer_ = release;
-    }
-}
-
 void nmbScratchPoolInit()
 {
     for (nmbScratchSlot& slot : slots)
@@ -194,6 +172,29 @@ void nmbScratchPoolDeInit()
 void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nmbGetScratchBufferAlignedC;
 void* (*nmbGetScratchBufferUnaligned_)(unsigned) = nmbGetScratchBufferUnalignedC;
 void (*nmbReleaseScratchBuffer_)(void*) = nmbReleaseScratchBufferC;
+
+// The remote library's scratch functions only come together: a buffer must go back to where it came from. Its
+// code stays loaded, because they point into it.
+void nmbMemLoadRemoteScratch()
+{
+    void* library = nmb::platform.dlopen(nmb::remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
+    if (!library)
+        return;
+    remote_nmbMemInit = nmb::findFunction<int()>(library, "nmbMemInit");
+    remote_nmbMemDeInit = nmb::findFunction<int()>(library, "nmbMemDeInit");
+
+    using Aligned = decltype(nmbGetScratchBufferAligned_);
+    using Unaligned = decltype(nmbGetScratchBufferUnaligned_);
+    using Release = decltype(nmbReleaseScratchBuffer_);
+    const auto aligned = nmb::readVariable<Aligned>(library, "nmbGetScratchBufferAligned_");
+    const auto unaligned = nmb::readVariable<Unaligned>(library, "nmbGetScratchBufferUnaligned_");
+    const auto release = nmb::readVariable<Release>(library, "nmbReleaseScratchBuffer_");
+    if (aligned && unaligned && release) {
+        nmbGetScratchBufferAligned_ = aligned;
+        nmbGetScratchBufferUnaligned_ = unaligned;
+        nmbReleaseScratchBuffer_ = release;
+    }
+}
 
 int nmbMemInit()
 {

@@ -61,8 +61,10 @@ unsigned nmbRemoteLibAvailableHWComponent(nmbOperationMode mode);
 unsigned nmbTableHWInitRemote(NMB_FUNC_MANAGER* manager);
 void nmbTableBindRemote(int mode, int column);
 
-extern void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
-extern int (*nmbSharedMemFree_)(void* block);
+void nmbMemLoadRemoteScratch(void);
+
+NIMBRO_API extern void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
+NIMBRO_API extern int (*nmbSharedMemFree_)(void* block);
 
 #pragma GCC visibility pop
 NIMBRO_END

@@ -39,18 +39,27 @@ protected:
         nmbAvailableHardware(override(2)); // the probe, so that it doesn't overwrite what follows
         cpuInfo.implementer = NIMBRO_MAKER_IMPLEMENTER;
         cpuInfo.features = cpuVfp | cpuNeon;
-        fake = static_cast<FakeRemote*>(dlsym(dlopen(FAKE_REMOTE, RTLD_NOW), "fakeRemote"));
+        fake = remote<FakeRemote>("fakeRemote");
         *fake = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0};
     }
     ~Mode()
     {
         nmbSetOperationMode(override(2));
         nmbRemoteLibClean();
+        nmbDeInitSharedMem();
         cpuInfo = saved;
+        dlclose(library);
+    }
+
+    template <class T>
+    T* remote(const char* name) const
+    {
+        return static_cast<T*>(dlsym(library, name));
     }
 
     CapturedLog log{"E nimbro_lib_log: "};
     const nmbCpuInfo saved = cpuInfo;
+    void* library = dlopen(FAKE_REMOTE, RTLD_NOW);
     FakeRemote* fake;
 };
 
@@ -84,8 +93,7 @@ TEST_F(Mode, ChoosesTheStatedColumns)
         {override(0), true, true, -1, 0, 0, 1},
         {override(0x401), true, true, -1, 0, 0, 1},
     };
-    const auto offered =
-        *static_cast<nmbFunction*>(dlsym(dlopen(FAKE_REMOTE, RTLD_NOW), "nmbFilterMedian3x3u8_v2R_"));
+    const nmbFunction offered = *remote<nmbFunction>("nmbFilterMedian3x3u8_v2R_");
     for (const auto& row : rows) {
         SCOPED_TRACE(testing::Message() << std::hex << row.mode << (row.supported ? "" : ", other maker"));
         cpuInfo.implementer = row.supported ? NIMBRO_MAKER_IMPLEMENTER : NIMBRO_MAKER_IMPLEMENTER + 1;
@@ -174,7 +182,41 @@ TEST_F(Mode, KeepsBoundCodeLoadedWhenTheLibraryIsClosed)
 {
     nmbSetOperationMode(1);
     nmbRemoteLibClean();
+    dlclose(library); // the test's own reference
     EXPECT_EQ(probeKXTime(0, 7), 7u);
+    library = dlopen(FAKE_REMOTE, RTLD_NOW);
+}
+
+TEST_F(Mode, TakesSharedMemoryFromTheRemoteLibrary)
+{
+    nmbSetOperationMode(1);
+    void* const shared = nmbMemAlloc(1000, 16);
+    EXPECT_EQ(nmbMemAlloc(1, 16), shared);
+    void* const heap = nmbMemAlloc(1001, 16);
+    EXPECT_NE(heap, nullptr);
+    nmbMemFree(shared);
+    nmbMemFree(heap);
+    nmbDeInitSharedMem();
+    EXPECT_FALSE(nmbSharedMemAvail());
+}
+
+TEST_F(Mode, TakesAllRemoteScratchFunctionsOrNone)
+{
+    const auto aligned = nmbGetScratchBufferAligned_;
+    const auto unaligned = nmbGetScratchBufferUnaligned_;
+    const auto release = nmbReleaseScratchBuffer_;
+    nmbMemLoadRemoteScratch();
+    EXPECT_EQ(nmbGetScratchBufferUnaligned_, unaligned);
+    EXPECT_EQ(nmbReleaseScratchBuffer_, release);
+
+    auto& third = *remote<decltype(nmbGetScratchBufferAligned_)>("nmbGetScratchBufferAligned_");
+    third = aligned;
+    nmbMemLoadRemoteScratch();
+    EXPECT_EQ(nmbGetScratchBufferUnaligned_(1), nullptr);
+    EXPECT_NE(nmbReleaseScratchBuffer_, release);
+    third = nullptr;
+    nmbGetScratchBufferUnaligned_ = unaligned;
+    nmbReleaseScratchBuffer_ = release;
 }
 
 TEST_F(Mode, WritesItsOwnModeTablesWithinTheManagersIds)
@@ -202,10 +244,11 @@ TEST_F(Mode, MayChangeWhileCallsRun)
         while (!done) {
             nmbAbsDiffu8(a, b, 3, 1, 0, d, 0);
             ASSERT_EQ(d[0] + d[1] + d[2], 4);
+            nmbMemFree(nmbMemAlloc(8, 16));
         }
     });
     for (int i = 0; i < 200; ++i)
-        nmbSetOperationMode(i % 2 ? 3 : override(2));
+        nmbSetOperationMode(i % 2 ? 1 : override(2));
     done = true;
     caller.join();
 }

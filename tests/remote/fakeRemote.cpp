@@ -38,7 +38,15 @@ NIMBRO_API nmbFunction nmbAbsDiffs32R_ = nullptr;
 NIMBRO_API nmbFunction probeKXTimeR_ = reinterpret_cast<nmbFunction>(
     +[](uint32_t first, uint32_t second) -> uint64_t { return uint64_t(first) << 32 | second; });
 
-// Two of the three scratch functions: not enough to take any.
+// One block of shared memory.
+static char sharedBlock[1000];
+NIMBRO_API void* (*nmbSharedMemAllocR_)(unsigned, unsigned) = [](unsigned size, unsigned) -> void* {
+    return size <= sizeof sharedBlock ? sharedBlock : nullptr;
+};
+NIMBRO_API int (*nmbSharedMemFreeR_)(void*) = [](void* block) { return block == sharedBlock ? 0 : -1; };
+
+// Two of the three scratch functions, until a test adds the third.
+NIMBRO_API void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nullptr;
 NIMBRO_API void* (*nmbGetScratchBufferUnaligned_)(unsigned) = [](unsigned) -> void* { return nullptr; };
 NIMBRO_API void (*nmbReleaseScratchBuffer_)(void*) = [](void*) {};
 }
