@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <numeric>
 #include <random>
+#include <utility>
 
 namespace {
 
@@ -134,7 +135,7 @@ TEST(YCbCrLayouts, LookForTheKernelInEveryRow)
     Bytes luma(6 * 4), chroma(6 * 2, 9), cb(3 * 2), cr(3 * 2);
     nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(luma.data(), chroma.data(), 6, 4, 0, 0, luma.data(),
                                                    cb.data(), cr.data(), 0, 0, 0);
-    EXPECT_EQ(counts, std::vector<uint32_t>{3});
+    EXPECT_EQ(std::exchange(counts, {}), std::vector<uint32_t>{3});
     EXPECT_EQ(cb, (Bytes{0, 0, 0, 9, 9, 9}));
     inmb_yuv_deinterleave_cbcr_ = portable;
 }

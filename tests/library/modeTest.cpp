@@ -36,7 +36,6 @@ protected:
         nmbRemoteLibClean();
         nmb::platform.dlopen = openFake;
         nmb::platform.propertyGet = [](const char*, char* value) { return int(*value = 0); };
-        nmbAvailableHardware(override(2)); // the probe, so that it doesn't overwrite what follows
         cpuInfo.implementer = NIMBRO_MAKER_IMPLEMENTER;
         cpuInfo.features = cpuVfp | cpuNeon;
         fake = remote<FakeRemote>("fakeRemote");
@@ -44,10 +43,10 @@ protected:
     }
     ~Mode()
     {
+        cpuInfo = saved;
         nmbSetOperationMode(override(2));
         nmbRemoteLibClean();
         nmbDeInitSharedMem();
-        cpuInfo = saved;
         dlclose(library);
     }
 
@@ -58,7 +57,8 @@ protected:
     }
 
     CapturedLog log{"E nimbro_lib_log: "};
-    const nmbCpuInfo saved = cpuInfo;
+    // After the probe, which runs once and would overwrite what the tests set.
+    const nmbCpuInfo saved = (nmbAvailableHardware(override(2)), cpuInfo);
     void* library = dlopen(FAKE_REMOTE, RTLD_NOW);
     FakeRemote* fake;
 };
