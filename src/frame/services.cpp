@@ -73,8 +73,9 @@ int nmbPlatformOptClose()
 
 void* nmbPlatformOptGetFunc(const char* name)
 {
-    void* function = nmbPlatformOptHandle ? nmb::findIn(nmbPlatformOptHandle, name) : nullptr;
+    void* function = nmbPlatformOptHandle ? nmb::platform.dlsym(nmbPlatformOptHandle, name) : nullptr;
     if (!function)
-        nmb::logPrint(nmb::logError, platformTag, "dlsym for %s failed! \n Error:%s\n", name, nmb::lookUpError());
+        nmb::logPrint(nmb::logError, platformTag, "dlsym for %s failed! \n Error:%s\n", name,
+                      nmb::lookUpError());
     return function;
 }

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 namespace {
@@ -64,6 +65,20 @@ TEST(Services, ReportAMissingPlatformLibrary)
     EXPECT_TRUE(lines[0].starts_with("E nimbro_PLATFORM: dlsym for f failed! \n Error:"));
     EXPECT_EQ(lines[1], "D nmb: Loading from: /data/local/libnmbopt.so\n");
     EXPECT_EQ(nmbPlatformOptClose(), 0);
+}
+
+TEST(Services, OpenThePlatformLibraryOnce)
+{
+    CapturedLog log("D ");
+    static int opened;
+    opened = 0;
+    nmb::platform.dlopen = [](const char*, int flags) { return ++opened, dlopen(nullptr, flags); };
+    EXPECT_EQ(nmbPlatformOptLoad(), 0);
+    EXPECT_EQ(nmbPlatformOptLoad(), 0);
+    EXPECT_EQ(opened, 1);
+    EXPECT_NE(nmbPlatformOptGetFunc("malloc"), nullptr);
+    EXPECT_EQ(log.take().at(3), "nimbro_PLATFORM: dlopen for /data/local/libnmbopt.so is successfull.\n");
+    nmbPlatformOptClose();
 }
 
 } // namespace
