@@ -20,7 +20,8 @@ enum {
     NIMBRO_RESULT_DECLINED = 0x8000 /* from an implementation only: the next one is asked */
 };
 
-/* Which implementations the library uses. Values with bit 31 set override the choice (see the README). */
+/* Which implementations the library uses. Values with bit 31 set override the choice, by their other bits: 1 or 4
+ * vector on any maker's device, 2 portable, 8 or 0x400 DSP for calls of any size and alignment, 0x20 GPU. */
 typedef int32_t nmbOperationMode;
 enum {
     nmbModeLowPower = 0,
