@@ -50,16 +50,13 @@ bool hasNeon()
 // The processor as the library should see it: the maker's own, with what this build can run.
 int openProcessorText()
 {
-    char text[160];
-    const int length = snprintf(text, sizeof text,
-                                "Features\t: vfp%s\nCPU implementer\t: 0x%x\nCPU architecture: 7\n",
-                                hasNeon() ? " neon" : "", NIMBRO_MAKER_IMPLEMENTER);
-    const int descriptor = memfd_create("cpuinfo", MFD_CLOEXEC);
-    if (descriptor >= 0 && pwrite(descriptor, text, length, 0) != length) {
-        close(descriptor);
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC))
         return -1;
-    }
-    return descriptor;
+    dprintf(ends[1], "Features\t: vfp%s\nCPU implementer\t: 0x%x\nCPU architecture: 7\n",
+            hasNeon() ? " neon" : "", NIMBRO_MAKER_IMPLEMENTER);
+    close(ends[1]);
+    return ends[0];
 }
 
 int hostOpen(const char* path, int flags)
