@@ -135,7 +135,8 @@ int setMode(nmbOperationMode mode)
     uRNull();
     nmbResetPointers();
     for (int id = 0; id < NMB_ALL_IDS; ++id)
-        store(choiceOf(id), uint32_t(NIMBRO_IMPL_C));
+        if (id != 362 && id != 363) // which belong to no function
+            store(choiceOf(id), uint32_t(NIMBRO_IMPL_C));
     return applyMode(mode, hardware);
 }
 

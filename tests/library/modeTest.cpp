@@ -8,6 +8,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <thread>
+#include <utility>
 
 namespace {
 
@@ -117,7 +118,9 @@ TEST_F(Mode, ChoosesTheStatedColumns)
 
 TEST_F(Mode, SetsChoicesAndCellsOfExactlyTheVectorIds)
 {
+    nmbImplTable[362] = 7; // belongs to no function
     ASSERT_EQ(nmbSetOperationMode(3), 0);
+    EXPECT_EQ(std::exchange(nmbImplTable[362], 0), 7u);
     for (int id = 0; id < NIMBRO_TABLE_IDS; ++id) {
         EXPECT_EQ(nmbImplTable[id], nmbVector[id] ? 1u : 0u) << id;
         EXPECT_EQ(nmbFuncTable[4 * id + 1], nmbVector[id] ? nmbVector[id] : nmbPortable[id]) << id;
