@@ -68,4 +68,31 @@ TEST_F(Dispatch, TracesARejectedCallBeforeItsCheck)
     EXPECT_EQ(log.take(), lines);
 }
 
+nmbResult declined(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t)
+{
+    return NIMBRO_RESULT_DECLINED;
+}
+
+nmbResult noMemory(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t)
+{
+    return NIMBRO_RESULT_NO_MEMORY;
+}
+
+TEST(StatusDispatch, AsksTheVectorColumnOnceWhenACallIsDeclined)
+{
+    nmbSetOperationMode(INT32_MIN | 2);
+    nmbFunction* const entries = nmbFuncTable + 4 * 398;
+    const std::vector<nmbFunction> saved(entries, entries + 4);
+    nmbImplTable[398] = 2;
+    const uint8_t src[3] = {};
+    uint8_t dst[3];
+    entries[2] = reinterpret_cast<nmbFunction>(declined);
+    for (const auto vector : {noMemory, declined}) {
+        entries[1] = reinterpret_cast<nmbFunction>(vector);
+        EXPECT_EQ(nmbColorRGB888ToHSV888u8(src, 1, 1, 0, dst, 0), vector(0, 0, 0, 0, 0, 0));
+    }
+    std::copy(saved.begin(), saved.end(), entries);
+    nmbImplTable[398] = 0;
+}
+
 } // namespace

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <set>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -142,7 +143,11 @@ TEST(SharedMemory, HasRoomFor128Blocks)
     std::vector<void*> blocks;
     for (int i = 0; i < 128; ++i)
         blocks.push_back(nmbSharedMemAllocK(5000, 16));
+    const int free = dup(0);
+    close(free);
     EXPECT_EQ(nmbSharedMemAllocK(1, 1), nullptr);
+    EXPECT_EQ(dup(0), free) << "a descriptor stays open";
+    close(free);
     memset(blocks[0], 1, 8192);
     for (void* block : blocks)
         EXPECT_EQ(nmbSharedMemFreeK(block), 0);

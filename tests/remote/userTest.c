@@ -2,6 +2,7 @@
  */
 #include "nimbro.h"
 
+#include <dlfcn.h>
 #include <stdio.h>
 #include <string.h>
 
@@ -21,6 +22,13 @@ int main(void)
     nmbAbsDiffu8(a, b, 4, 1, 0, difference, 0);
     EXPECT(!memcmp(difference, "\1\0\144\377", 4));
     EXPECT(nmbCleanUp() == 0); /* our own function of that name would call itself for ever */
+    EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0); /* the same */
     EXPECT(!(nmbAvailableHardware(nmbModePerformance) & NIMBRO_HW_REMOTE_LIB));
+
+    /* The remote library finds these by name. */
+    const char* const published[] = {"nmbCopy_",           "ppnmbCopy",           "nmbCopyR_",
+                                     "nmbSharedMemAlloc_", "ppnmbSharedMemAlloc", "fast9_corner_score_"};
+    for (unsigned i = 0; i < sizeof published / sizeof *published; ++i)
+        EXPECT(dlsym(dlopen(NULL, RTLD_NOW), published[i]));
     return 0;
 }
