@@ -8,5 +8,6 @@ install(EXPORT nimbro FILE nimbroConfig.cmake NAMESPACE nimbro:: DESTINATION ${p
 write_basic_package_version_file(${PROJECT_BINARY_DIR}/nimbroConfigVersion.cmake COMPATIBILITY SameMajorVersion)
 install(FILES ${PROJECT_BINARY_DIR}/nimbroConfigVersion.cmake DESTINATION ${package_dir})
 
+file(RELATIVE_PATH to_prefix /${CMAKE_INSTALL_LIBDIR}/pkgconfig /) # Debian's libraries lie one folder deeper
 configure_file(${CMAKE_CURRENT_LIST_DIR}/nimbro.pc.in ${PROJECT_BINARY_DIR}/nimbro.pc @ONLY)
 install(FILES ${PROJECT_BINARY_DIR}/nimbro.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
