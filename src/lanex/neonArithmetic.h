@@ -228,11 +228,12 @@ NMB_INLINE V shiftLeft(V a, int n)
         return n < bits<V> ? a << n : V{};
 }
 
-// To the left, or right where the count is negative.
+// To the left, or right where the count is negative. Without rounding 0 goes to the right too: where no count
+// is above it, the question leaves the loop.
 template <bool round, bool saturated, class V>
 NMB_INLINE V shiftAll(V a, int n)
 {
-    if (n < 0)
+    if (n < (round ? 0 : 1))
         return round ? shiftRightRounded(a, -n) : shiftRight(a, -n);
     const V up = shiftLeft(a, n);
     if constexpr (saturated) {

@@ -145,16 +145,21 @@ nmbResult nmbV0bt(NMB_SOURCE(int16_t), int16_t scalar, int32_t shift, NMB_RESULT
         const auto product = [=](int16x8_t a) { return vqrdmulhq_n_s16(a, int16_t(fraction)); };
         return apply(inVectors<8>(product), NMB_ONE_IMAGE);
     }
-    const auto product = [=](int left) {
-        const auto half = [=](int16x4_t a) {
-            return vqmovn_s32(vqrshlq_s32(vmull_n_s16(a, scalar), vdupq_n_s32(left)));
+    if (shift < 0) {
+        // What doesn't fit before the shift doesn't fit behind it either.
+        const auto half = [=](int16x4_t a) { return vqmovn_s32(vmull_n_s16(a, scalar)); };
+        const auto product = [=](int16x8_t a) {
+            return vqshlq_s16(inHalves(half, a), vdupq_n_s16(-std::max(shift, -127)));
         };
-        return inVectors<8>([=](int16x8_t a) { return inHalves(half, a); });
+        return apply(inVectors<8>(product), NMB_ONE_IMAGE);
+    }
+    if (shift > 30) // half of the divisor doesn't fit beside the product
+        return nmbMultiplyScalars16C(src, width, height, srcStride, scalar, shift, dst, dstStride);
+    const auto half = [=](int16x4_t a) {
+        const int32x4_t rounding = vdupq_n_s32((1 << shift) >> 1);
+        return vqmovn_s32(vshlq_s32(vmlal_n_s16(rounding, a, scalar), vdupq_n_s32(-shift)));
     };
-    // Two calls, so that neither loop asks for the direction where the processor has an instruction for each.
-    if (shift > 0)
-        return apply(product(-std::min(shift, 127)), NMB_ONE_IMAGE);
-    return apply(product(-std::max(shift, -127)), NMB_ONE_IMAGE);
+    return apply(inVectors<8>([=](int16x8_t a) { return inHalves(half, a); }), NMB_ONE_IMAGE);
 }
 
 void nmbVaf(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint16_t))
