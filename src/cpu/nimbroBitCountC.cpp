@@ -1,4 +1,4 @@
-#include "cpu/fixedBitCounts.h"
+#include "cpu/nimbroBitCount.h"
 #include "frame/implementations.h"
 #include "frame/table256.h"
 
@@ -35,18 +35,6 @@ uint32_t nmbBitCountu32C(const uint32_t* src, uint32_t len)
 uint32_t nmbHammingDistanceu8C(const uint8_t* a, const uint8_t* b, uint32_t len)
 {
     return distance(a, b, len);
-}
-
-template <size_t Bytes>
-static uint32_t ones(const uint8_t* src)
-{
-    return ones(src, Bytes);
-}
-
-template <size_t Bytes>
-static uint32_t distance(const uint8_t* a, const uint8_t* b)
-{
-    return distance(a, b, Bytes);
 }
 
 NMB_COUNT(nmbBitCount32x1u8C, 32)

@@ -1,81 +1,86 @@
-#include "cpu/fixedBitCounts.h"
+#include "cpu/nimbroBitCount.h"
 #include "frame/implementations.h"
-#include "lanex/neon.h"
+#include "lanex/lanes.h"
 
-#include <cstddef>
+#include <algorithm>
+#include <bit>
+#include <cstring>
 
 namespace {
 
-// Adds up byte lanes.
-uint64x2_t widened(uint8x16_t counts)
+// Counts the one bits of so many bytes. Parts of any type come from part(i, &it), which sets the one at byte
+// i. Always inlined, so that a fixed length leaves no loop.
+template <class Part>
+__attribute__((always_inline)) inline uint32_t count(size_t bytes, Part part)
 {
-    return vpaddlq_u32(vpaddlq_u16(vpaddlq_u8(counts)));
-}
-
-uint32_t total(uint64x2_t sums)
-{
-    return static_cast<uint32_t>(vgetq_lane_u64(sums, 0) + vgetq_lane_u64(sums, 1));
-}
-
-// The one bits of 16 * vectors bytes, up to 31 vectors: then no lane passes 255.
-template <class Load>
-uint8x16_t ones(size_t vectors, Load load)
-{
-    uint8x16_t counts = vdupq_n_u8(0);
-    for (size_t i = 0; i < vectors; ++i)
-        counts = vaddq_u8(counts, vcntq_u8(load(16 * i)));
-    return counts;
-}
-
-// load(i) gives the 16 bytes at i, single(i) the one.
-template <class Load, class Single>
-uint32_t count(size_t bytes, Load load, Single single)
-{
-    uint64x2_t sums = vdupq_n_u64(0);
     size_t i = 0;
-    const auto next = [&](size_t more) { return load(i + more); };
-    for (; i + 256 <= bytes; i += 256)
-        sums = vaddq_u64(sums, widened(ones(16, next)));
-    const size_t vectors = (bytes - i) / 16;
-    uint32_t sum = total(vaddq_u64(sums, widened(ones(vectors, next))));
-    for (i += 16 * vectors; i < bytes; ++i)
-        sum += precomputed[single(i)];
+#ifdef __ARM_NEON
+    uint32x4_t sums = vdupq_n_u32(0);
+    while (bytes - i >= 16) {
+        // With 31 vectors no lane passes 255.
+        const size_t end = i + std::min<size_t>((bytes - i) / 16, 31) * 16;
+        uint8x16_t ones = vdupq_n_u8(0), vector;
+        for (; i < end; i += 16) {
+            part(i, &vector);
+            ones = vaddq_u8(ones, vcntq_u8(vector));
+        }
+        sums = vpadalq_u16(sums, vpaddlq_u8(ones));
+    }
+    uint32_t sum = nmb::total(sums);
+#else
+    // The processor counts a word in one instruction.
+    const auto ones = [&](size_t i) {
+        uint64_t word;
+        part(i, &word);
+        return std::popcount(word);
+    };
+    // Several sums, so that none waits for another.
+    uint32_t sums[4] = {};
+    for (const size_t whole = bytes - bytes % 32; i < whole; i += 32)
+        for (size_t s = 0; s < 4; ++s)
+            sums[s] += ones(i + 8 * s);
+    uint32_t sum = sums[0] + sums[1] + sums[2] + sums[3];
+    for (; i + 8 <= bytes; i += 8)
+        sum += ones(i);
+#endif
+    for (; i < bytes; ++i) {
+        uint8_t byte;
+        part(i, &byte);
+        sum += precomputed[byte];
+    }
     return sum;
 }
 
-template <size_t Bytes>
-uint32_t ones(const uint8_t* src)
+inline uint32_t ones(const uint8_t* src, size_t bytes)
 {
-    return total(widened(ones(Bytes / 16, [=](size_t i) { return vld1q_u8(src + i); })));
+    return count(bytes, [=](size_t i, auto* part) { memcpy(part, src + i, sizeof *part); });
 }
 
-template <size_t Bytes>
-uint32_t distance(const uint8_t* a, const uint8_t* b)
+inline uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 {
-    return total(
-        widened(ones(Bytes / 16, [=](size_t i) { return veorq_u8(vld1q_u8(a + i), vld1q_u8(b + i)); })));
+    return count(bytes, [=](size_t i, auto* part) {
+        auto other = *part;
+        memcpy(part, a + i, sizeof *part);
+        memcpy(&other, b + i, sizeof other);
+        *part ^= other;
+    });
 }
 
 } // namespace
 
 uint32_t nmbV2l(const uint8_t* src, uint32_t len)
 {
-    return count(
-        len, [=](size_t i) { return vld1q_u8(src + i); }, [=](size_t i) { return src[i]; });
+    return ones(src, len);
 }
 
 uint32_t nmbV2q(const uint32_t* src, uint32_t len)
 {
-    const uint8_t* bytes = reinterpret_cast<const uint8_t*>(src);
-    return count(
-        size_t(len) * 4, [=](size_t i) { return vld1q_u8(bytes + i); }, [=](size_t i) { return bytes[i]; });
+    return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
 }
 
 uint32_t nmbV2d(const uint8_t* a, const uint8_t* b, uint32_t len)
 {
-    return count(
-        len, [=](size_t i) { return veorq_u8(vld1q_u8(a + i), vld1q_u8(b + i)); },
-        [=](size_t i) { return a[i] ^ b[i]; });
+    return distance(a, b, len);
 }
 
 NMB_COUNT(nmbV2m, 32)

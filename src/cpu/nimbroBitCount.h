@@ -1,5 +1,5 @@
-// Bit counts and distances of fixed length, one and four at once, from a column's own ones<Bytes>(src) and
-// distance<Bytes>(a, b).
+// Bit counts and distances of fixed length, one and four at once, from a column's own ones(src, bytes) and
+// distance(a, b, bytes).
 #pragma once
 
 #include <cstdint>
@@ -8,20 +8,20 @@
 #define NMB_COUNT(function, bytes)                                                                           \
     uint32_t function(const uint8_t* src)                                                                    \
     {                                                                                                        \
-        return ones<bytes>(src);                                                                             \
+        return ones(src, bytes);                                                                             \
     }
 
 #define NMB_COUNTS(function, bytes)                                                                          \
     void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, uint32_t* count)   \
     {                                                                                                        \
         for (const uint8_t* src : {A, B, C, D})                                                              \
-            *count++ = ones<bytes>(src);                                                                     \
+            *count++ = ones(src, bytes);                                                                     \
     }
 
 #define NMB_DISTANCE(function, bytes)                                                                        \
     uint32_t function(const uint8_t* a, const uint8_t* b)                                                    \
     {                                                                                                        \
-        return distance<bytes>(a, b);                                                                        \
+        return distance(a, b, bytes);                                                                        \
     }
 
 #define NMB_DISTANCES(function, bytes)                                                                       \
@@ -29,5 +29,5 @@
                   uint32_t* distances)                                                                       \
     {                                                                                                        \
         for (const uint8_t* other : {B, C, D, E})                                                            \
-            *distances++ = distance<bytes>(A, other);                                                        \
+            *distances++ = distance(A, other, bytes);                                                        \
     }
