@@ -32,7 +32,7 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
 // The functions of fixed length. The DSP isn't worth its start-up for one of them, and the GPU wants vectors
 // aligned to "alignment".
 
-#define NMB_COUNT(id, alignment, function)                                                                   \
+#define COUNT(id, alignment, function)                                                                       \
     uint32_t function(const uint8_t* src)                                                                    \
     {                                                                                                        \
         Choice choice(id);                                                                                   \
@@ -44,7 +44,7 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
 
 // The formatter takes A && B for a type.
 // clang-format off
-#define NMB_DISTANCE(id, alignment, function)                                                                \
+#define DISTANCE(id, alignment, function)                                                                    \
     uint32_t function(const uint8_t* a, const uint8_t* b)                                                    \
     {                                                                                                        \
         Choice choice(id);                                                                                   \
@@ -54,7 +54,7 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
         return choice.call(function##C, a, b);                                                               \
     }
 
-#define NMB_COUNTS(id, alignment, function)                                                                  \
+#define COUNTS(id, alignment, function)                                                                      \
     void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, uint32_t* count)   \
     {                                                                                                        \
         Choice choice(id);                                                                                   \
@@ -64,7 +64,7 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
         choice.call(function##C, A, B, C, D, count);                                                         \
     }
 
-#define NMB_DISTANCES(id, alignment, function)                                                               \
+#define DISTANCES(id, alignment, function)                                                                   \
     void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, const uint8_t* E,  \
                   uint32_t* distances)                                                                       \
     {                                                                                                        \
@@ -76,14 +76,14 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
     }
 // clang-format on
 
-NMB_COUNT(32, 4, nmbBitCount32x1u8)
-NMB_COUNT(34, 8, nmbBitCount64x1u8)
-NMB_COUNTS(33, 4, nmbBitCount32x4u8)
-NMB_COUNTS(35, 8, nmbBitCount64x4u8)
-NMB_DISTANCE(249, 4, nmbHammingDistance32x1u8)
-NMB_DISTANCE(250, 4, nmbHammingDistance32x1u8a4)
-NMB_DISTANCE(252, 8, nmbHammingDistance64x1u8)
-NMB_DISTANCE(253, 8, nmbHammingDistance64x1u8a4)
-NMB_DISTANCES(251, 4, nmbHammingDistance32x4u8a4)
-NMB_DISTANCES(254, 8, nmbHammingDistance64x4u8)
-NMB_DISTANCES(255, 8, nmbHammingDistance64x4u8a4)
+COUNT(32, 4, nmbBitCount32x1u8)
+COUNT(34, 8, nmbBitCount64x1u8)
+COUNTS(33, 4, nmbBitCount32x4u8)
+COUNTS(35, 8, nmbBitCount64x4u8)
+DISTANCE(249, 4, nmbHammingDistance32x1u8)
+DISTANCE(250, 4, nmbHammingDistance32x1u8a4)
+DISTANCE(252, 8, nmbHammingDistance64x1u8)
+DISTANCE(253, 8, nmbHammingDistance64x1u8a4)
+DISTANCES(251, 4, nmbHammingDistance32x4u8a4)
+DISTANCES(254, 8, nmbHammingDistance64x4u8)
+DISTANCES(255, 8, nmbHammingDistance64x4u8a4)

@@ -2,15 +2,19 @@
 
 using namespace nmb;
 
+namespace {
+
 // The accelerators' rules for transposes and flips; "measure" is what must pass the smallest image.
-static Choice layoutChoice(uint32_t id, uint32_t measure, const void* src, uint32_t srcStride,
-                           const void* dst, uint32_t dstStride)
+Choice layoutChoice(uint32_t id, uint32_t measure, const void* src, uint32_t srcStride, const void* dst,
+                    uint32_t dstStride)
 {
     Choice choice(id);
     choice.dspNeeds(measure > smallImage && multiples(8, src, dst, srcStride, dstStride));
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
     return choice;
 }
+
+} // namespace
 
 void nmbTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                     uint8_t* dst, uint32_t dstStride)
@@ -50,11 +54,8 @@ void nmbTransposef32(const float* src, uint32_t srcWidth, uint32_t srcHeight, ui
 nmbResult nmbTransposeRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride)
 {
-    defaultStride(srcStride, 3 * srcWidth);
-    defaultStride(dstStride, 3 * srcHeight);
-    NMB_STATUS(
-        430, (src && dst && srcWidth && srcHeight && srcStride / 3 >= srcWidth && dstStride / 3 >= srcHeight),
-        nmbTransposeRGB888u8C, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    NMB_STATUS(430, (isImage<3>(src, srcWidth, srcStride) && isImage<3>(dst, srcHeight, dstStride)),
+               nmbTransposeRGB888u8C, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbFlipu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
@@ -83,11 +84,9 @@ void nmbFlipu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint
 nmbResult nmbFlipRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride, int32_t dir)
 {
-    defaultStride(srcStride, 3 * srcWidth);
-    defaultStride(dstStride, 3 * srcWidth);
-    NMB_STATUS(
-        413, (src && dst && srcWidth && srcHeight && srcStride / 3 >= srcWidth && dstStride / 3 >= srcWidth),
-        nmbFlipRGB888u8C, src, srcWidth, srcHeight, srcStride, dst, dstStride, dir);
+    NMB_STATUS(413,
+               (srcHeight && isImage<3>(src, srcWidth, srcStride) && isImage<3>(dst, srcWidth, dstStride)),
+               nmbFlipRGB888u8C, src, srcWidth, srcHeight, srcStride, dst, dstStride, dir);
 }
 
 int nmbCopy(void* dst, const void* src, uint32_t size)

@@ -29,7 +29,7 @@ void nmbAverages32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     choice.call(nmbAverages32C, src, srcWidth, srcHeight, srcStride, avgValue);
 }
 
-#define NMB_MIN_MAX_LOC(id, function, T, widest)                                                             \
+#define MIN_MAX_LOC(id, function, T, widest)                                                                 \
     nmbResult function(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* minVal,   \
                        T* maxVal, uint32_t* minLocX, uint32_t* minLocY, uint32_t* maxLocX,                   \
                        uint32_t* maxLocY)                                                                    \
@@ -42,9 +42,9 @@ void nmbAverages32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
                    maxLocX, maxLocY);                                                                        \
     }
 
-NMB_MIN_MAX_LOC(422, nmbMinMaxLocu8, uint8_t, 4096)
-NMB_MIN_MAX_LOC(420, nmbMinMaxLocu16, uint16_t, UINT32_MAX)
-NMB_MIN_MAX_LOC(418, nmbMinMaxLocs16, int16_t, UINT32_MAX)
-NMB_MIN_MAX_LOC(421, nmbMinMaxLocu32, uint32_t, UINT32_MAX)
-NMB_MIN_MAX_LOC(419, nmbMinMaxLocs32, int32_t, UINT32_MAX)
-NMB_MIN_MAX_LOC(417, nmbMinMaxLocf32, float, UINT32_MAX)
+MIN_MAX_LOC(422, nmbMinMaxLocu8, uint8_t, 4096)
+MIN_MAX_LOC(420, nmbMinMaxLocu16, uint16_t, UINT32_MAX)
+MIN_MAX_LOC(418, nmbMinMaxLocs16, int16_t, UINT32_MAX)
+MIN_MAX_LOC(421, nmbMinMaxLocu32, uint32_t, UINT32_MAX)
+MIN_MAX_LOC(419, nmbMinMaxLocs32, int32_t, UINT32_MAX)
+MIN_MAX_LOC(417, nmbMinMaxLocf32, float, UINT32_MAX)

@@ -6,7 +6,9 @@
 
 const uint8_t precomputed[256] = {NMB_TABLE_256(__builtin_popcount)};
 
-static uint32_t ones(const uint8_t* src, size_t bytes)
+namespace {
+
+uint32_t ones(const uint8_t* src, size_t bytes)
 {
     uint32_t sum = 0;
     for (size_t i = 0; i < bytes; ++i)
@@ -14,13 +16,15 @@ static uint32_t ones(const uint8_t* src, size_t bytes)
     return sum;
 }
 
-static uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
+uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 {
     uint32_t sum = 0;
     for (size_t i = 0; i < bytes; ++i)
         sum += precomputed[a[i] ^ b[i]];
     return sum;
 }
+
+} // namespace
 
 uint32_t nmbBitCountu8C(const uint8_t* src, uint32_t len)
 {

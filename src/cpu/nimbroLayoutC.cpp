@@ -1,5 +1,4 @@
-#include "cpu/flip.h"
-#include "cpu/rotatedPatch.h"
+#include "cpu/nimbroLayout.h"
 #include "frame/assertion.h"
 #include "frame/implementations.h"
 #include "frame/table256.h"
@@ -8,13 +7,17 @@
 
 using namespace nmb;
 
+namespace {
+
 template <class T>
-static void transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
+void transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {
     for (size_t y = 0; y < height; ++y)
         for (size_t x = 0; x < width; ++x)
             dst.row(x)[y] = src.row(y)[x];
 }
+
+} // namespace
 
 void nmbTransposeu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint8_t* dst, uint32_t dstStride)
@@ -95,8 +98,10 @@ int nmbCopyC(void* dst, const void* src, uint32_t size)
     return 0;
 }
 
+namespace {
+
 // 16384 cos(2 pi k / 256), truncated.
-static constexpr int16_t cosine(int k)
+constexpr int16_t cosine(int k)
 {
     constexpr int16_t quarter[65] = {
         16384, 16379, 16364, 16339, 16305, 16260, 16206, 16142, 16069, 15985, 15892, 15790, 15678,
@@ -108,11 +113,13 @@ static constexpr int16_t cosine(int k)
     return half <= 64 ? quarter[half] : -quarter[128 - half];
 }
 
-#define NMB_PHASOR(k)                                                                                        \
+} // namespace
+
+#define PHASOR(k)                                                                                            \
     {                                                                                                        \
         cosine(k), cosine(k - 64)                                                                            \
     }
-const int16_t phasorLUT[256][2] = {NMB_TABLE_256(NMB_PHASOR)};
+const int16_t phasorLUT[256][2] = {NMB_TABLE_256(PHASOR)};
 
 void nmbCopyRotated17x17u8C(const uint8_t* region, uint8_t* patch, uint32_t orientation)
 {

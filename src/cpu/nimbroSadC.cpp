@@ -3,8 +3,10 @@
 
 using namespace nmb;
 
+namespace {
+
 template <size_t N>
-static uint32_t difference(Plane<const uint8_t> patch, Plane<const uint8_t> window)
+uint32_t difference(Plane<const uint8_t> patch, Plane<const uint8_t> window)
 {
     uint32_t sum = 0;
     for (size_t y = 0; y < N; ++y)
@@ -16,14 +18,16 @@ static uint32_t difference(Plane<const uint8_t> patch, Plane<const uint8_t> wind
 }
 
 template <size_t N>
-static void differences(Plane<const uint8_t> patch, Plane<const uint8_t> src, uint32_t width, uint32_t height,
-                        Plane<uint16_t> dst)
+void differences(Plane<const uint8_t> patch, Plane<const uint8_t> src, uint32_t width, uint32_t height,
+                 Plane<uint16_t> dst)
 {
     for (size_t y = 0; y + N <= height; ++y)
         for (size_t x = 0; x + N <= width; ++x)
             dst.row(y + N / 2)[x + N / 2] =
                 static_cast<uint16_t>(difference<N>(patch, Plane{src.row(y) + x, src.stride}));
 }
+
+} // namespace
 
 uint32_t nmbSumOfAbsoluteDiff8x8u8C(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,
                                     uint32_t srcStride)

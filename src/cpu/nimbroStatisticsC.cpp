@@ -1,11 +1,13 @@
-#include "cpu/extremes.h"
+#include "cpu/nimbroStatistics.h"
 #include "frame/assertion.h"
 #include "frame/implementations.h"
 
 using namespace nmb;
 
+namespace {
+
 template <class T>
-static float average(Plane<const T> image, uint32_t width, uint32_t height)
+float average(Plane<const T> image, uint32_t width, uint32_t height)
 {
     int64_t sum = 0;
     const auto add = [&](const T* row, uint32_t n) {
@@ -15,6 +17,8 @@ static float average(Plane<const T> image, uint32_t width, uint32_t height)
     eachRow(width, height, add, image);
     return static_cast<float>(sum) / static_cast<float>(uint64_t(width) * height);
 }
+
+} // namespace
 
 void nmbAverageu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    float* avgValue)
@@ -28,23 +32,24 @@ void nmbAverages32C(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
     *avgValue = average(Plane{src, srcStride}, srcWidth, srcHeight);
 }
 
-#define NMB_MIN_MAX_LOC(function, T, line)                                                                   \
-    nmbResult function(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* minVal,   \
-                       T* maxVal, uint32_t* minLocX, uint32_t* minLocY, uint32_t* maxLocX,                   \
-                       uint32_t* maxLocY)                                                                    \
+// The formatter takes the && of a macro for references, which would change the text that is logged.
+// clang-format off
+#define MIN_MAX_LOC(function, T, line)                                                                       \
+    nmbResult function(NMB_MIN_MAX_LOC(T))                                                                   \
     {                                                                                                        \
         NMB_ASSERT("src/cpu/nimbroArithmC", line, NIMBRO_RESULT_BAD_ARGUMENT,                                \
-                   src&& srcWidth&& srcHeight&& minVal&& maxVal&& minLocX&& minLocY&& maxLocX&& maxLocY&&    \
-                           srcStride >= srcWidth);                                                           \
+                   src && srcWidth && srcHeight && minVal && maxVal && minLocX && minLocY && maxLocX &&      \
+                       maxLocY && srcStride >= srcWidth)                                                     \
         Extremes<T> found(*src);                                                                             \
         found.scan({src, srcStride}, 0, srcWidth, srcHeight);                                                \
         found.store(minVal, maxVal, minLocX, minLocY, maxLocX, maxLocY);                                     \
         return NIMBRO_RESULT_OK;                                                                             \
     }
+// clang-format on
 
-NMB_MIN_MAX_LOC(nmbMinMaxLocu8C, uint8_t, 934)
-NMB_MIN_MAX_LOC(nmbMinMaxLocu16C, uint16_t, 989)
-NMB_MIN_MAX_LOC(nmbMinMaxLocs16C, int16_t, 1045)
-NMB_MIN_MAX_LOC(nmbMinMaxLocu32C, uint32_t, 1103)
-NMB_MIN_MAX_LOC(nmbMinMaxLocs32C, int32_t, 1160)
-NMB_MIN_MAX_LOC(nmbMinMaxLocf32C, float, 876)
+MIN_MAX_LOC(nmbMinMaxLocu8C, uint8_t, 934)
+MIN_MAX_LOC(nmbMinMaxLocu16C, uint16_t, 989)
+MIN_MAX_LOC(nmbMinMaxLocs16C, int16_t, 1045)
+MIN_MAX_LOC(nmbMinMaxLocu32C, uint32_t, 1103)
+MIN_MAX_LOC(nmbMinMaxLocs32C, int32_t, 1160)
+MIN_MAX_LOC(nmbMinMaxLocf32C, float, 876)

@@ -32,13 +32,13 @@ inline void defaultStride(uint32_t& stride, uint32_t packed)
     stride = stride ? stride : packed;
 }
 
-// Whether there is an image whose rows hold so many elements. A stride of 0 becomes that of packed rows.
-template <class T>
-inline bool isImage(const T* image, uint32_t elements, uint32_t& stride)
+// Whether there is an image whose rows hold so many pixels. A stride of 0 becomes that of packed rows.
+template <size_t Channels = 1, class T>
+inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
 {
-    const uint64_t packed = uint64_t(elements) * sizeof(T);
+    const uint64_t packed = uint64_t(width) * Channels * sizeof(T);
     defaultStride(stride, static_cast<uint32_t>(packed));
-    return image && elements && stride >= packed;
+    return image && width && stride >= packed;
 }
 
 // Whether all pointers and numbers are multiples of a power of two.

@@ -1,5 +1,4 @@
-#include "cpu/flip.h"
-#include "cpu/rotatedPatch.h"
+#include "cpu/nimbroLayout.h"
 #include "frame/implementations.h"
 #include "lanex/blocks.h"
 #include "lanex/neon.h"
@@ -15,7 +14,7 @@ namespace {
 template <class T>
 struct Lanes;
 
-#define NMB_LANES_OF(T, V, suffix)                                                                           \
+#define LANES_OF(T, V, suffix)                                                                               \
     template <>                                                                                              \
     struct Lanes<T> {                                                                                        \
         static constexpr size_t count = 16 / sizeof(T);                                                      \
@@ -29,9 +28,9 @@ struct Lanes;
         }                                                                                                    \
     };
 
-NMB_LANES_OF(uint8_t, uint8x16, u8)
-NMB_LANES_OF(uint16_t, uint16x8, u16)
-NMB_LANES_OF(uint32_t, uint32x4, u32)
+LANES_OF(uint8_t, uint8x16, u8)
+LANES_OF(uint16_t, uint16x8, u16)
+LANES_OF(uint32_t, uint32x4, u32)
 
 template <>
 struct Lanes<Rgb888> {

@@ -1,10 +1,6 @@
 #include "frame/implementations.h"
 #include "frame/rows.h"
-#include "lanex/neon.h"
-
-#ifdef __SSE2__
-#    include <emmintrin.h>
-#endif
+#include "lanex/lanes.h"
 
 using namespace nmb;
 
@@ -21,16 +17,16 @@ uint8x16_t rows(const uint8_t* block, size_t stride, size_t vector)
 }
 
 template <size_t N>
-constexpr size_t vectors = N* N / 16;
+constexpr size_t vectors = N == 16 ? 16 : 4;
 
 // Adds the differences of all bytes to the lanes, no matter which: only their total counts. It is at most
 // 65280.
 uint16x8_t add(uint16x8_t sums, uint8x16_t a, uint8x16_t b)
 {
-#ifdef __SSE2__
-    return vaddq_u16(sums, uint16x8_t(_mm_sad_epu8(__m128i(a), __m128i(b))));
-#else
+#ifdef __ARM_NEON
     return vpadalq_u8(sums, vabdq_u8(a, b));
+#else
+    return sums + (uint16x8_t)_mm_sad_epu8((__m128i)a, (__m128i)b);
 #endif
 }
 
@@ -40,9 +36,7 @@ uint16_t difference(Patch patch, const uint8_t* window, size_t stride)
     uint16x8_t sums = vdupq_n_u16(0);
     for (size_t i = 0; i < vectors<N>; ++i)
         sums = add(sums, patch(i), rows<N>(window, stride, i));
-    uint16x4_t sum = vadd_u16(vget_low_u16(sums), vget_high_u16(sums));
-    sum = vpadd_u16(sum, sum);
-    return vget_lane_u16(vpadd_u16(sum, sum), 0);
+    return static_cast<uint16_t>(total(sums));
 }
 
 template <size_t N>

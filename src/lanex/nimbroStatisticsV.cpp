@@ -1,7 +1,7 @@
-#include "cpu/extremes.h"
+#include "cpu/nimbroStatistics.h"
 #include "frame/implementations.h"
 #include "lanex/blocks.h"
-#include "lanex/neon.h"
+#include "lanex/lanes.h"
 
 #include <algorithm>
 #include <cstring>
@@ -24,7 +24,7 @@ void nmbV9b(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t 
             [&](size_t i) { rest += row[i]; });
     };
     eachRow(srcWidth, srcHeight, add, Plane{src, srcStride});
-    rest += vgetq_lane_u64(sums, 0) + vgetq_lane_u64(sums, 1);
+    rest += total(sums);
     *avgValue = static_cast<float>(rest) / static_cast<float>(uint64_t(srcWidth) * srcHeight);
 }
 
@@ -42,7 +42,7 @@ void nmbV9a(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t 
             [&](size_t i) { rest += row[i]; });
     };
     eachRow(srcWidth, srcHeight, add, Plane{src, srcStride});
-    rest += vgetq_lane_s64(sums, 0) + vgetq_lane_s64(sums, 1);
+    rest += total(sums);
     // Rounded after each division, unlike the portable form.
     *avgValue = static_cast<float>(rest) / static_cast<float>(srcWidth) / static_cast<float>(srcHeight);
 }
@@ -93,10 +93,8 @@ void findExtremes(Plane<const T> image, uint32_t width, uint32_t height, Extreme
 
 } // namespace
 
-#define NMB_MIN_MAX_LOC(function, T)                                                                         \
-    nmbResult function(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* minVal,   \
-                       T* maxVal, uint32_t* minLocX, uint32_t* minLocY, uint32_t* maxLocX,                   \
-                       uint32_t* maxLocY)                                                                    \
+#define MIN_MAX_LOC(function, T)                                                                             \
+    nmbResult function(NMB_MIN_MAX_LOC(T))                                                                   \
     {                                                                                                        \
         const Plane image{src, srcStride};                                                                   \
         const uint32_t whole = srcWidth - srcWidth % (16 / sizeof(T));                                       \
@@ -108,9 +106,9 @@ void findExtremes(Plane<const T> image, uint32_t width, uint32_t height, Extreme
         return NIMBRO_RESULT_OK;                                                                             \
     }
 
-NMB_MIN_MAX_LOC(nmbVrkpa, uint8_t)
-NMB_MIN_MAX_LOC(nmbVrkpb, uint16_t)
-NMB_MIN_MAX_LOC(nmbVrkpd, int16_t)
-NMB_MIN_MAX_LOC(nmbVrkpc, uint32_t)
-NMB_MIN_MAX_LOC(nmbVrkpe, int32_t)
-NMB_MIN_MAX_LOC(nmbVrkpf, float)
+MIN_MAX_LOC(nmbVrkpa, uint8_t)
+MIN_MAX_LOC(nmbVrkpb, uint16_t)
+MIN_MAX_LOC(nmbVrkpd, int16_t)
+MIN_MAX_LOC(nmbVrkpc, uint32_t)
+MIN_MAX_LOC(nmbVrkpe, int32_t)
+MIN_MAX_LOC(nmbVrkpf, float)

@@ -1,3 +1,4 @@
+#include "frame/implementations.h"
 #include "nimbro.h"
 #include "tests/bothColumns.h"
 #include "tests/fakes.h"
@@ -236,6 +237,17 @@ TEST(StatisticsLog, NamesTheConditionThatFailed)
         "(srcStride >= srcWidth) && (dstStride >= srcWidth*2)\n",
         "nmbHammingDistance64x4u8: A && B && C && D && E && distances\n"};
     EXPECT_EQ(log.take(), texts);
+}
+
+TEST(StatisticsLog, PortableSearchesCheckTheirArgumentsThemselves)
+{
+    CapturedLog log("E nimbro_lib_log: src/cpu/nimbroArithmC@");
+    const uint16_t image = 1;
+    nmbMinMaxLocu16C(&image, 1, 1, 2, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(log.take(),
+              std::vector<std::string>{
+                  "989: src && srcWidth && srcHeight && minVal && maxVal && minLocX && minLocY && "
+                  "maxLocX && maxLocY && srcStride >= srcWidth Assertion failed\n"});
 }
 
 } // namespace

@@ -44,3 +44,8 @@ struct Extremes {
 };
 
 } // namespace nmb
+
+// The parameters of a search for them.
+#define NMB_MIN_MAX_LOC(T)                                                                                   \
+    const T *src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T *minVal, T *maxVal,           \
+        uint32_t *minLocX, uint32_t *minLocY, uint32_t *maxLocX, uint32_t *maxLocY
