@@ -8,8 +8,6 @@ Peer transpose(int channels)
         return [a = mat(call, 0, channels), d = mat(call, 1, channels)] { cv::transpose(a, d); };
     };
 }
-const AddPeer transposeu8("nmbTransposeu8", transpose(1)), transposeu16("nmbTransposeu16", transpose(1)),
-    transposef32("nmbTransposef32", transpose(1)), transposeRgb("nmbTransposeRGB888u8", transpose(3));
 
 Peer flip(int channels)
 {
@@ -18,7 +16,13 @@ Peer flip(int channels)
         return [=, a = mat(call, 0, channels), d = mat(call, 1, channels)] { cv::flip(a, d, code); };
     };
 }
-const AddPeer flipu8("nmbFlipu8", flip(1)), flipu16("nmbFlipu16", flip(1)),
-    flipRgb("nmbFlipRGB888u8", flip(3));
+
+const AddPeer all[] = {{"nmbTransposeu8", transpose(1)},
+                       {"nmbTransposeu16", transpose(1)},
+                       {"nmbTransposef32", transpose(1)},
+                       {"nmbTransposeRGB888u8", transpose(3)},
+                       {"nmbFlipu8", flip(1)},
+                       {"nmbFlipu16", flip(1)},
+                       {"nmbFlipRGB888u8", flip(3)}};
 
 } // namespace

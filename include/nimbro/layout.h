@@ -2,10 +2,7 @@
 #ifndef NIMBRO_LAYOUT_H
 #define NIMBRO_LAYOUT_H
 
-#include "nimbro/export.h"
 #include "nimbro/frame.h"
-
-#include <stdint.h>
 
 NIMBRO_BEGIN
 

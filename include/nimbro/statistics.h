@@ -2,10 +2,7 @@
 #ifndef NIMBRO_STATISTICS_H
 #define NIMBRO_STATISTICS_H
 
-#include "nimbro/export.h"
 #include "nimbro/frame.h"
-
-#include <stdint.h>
 
 NIMBRO_BEGIN
 

@@ -13,9 +13,7 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 #ifndef __ARM_NEON
     // SSE has one instruction for it, whose signed 16-bit factors hold bytes of either kind.
     const auto widen = [](uint8x8_t bytes) {
-        typedef T From __attribute__((vector_size(8)));
-        typedef int16_t To __attribute__((vector_size(16)));
-        return (__m128i) __builtin_convertvector((From)bytes, To);
+        return (__m128i) __builtin_convertvector((Vector<T, 8>)bytes, Vector<int16_t, 8>);
     };
     return sums + (uint32x4_t)_mm_madd_epi16(widen(a), widen(b));
 #else
@@ -79,8 +77,8 @@ inline std::array<float, Count> dots(const float* a, const std::array<const floa
 }
 
 // Calls use(i, a's dot product with vector(i)) for each of count vectors.
-template <class T, class Vector, class Use>
-inline void eachDot(const T* a, size_t n, size_t count, Vector vector, Use use)
+template <class T, class Other, class Use>
+inline void eachDot(const T* a, size_t n, size_t count, Other vector, Use use)
 {
     size_t i = 0;
     for (; i + 4 <= count; i += 4) {

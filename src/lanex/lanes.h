@@ -1,10 +1,36 @@
-// The sum of a vector's lanes, which wraps like the lanes themselves.
+// Vectors of any element, and the sum of a vector's lanes.
 #pragma once
 
 #include "lanex/neon.h"
 
+#include <cstddef>
+#include <cstring>
+
 namespace nmb {
 
+template <class T, size_t Size>
+struct VectorOf {
+    typedef T type __attribute__((vector_size(Size * sizeof(T))));
+};
+template <class T, size_t Size>
+using Vector = typename VectorOf<T, Size>::type;
+
+template <size_t Size, class T>
+Vector<T, Size> load(const T* from, size_t elements = Size)
+{
+    Vector<T, Size> vector{};
+    memcpy(&vector, from, elements * sizeof(T));
+    return vector;
+}
+
+template <size_t Size, class T, class V>
+void store(T* to, const V& vector, size_t elements = Size)
+{
+    static_assert(sizeof(V) == Size * sizeof(T));
+    memcpy(to, &vector, elements * sizeof(T));
+}
+
+// Sums wrap like the lanes themselves.
 inline uint32_t total(uint32x4_t sums)
 {
     const uint32x2_t pairs = vadd_u32(vget_low_u32(sums), vget_high_u32(sums));

@@ -4,7 +4,6 @@
 #include "lanex/lanes.h"
 
 #include <algorithm>
-#include <cstring>
 
 using namespace nmb;
 
@@ -55,8 +54,7 @@ template <class T>
 void findExtremes(Plane<const T> image, uint32_t width, uint32_t height, Extremes<T>& found)
 {
     constexpr size_t lanes = 16 / sizeof(T);
-    typedef T Vector __attribute__((vector_size(16)));
-    Vector low, high, elements;
+    Vector<T, lanes> low, high;
     for (size_t i = 0; i < lanes; ++i)
         low[i] = high[i] = image.data[0];
     const size_t band = std::max<size_t>(1, 512 * lanes / width);
@@ -65,7 +63,7 @@ void findExtremes(Plane<const T> image, uint32_t width, uint32_t height, Extreme
             const T* row = image.row(y);
 #pragma clang loop unroll_count(4)
             for (size_t x = 0; x < width; x += lanes) {
-                memcpy(&elements, row + x, sizeof elements);
+                const auto elements = load<lanes>(row + x);
                 low = elements < low ? elements : low;
                 high = elements > high ? elements : high;
             }

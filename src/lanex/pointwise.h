@@ -2,33 +2,9 @@
 #pragma once
 
 #include "cpu/pointwise.h"
-#include "lanex/neon.h"
-
-#include <cstring>
+#include "lanex/lanes.h"
 
 namespace nmb {
-
-template <class T, size_t Size>
-struct VectorOf {
-    typedef T type __attribute__((vector_size(Size * sizeof(T))));
-};
-template <class T, size_t Size>
-using Vector = typename VectorOf<T, Size>::type;
-
-template <size_t Size, class T>
-Vector<T, Size> load(const T* from, size_t elements = Size)
-{
-    Vector<T, Size> vector{};
-    memcpy(&vector, from, elements * sizeof(T));
-    return vector;
-}
-
-template <size_t Size, class T, class V>
-void store(T* to, const V& vector, size_t elements = Size)
-{
-    static_assert(sizeof(V) == Size * sizeof(T));
-    memcpy(to, &vector, elements * sizeof(T));
-}
 
 // Makes a row function from an operation on vectors of so many elements. Those behind the last multiple of
 // Single are done one by one: float elements there keep subnormal numbers, which NEON takes for zero.

@@ -215,7 +215,7 @@ TEST_P(Statistics, BlocksDifferByAtMostAllTheirPixels)
     EXPECT_EQ(nmbSumOfAbsoluteDiff16x16u8(black.data(), 15, white.data(), 16), 0u);
 }
 
-// Whoever reads logs finds these texts, blank by blank.
+// Log readers know the texts, blank by blank.
 TEST(StatisticsLog, NamesTheConditionThatFailed)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @");
@@ -230,11 +230,9 @@ TEST(StatisticsLog, NamesTheConditionThatFailed)
         "nmbAverages32: src && avgValue && ( srcStride >= srcWidth * sizeof(uint32_t) )\n",
         "nmbSumOfAbsoluteDiffs8x8u8: patch && src && dst && width && height\n",
         "nmbSumOfAbsoluteDiffs8x8u8_v2: patch && src && dst && (patchStride >= 8) && srcWidth && srcHeight "
-        "&& "
-        "(srcStride >= srcWidth) && (dstStride >= srcWidth*2)\n",
+        "&& (srcStride >= srcWidth) && (dstStride >= srcWidth*2)\n",
         "nmbSumOfAbsoluteDiffs16x16u8: patch && src && dst && (patchStride >= 16) && srcWidth && srcHeight "
-        "&& "
-        "(srcStride >= srcWidth) && (dstStride >= srcWidth*2)\n",
+        "&& (srcStride >= srcWidth) && (dstStride >= srcWidth*2)\n",
         "nmbHammingDistance64x4u8: A && B && C && D && E && distances\n"};
     EXPECT_EQ(log.take(), texts);
 }
