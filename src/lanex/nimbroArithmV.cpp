@@ -37,6 +37,14 @@ int16x8_t inHalves(Operation operation, V... v)
     return vcombine_s16(operation(vget_low_s16(v)...), operation(vget_high_s16(v)...));
 }
 
+// Products divided by 2^shift, halves rounded upward. Beyond the last shift half of the divisor doesn't fit
+// beside a product.
+constexpr int32_t lastQuotient = 30;
+int32x4_t quotients(int16x4_t a, int16x4_t b, int32_t shift)
+{
+    return vshlq_s32(vmlal_s16(vdupq_n_s32((1 << shift) >> 1), a, b), vdupq_n_s32(-shift));
+}
+
 } // namespace
 
 nmbResult nmbV0bx(NMB_SOURCES(uint8_t, uint8_t), nmbOverflowPolicy policy, NMB_RESULT(uint8_t))
@@ -126,13 +134,27 @@ nmbResult nmbV0bw(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nmbOverflowPolic
 
 nmbResult nmbV0bu(NMB_SOURCES(int16_t, int16_t), int32_t shift, nmbOverflowPolicy policy, NMB_RESULT(int16_t))
 {
-    const int32x4_t left = vdupq_n_s32(leftShift(shift));
+    if (shift > lastQuotient)
+        return nmbElementMultiplys16C(src1, width, height, src1Stride, src2, src2Stride, shift, policy, dst,
+                                      dstStride);
+    if (shift > 0) {
+        const auto quotient = [=](auto saturate) {
+            const auto half = [=](int16x4_t a, int16x4_t b) {
+                const int32x4_t q = quotients(a, b, shift);
+                return saturate ? vqmovn_s32(q) : vmovn_s32(q);
+            };
+            return inVectors<8>([=](int16x8_t a, int16x8_t b) { return inHalves(half, a, b); });
+        };
+        return applyUnder(policy, quotient, NMB_TWO_IMAGES);
+    }
+    const int left = leftShift(shift);
     const auto product = [=](auto saturate) {
         const auto half = [=](int16x4_t a, int16x4_t b) {
-            const int32x4_t p = vrshlq_s32(vmull_s16(a, b), left);
-            return saturate ? vqmovn_s32(p) : vmovn_s32(p);
+            return vqmovn_s32(vshlq_s32(vmull_s16(a, b), vdupq_n_s32(left)));
         };
-        return inVectors<8>([=](int16x8_t a, int16x8_t b) { return inHalves(half, a, b); });
+        return inVectors<8>([=](int16x8_t a, int16x8_t b) {
+            return saturate ? inHalves(half, a, b) : vshlq_s16(vmulq_s16(a, b), vdupq_n_s16(left));
+        });
     };
     return applyUnder(policy, product, NMB_TWO_IMAGES);
 }
@@ -149,16 +171,13 @@ nmbResult nmbV0bt(NMB_SOURCE(int16_t), int16_t scalar, int32_t shift, NMB_RESULT
         // What doesn't fit before the shift doesn't fit behind it either.
         const auto half = [=](int16x4_t a) { return vqmovn_s32(vmull_n_s16(a, scalar)); };
         const auto product = [=](int16x8_t a) {
-            return vqshlq_s16(inHalves(half, a), vdupq_n_s16(-std::max(shift, -127)));
+            return vqshlq_s16(inHalves(half, a), vdupq_n_s16(leftShift(shift)));
         };
         return apply(inVectors<8>(product), NMB_ONE_IMAGE);
     }
-    if (shift > 30) // half of the divisor doesn't fit beside the product
+    if (shift > lastQuotient)
         return nmbMultiplyScalars16C(src, width, height, srcStride, scalar, shift, dst, dstStride);
-    const auto half = [=](int16x4_t a) {
-        const int32x4_t rounding = vdupq_n_s32((1 << shift) >> 1);
-        return vqmovn_s32(vshlq_s32(vmlal_n_s16(rounding, a, scalar), vdupq_n_s32(-shift)));
-    };
+    const auto half = [=](int16x4_t a) { return vqmovn_s32(quotients(a, vdup_n_s16(scalar), shift)); };
     return apply(inVectors<8>([=](int16x8_t a) { return inHalves(half, a); }), NMB_ONE_IMAGE);
 }
 
