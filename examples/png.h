@@ -6,7 +6,8 @@
 #include <string>
 #include <vector>
 
-inline bool writePng(const std::string& path, const std::vector<uint8_t>& rgb, uint32_t width, uint32_t height)
+inline bool writePng(const std::string& path, const std::vector<uint8_t>& rgb, uint32_t width,
+                     uint32_t height)
 {
     std::ofstream file(path, std::ios::binary);
     const auto number = [](uint32_t n) {
@@ -27,12 +28,15 @@ inline bool writePng(const std::string& path, const std::vector<uint8_t>& rgb, u
     const uint16_t size = uint16_t(1 + 3 * width);
     uint32_t a = 1, b = 0;
     for (uint32_t y = 0; y < height; ++y) {
-        const std::string row = '\0' + std::string(rgb.begin() + 3 * width * y, rgb.begin() + 3 * width * (y + 1));
+        const std::string row =
+            '\0' + std::string(rgb.begin() + 3 * width * y, rgb.begin() + 3 * width * (y + 1));
         for (uint8_t byte : row) {
             a = (a + byte) % 65521;
             b = (b + a) % 65521;
         }
-        image += std::string{char(y + 1 == height), char(size), char(size >> 8), char(~size), char(~size >> 8)} + row;
+        image +=
+            std::string{char(y + 1 == height), char(size), char(size >> 8), char(~size), char(~size >> 8)} +
+            row;
     }
     file << "\x89PNG\r\n\x1a\n";
     chunk("IHDR" + number(width) + number(height) + std::string("\x08\x02\0\0\0", 5));

@@ -20,15 +20,11 @@ enum {
     NIMBRO_RESULT_DECLINED = 0x8000 /* from an implementation only: the next one is asked */
 };
 
-/* Which implementations the library uses. Values with bit 31 set override the choice, by their other bits: 1 or 4
- * vector on any maker's device, 2 portable, 8 or 0x400 DSP for calls of any size and alignment, 0x20 GPU. */
+/* Which implementations the library uses. Values with bit 31 set override the choice, by their other bits: 1
+ * or 4 vector on any maker's device, 2 portable, 8 or 0x400 DSP for calls of any size and alignment, 0x20
+ * GPU. */
 typedef int32_t nmbOperationMode;
-enum {
-    nmbModeLowPower = 0,
-    nmbModePerformance = 1,
-    nmbModeCpuOffload = 2,
-    nmbModeCpuOnly = 3
-};
+enum { nmbModeLowPower = 0, nmbModePerformance = 1, nmbModeCpuOffload = 2, nmbModeCpuOnly = 3 };
 
 /* Chooses the implementation of every function. Without it all run their portable implementation. Returns 0,
  * -1 for an unknown override, 999 on a processor with neither VFP nor NEON. Safe beside running calls. */
@@ -87,10 +83,10 @@ NIMBRO_API void nmbHeapStatsFree(void* block);
 NIMBRO_API void nmbHeapStats(void);
 
 /* Approximations that the library's functions share. Angles are in quarter turns. */
-NIMBRO_API float nmbIsqrt(float x);           /* 1 / sqrt(x) for x > 0 */
-NIMBRO_API float nmbAtan(float x);            /* -1 to 1 */
-NIMBRO_API float nmbAtan2(float y, float x);  /* 0 to 4, counter-clockwise; 4 for y = -0.0 and x > 0 */
-NIMBRO_API int randValue(int n);              /* n > 0 seeds and returns 0; else the next number */
+NIMBRO_API float nmbIsqrt(float x);          /* 1 / sqrt(x) for x > 0 */
+NIMBRO_API float nmbAtan(float x);           /* -1 to 1 */
+NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4, counter-clockwise; 4 for y = -0.0 and x > 0 */
+NIMBRO_API int randValue(int n);             /* n > 0 seeds and returns 0; else the next number */
 
 /* ---- The optional remote library with DSP and GPU implementations ---- */
 
@@ -111,10 +107,10 @@ NIMBRO_API extern nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS];
 NIMBRO_API extern uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
 NIMBRO_API extern nmbFunction nmbInternalFuncTable[NIMBRO_INTERNAL_IDS * NIMBRO_IMPLS];
 NIMBRO_API extern uint32_t nmbInternalImplTable[NIMBRO_INTERNAL_IDS];
-NIMBRO_API extern const char nmbImplChar[NIMBRO_IMPLS];    /* trace letters */
-NIMBRO_API extern uint32_t HW_constraint_checks_enable;    /* size and alignment tests of the DSP column */
-NIMBRO_API extern uint8_t libLogPrint;                     /* non-zero: every call is traced */
-NIMBRO_API extern uint32_t nNmbAvailableProc;              /* online processors */
+NIMBRO_API extern const char nmbImplChar[NIMBRO_IMPLS]; /* trace letters */
+NIMBRO_API extern uint32_t HW_constraint_checks_enable; /* size and alignment tests of the DSP column */
+NIMBRO_API extern uint8_t libLogPrint;                  /* non-zero: every call is traced */
+NIMBRO_API extern uint32_t nNmbAvailableProc;           /* online processors */
 
 typedef struct NMB_FUNC_MANAGER {
     uint32_t* implTable;

@@ -95,8 +95,8 @@ public:
     }
 
 private:
-    // The entry is read at an address that depends on the choice. Processors keep that order, so a choice that a
-    // mode is just setting finds the entry that was filled before it, without a barrier in every call.
+    // The entry is read at an address that depends on the choice. Processors keep that order, so a choice
+    // that a mode is just setting finds the entry that was filled before it, without a barrier in every call.
     Choice(const uint32_t& variant, const nmbFunction* entries)
         : entries_(entries), variant_(__atomic_load_n(&variant, __ATOMIC_RELAXED))
     {
@@ -125,22 +125,22 @@ inline void logRejected(const char* function, const char* condition)
 
 } // namespace nmb
 
-// Traces the call and returns, with the condition in the log, when its arguments don't meet it. The text is that
-// of the source, blank by blank.
-#define NMB_CHECK(choice, ...)                                                                                  \
-    (choice).trace(__func__);                                                                                   \
-    if (!(__VA_ARGS__))                                                                                         \
+// Traces the call and returns, with the condition in the log, when its arguments don't meet it. The text is
+// that of the source, blank by blank.
+#define NMB_CHECK(choice, ...)                                                                               \
+    (choice).trace(__func__);                                                                                \
+    if (!(__VA_ARGS__))                                                                                      \
     return nmb::logRejected(__func__, #__VA_ARGS__)
 
 // For functions with a result: returns the failure value, without a log line.
-#define NMB_CHECK_VALUE(choice, failure, ...)                                                                   \
-    (choice).trace(__func__);                                                                                   \
-    if (!(__VA_ARGS__))                                                                                         \
+#define NMB_CHECK_VALUE(choice, failure, ...)                                                                \
+    (choice).trace(__func__);                                                                                \
+    if (!(__VA_ARGS__))                                                                                      \
     return failure
 
-// The whole of a function that returns a status: trace, check, call. Arguments: table id, (condition), portable
-// implementation, its arguments.
-#define NMB_STATUS(id, condition, ...)                                                                          \
-    const nmb::Choice choice(id);                                                                               \
-    NMB_CHECK_VALUE(choice, NIMBRO_RESULT_BAD_ARGUMENT, condition);                                             \
+// The whole of a function that returns a status: trace, check, call. Arguments: table id, (condition),
+// portable implementation, its arguments.
+#define NMB_STATUS(id, condition, ...)                                                                       \
+    const nmb::Choice choice(id);                                                                            \
+    NMB_CHECK_VALUE(choice, NIMBRO_RESULT_BAD_ARGUMENT, condition);                                          \
     return choice.callStatus(__VA_ARGS__)

@@ -7,8 +7,8 @@ namespace nmb {
 
 constexpr const char remoteLibraryName[] = "libnimbroopt.so";
 
-// The address of a name in the library, null when the library doesn't have it. A library that links to this one
-// would otherwise answer with our own export of the same name.
+// The address of a name in the library, null when the library doesn't have it. A library that links to this
+// one would otherwise answer with our own export of the same name.
 void* findIn(void* library, const char* name);
 
 // Why the last look-up failed; never null.

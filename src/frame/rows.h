@@ -7,8 +7,8 @@
 
 namespace nmb {
 
-// An image's first element and the bytes from one row start to the next. Rows start at whole elements: a stride
-// between two of them acts as the lower one.
+// An image's first element and the bytes from one row start to the next. Rows start at whole elements: a
+// stride between two of them acts as the lower one.
 template <class T>
 struct Plane {
     using Byte = std::conditional_t<std::is_const_v<T>, const uint8_t, uint8_t>;
@@ -21,8 +21,8 @@ struct Plane {
     T* row(size_t y) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * stride); }
 };
 
-// Calls kernel(row of each plane..., elements) from top to bottom. Images without gaps are one long row, which
-// spares the kernel the row ends; so it may look at nothing but its own elements.
+// Calls kernel(row of each plane..., elements) from top to bottom. Images without gaps are one long row,
+// which spares the kernel the row ends; so it may look at nothing but its own elements.
 template <class Kernel, class... T>
 inline void eachRow(uint32_t elements, uint32_t height, Kernel&& kernel, Plane<T>... planes)
 {

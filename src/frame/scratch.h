@@ -6,8 +6,8 @@
 
 namespace nmb {
 
-// Takes a scratch buffer and gives it back on every path. Test it before use: the pool can be exhausted, and a
-// size that leaves 32 bits gives none.
+// Takes a scratch buffer and gives it back on every path. Test it before use: the pool can be exhausted, and
+// a size that leaves 32 bits gives none.
 template <class T>
 class Scratch {
 public:

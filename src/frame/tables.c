@@ -51,8 +51,8 @@ struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS] = {
 #define TEXT(x) TEXT_(x)
 #define TEXT_(x) #x
 #define POINTER TEXT(__SIZEOF_POINTER__)
-#define EXPORT(name)                                                                                            \
-    ".globl " name "\n.protected " name "\n.type " name ", %object\n.size " name ", " POINTER "\n"              \
+#define EXPORT(name)                                                                                         \
+    ".globl " name "\n.protected " name "\n.type " name ", %object\n.size " name ", " POINTER "\n"           \
     ".set " name ", nmbPointerCells + nmbCellOffset\n.set nmbCellOffset, nmbCellOffset + " POINTER "\n"
 __asm__(".set nmbCellOffset, 0\n"
 #define NMB_CELL(id, name) EXPORT(#name "_") EXPORT("pp" #name)
@@ -72,7 +72,8 @@ const struct nmbRemoteCell nmbRemoteCells[NMB_PUBLISHED_CELLS] = {
 #include "frame/kernels.def"
 
 const struct nmbKernelCell nmbKernelCells[NMB_KERNELS] = {
-#define NMB_KERNEL(kernel, portable, vector, arguments) {(nmbFunction*)&kernel##_, ANY(portable), ANY(vector)},
+#define NMB_KERNEL(kernel, portable, vector, arguments)                                                      \
+    {(nmbFunction*)&kernel##_, ANY(portable), ANY(vector)},
 #define NMB_KERNEL_PENDING(kernel) {&kernel##_, 0, 0},
 #include "frame/kernels.def"
 };

@@ -11,8 +11,12 @@
  * 10; the slots of the others follow behind them. */
 #define NMB_PUBLISHED_CELLS 405
 #define NMB_CELL_SLOTS (NMB_ALL_IDS - 2)
-#define NMB_CELL_SLOT(id)                                                                                       \
-    ((id) < 362 ? (id) : (id) < 396 ? (id)-2 : (id) < NIMBRO_TABLE_IDS ? (id) + 9 : (id) < 481 ? (id)-76 : 479)
+#define NMB_CELL_SLOT(id)                                                                                    \
+    ((id) < 362                ? (id)                                                                        \
+     : (id) < 396              ? (id)-2                                                                      \
+     : (id) < NIMBRO_TABLE_IDS ? (id) + 9                                                                    \
+     : (id) < 481              ? (id)-76                                                                     \
+                               : 479)
 
 #define NMB_KERNELS 72
 
