@@ -17,7 +17,7 @@ constexpr auto inVectors(Operation operation)
             // The last block may overlap the one before it, and "to" may be a source: so it is read first.
             const size_t end = whole - Size;
             const auto last = operation(load<Size>(from + end)...);
-#pragma clang loop unroll_count(2)
+#pragma clang loop unroll_count(4)
             for (size_t i = 0; i < end; i += Size)
                 store<Size>(to + i, operation(load<Size>(from + i)...));
             store<Size>(to + end, last);
