@@ -1,7 +1,5 @@
 // A thread that runs one task at a time.
 #pragma once
-#include <cstdlib>
-inline const int SPIN = getenv("SPIN") ? atoi(getenv("SPIN")) : 0;
 
 #include <atomic>
 #include <chrono>
@@ -57,12 +55,14 @@ public:
     uint64_t getEta() const { return eta; }
 
 private:
+    enum State { ended, starting, ready };
+
     void loop();
     bool take();
     void runTask();
-    void capture();
+    void setState(State value);
+    void join();
     void rethrowCaptured();
-    void setReady(bool value);
     static void mustNotThrow(const char* what, const std::function<void()>& function);
 
     std::function<void(Task&&)> callback;
@@ -74,9 +74,7 @@ private:
     Task submitted;
     Task running;
     uint64_t estimate = 0;
-    std::mutex readyMutex;
-    bool ready = false;
-    std::condition_variable readyCondition;
+    std::atomic<State> state = ended; // ready from the end of init to that of uninit
     std::function<void()> init;
     std::function<void()> uninit;
     std::exception_ptr captured; // what ended the thread, until the owner has seen it
@@ -90,12 +88,9 @@ runner<Task>::~runner()
         stop = true;
     }
     taskCondition.notify_all();
-    if (thread.joinable())
-        thread.join();
-
     const char* const text = "_Error_: unhandled exception found in runner dtor: ";
     try {
-        rethrowCaptured();
+        join();
     } catch (const std::exception& exception) {
         std::cout << text << exception.what() << std::endl;
     } catch (...) {
@@ -107,25 +102,18 @@ template <class Task>
 void runner<Task>::create(std::function<void(Task&&)> newCallback, std::function<void()> newInit,
                           std::function<void()> newUninit)
 {
-    std::unique_lock readyLock(readyMutex);
-    if (ready)
+    if (state == ready)
         throw std::runtime_error("runner::create() thread already running");
-    if (thread.joinable())
-        thread.join();
+    join();
     callback = std::move(newCallback);
     init = std::move(newInit);
     uninit = std::move(newUninit);
     eta = 0;
+    state = starting;
     thread = std::thread(&runner::loop, this);
-    readyCondition.wait(readyLock, [this] { return ready; });
-    readyLock.unlock();
-
-    std::lock_guard lock(taskMutex);
-    if (captured) {
-        thread.join(); // it has nothing left to do
-        setReady(false);
-        rethrowCaptured();
-    }
+    state.wait(starting);
+    if (state == ended)
+        join();
 }
 
 template <class Task>
@@ -150,21 +138,16 @@ void runner<Task>::loop()
     try {
         if (init)
             init();
-    } catch (...) {
-        capture();
-        setReady(true); // create is waiting
-        return;
-    }
-    setReady(true);
-    try {
+        setState(ready);
         while (take())
             runTask();
     } catch (...) {
-        capture();
+        std::lock_guard lock(taskMutex);
+        captured = std::current_exception();
     }
-    if (uninit)
+    if (state == ready && uninit)
         mustNotThrow("runner in-thread uninitializer", uninit);
-    setReady(false);
+    setState(ended);
 }
 
 // Waits for a task; false when the thread is to end.
@@ -195,10 +178,20 @@ void runner<Task>::runTask()
 }
 
 template <class Task>
-void runner<Task>::capture()
+void runner<Task>::setState(State value)
 {
+    state = value;
+    state.notify_all();
+}
+
+// Throws what ended the thread, unless start has done so.
+template <class Task>
+void runner<Task>::join()
+{
+    if (thread.joinable())
+        thread.join();
     std::lock_guard lock(taskMutex);
-    captured = std::current_exception();
+    rethrowCaptured();
 }
 
 template <class Task>
@@ -206,14 +199,6 @@ void runner<Task>::rethrowCaptured()
 {
     if (captured)
         std::rethrow_exception(std::exchange(captured, nullptr));
-}
-
-template <class Task>
-void runner<Task>::setReady(bool value)
-{
-    std::lock_guard lock(readyMutex);
-    ready = value;
-    readyCondition.notify_all();
 }
 
 template <class Task>

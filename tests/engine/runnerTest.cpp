@@ -69,8 +69,37 @@ TEST(Runner, CanBeCreatedAgainAfterItsInitialiserFailed)
     EXPECT_EQ(calls, "init uninit");
 }
 
+TEST(Runner, HandsWhatEndedItsThreadToTheNextCall)
+{
+    // A task that only the thread fails to copy.
+    struct Work {
+        Work() = default;
+        Work(const Work& other)
+        {
+            if (home != other.home)
+                throw std::runtime_error("copy");
+        }
+        int operator()() const { return 0; }
+
+        std::thread::id home = std::this_thread::get_id();
+    };
+    Runner runner;
+    for (int i = 0; i < 2; ++i) {
+        runner.create({});
+        runner.start({Work()}, 0);
+        std::string message;
+        do
+            message = messageOf([&] { runner.create({}); });
+        while (message == "runner::create() thread already running");
+        EXPECT_EQ(message, "copy");
+    }
+}
+
 TEST(RunnerDeathTest, EndsTheProcessWhenItsCallbackThrows)
 {
+#if __has_feature(thread_sanitizer) // lets no fork of a process with threads start more
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+#endif
     EXPECT_DEATH(
         {
             Runner runner;
