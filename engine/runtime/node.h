@@ -6,6 +6,7 @@
 #include <functional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace zun::graph {
@@ -28,6 +29,17 @@ struct ChannelView {
     ChannelView(T* const* slot) : slot(slot) {}
 
     T* const* slot;
+};
+
+// A slot with data of its own.
+template <class T>
+struct ChannelValue {
+    ChannelValue(T initial = {}) : value(std::move(initial)) {}
+    ChannelValue(const ChannelValue&) = delete;
+    ChannelValue& operator=(const ChannelValue&) = delete;
+
+    T value;
+    T* slot = &value;
 };
 
 struct Pin {

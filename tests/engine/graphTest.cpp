@@ -26,10 +26,7 @@ KernelRegistrationT<Sum> sumKernel(0, hardwareCpu,
                                        *sum = *a + *b;
                                    });
 
-struct Channel {
-    Number value = 0;
-    Number* slot = &value;
-};
+using Channel = ChannelValue<Number>;
 
 struct TestGraph : Graph {
     using Graph::Graph;

@@ -38,11 +38,10 @@ TEST(Node, KeepsTheStatisticsOfTheHardwareItStaysOn)
     KernelRegistrationT<Signature> registration(10000, hardwareCpu, copy, hardwareGpu, copy);
     EXPECT_THROW(KernelRegistrationT<Signature>(10000, hardwareCpu, copy, hardwareCpu, copy),
                  std::runtime_error);
-    int from = 1, to = 0;
-    int* fromSlot = &from;
-    int* toSlot = &to;
-    NodeT<Signature> node(nullptr, "node", registration, ChannelView<int, ChannelDirection::input>(&fromSlot),
-                          ChannelView<int, ChannelDirection::output>(&toSlot));
+    ChannelValue<int> from = 1, to;
+    NodeT<Signature> node(nullptr, "node", registration,
+                          ChannelView<int, ChannelDirection::input>(&from.slot),
+                          ChannelView<int, ChannelDirection::output>(&to.slot));
     node.setEstimates({{hardwareCpu, 10}, {hardwareGpu, 20}, {hardwareDsp, 30}});
     EXPECT_THROW(node.mask(hardwareDsp), std::runtime_error);
     EXPECT_EQ(node.getEstimates(), (INode::Times{{hardwareCpu, 10}, {hardwareGpu, 20}}));
@@ -51,7 +50,7 @@ TEST(Node, KeepsTheStatisticsOfTheHardwareItStaysOn)
     EXPECT_EQ(node.mask(3), 3u);
     EXPECT_EQ(node.getEstimates(), (INode::Times{{hardwareCpu, 10}, {hardwareGpu, 0}}));
 
-    from = 2;
+    from.value = 2;
     node.run(hardwareGpu);
-    EXPECT_EQ(to, 2);
+    EXPECT_EQ(to.value, 2);
 }
