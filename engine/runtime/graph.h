@@ -4,6 +4,7 @@
 #include "engine/runtime/graphNode.h"
 #include "engine/runtime/kernel.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <memory>
 #include <mutex>
@@ -75,8 +76,8 @@ protected:
     void scheduleSources();
     bool postFinish(const NodeTask& task);
     void releaseSuccessors(const NodeTask& task);
-    NodeTask makeTask(GraphNode& node);
-    void submit(NodeTask& task);
+    NodeTask makeTask(GraphNode& node, uint64_t time);
+    void submit(NodeTask task, uint64_t time);
     void cancelPending();
     void failFrame();
     void endFrame(int32_t frameResult);
@@ -95,7 +96,7 @@ protected:
 
     std::mutex mutex; // guards the frame's state, which is all that follows
     std::condition_variable condition;
-    State state = idle;
+    std::atomic<State> state = idle; // written under the mutex
     int32_t result = 0;
     uint64_t framesFinished = 0;
     // Tasks of this frame; the cancelled ones were withdrawn before they started.
@@ -103,7 +104,6 @@ protected:
     uint32_t failed = 0;
     uint32_t cancelled = 0;
     uint32_t outstanding = 0;
-    std::unordered_map<const GraphNode*, NodeTask> waiting; // for some of their inputs
     int32_t frameNumber = -1;
     FinishQueue finishQueue{1};
 };

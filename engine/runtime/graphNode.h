@@ -23,18 +23,6 @@ struct Connection {
     std::vector<std::pair<GraphNode*, uint32_t>> sinks{};
 };
 
-struct GraphNode {
-    NodeBase* node;
-    std::vector<Connection*> pinConnections{};
-    std::vector<PinRef> inputs{};
-    std::vector<PinRef> outputs{};
-    std::vector<PinRef> inList{};  // inputs that some node writes
-    std::vector<PinRef> outList{}; // outputs that some node reads
-    uint64_t minEstimate = 0;
-    uint64_t rank = 0; // nanoseconds from the node's start to the end of the graph, at best
-    uint64_t maxSuccessorRank = 0;
-};
-
 class INotifyFinish {
 public:
     // Receives each finished task on the thread that ran it.
@@ -59,7 +47,25 @@ struct NodeTask {
     uint64_t processed = 0;
     uint64_t excess = 0;
 
-    void run() { result = node->node->runAll(hardware); }
+    void run();
 };
+
+struct GraphNode {
+    NodeBase* node;
+    std::vector<Connection*> pinConnections{};
+    std::vector<PinRef> inputs{};
+    std::vector<PinRef> outputs{};
+    std::vector<PinRef> inList{};  // inputs that some node writes
+    std::vector<PinRef> outList{}; // outputs that some node reads
+    uint64_t minEstimate = 0;
+    uint64_t rank = 0; // nanoseconds from the node's start to the end of the graph, at best
+    uint64_t maxSuccessorRank = 0;
+    NodeTask waiting{}; // while it is pending: has some of its inputs in this frame
+};
+
+inline void NodeTask::run()
+{
+    result = node->node->runAll(hardware);
+}
 
 } // namespace zun::graph

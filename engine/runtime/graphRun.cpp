@@ -29,6 +29,7 @@ void Graph::run()
 
 int32_t Graph::wait()
 {
+    soon([this] { return state == idle; });
     std::unique_lock lock(mutex);
     condition.wait(lock, [this] { return state == idle; });
     return result;
@@ -59,10 +60,9 @@ void Graph::scheduleSources()
         return endFrame(0);
     std::lock_guard poolLock(pool.mutex);
     try {
-        for (GraphNode* source : sources) {
-            NodeTask task = makeTask(*source);
-            submit(task);
-        }
+        const uint64_t time = now();
+        for (GraphNode* source : sources)
+            submit(makeTask(*source, time), time);
         pool.dispatch();
     } catch (...) {
         failFrame();
@@ -75,6 +75,7 @@ void Graph::notifyFinish(NodeTask task)
     std::unique_lock lock(mutex, std::defer_lock);
     if (!soon([&] { return lock.try_lock(); }))
         lock.lock();
+    task.processed = now();
     const bool release = postFinish(task);
     {
         std::lock_guard poolLock(pool.mutex);
@@ -84,7 +85,6 @@ void Graph::notifyFinish(NodeTask task)
         // it.
         pool.dispatch(&task);
     }
-    task.processed = now();
     finishQueue.push({frameNumber, task});
 }
 
@@ -119,29 +119,26 @@ void Graph::releaseSuccessors(const NodeTask& task)
 {
     for (const PinRef& output : task.node->outList)
         for (const auto& [sink, pin] : output.connection->sinks) {
-            const auto [entry, isNew] = waiting.try_emplace(sink);
-            if (isNew)
-                entry->second = makeTask(*sink);
-            if (--entry->second.pending == 0) {
-                submit(entry->second);
-                waiting.erase(entry);
-            }
+            if (sink->waiting.pending == 0)
+                sink->waiting = makeTask(*sink, task.processed);
+            if (--sink->waiting.pending == 0)
+                submit(sink->waiting, task.processed);
         }
 }
 
-NodeTask Graph::makeTask(GraphNode& node)
+NodeTask Graph::makeTask(GraphNode& node, uint64_t time)
 {
     NodeTask task;
     task.graph = this;
     task.node = &node;
     task.pending = static_cast<int32_t>(node.inList.size());
-    task.created = now();
+    task.created = time;
     return task;
 }
 
-void Graph::submit(NodeTask& task)
+void Graph::submit(NodeTask task, uint64_t time)
 {
-    task.ready = now();
+    task.ready = time;
     pool.insert(task);
     ++outstanding;
 }
@@ -158,7 +155,8 @@ void Graph::failFrame()
 {
     state = failing;
     cancelPending();
-    waiting.clear();
+    for (const auto& node : graphNodes)
+        node->waiting.pending = 0;
     if (outstanding == 0)
         endFrame(1);
 }

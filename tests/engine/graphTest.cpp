@@ -168,6 +168,23 @@ TEST(Graph, AFailureWithdrawsItsTasksAndLetsOtherGraphsGoOn)
     EXPECT_EQ(d.value, 5u);
 }
 
+TEST(Graph, WaitsForEveryInputAgainAfterAFailure)
+{
+    const auto pool = JumboRunner::create(1, false, false);
+    TestGraph graph(*pool);
+    Channel in, a, b, out;
+    Action outcome = 1;
+    graph.copy("first", in, a);
+    graph.copy("culprit", a, b)->setBody([&] { return outcome; });
+    graph.sum("joint", a, b, out);
+    in.value = 1;
+    EXPECT_EQ(graph.runAndWait(), 1); // the joint has one input by now
+    outcome = 0;
+    in.value = 2;
+    EXPECT_EQ(graph.runAndWait(), 0);
+    EXPECT_EQ(out.value, 4u);
+}
+
 TEST(Graph, LeavesNothingBehindWhenANodeCannotBePlaced)
 {
     const auto pool = JumboRunner::create(1, false, false);
