@@ -6,7 +6,8 @@
 
 namespace nmb {
 
-// Calls block(i) for every whole block of Size elements and single(i) for each element behind them.
+// Calls block(i) for every whole block of Size elements and single(i) for each element behind them. These are
+// few: a compiler that vectorised their loop would only spoil the other.
 template <size_t Size, class Block, class Single>
 inline void eachBlock(size_t elements, Block&& block, Single&& single)
 {
@@ -14,7 +15,6 @@ inline void eachBlock(size_t elements, Block&& block, Single&& single)
 #pragma clang loop unroll_count(4)
     for (const size_t whole = elements - elements % Size; i < whole; i += Size)
         block(i);
-        // Few are left: a compiler that vectorised this loop would only spoil the one above.
 #pragma clang loop vectorize(disable) unroll(disable)
     for (; i < elements; ++i)
         single(i);

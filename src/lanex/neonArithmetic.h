@@ -131,13 +131,14 @@ template <class V>
 NMB_INLINE PairSum<V> addPairs(V a)
 {
     using W = PairSum<V>;
-    const __m128i ones = bits<V> == 8 ? _mm_set1_epi8(1) : _mm_set1_epi16(1);
-    if constexpr (bits<V> == 8)
+    constexpr int size = bits<V>;
+    const __m128i ones = size == 8 ? _mm_set1_epi8(1) : _mm_set1_epi16(1);
+    if constexpr (size == 8)
         return from<W>(isSigned<V> ? _mm_maddubs_epi16(ones, sse(a)) : _mm_maddubs_epi16(sse(a), ones));
-    else if constexpr (bits<V> == 16 && isSigned<V>)
+    else if constexpr (size == 16 && isSigned<V>)
         return from<W>(_mm_madd_epi16(sse(a), ones));
     else
-        return (W(a) << bits<V> >> bits<V>)+(W(a) >> bits<V>);
+        return (W(a) << size >> size) + (W(a) >> size);
 }
 
 // 2ab, which only the square of the lowest value exceeds.

@@ -73,19 +73,20 @@ NEON_TYPES(float, float32, f32, 2, 4)
     NEON_SHORT(type, name, tail, parameters, __VA_ARGS__)                                                    \
     NEON_LONG(type, name##q, tail, parameters, __VA_ARGS__)
 
-// clang-format off: the rows stay one to a line
+// One row to a line.
+// clang-format off
 
 // ---- arithmetic
 
 NEON_ALL(NEON_BOTH, vadd, , (V a, V b), a + b)
 NEON_ALL(NEON_BOTH, vsub, , (V a, V b), a - b)
-NEON_NUMBERS(NEON_BOTH, vmul, , (V a, V b), a* b)
+NEON_NUMBERS(NEON_BOTH, vmul, , (V a, V b), a * b)
 NEON_NUMBERS(NEON_BOTH, vmla, , (V a, V b, V c), a + b * c)
 NEON_NUMBERS(NEON_BOTH, vmls, , (V a, V b, V c), a - b * c)
-NEON_SCALED(NEON_BOTH, vmul, _n, (V a, Element<V> b), a* splat<V>(b))
+NEON_SCALED(NEON_BOTH, vmul, _n, (V a, Element<V> b), a * splat<V>(b))
 NEON_SCALED(NEON_BOTH, vmla, _n, (V a, V b, Element<V> c), a + b * splat<V>(c))
 NEON_SCALED(NEON_BOTH, vmls, _n, (V a, V b, Element<V> c), a - b * splat<V>(c))
-NEON_SCALED(NEON_BOTH, vmul, _lane, (V a, D b, int n), a* splat<V>(b[n]))
+NEON_SCALED(NEON_BOTH, vmul, _lane, (V a, D b, int n), a * splat<V>(b[n]))
 NEON_SCALED(NEON_BOTH, vmla, _lane, (V a, V b, D c, int n), a + b * splat<V>(c[n]))
 NEON_SCALED(NEON_BOTH, vmls, _lane, (V a, V b, D c, int n), a - b * splat<V>(c[n]))
 
@@ -200,7 +201,7 @@ NEON_BOTH(s64, vqshlu, _n, (V a, int n), shiftAll<false, true>((Unsigned<V>)max(
 
 // ---- bits
 
-NEON_INTEGERS_64(NEON_BOTH, vand, , (V a, V b), a& b)
+NEON_INTEGERS_64(NEON_BOTH, vand, , (V a, V b), a & b)
 NEON_INTEGERS_64(NEON_BOTH, vorr, , (V a, V b), a | b)
 NEON_INTEGERS_64(NEON_BOTH, veor, , (V a, V b), a ^ b)
 NEON_INTEGERS_64(NEON_BOTH, vbic, , (V a, V b), a & ~b)
@@ -233,8 +234,8 @@ NEON_BOTH(f32, vcvt, _s32, (V a), toInteger<Signed<V>>(a))
 NEON_BOTH(f32, vcvt, _u32, (V a), toInteger<Unsigned<V>>(a))
 NEON_BOTH(s32, vcvt, _n_f32, (V a, int n), toFloat(a) * splat<Vector<float, count<V>>>(1.f / (1ull << n)))
 NEON_BOTH(u32, vcvt, _n_f32, (V a, int n), toFloat(a) * splat<Vector<float, count<V>>>(1.f / (1ull << n)))
-NEON_BOTH(f32, vcvt, _n_s32, (V a, int n), toInteger<Signed<V>>(a* splat<V>(1ull << n)))
-NEON_BOTH(f32, vcvt, _n_u32, (V a, int n), toInteger<Unsigned<V>>(a* splat<V>(1ull << n)))
+NEON_BOTH(f32, vcvt, _n_s32, (V a, int n), toInteger<Signed<V>>(a * splat<V>(1ull << n)))
+NEON_BOTH(f32, vcvt, _n_u32, (V a, int n), toInteger<Unsigned<V>>(a * splat<V>(1ull << n)))
 
 #define NEON_REINTERPRET(type, ...)                                                                          \
     NEON_BOTH(type, vreinterpret, _s8, (V a), (Vector<int8_t, sizeof(V)>)a)                                  \
@@ -282,8 +283,8 @@ NEON_BYTES(NEON_SHORT, vtbx4, , (V a, Several<V, 4> b, V c), lookUp(b, c, a))
 NEON_ALL(NEON_BOTH, vld1, , (const Element<V>* p), load<V>(p))
 NEON_ALL(NEON_BOTH, vld1, _dup, (const Element<V>* p), splat<V>(load<Element<V>>(p)))
 NEON_ALL(NEON_BOTH, vld1, _lane, (const Element<V>* p, V a, int n), set(a, load<Element<V>>(p), n))
-NEON_ALL(NEON_BOTH, vst1, , (Element<V> * p, V a), store(p, a))
-NEON_ALL(NEON_BOTH, vst1, _lane, (Element<V> * p, V a, int n), store<Element<V>>(p, a[n]))
+NEON_ALL(NEON_BOTH, vst1, , (Element<V>* p, V a), store(p, a))
+NEON_ALL(NEON_BOTH, vst1, _lane, (Element<V>* p, V a, int n), store<Element<V>>(p, a[n]))
 
 #define NEON_STRUCTURES(...)                                                                                 \
     NEON_NUMBERS(NEON_BOTH, __VA_ARGS__) NEON_SHORT(s64, __VA_ARGS__) NEON_SHORT(u64, __VA_ARGS__)
@@ -291,15 +292,15 @@ NEON_ALL(NEON_BOTH, vst1, _lane, (Element<V> * p, V a, int n), store<Element<V>>
 #define NEON_IN_ORDER(type, x, ways)                                                                         \
     NEON_DEFINE(vld1_##type##x, (const Element<V>* p), D_##type, D_##type, load<Several<V, ways>>(p))        \
     NEON_DEFINE(vld1q_##type##x, (const Element<V>* p), Q_##type, D_##type, load<Several<V, ways>>(p))       \
-    NEON_DEFINE(vst1_##type##x, (Element<V> * p, Several<V, ways> a), D_##type, D_##type, store(p, a))       \
-    NEON_DEFINE(vst1q_##type##x, (Element<V> * p, Several<V, ways> a), Q_##type, D_##type, store(p, a))
+    NEON_DEFINE(vst1_##type##x, (Element<V>* p, Several<V, ways> a), D_##type, D_##type, store(p, a))       \
+    NEON_DEFINE(vst1q_##type##x, (Element<V>* p, Several<V, ways> a), Q_##type, D_##type, store(p, a))
 #define NEON_SEVERAL(ways)                                                                                   \
     NEON_STRUCTURES(vld##ways, , (const Element<V>* p), loadInterleaved<ways, V>(p))                         \
-    NEON_STRUCTURES(vst##ways, , (Element<V> * p, Several<V, ways> a), storeInterleaved(p, a))               \
+    NEON_STRUCTURES(vst##ways, , (Element<V>* p, Several<V, ways> a), storeInterleaved(p, a))               \
     NEON_STRUCTURES(vld##ways, _dup, (const Element<V>* p), loadCopies<ways, V>(p))                          \
     NEON_STRUCTURE_LANES(vld##ways, _lane, (const Element<V>* p, Several<V, ways> a, int n),                 \
                          loadLane(p, a, n))                                                                  \
-    NEON_STRUCTURE_LANES(vst##ways, _lane, (Element<V> * p, Several<V, ways> a, int n), storeLane(p, a, n))  \
+    NEON_STRUCTURE_LANES(vst##ways, _lane, (Element<V>* p, Several<V, ways> a, int n), storeLane(p, a, n))  \
     NEON_ALL(NEON_IN_ORDER, _x##ways, ways)
 
 NEON_SEVERAL(2)

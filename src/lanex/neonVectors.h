@@ -19,7 +19,7 @@ struct MakeVector {
     typedef E type __attribute__((vector_size(bytes)));
 };
 template <class E, int count>
-using Vector = typename MakeVector<E, count* int(sizeof(E))>::type;
+using Vector = typename MakeVector<E, int(sizeof(E)) * count>::type;
 
 template <class V>
 using Element = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;

@@ -237,7 +237,8 @@ Big half(int bits)
     return Big(1) << (bits - 1);
 }
 
-// clang-format off: the rows stay one to a line
+// One row to a line.
+// clang-format off
 
 #define TYPE(suffix, element, signedElement, half, full, wide)                                               \
     typedef element##x##half##_t D_##suffix;                                                                 \
@@ -348,155 +349,164 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define PLACE_NAMES [ i, count, bits, n ]
 #define CHECK_MOVED(...) CHECK_AS(int, Place, PLACE_NAMES, __VA_ARGS__)
 
-TEST(Neon, Arithmetic){
-    CHECK(INTEGERS_64, BOTH, vadd, , (A, B), a + b) CHECK(INTEGERS_64, BOTH, vsub, , (A, B), a - b)
-        CHECK(INTEGERS, BOTH, vmul, , (A, B), a* b) CHECK(INTEGERS, BOTH, vmla, , (A, B, C), a + b * c)
-            CHECK(INTEGERS, BOTH, vmls, , (A, B, C), a - b * c) CHECK(SIGNED, BOTH, vneg, , (A), -a)
-                CHECK(SIGNED, BOTH, vabs, , (A), a < 0 ? -a : a) CHECK(INTEGERS, BOTH, vabd, , (A, B),
-                                                                       a < b ? b - a : a - b)
-                    CHECK(INTEGERS, BOTH, vaba, , (A, B, C), a + (b < c ? c - b : b - c))
-                        CHECK(INTEGERS, BOTH, vmax, , (A, B), a < b ? b : a)
-                            CHECK(INTEGERS, BOTH, vmin, , (A, B), a < b ? a : b) CHECK(INTEGERS, BOTH, vhadd,
-                                                                                       , (A, B), (a + b) >> 1)
-                                CHECK(INTEGERS, BOTH, vrhadd, , (A, B), (a + b + 1) >> 1)
-                                    CHECK(INTEGERS, BOTH, vhsub, , (A, B), (a - b) >> 1)
-                                        CHECK(INTEGERS_64, BOTH, vqadd, , (A, B), clamp(a + b))
-                                            CHECK(INTEGERS_64, BOTH, vqsub, , (A, B), clamp(a - b))
-                                                CHECK(SIGNED, BOTH, vqneg, , (A), clamp(-a))
-                                                    CHECK(SIGNED, BOTH, vqabs, , (A), clamp(a < 0 ? -a : a))
-                                                        CHECK(DOUBLED, BOTH, vqdmulh, , (A, B),
-                                                              clamp(2 * a * b >> bits))
-                                                            CHECK(DOUBLED, BOTH, vqrdmulh, , (A, B),
-                                                                  clamp((2 * a * b + half(bits)) >> bits))}
+TEST(Neon, Arithmetic)
+{
+    CHECK(INTEGERS_64, BOTH, vadd, , (A, B), a + b)
+    CHECK(INTEGERS_64, BOTH, vsub, , (A, B), a - b)
+    CHECK(INTEGERS, BOTH, vmul, , (A, B), a * b)
+    CHECK(INTEGERS, BOTH, vmla, , (A, B, C), a + b * c)
+    CHECK(INTEGERS, BOTH, vmls, , (A, B, C), a - b * c)
+    CHECK(SIGNED, BOTH, vneg, , (A), -a)
+    CHECK(SIGNED, BOTH, vabs, , (A), a < 0 ? -a : a)
+    CHECK(INTEGERS, BOTH, vabd, , (A, B), a < b ? b - a : a - b)
+    CHECK(INTEGERS, BOTH, vaba, , (A, B, C), a + (b < c ? c - b : b - c))
+    CHECK(INTEGERS, BOTH, vmax, , (A, B), a < b ? b : a)
+    CHECK(INTEGERS, BOTH, vmin, , (A, B), a < b ? a : b)
+    CHECK(INTEGERS, BOTH, vhadd, , (A, B), (a + b) >> 1)
+    CHECK(INTEGERS, BOTH, vrhadd, , (A, B), (a + b + 1) >> 1)
+    CHECK(INTEGERS, BOTH, vhsub, , (A, B), (a - b) >> 1)
+    CHECK(INTEGERS_64, BOTH, vqadd, , (A, B), clamp(a + b))
+    CHECK(INTEGERS_64, BOTH, vqsub, , (A, B), clamp(a - b))
+    CHECK(SIGNED, BOTH, vqneg, , (A), clamp(-a))
+    CHECK(SIGNED, BOTH, vqabs, , (A), clamp(a < 0 ? -a : a))
+    CHECK(DOUBLED, BOTH, vqdmulh, , (A, B), clamp(2 * a * b >> bits))
+    CHECK(DOUBLED, BOTH, vqrdmulh, , (A, B), clamp((2 * a * b + half(bits)) >> bits))
+}
 
-TEST(Neon, WiderResults){
-    CHECK(INTEGERS, SHORT, vmovl, , (A), a) CHECK(INTEGERS, SHORT, vaddl, , (A, B), a + b)
-        CHECK(INTEGERS, SHORT, vsubl, , (A, B), a - b) CHECK(INTEGERS, ONTO, vaddw, , (WIDE_A, B), a + b)
-            CHECK(INTEGERS, ONTO, vsubw, , (WIDE_A, B), a - b) CHECK(INTEGERS, SHORT, vabdl, , (A, B),
-                                                                     a < b ? b - a : a - b)
-                CHECK(INTEGERS, ONTO, vabal, , (WIDE_A, B, C),
-                      a + (b < c ? c - b : b - c)) CHECK(INTEGERS, SHORT, vmull, , (A, B), a* b)
-                    CHECK(INTEGERS, ONTO, vmlal, , (WIDE_A, B, C), a + b * c) CHECK(INTEGERS, ONTO, vmlsl, ,
-                                                                                    (WIDE_A, B, C), a - b * c)
-                        CHECK(DOUBLED, SHORT, vqdmull, , (A, B), clamp(2 * a * b))
-                            CHECK(DOUBLED, ONTO, vqdmlal, , (WIDE_A, B, C), clamp(a + clamp(2 * b * c)))
-                                CHECK(DOUBLED, ONTO, vqdmlsl, , (WIDE_A, B, C), clamp(a - clamp(2 * b * c)))
-                                    CHECK(INTEGERS, LEFT_LONG, vshll, _n, (A, n), a << n)}
+TEST(Neon, WiderResults)
+{
+    CHECK(INTEGERS, SHORT, vmovl, , (A), a)
+    CHECK(INTEGERS, SHORT, vaddl, , (A, B), a + b)
+    CHECK(INTEGERS, SHORT, vsubl, , (A, B), a - b)
+    CHECK(INTEGERS, ONTO, vaddw, , (WIDE_A, B), a + b)
+    CHECK(INTEGERS, ONTO, vsubw, , (WIDE_A, B), a - b)
+    CHECK(INTEGERS, SHORT, vabdl, , (A, B), a < b ? b - a : a - b)
+    CHECK(INTEGERS, ONTO, vabal, , (WIDE_A, B, C), a + (b < c ? c - b : b - c))
+    CHECK(INTEGERS, SHORT, vmull, , (A, B), a * b)
+    CHECK(INTEGERS, ONTO, vmlal, , (WIDE_A, B, C), a + b * c)
+    CHECK(INTEGERS, ONTO, vmlsl, , (WIDE_A, B, C), a - b * c)
+    CHECK(DOUBLED, SHORT, vqdmull, , (A, B), clamp(2 * a * b))
+    CHECK(DOUBLED, ONTO, vqdmlal, , (WIDE_A, B, C), clamp(a + clamp(2 * b * c)))
+    CHECK(DOUBLED, ONTO, vqdmlsl, , (WIDE_A, B, C), clamp(a - clamp(2 * b * c)))
+    CHECK(INTEGERS, LEFT_LONG, vshll, _n, (A, n), a << n)
+}
 
-TEST(Neon, NarrowerResults){
-    CHECK(WIDE, LONG, vmovn, , (A), a) CHECK(WIDE, LONG, vqmovn, , (A), clamp(a))
-        CHECK(WIDE_SIGNED, LONG, vqmovun, , (A), clamp(a))
-            CHECK(WIDE, LONG, vaddhn, , (A, B), (a + b) >> bits / 2)
-                CHECK(WIDE, LONG, vsubhn, , (A, B), (a - b) >> bits / 2)
-                    CHECK(WIDE, LONG, vraddhn, , (A, B), (a + b + half(bits / 2)) >> bits / 2)
-                        CHECK(WIDE, LONG, vrsubhn, , (A, B), (a - b + half(bits / 2)) >> bits / 2)
-                            CHECK(WIDE, NARROW, vshrn, _n, (A, n), a >> n)
-                                CHECK(WIDE, NARROW, vrshrn, _n, (A, n), (a + half(n)) >> n)
-                                    CHECK(WIDE, NARROW, vqshrn, _n, (A, n), clamp(a >> n))
-                                        CHECK(WIDE, NARROW, vqrshrn, _n, (A, n), clamp((a + half(n)) >> n))
-                                            CHECK(WIDE_SIGNED, NARROW, vqshrun, _n, (A, n), clamp(a >> n))
-                                                CHECK(WIDE_SIGNED, NARROW, vqrshrun, _n, (A, n),
-                                                      clamp((a + half(n)) >> n))}
+TEST(Neon, NarrowerResults)
+{
+    CHECK(WIDE, LONG, vmovn, , (A), a)
+    CHECK(WIDE, LONG, vqmovn, , (A), clamp(a))
+    CHECK(WIDE_SIGNED, LONG, vqmovun, , (A), clamp(a))
+    CHECK(WIDE, LONG, vaddhn, , (A, B), (a + b) >> bits / 2)
+    CHECK(WIDE, LONG, vsubhn, , (A, B), (a - b) >> bits / 2)
+    CHECK(WIDE, LONG, vraddhn, , (A, B), (a + b + half(bits / 2)) >> bits / 2)
+    CHECK(WIDE, LONG, vrsubhn, , (A, B), (a - b + half(bits / 2)) >> bits / 2)
+    CHECK(WIDE, NARROW, vshrn, _n, (A, n), a >> n)
+    CHECK(WIDE, NARROW, vrshrn, _n, (A, n), (a + half(n)) >> n)
+    CHECK(WIDE, NARROW, vqshrn, _n, (A, n), clamp(a >> n))
+    CHECK(WIDE, NARROW, vqrshrn, _n, (A, n), clamp((a + half(n)) >> n))
+    CHECK(WIDE_SIGNED, NARROW, vqshrun, _n, (A, n), clamp(a >> n))
+    CHECK(WIDE_SIGNED, NARROW, vqrshrun, _n, (A, n), clamp((a + half(n)) >> n))
+}
 
-TEST(Neon, Shifts){
+TEST(Neon, Shifts)
+{
     CHECK(INTEGERS_64, LEFT, vshl, _n, (A, n), a << n)
-        CHECK(INTEGERS_64, LEFT, vqshl, _n, (A, n), clamp(a << n))
-            CHECK(SIGNED_64, LEFT, vqshlu, _n, (A, n), clamp(a << n))
-                CHECK(INTEGERS_64, LEFT, vsli, _n, (A, B, n), b << n | (a & ((Big(1) << n) - 1)))
-                    CHECK(INTEGERS_64, RIGHT, vshr, _n, (A, n), a >> n) CHECK(INTEGERS_64, RIGHT, vrshr, _n,
-                                                                              (A, n), (a + half(n)) >> n)
-                        CHECK(INTEGERS_64, RIGHT, vsra, _n, (A, B, n), a + (b >> n))
-                            CHECK(INTEGERS_64, RIGHT, vrsra, _n, (A, B, n), a + ((b + half(n)) >> n))
-                                CHECK(INTEGERS_64, RIGHT, vsri, _n, (A, B, n),
-                                      (b & ((Big(1) << bits) - 1)) >> n | (a >> (bits - n) << (bits - n)))
-                                    CHECK(INTEGERS_64, BOTH, vshl, , (A, SIGNED_B), shift(a, b, false))
-                                        CHECK(INTEGERS_64, BOTH, vrshl, , (A, SIGNED_B), shift(a, b, true))
-                                            CHECK(INTEGERS_64, BOTH, vqshl, , (A, SIGNED_B),
-                                                  clamp(shift(a, b, false)))
-                                                CHECK(INTEGERS_64, BOTH, vqrshl, , (A, SIGNED_B),
-                                                      clamp(shift(a, b, true)))
+    CHECK(INTEGERS_64, LEFT, vqshl, _n, (A, n), clamp(a << n))
+    CHECK(SIGNED_64, LEFT, vqshlu, _n, (A, n), clamp(a << n))
+    CHECK(INTEGERS_64, LEFT, vsli, _n, (A, B, n), b << n | (a & ((Big(1) << n) - 1)))
+    CHECK(INTEGERS_64, RIGHT, vshr, _n, (A, n), a >> n)
+    CHECK(INTEGERS_64, RIGHT, vrshr, _n, (A, n), (a + half(n)) >> n)
+    CHECK(INTEGERS_64, RIGHT, vsra, _n, (A, B, n), a + (b >> n))
+    CHECK(INTEGERS_64, RIGHT, vrsra, _n, (A, B, n), a + ((b + half(n)) >> n))
+    CHECK(INTEGERS_64, RIGHT, vsri, _n, (A, B, n), (b & ((Big(1) << bits) - 1)) >> n | (a >> (bits - n) << (bits - n)))
+    CHECK(INTEGERS_64, BOTH, vshl, , (A, SIGNED_B), shift(a, b, false))
+    CHECK(INTEGERS_64, BOTH, vrshl, , (A, SIGNED_B), shift(a, b, true))
+    CHECK(INTEGERS_64, BOTH, vqshl, , (A, SIGNED_B), clamp(shift(a, b, false)))
+    CHECK(INTEGERS_64, BOTH, vqrshl, , (A, SIGNED_B), clamp(shift(a, b, true)))
     // One count for all lanes.
     CHECK(INTEGERS_64, LEFT, vqshl, , (A, all<S>(n)), clamp(a << n))
-        CHECK(INTEGERS_64, RIGHT, vrshl, , (A, all<S>(-n)), (a + half(n)) >> n)}
+    CHECK(INTEGERS_64, RIGHT, vrshl, , (A, all<S>(-n)), (a + half(n)) >> n)
+}
 
-TEST(Neon, BitsAndComparisons){
-    CHECK(INTEGERS_64, BOTH, vand, , (A, B), a& b) CHECK(INTEGERS_64, BOTH, vorr, , (A, B), a | b)
-        CHECK(INTEGERS_64, BOTH, veor, , (A, B), a ^ b) CHECK(INTEGERS_64, BOTH, vbic, , (A, B), a & ~b)
-            CHECK(INTEGERS_64, BOTH, vorn, , (A, B), a | ~b) CHECK(INTEGERS, BOTH, vmvn, , (A), ~a)
-                CHECK(UNSIGNED_64, BOTH, vbsl, , (A, B, C), (a & b) | (~a & c))
-                    CHECK(INTEGERS, BOTH, vceq, , (A, B), -Big(a == b))
-                        CHECK(INTEGERS, BOTH, vcge, , (A, B), -Big(a >= b))
-                            CHECK(INTEGERS, BOTH, vcgt, , (A, B), -Big(a > b))
-                                CHECK(INTEGERS, BOTH, vcle, , (A, B), -Big(a <= b))
-                                    CHECK(INTEGERS, BOTH, vclt, , (A, B), -Big(a < b))
-                                        CHECK(INTEGERS, BOTH, vtst, , (A, B), -Big((a & b) != 0))
-                                            CHECK(BYTES, BOTH, vcnt, , (A), __builtin_popcount(uint8_t(a)))
-                                                CHECK(INTEGERS, BOTH, vclz, , (A),
-                                                      __builtin_clzll(uint64_t(a) << (64 - bits) |
-                                                                      uint64_t(half(64 - bits))))
-                                                    CHECK(SIGNED, BOTH, vcls, , (A),
-                                                          __builtin_clzll(uint64_t(a < 0 ? ~a : a) << 1 | 1) -
-                                                              64 + bits)}
+TEST(Neon, BitsAndComparisons)
+{
+    CHECK(INTEGERS_64, BOTH, vand, , (A, B), a & b)
+    CHECK(INTEGERS_64, BOTH, vorr, , (A, B), a | b)
+    CHECK(INTEGERS_64, BOTH, veor, , (A, B), a ^ b)
+    CHECK(INTEGERS_64, BOTH, vbic, , (A, B), a & ~b)
+    CHECK(INTEGERS_64, BOTH, vorn, , (A, B), a | ~b)
+    CHECK(INTEGERS, BOTH, vmvn, , (A), ~a)
+    CHECK(UNSIGNED_64, BOTH, vbsl, , (A, B, C), (a & b) | (~a & c))
+    CHECK(INTEGERS, BOTH, vceq, , (A, B), -Big(a == b))
+    CHECK(INTEGERS, BOTH, vcge, , (A, B), -Big(a >= b))
+    CHECK(INTEGERS, BOTH, vcgt, , (A, B), -Big(a > b))
+    CHECK(INTEGERS, BOTH, vcle, , (A, B), -Big(a <= b))
+    CHECK(INTEGERS, BOTH, vclt, , (A, B), -Big(a < b))
+    CHECK(INTEGERS, BOTH, vtst, , (A, B), -Big((a & b) != 0))
+    CHECK(BYTES, BOTH, vcnt, , (A), __builtin_popcount(uint8_t(a)))
+    CHECK(INTEGERS, BOTH, vclz, , (A), __builtin_clzll(uint64_t(a) << (64 - bits) | uint64_t(half(64 - bits))))
+    CHECK(SIGNED, BOTH, vcls, , (A), __builtin_clzll(uint64_t(a < 0 ? ~a : a) << 1 | 1) - 64 + bits)
+}
 
-TEST(Neon, Floats){
-    CHECK_FLOAT(F32, BOTH, vadd, , (A, B), a + b) CHECK_FLOAT(F32, BOTH, vsub, , (A, B), a - b)
-        CHECK_FLOAT(F32, BOTH, vmul, , (A, B), a* b) CHECK_FLOAT(F32, BOTH, vmla, , (A, B, C), a + b * c)
-            CHECK_FLOAT(F32, BOTH, vmls, , (A, B, C), a - b * c) CHECK_FLOAT(F32, BOTH, vneg, , (A), -a)
-                CHECK_FLOAT(F32, BOTH, vabs, , (A), std::fabs(a))
-                    CHECK_FLOAT(F32, BOTH, vabd, , (A, B), std::fabs(a - b))
-                        CHECK_FLOAT(F32, BOTH, vmax, , (A, B),
-                                    a != a || b != b ? NAN
-                                    : a > b || (a == b && !std::signbit(a))
-                                        ? a
-                                        : b) CHECK_FLOAT(F32, BOTH, vmin, , (A, B),
-                                                         a != a || b != b                       ? NAN
-                                                         : a < b || (a == b && std::signbit(a)) ? a
-                                                                                                : b)
-                            CHECK_FLOAT(F32, BOTH, vceq, , (A, B), -double(a == b))
-                                CHECK_FLOAT(F32, BOTH, vcge, , (A, B), -double(a >= b))
-                                    CHECK_FLOAT(F32, BOTH, vcgt, , (A, B), -double(a > b))
-                                        CHECK_FLOAT(F32, BOTH, vcle, , (A, B), -double(a <= b))
-                                            CHECK_FLOAT(F32, BOTH, vclt, , (A, B), -double(a < b))
-                                                CHECK_FLOAT(F32, BOTH, vcage, , (A, B),
-                                                            -double(std::fabs(a) >= std::fabs(b)))
-                                                    CHECK_FLOAT(F32, BOTH, vcagt, , (A, B),
-                                                                -double(std::fabs(a) > std::fabs(b)))
-                                                        CHECK_FLOAT(F32, BOTH, vcale, , (A, B),
-                                                                    -double(std::fabs(a) <= std::fabs(b)))
-                                                            CHECK_FLOAT(F32, BOTH, vcalt, , (A, B),
-                                                                        -double(std::fabs(a) < std::fabs(b)))
-                                                                CHECK_FLOAT(F32, BOTH, vrecps, , (A, B),
-                                                                            2 - stepProduct(a, b))
-                                                                    CHECK_FLOAT(F32, BOTH, vrsqrts, , (A, B),
-                                                                                (3 - stepProduct(a, b)) / 2)}
+TEST(Neon, Floats)
+{
+    CHECK_FLOAT(F32, BOTH, vadd, , (A, B), a + b)
+    CHECK_FLOAT(F32, BOTH, vsub, , (A, B), a - b)
+    CHECK_FLOAT(F32, BOTH, vmul, , (A, B), a * b)
+    CHECK_FLOAT(F32, BOTH, vmla, , (A, B, C), a + b * c)
+    CHECK_FLOAT(F32, BOTH, vmls, , (A, B, C), a - b * c)
+    CHECK_FLOAT(F32, BOTH, vneg, , (A), -a)
+    CHECK_FLOAT(F32, BOTH, vabs, , (A), std::fabs(a))
+    CHECK_FLOAT(F32, BOTH, vabd, , (A, B), std::fabs(a - b))
+    CHECK_FLOAT(F32, BOTH, vmax, , (A, B), a != a || b != b ? NAN : a > b || (a == b && !std::signbit(a)) ? a : b)
+    CHECK_FLOAT(F32, BOTH, vmin, , (A, B), a != a || b != b ? NAN : a < b || (a == b && std::signbit(a)) ? a : b)
+    CHECK_FLOAT(F32, BOTH, vceq, , (A, B), -double(a == b))
+    CHECK_FLOAT(F32, BOTH, vcge, , (A, B), -double(a >= b))
+    CHECK_FLOAT(F32, BOTH, vcgt, , (A, B), -double(a > b))
+    CHECK_FLOAT(F32, BOTH, vcle, , (A, B), -double(a <= b))
+    CHECK_FLOAT(F32, BOTH, vclt, , (A, B), -double(a < b))
+    CHECK_FLOAT(F32, BOTH, vcage, , (A, B), -double(std::fabs(a) >= std::fabs(b)))
+    CHECK_FLOAT(F32, BOTH, vcagt, , (A, B), -double(std::fabs(a) > std::fabs(b)))
+    CHECK_FLOAT(F32, BOTH, vcale, , (A, B), -double(std::fabs(a) <= std::fabs(b)))
+    CHECK_FLOAT(F32, BOTH, vcalt, , (A, B), -double(std::fabs(a) < std::fabs(b)))
+    CHECK_FLOAT(F32, BOTH, vrecps, , (A, B), 2 - stepProduct(a, b))
+    CHECK_FLOAT(F32, BOTH, vrsqrts, , (A, B), (3 - stepProduct(a, b)) / 2)
+}
 
-TEST(Neon, Conversions){CHECK_FLOAT(S32, BOTH, vcvt, _f32, (A), a) CHECK_FLOAT(U32, BOTH, vcvt, _f32, (A), a)
-                            CHECK_FLOAT(S32, RIGHT, vcvt, _n_f32, (A, n), std::ldexp(a, -n))
-                                CHECK_FLOAT(U32, RIGHT, vcvt, _n_f32, (A, n), std::ldexp(a, -n))
-                                    CHECK_FLOAT(F32, BOTH, vcvt, _s32, (A), nmb::toInteger<int32_t>(a))
-                                        CHECK_FLOAT(F32, BOTH, vcvt, _u32, (A), nmb::toInteger<uint32_t>(a))
-                                            CHECK_FLOAT(F32, RIGHT, vcvt, _n_s32, (A, n),
-                                                        nmb::toInteger<int32_t>(std::ldexp(a, n)))
-                                                CHECK_FLOAT(F32, RIGHT, vcvt, _n_u32, (A, n),
-                                                            nmb::toInteger<uint32_t>(std::ldexp(a, n)))}
+TEST(Neon, Conversions)
+{
+    CHECK_FLOAT(S32, BOTH, vcvt, _f32, (A), a)
+    CHECK_FLOAT(U32, BOTH, vcvt, _f32, (A), a)
+    CHECK_FLOAT(S32, RIGHT, vcvt, _n_f32, (A, n), std::ldexp(a, -n))
+    CHECK_FLOAT(U32, RIGHT, vcvt, _n_f32, (A, n), std::ldexp(a, -n))
+    CHECK_FLOAT(F32, BOTH, vcvt, _s32, (A), nmb::toInteger<int32_t>(a))
+    CHECK_FLOAT(F32, BOTH, vcvt, _u32, (A), nmb::toInteger<uint32_t>(a))
+    CHECK_FLOAT(F32, RIGHT, vcvt, _n_s32, (A, n), nmb::toInteger<int32_t>(std::ldexp(a, n)))
+    CHECK_FLOAT(F32, RIGHT, vcvt, _n_u32, (A, n), nmb::toInteger<uint32_t>(std::ldexp(a, n)))
+}
 
-TEST(Neon, MovedLanes){
-    CHECK_MOVED(ALL, SHORT, vcombine, , (A, B), i) CHECK_MOVED(ALL, LONG, vget, _low, (A), i)
-        CHECK_MOVED(ALL, LONG, vget, _high, (A), i + count / 2) CHECK_MOVED(ALL, BOTH, vdup, _n, (A[0]), 0)
-            CHECK_MOVED(ALL, BOTH, vmov, _n, (A[0]), 0)
-                CHECK_MOVED(ALL, LANE, vset, _lane, (A[0], B, n), i == n ? 0 : count + i)
-                    CHECK_MOVED(ALL, LANE, vext, , (A, B, n), i + n) CHECK_MOVED(NUMBERS, BOTH, vrev64, , (A),
-                                                                                 i ^ (64 / bits - 1))
-                        CHECK_MOVED(BYTES, BOTH, vrev32, , (A), i ^ 3) CHECK_MOVED(BYTES, BOTH, vrev16, , (A),
-                                                                                   i ^ 1)
-                            CHECK_MOVED(NUMBERS, BOTH, vzip, , (A, B), i / 2 + i % 2 * count)
-                                CHECK_MOVED(NUMBERS, BOTH, vuzp, , (A, B), i * 2 % (2 * count) + i / count)
-                                    CHECK_MOVED(NUMBERS, BOTH, vtrn, , (A, B),
-                                                i % count / 2 * 2 + i / count + i % 2 * count)}
+TEST(Neon, MovedLanes)
+{
+    CHECK_MOVED(ALL, SHORT, vcombine, , (A, B), i)
+    CHECK_MOVED(ALL, LONG, vget, _low, (A), i)
+    CHECK_MOVED(ALL, LONG, vget, _high, (A), i + count / 2)
+    CHECK_MOVED(ALL, BOTH, vdup, _n, (A[0]), 0)
+    CHECK_MOVED(ALL, BOTH, vmov, _n, (A[0]), 0)
+    CHECK_MOVED(ALL, LANE, vset, _lane, (A[0], B, n), i == n ? 0 : count + i)
+    CHECK_MOVED(ALL, LANE, vext, , (A, B, n), i + n)
+    CHECK_MOVED(NUMBERS, BOTH, vrev64, , (A), i ^ (64 / bits - 1))
+    CHECK_MOVED(BYTES, BOTH, vrev32, , (A), i ^ 3)
+    CHECK_MOVED(BYTES, BOTH, vrev16, , (A), i ^ 1)
+    CHECK_MOVED(NUMBERS, BOTH, vzip, , (A, B), i / 2 + i % 2 * count)
+    CHECK_MOVED(NUMBERS, BOTH, vuzp, , (A, B), i * 2 % (2 * count) + i / count)
+    CHECK_MOVED(NUMBERS, BOTH, vtrn, , (A, B), i % count / 2 * 2 + i / count + i % 2 * count)
+}
 
-TEST(Neon,
-     Memory){CHECK_MOVED(ALL, LOAD, vld1, , (POINTER), i) CHECK_MOVED(ALL, LOAD, vld1, _dup, (POINTER), 0)
-                 CHECK_MOVED(ALL, LOAD_LAST, vld1, _lane, (POINTER, B, n), i == n ? 0 : count + i)
+TEST(Neon, Memory)
+{
+    CHECK_MOVED(ALL, LOAD, vld1, , (POINTER), i)
+    CHECK_MOVED(ALL, LOAD, vld1, _dup, (POINTER), 0)
+    CHECK_MOVED(ALL, LOAD_LAST, vld1, _lane, (POINTER, B, n), i == n ? 0 : count + i)
 
 // Stores the first operand over the second; n is a vector's last lane.
 #define STORE_OVER(Vector, size, intrinsic, arguments)                                                       \
@@ -512,8 +522,8 @@ TEST(Neon,
 #define STORE(type, name, tail, arguments)                                                                   \
     STORE_OVER(D_##type, 64, name##tail##_##type, arguments)                                                 \
     STORE_OVER(Q_##type, 128, name##q##tail##_##type, arguments)
-                     CHECK_MOVED(ALL, STORE, vst1, , (to, in[0]), i <= n ? i : count + i)
-                         CHECK_MOVED(ALL, STORE, vst1, _lane, (to, in[0], n), i == 0 ? n : count + i)
+    CHECK_MOVED(ALL, STORE, vst1, , (to, in[0]), i <= n ? i : count + i)
+    CHECK_MOVED(ALL, STORE, vst1, _lane, (to, in[0], n), i == 0 ? n : count + i)
 
 #define SEVERAL(ways)                                                                                        \
     CHECK_MOVED(NUMBERS, LOAD_LAST, vld##ways, , (POINTER), i % (n + 1) * ways + i / (n + 1))                \
@@ -523,10 +533,14 @@ TEST(Neon,
     CHECK_MOVED(NUMBERS, STORE, vst##ways, , (to, in[0]),                                                    \
                 i < ways * (n + 1) ? i % ways * (n + 1) + i / ways : count + i)                              \
     CHECK_MOVED(SCALED, STORE, vst##ways, _lane, (to, in[0], n), i < ways ? i * (n + 1) + n : count + i)
-                             SEVERAL(2) SEVERAL(3) SEVERAL(4)}
+    SEVERAL(2)
+    SEVERAL(3)
+    SEVERAL(4)
+}
 
 // Forms that other intrinsics can replace.
-TEST(Neon, CombinedForms){
+TEST(Neon, CombinedForms)
+{
 #define SAME(Vector, type, one, other)                                                                       \
     {                                                                                                        \
         using V [[maybe_unused]] = Vector;                                                                   \
@@ -543,16 +557,24 @@ TEST(Neon, CombinedForms){
          name##q##_##type(__VA_ARGS__, vdup##q##_lane_##type(LANES_C, 1)))
 #define ONE_SHORT(type, ...) ONE(type, , D_##type, __VA_ARGS__)
 #define ONE_BOTH(type, ...) ONE_SHORT(type, __VA_ARGS__) ONE(type, q, Q_##type, __VA_ARGS__)
-    SCALED(ONE_BOTH, vmul, A) SCALED(ONE_BOTH, vmla, A, B) SCALED(ONE_BOTH, vmls, A, B)
-        SCALED_INTEGERS(ONE_SHORT, vmull, A) SCALED_INTEGERS(ONE_SHORT, vmlal, WIDE_A, B)
-            SCALED_INTEGERS(ONE_SHORT, vmlsl, WIDE_A, B) DOUBLED(ONE_BOTH, vqdmulh, A)
-                DOUBLED(ONE_BOTH, vqrdmulh, A) DOUBLED(ONE_SHORT, vqdmull, A)
-                    DOUBLED(ONE_SHORT, vqdmlal, WIDE_A, B) DOUBLED(ONE_SHORT, vqdmlsl, WIDE_A, B)
+    SCALED(ONE_BOTH, vmul, A)
+    SCALED(ONE_BOTH, vmla, A, B)
+    SCALED(ONE_BOTH, vmls, A, B)
+    SCALED_INTEGERS(ONE_SHORT, vmull, A)
+    SCALED_INTEGERS(ONE_SHORT, vmlal, WIDE_A, B)
+    SCALED_INTEGERS(ONE_SHORT, vmlsl, WIDE_A, B)
+    DOUBLED(ONE_BOTH, vqdmulh, A)
+    DOUBLED(ONE_BOTH, vqrdmulh, A)
+    DOUBLED(ONE_SHORT, vqdmull, A)
+    DOUBLED(ONE_SHORT, vqdmlal, WIDE_A, B)
+    DOUBLED(ONE_SHORT, vqdmlsl, WIDE_A, B)
 
 #define PAIRS(type, name, operation)                                                                         \
     SAME(D_##type, type, name##_##type(A, B),                                                                \
          operation##_##type(vuzp_##type(A, B).val[0], vuzp_##type(A, B).val[1]))
-                        NUMBERS(PAIRS, vpadd, vadd) NUMBERS(PAIRS, vpmax, vmax) NUMBERS(PAIRS, vpmin, vmin)
+    NUMBERS(PAIRS, vpadd, vadd)
+    NUMBERS(PAIRS, vpmax, vmax)
+    NUMBERS(PAIRS, vpmin, vmin)
 
 #define LONG_PAIRS(type, wide)                                                                               \
     SAME(D_##type, type, vpaddl_##type(A),                                                                   \
@@ -560,8 +582,13 @@ TEST(Neon, CombinedForms){
     SAME(Q_##type, type, vpaddlq_##type(A),                                                                  \
          vcombine_##wide(vpaddl_##type(vget_low_##type(A)), vpaddl_##type(vget_high_##type(A))))             \
     SAME(Q_##type, type, vpadalq_##type(WIDE_A, B), vaddq_##wide(WIDE_A, vpaddlq_##type(B)))
-                            LONG_PAIRS(s8, s16) LONG_PAIRS(s16, s32) LONG_PAIRS(s32, s64) LONG_PAIRS(u8, u16)
-                                LONG_PAIRS(u16, u32) LONG_PAIRS(u32, u64)}
+    LONG_PAIRS(s8, s16)
+    LONG_PAIRS(s16, s32)
+    LONG_PAIRS(s32, s64)
+    LONG_PAIRS(u8, u16)
+    LONG_PAIRS(u16, u32)
+    LONG_PAIRS(u32, u64)
+}
 
 // clang-format on
 
