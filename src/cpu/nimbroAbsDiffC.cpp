@@ -8,8 +8,7 @@ using namespace nmb;
 namespace {
 
 constexpr auto bytes = singly([](int a, int b) { return std::abs(a - b); });
-// The difference wraps, and so does its magnitude.
-constexpr auto words = singly([](uint32_t a, uint32_t b) { return int32_t(a - b) < 0 ? b - a : a - b; });
+constexpr auto words = singly(wordDifference);
 constexpr auto floats = singly([](float a, float b) { return std::fabs(a - b); });
 
 } // namespace

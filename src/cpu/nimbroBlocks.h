@@ -132,3 +132,22 @@ struct JpegUnit {
 };
 
 } // namespace nmb
+
+// A column's functions, from its own convertStrip<Format> and convertUnit<JpegUnit<H, V>>.
+#define NMB_YCRCB_TO_RGBA(function)                                                                          \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,            \
+                  uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                                     \
+    {                                                                                                        \
+        YCrCbToRgba::each(convertStrip<YCrCbToRgba>, src, srcWidth, srcHeight, srcYStride, srcCStride, dst,  \
+                          dstStride & ~3u);                                                                  \
+    }
+#define NMB_YUV_TO_RGB565(function, Format)                                                                  \
+    void function(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)                         \
+    {                                                                                                        \
+        Format::each(convertStrip<Format>, src, width, height, width, width, dst, width * 2);                \
+    }
+#define NMB_JPEG_TO_RGB(function, H, V)                                                                      \
+    void function(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)                         \
+    {                                                                                                        \
+        JpegUnit<H, V>::each(convertUnit<JpegUnit<H, V>>, src, width, height, dst);                          \
+    }

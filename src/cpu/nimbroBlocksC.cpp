@@ -43,44 +43,13 @@ void rgb888_to_rgb565_srcFromRight_dstFromLeft(const uint8_t* src, uint8_t* dst,
 
 } // namespace
 
-void nmbColorYCrCb420PseudoPlanarToRGB8888u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                              uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
-                                              uint32_t dstStride)
-{
-    YCrCbToRgba::each(convertStrip<YCrCbToRgba>, src, srcWidth, srcHeight, srcYStride, srcCStride, dst,
-                      dstStride & ~3u);
-}
-
-void nmbColorYUV420toRGB565u8C(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    YuvToRgb565::each(convertStrip<YuvToRgb565>, src, width, height, width, width, dst, width * 2);
-}
-
-void nmbColorYUV420toRGB565u8Rotate180C(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    YuvToRgb565Turned::each(convertStrip<YuvToRgb565Turned>, src, width, height, width, width, dst,
-                            width * 2);
-}
-
-void nmbColorYCrCbH1V1toRGB888u8C(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<1, 1>::each(convertUnit<JpegUnit<1, 1>>, src, width, height, dst);
-}
-
-void nmbColorYCrCbH1V2toRGB888u8C(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<1, 2>::each(convertUnit<JpegUnit<1, 2>>, src, width, height, dst);
-}
-
-void nmbColorYCrCbH2V1toRGB888u8C(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<2, 1>::each(convertUnit<JpegUnit<2, 1>>, src, width, height, dst);
-}
-
-void nmbColorYCrCbH2V2toRGB888u8C(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<2, 2>::each(convertUnit<JpegUnit<2, 2>>, src, width, height, dst);
-}
+NMB_YCRCB_TO_RGBA(nmbColorYCrCb420PseudoPlanarToRGB8888u8C)
+NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8C, YuvToRgb565)
+NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8Rotate180C, YuvToRgb565Turned)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH1V1toRGB888u8C, 1, 1)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH1V2toRGB888u8C, 1, 2)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH2V1toRGB888u8C, 2, 1)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8C, 2, 2)
 
 void nmbColorRGB888ToRGB565Rotate180u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride)

@@ -3,6 +3,7 @@
 
 #include "frame/assertion.h"
 #include "frame/dispatch.h"
+#include "frame/rows.h"
 
 #include <cstddef>
 
@@ -119,6 +120,26 @@ private:
 };
 
 } // namespace nmb
+
+// Interleaves planes; the column's row function takes a row of each, that of the result and the pixels.
+#define NMB_COMBINE_3(function, row)                                                                         \
+    nmbResult function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,      \
+                       const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
+                       uint8_t* dst, uint32_t dstStride)                                                     \
+    {                                                                                                        \
+        eachRow(srcWidth, srcHeight, row, Plane{src1, src1Stride}, Plane{src2, src2Stride},                  \
+                Plane{src3, src3Stride}, Plane{dst, dstStride});                                             \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }
+#define NMB_COMBINE_4(function, row)                                                                         \
+    nmbResult function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,      \
+                       const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
+                       const uint8_t* src4, uint32_t src4Stride, uint8_t* dst, uint32_t dstStride)           \
+    {                                                                                                        \
+        eachRow(srcWidth, srcHeight, row, Plane{src1, src1Stride}, Plane{src2, src2Stride},                  \
+                Plane{src3, src3Stride}, Plane{src4, src4Stride}, Plane{dst, dstStride});                    \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }
 
 // The functions behind the cells; each column has its own extract(extraction, line for the log).
 #define NMB_EXTRACT_PACKED(function, format, line)                                                           \

@@ -1,7 +1,6 @@
 #include "cpu/nimbroChannel.h"
 
 #include "frame/implementations.h"
-#include "frame/rows.h"
 
 #include <cstring>
 
@@ -17,34 +16,18 @@ nmbResult nmbChannelCombine2Planesu8C(const uint8_t* src1, uint32_t srcWidth, ui
     return NIMBRO_RESULT_OK;
 }
 
-nmbResult nmbChannelCombine3Planesu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
-                                      const uint8_t* src3, uint32_t src3Stride, uint8_t* dst,
-                                      uint32_t dstStride)
-{
-    const auto combine = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to, uint32_t n) {
-        for (size_t i = 0; i < n; ++i)
-            putPixel(to + 3 * i, a[i], b[i], c[i]);
-    };
-    eachRow(srcWidth, srcHeight, combine, Plane{src1, src1Stride}, Plane{src2, src2Stride},
-            Plane{src3, src3Stride}, Plane{dst, dstStride});
-    return NIMBRO_RESULT_OK;
-}
-
-nmbResult nmbChannelCombine4Planesu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
-                                      const uint8_t* src3, uint32_t src3Stride, const uint8_t* src4,
-                                      uint32_t src4Stride, uint8_t* dst, uint32_t dstStride)
-{
-    const auto combine = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
-                            uint8_t* to, uint32_t n) {
-        for (size_t i = 0; i < n; ++i)
-            putPixel(to + 4 * i, a[i], b[i], c[i], d[i]);
-    };
-    eachRow(srcWidth, srcHeight, combine, Plane{src1, src1Stride}, Plane{src2, src2Stride},
-            Plane{src3, src3Stride}, Plane{src4, src4Stride}, Plane{dst, dstStride});
-    return NIMBRO_RESULT_OK;
-}
+static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
+                                        uint32_t n) {
+    for (size_t i = 0; i < n; ++i)
+        putPixel(to + 3 * i, a[i], b[i], c[i]);
+};
+static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
+                                       uint8_t* to, uint32_t n) {
+    for (size_t i = 0; i < n; ++i)
+        putPixel(to + 4 * i, a[i], b[i], c[i], d[i]);
+};
+NMB_COMBINE_3(nmbChannelCombine3Planesu8C, combineThree)
+NMB_COMBINE_4(nmbChannelCombine4Planesu8C, combineFour)
 
 // ---- extraction
 

@@ -88,3 +88,21 @@ inline void pseudoPlanarToRgb(PairedRow* convert, const uint8_t* srcY, const uin
 }
 
 } // namespace nmb
+
+// A column's functions from its row converters. Its Rows<Layout, sampling> are the destination's rows.
+#define NMB_PLANAR_TO_RGB(function, converter, Layout, sampling)                                             \
+    void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
+                  uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,       \
+                  uint8_t* dst, uint32_t dstStride)                                                          \
+    {                                                                                                        \
+        planarToRgb<Layout, sampling, Rows<Layout, sampling>>(converter, srcY, srcCb, srcCr, srcWidth,       \
+                                                              srcHeight, srcYStride, srcCbStride,            \
+                                                              srcCrStride, dst, dstStride);                  \
+    }
+#define NMB_PSEUDO_PLANAR_TO_RGB(function, converter, Layout, sampling)                                      \
+    void function(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,           \
+                  uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                \
+    {                                                                                                        \
+        pseudoPlanarToRgb<Layout, sampling, Rows<Layout, sampling>>(                                         \
+            converter, srcY, srcC, srcWidth, srcHeight, srcYStride, srcCStride, dst, dstStride);             \
+    }

@@ -5,6 +5,9 @@
 using namespace nmb;
 using enum nmb::Sampling;
 
+template <class Layout, Sampling sampling>
+using Rows = Plane<uint8_t>;
+
 // Rows that share chroma call a length of 1 an error, and convert the pixel all the same.
 template <class Layout, int Step, int line, class Chroma>
 static void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t length)
@@ -49,37 +52,22 @@ PAIRED_ROW(yyuv2bgr565, RGB565, 2, 510)
 PAIRED_ROW(yyuv2bgr888, RGB888, 2, 599)
 PAIRED_ROW(yyuv2bgra, RGBA8888, 2, 676)
 
-#define PLANAR(function, converter, Layout, sampling)                                                        \
-    void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
-                  uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,       \
-                  uint8_t* dst, uint32_t dstStride)                                                          \
-    {                                                                                                        \
-        planarToRgb<Layout, sampling, Plane<uint8_t>>(converter, srcY, srcCb, srcCr, srcWidth, srcHeight,    \
-                                                      srcYStride, srcCbStride, srcCrStride, dst, dstStride); \
-    }
-PLANAR(nmbColorYCbCr444PlanarToRGB565u8C, yuvp2bgr565, RGB565, s444)
-PLANAR(nmbColorYCbCr444PlanarToRGB888u8C, yuvp2bgr888, RGB888, s444)
-PLANAR(nmbColorYCbCr444PlanarToRGBA8888u8C, yuvp2bgra, RGBA8888, s444)
-PLANAR(nmbColorYCbCr422PlanarToRGB565u8C, yyuvp2bgr565, RGB565, s422)
-PLANAR(nmbColorYCbCr422PlanarToRGB888u8C, yyuvp2bgr888, RGB888, s422)
-PLANAR(nmbColorYCbCr422PlanarToRGBA8888u8C, yyuvp2bgra, RGBA8888, s422)
-PLANAR(nmbColorYCbCr420PlanarToRGB565u8C, yyuvp2bgr565, RGB565, s420)
-PLANAR(nmbColorYCbCr420PlanarToRGB888u8C, yyuvp2bgr888, RGB888, s420)
-PLANAR(nmbColorYCbCr420PlanarToRGBA8888u8C, yyuvp2bgra, RGBA8888, s420)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr444PlanarToRGB565u8C, yuvp2bgr565, RGB565, s444)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr444PlanarToRGB888u8C, yuvp2bgr888, RGB888, s444)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr444PlanarToRGBA8888u8C, yuvp2bgra, RGBA8888, s444)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr422PlanarToRGB565u8C, yyuvp2bgr565, RGB565, s422)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr422PlanarToRGB888u8C, yyuvp2bgr888, RGB888, s422)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr422PlanarToRGBA8888u8C, yyuvp2bgra, RGBA8888, s422)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGB565u8C, yyuvp2bgr565, RGB565, s420)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGB888u8C, yyuvp2bgr888, RGB888, s420)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGBA8888u8C, yyuvp2bgra, RGBA8888, s420)
 
-#define PSEUDO_PLANAR(function, converter, Layout, sampling)                                                 \
-    void function(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,           \
-                  uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                \
-    {                                                                                                        \
-        pseudoPlanarToRgb<Layout, sampling, Plane<uint8_t>>(converter, srcY, srcC, srcWidth, srcHeight,      \
-                                                            srcYStride, srcCStride, dst, dstStride);         \
-    }
-PSEUDO_PLANAR(nmbColorYCbCr444PseudoPlanarToRGB565u8C, yuv2bgr565, RGB565, s444)
-PSEUDO_PLANAR(nmbColorYCbCr444PseudoPlanarToRGB888u8C, yuv2bgr888, RGB888, s444)
-PSEUDO_PLANAR(nmbColorYCbCr444PseudoPlanarToRGBA8888u8C, yuv2bgra, RGBA8888, s444)
-PSEUDO_PLANAR(nmbColorYCbCr422PseudoPlanarToRGB565u8C, yyuv2bgr565, RGB565, s422)
-PSEUDO_PLANAR(nmbColorYCbCr422PseudoPlanarToRGB888u8C, yyuv2bgr888, RGB888, s422)
-PSEUDO_PLANAR(nmbColorYCbCr422PseudoPlanarToRGBA8888u8C, yyuv2bgra, RGBA8888, s422)
-PSEUDO_PLANAR(nmbColorYCbCr420PseudoPlanarToRGB565u8C, yyuv2bgr565, RGB565, s420)
-PSEUDO_PLANAR(nmbColorYCbCr420PseudoPlanarToRGB888u8C, yyuv2bgr888, RGB888, s420)
-PSEUDO_PLANAR(nmbColorYCbCr420PseudoPlanarToRGBA8888u8C, yyuv2bgra, RGBA8888, s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr444PseudoPlanarToRGB565u8C, yuv2bgr565, RGB565, s444)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr444PseudoPlanarToRGB888u8C, yuv2bgr888, RGB888, s444)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr444PseudoPlanarToRGBA8888u8C, yuv2bgra, RGBA8888, s444)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr422PseudoPlanarToRGB565u8C, yyuv2bgr565, RGB565, s422)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr422PseudoPlanarToRGB888u8C, yyuv2bgr888, RGB888, s422)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr422PseudoPlanarToRGBA8888u8C, yyuv2bgra, RGBA8888, s422)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGB565u8C, yyuv2bgr565, RGB565, s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGB888u8C, yyuv2bgr888, RGB888, s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGBA8888u8C, yyuv2bgra, RGBA8888, s420)

@@ -13,7 +13,7 @@ constexpr auto bytes = inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vab
 // bit.
 struct WordDifference {
     int32x4_t operator()(int32x4_t a, int32x4_t b) const { return vabdq_s32(a, b); }
-    int32_t operator()(uint32_t a, uint32_t b) const { return int32_t(a - b) < 0 ? b - a : a - b; }
+    int32_t operator()(int32_t a, int32_t b) const { return wordDifference(a, b); }
 };
 constexpr auto words = inVectors<4, 2>(WordDifference());
 

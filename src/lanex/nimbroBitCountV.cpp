@@ -68,21 +68,7 @@ inline uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 
 } // namespace
 
-uint32_t nmbV2l(const uint8_t* src, uint32_t len)
-{
-    return ones(src, len);
-}
-
-uint32_t nmbV2q(const uint32_t* src, uint32_t len)
-{
-    return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
-}
-
-uint32_t nmbV2d(const uint8_t* a, const uint8_t* b, uint32_t len)
-{
-    return distance(a, b, len);
-}
-
+NMB_ANY_LENGTH(nmbV2l, nmbV2q, nmbV2d)
 NMB_COUNT(nmbV2m, 32)
 NMB_COUNT(nmbV2o, 64)
 NMB_COUNTS(nmbV2n, 32)

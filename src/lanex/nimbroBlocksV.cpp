@@ -175,43 +175,13 @@ void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* 
 
 } // namespace
 
-void nmbV6(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
-           uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)
-{
-    YCrCbToRgba::each(convertStrip<YCrCbToRgba>, src, srcWidth, srcHeight, srcYStride, srcCStride, dst,
-                      dstStride & ~3u);
-}
-
-void nmbV7(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    YuvToRgb565::each(convertStrip<YuvToRgb565>, src, width, height, width, width, dst, width * 2);
-}
-
-void nmbV7R(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    YuvToRgb565Turned::each(convertStrip<YuvToRgb565Turned>, src, width, height, width, width, dst,
-                            width * 2);
-}
-
-void nmbV0ba(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<1, 1>::each(convertUnit<JpegUnit<1, 1>>, src, width, height, dst);
-}
-
-void nmbV0bd(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<1, 2>::each(convertUnit<JpegUnit<1, 2>>, src, width, height, dst);
-}
-
-void nmbV0bc(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<2, 1>::each(convertUnit<JpegUnit<2, 1>>, src, width, height, dst);
-}
-
-void nmbV0bb(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
-{
-    JpegUnit<2, 2>::each(convertUnit<JpegUnit<2, 2>>, src, width, height, dst);
-}
+NMB_YCRCB_TO_RGBA(nmbV6)
+NMB_YUV_TO_RGB565(nmbV7, YuvToRgb565)
+NMB_YUV_TO_RGB565(nmbV7R, YuvToRgb565Turned)
+NMB_JPEG_TO_RGB(nmbV0ba, 1, 1)
+NMB_JPEG_TO_RGB(nmbV0bd, 1, 2)
+NMB_JPEG_TO_RGB(nmbV0bc, 2, 1)
+NMB_JPEG_TO_RGB(nmbV0bb, 2, 2)
 
 // Reads a row from its end back; srcBlock lies 8 pixels before it.
 extern "C" NIMBRO_API void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)

@@ -1,6 +1,5 @@
 #include "cpu/nimbroChannel.h"
 #include "frame/implementations.h"
-#include "frame/rows.h"
 #include "lanex/blocks.h"
 #include "lanex/neon.h"
 
@@ -10,43 +9,29 @@ using namespace nmb;
 
 // ---- combination
 
-nmbResult nmbV0bkb(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
-                   const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,
-                   uint8_t* dst, uint32_t dstStride)
-{
-    const auto combine = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to, uint32_t n) {
-        eachBlock<16>(
-            n,
-            [=](size_t i) {
-                const uint8x16x3_t pixels = {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i)}};
-                vst3q_u8(to + 3 * i, pixels);
-            },
-            [=](size_t i) { putPixel(to + 3 * i, a[i], b[i], c[i]); });
-    };
-    eachRow(srcWidth, srcHeight, combine, Plane{src1, src1Stride}, Plane{src2, src2Stride},
-            Plane{src3, src3Stride}, Plane{dst, dstStride});
-    return NIMBRO_RESULT_OK;
-}
-
-nmbResult nmbV0bkc(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
-                   const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,
-                   const uint8_t* src4, uint32_t src4Stride, uint8_t* dst, uint32_t dstStride)
-{
-    const auto combine = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
-                            uint8_t* to, uint32_t n) {
-        eachBlock<16>(
-            n,
-            [=](size_t i) {
-                const uint8x16x4_t pixels = {
-                    {vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i), vld1q_u8(d + i)}};
-                vst4q_u8(to + 4 * i, pixels);
-            },
-            [=](size_t i) { putPixel(to + 4 * i, a[i], b[i], c[i], d[i]); });
-    };
-    eachRow(srcWidth, srcHeight, combine, Plane{src1, src1Stride}, Plane{src2, src2Stride},
-            Plane{src3, src3Stride}, Plane{src4, src4Stride}, Plane{dst, dstStride});
-    return NIMBRO_RESULT_OK;
-}
+static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
+                                        uint32_t n) {
+    eachBlock<16>(
+        n,
+        [=](size_t i) {
+            const uint8x16x3_t pixels = {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i)}};
+            vst3q_u8(to + 3 * i, pixels);
+        },
+        [=](size_t i) { putPixel(to + 3 * i, a[i], b[i], c[i]); });
+};
+static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
+                                       uint8_t* to, uint32_t n) {
+    eachBlock<16>(
+        n,
+        [=](size_t i) {
+            const uint8x16x4_t pixels = {
+                {vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i), vld1q_u8(d + i)}};
+            vst4q_u8(to + 4 * i, pixels);
+        },
+        [=](size_t i) { putPixel(to + 4 * i, a[i], b[i], c[i], d[i]); });
+};
+NMB_COMBINE_3(nmbV0bkb, combineThree)
+NMB_COMBINE_4(nmbV0bkc, combineFour)
 
 // ---- extraction
 

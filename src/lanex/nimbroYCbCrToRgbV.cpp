@@ -122,38 +122,22 @@ PAIRED_ROW(nmbccbgr10, RGB565, 2)
 PAIRED_ROW(nmbccbgr11, RGB888, 2)
 PAIRED_ROW(nmbccbgr12, RGBA8888, 2)
 
-#define PLANAR(function, kernel, Layout, sampling)                                                           \
-    void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
-                  uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,       \
-                  uint8_t* dst, uint32_t dstStride)                                                          \
-    {                                                                                                        \
-        planarToRgb<Layout, sampling, Rows<Layout, sampling>>(kernel, srcY, srcCb, srcCr, srcWidth,          \
-                                                              srcHeight, srcYStride, srcCbStride,            \
-                                                              srcCrStride, dst, dstStride);                  \
-    }
-PLANAR(nmbV4a, nmbccbgr1, RGB565, s444)
-PLANAR(nmbV4b, nmbccbgr2, RGB888, s444)
-PLANAR(nmbV4c, nmbccbgr3, RGBA8888, s444)
-PLANAR(nmbV4d, nmbccbgr4, RGB565, s422)
-PLANAR(nmbV4e, nmbccbgr5, RGB888, s422)
-PLANAR(nmbV4f, nmbccbgr6, RGBA8888, s422)
-PLANAR(nmbV4g, nmbccbgr4, RGB565, s420)
-PLANAR(nmbV4h, nmbccbgr5, RGB888, s420)
-PLANAR(nmbV4i, nmbccbgr6, RGBA8888, s420)
+NMB_PLANAR_TO_RGB(nmbV4a, nmbccbgr1, RGB565, s444)
+NMB_PLANAR_TO_RGB(nmbV4b, nmbccbgr2, RGB888, s444)
+NMB_PLANAR_TO_RGB(nmbV4c, nmbccbgr3, RGBA8888, s444)
+NMB_PLANAR_TO_RGB(nmbV4d, nmbccbgr4, RGB565, s422)
+NMB_PLANAR_TO_RGB(nmbV4e, nmbccbgr5, RGB888, s422)
+NMB_PLANAR_TO_RGB(nmbV4f, nmbccbgr6, RGBA8888, s422)
+NMB_PLANAR_TO_RGB(nmbV4g, nmbccbgr4, RGB565, s420)
+NMB_PLANAR_TO_RGB(nmbV4h, nmbccbgr5, RGB888, s420)
+NMB_PLANAR_TO_RGB(nmbV4i, nmbccbgr6, RGBA8888, s420)
 
-#define PSEUDO_PLANAR(function, kernel, Layout, sampling)                                                    \
-    void function(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,           \
-                  uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                \
-    {                                                                                                        \
-        pseudoPlanarToRgb<Layout, sampling, Rows<Layout, sampling>>(kernel, srcY, srcC, srcWidth, srcHeight, \
-                                                                    srcYStride, srcCStride, dst, dstStride); \
-    }
-PSEUDO_PLANAR(nmbV4j, nmbccbgr7, RGB565, s444)
-PSEUDO_PLANAR(nmbV4k, nmbccbgr8, RGB888, s444)
-PSEUDO_PLANAR(nmbV4l, nmbccbgr9, RGBA8888, s444)
-PSEUDO_PLANAR(nmbV4m, nmbccbgr10, RGB565, s422)
-PSEUDO_PLANAR(nmbV4n, nmbccbgr11, RGB888, s422)
-PSEUDO_PLANAR(nmbV4o, nmbccbgr12, RGBA8888, s422)
-PSEUDO_PLANAR(nmbV4p, nmbccbgr10, RGB565, s420)
-PSEUDO_PLANAR(nmbV4q, nmbccbgr11, RGB888, s420)
-PSEUDO_PLANAR(nmbV4r, nmbccbgr12, RGBA8888, s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4j, nmbccbgr7, RGB565, s444)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4k, nmbccbgr8, RGB888, s444)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4l, nmbccbgr9, RGBA8888, s444)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4m, nmbccbgr10, RGB565, s422)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4n, nmbccbgr11, RGB888, s422)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4o, nmbccbgr12, RGBA8888, s422)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4p, nmbccbgr10, RGB565, s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4q, nmbccbgr11, RGB888, s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbV4r, nmbccbgr12, RGBA8888, s420)
