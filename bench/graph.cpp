@@ -1,7 +1,7 @@
 // What a node of a running graph costs beside its own work: empty nodes, by size of the graph and number of
 // runners, next to the flow graph of oneTBB where that is installed.
-#include "engine/runtime/graph.h"
-#include "engine/runtime/jumboRunner.h"
+#include "engine/graph/graph.h"
+#include "engine/graph/jumboRunner.h"
 
 #include <algorithm>
 #include <chrono>

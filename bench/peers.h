@@ -8,7 +8,7 @@
 #include <string>
 
 // Returns the peer's work for a call, with whatever it needs made ready.
-using Peer = std::function<std::function<void()>(const columns::Call&)>;
+using Peer = std::function<std::function<void()>(const variants::Call&)>;
 
 inline std::map<std::string, Peer>& peers()
 {

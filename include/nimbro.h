@@ -5,15 +5,14 @@
 #ifndef NIMBRO_H
 #define NIMBRO_H
 
+#include "nimbro/analysis.h"
 #include "nimbro/arithmetic.h"
-#include "nimbro/channels.h"
-#include "nimbro/chroma.h"
-#include "nimbro/colorBlocks.h"
-#include "nimbro/colorSpaces.h"
-#include "nimbro/frame.h"
-#include "nimbro/layout.h"
-#include "nimbro/products.h"
-#include "nimbro/rgb.h"
-#include "nimbro/statistics.h"
+#include "nimbro/colour.h"
+#include "nimbro/core.h"
+#include "nimbro/edges.h"
+#include "nimbro/features.h"
+#include "nimbro/filters.h"
+#include "nimbro/geometry.h"
+#include "nimbro/resampling.h"
 
 #endif

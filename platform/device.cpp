@@ -1,5 +1,5 @@
 // The device's own services, for builds that run on it.
-#include "frame/platform.h"
+#include "core/platform.h"
 
 #include <dlfcn.h>
 #include <fcntl.h>

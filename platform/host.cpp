@@ -1,5 +1,5 @@
 // The device's system services for hosts that lack them, in the simplest form that lets every feature run.
-#include "frame/platform.h"
+#include "core/platform.h"
 
 #include <cerrno>
 #include <cstdint>

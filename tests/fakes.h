@@ -1,9 +1,9 @@
 // Stand-ins for the system's services, in place as long as they live.
 #pragma once
 
-#include "frame/log.h"
-#include "frame/platform.h"
-#include "nimbro/frame.h"
+#include "core/log.h"
+#include "core/platform.h"
+#include "nimbro/core.h"
 
 #include <cerrno>
 #include <cstdint>
@@ -51,9 +51,9 @@ private:
     inline static std::vector<std::string> lines;
 };
 
-// The letter of the column that a call gets when this one is chosen for its id.
+// The letter of the variant that a call gets when this one is chosen for its id.
 template <class Call>
-char columnOf(uint32_t id, uint32_t chosen, Call&& call)
+char variantOf(uint32_t id, uint32_t chosen, Call&& call)
 {
     CapturedLog log;
     libLogPrint = 1;

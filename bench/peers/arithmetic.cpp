@@ -10,7 +10,7 @@ using Operation = std::function<void(const Mat&, const Mat&, Mat&)>;
 // A function of two images, which are the first buffers, and the result.
 Peer ofTwo(const Operation& operation)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return [=, a = mat(call, 0), b = mat(call, 1), d = mat(call, 2)]() mutable { operation(a, b, d); };
     };
 }
@@ -18,21 +18,21 @@ Peer ofTwo(const Operation& operation)
 // A function of one image and a constant.
 Peer ofOne(const std::function<void(const Mat&, Mat&)>& operation, int channels = 1)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return [=, a = mat(call, 0, channels), d = mat(call, 1, channels)]() mutable { operation(a, d); };
     };
 }
 
 Peer set(int channels)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return
             [d = mat(call, 0, channels), m = mat(call, 1)]() mutable { d.setTo(cv::Scalar(1, 2, 3, 4), m); };
     };
 }
 
 // The peer leaves the other elements as they are.
-Peer masked = [](const columns::Call& call) {
+Peer masked = [](const variants::Call& call) {
     return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2), m = mat(call, 3)]() mutable {
         cv::bitwise_or(a, b, d, m);
     };

@@ -8,6 +8,6 @@ static const AddPeer colorSpaces[] = {
 };
 
 // It gives Lab three channels.
-static const AddPeer lab("nmbColorRGBA8888ToLABu8", [](const columns::Call& call) {
+static const AddPeer lab("nmbColorRGBA8888ToLABu8", [](const variants::Call& call) {
     return [from = mat(call, 0, 4), to = cv::Mat()]() mutable { cv::cvtColor(from, to, cv::COLOR_BGR2Lab); };
 });

@@ -4,14 +4,14 @@ namespace {
 
 Peer transpose(int channels)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return [a = mat(call, 0, channels), d = mat(call, 1, channels)] { cv::transpose(a, d); };
     };
 }
 
 Peer flip(int channels)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         const int direction = int(call.value(6)), code = direction == 1 ? 1 : direction == 2 ? 0 : -1;
         return [=, a = mat(call, 0, channels), d = mat(call, 1, channels)] { cv::flip(a, d, code); };
     };

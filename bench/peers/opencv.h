@@ -8,14 +8,14 @@
 
 inline const bool oneThread = (cv::setNumThreads(1), true);
 
-inline cv::Mat mat(const columns::Call& call, size_t index, int channels = 1)
+inline cv::Mat mat(const variants::Call& call, size_t index, int channels = 1)
 {
-    const columns::Buffer& buffer = call.buffers()[index];
-    const bool isSigned = buffer.type.kind == columns::Type::integer;
-    const int depth = buffer.type.kind == columns::Type::real ? CV_32F
-                      : buffer.type.size == 1                 ? (isSigned ? CV_8S : CV_8U)
-                      : buffer.type.size == 2                 ? (isSigned ? CV_16S : CV_16U)
-                                                              : CV_32S;
+    const variants::Buffer& buffer = call.buffers()[index];
+    const bool isSigned = buffer.type.kind == variants::Type::integer;
+    const int depth = buffer.type.kind == variants::Type::real ? CV_32F
+                      : buffer.type.size == 1                  ? (isSigned ? CV_8S : CV_8U)
+                      : buffer.type.size == 2                  ? (isSigned ? CV_16S : CV_16U)
+                                                               : CV_32S;
     return cv::Mat(int(buffer.rows), int(buffer.columns) / channels, CV_MAKETYPE(depth, channels),
                    buffer.data, buffer.stride);
 }
@@ -23,7 +23,7 @@ inline cv::Mat mat(const columns::Call& call, size_t index, int channels = 1)
 // The first buffer converted into the second one.
 inline Peer convert(int code, int srcChannels, int dstChannels)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return [=, from = mat(call, 0, srcChannels), to = mat(call, 1, dstChannels)] {
             cv::cvtColor(from, to, code);
         };

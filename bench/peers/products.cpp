@@ -2,12 +2,12 @@
 
 namespace {
 
-std::function<void()> dot(const columns::Call& call)
+std::function<void()> dot(const variants::Call& call)
 {
     return [a = mat(call, 0), b = mat(call, 1)] { [[maybe_unused]] volatile double result = a.dot(b); };
 }
 
-std::function<void()> multiply(const columns::Call& call)
+std::function<void()> multiply(const variants::Call& call)
 {
     return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2)] { cv::gemm(a, b, 1, {}, 0, d); };
 }

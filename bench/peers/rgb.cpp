@@ -19,21 +19,21 @@ const AddPeer packed[] = {{"nmbColorRGB565ToBGR888u8", convert(cv::COLOR_BGR5652
                           {"nmbColorRGBA8888ToRGB888u8", convert(cv::COLOR_RGBA2RGB, 4, 3)}};
 
 // Planar 4:2:0 is one image there, the chroma below the luma.
-cv::Mat stacked(const columns::Call& call)
+cv::Mat stacked(const variants::Call& call)
 {
     return cv::Mat(int(call.sizes().height) * 3 / 2, int(call.sizes().width), CV_8U, cv::Scalar(99));
 }
 
 Peer fromPlanar(int channels, int code)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return [=, src = stacked(call), dst = mat(call, 3, channels)] { cv::cvtColor(src, dst, code); };
     };
 }
 
 Peer fromPseudoPlanar(int channels, int code)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return [=, y = mat(call, 0), c = mat(call, 1, 2), dst = mat(call, 2, channels)] {
             cv::cvtColorTwoPlane(y, c, dst, code);
         };
@@ -42,7 +42,7 @@ Peer fromPseudoPlanar(int channels, int code)
 
 Peer toPlanar(int channels, int code)
 {
-    return [=](const columns::Call& call) {
+    return [=](const variants::Call& call) {
         return [=, src = mat(call, 0, channels), dst = stacked(call)] { cv::cvtColor(src, dst, code); };
     };
 }

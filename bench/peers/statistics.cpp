@@ -4,12 +4,12 @@
 
 namespace {
 
-std::function<void()> average(const columns::Call& call)
+std::function<void()> average(const variants::Call& call)
 {
     return [a = mat(call, 0)] { cv::mean(a); };
 }
 
-std::function<void()> minMax(const columns::Call& call)
+std::function<void()> minMax(const variants::Call& call)
 {
     return [a = mat(call, 0)] {
         double low, high;
@@ -18,19 +18,19 @@ std::function<void()> minMax(const columns::Call& call)
     };
 }
 
-std::function<void()> ones(const columns::Call& call)
+std::function<void()> ones(const variants::Call& call)
 {
     return [a = mat(call, 0)] { cv::norm(a, cv::NORM_HAMMING); };
 }
 
-std::function<void()> distance(const columns::Call& call)
+std::function<void()> distance(const variants::Call& call)
 {
     return [a = mat(call, 0), b = mat(call, 1)] { cv::norm(a, b, cv::NORM_HAMMING); };
 }
 
 // Without the cost of a matrix around so few bytes.
 template <int bytes>
-std::function<void()> shortDistance(const columns::Call& call)
+std::function<void()> shortDistance(const variants::Call& call)
 {
     return [a = call.buffers()[0].data, b = call.buffers()[1].data] {
         [[maybe_unused]] volatile int result = cv::hal::normHamming(a, b, bytes);

@@ -1,4 +1,4 @@
-#include "engine/runtime/context.h"
+#include "engine/base/context.h"
 
 #include "nimbro.h"
 

@@ -1,5 +1,5 @@
-#include "engine/runtime/graph.h"
-#include "engine/runtime/jumboRunner.h"
+#include "engine/graph/graph.h"
+#include "engine/graph/jumboRunner.h"
 #include "messageOf.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "engine/runtime/jumboRunner.h"
-#include "engine/runtime/kernel.h"
+#include "engine/graph/jumboRunner.h"
+#include "engine/graph/kernel.h"
 
 #include <gtest/gtest.h>
 

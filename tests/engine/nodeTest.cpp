@@ -1,4 +1,4 @@
-#include "engine/runtime/kernel.h"
+#include "engine/graph/kernel.h"
 
 #include <gtest/gtest.h>
 

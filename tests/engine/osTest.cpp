@@ -1,4 +1,4 @@
-#include "engine/runtime/os.h"
+#include "engine/base/os.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/runtime/planes.h"
+#include "engine/base/planes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/runtime/queue.h"
+#include "engine/base/queue.h"
 
 #include <gtest/gtest.h>
 #include <thread>

@@ -1,4 +1,4 @@
-#include "engine/runtime/queuedGraphRunner.h"
+#include "engine/graph/queuedGraphRunner.h"
 
 #include <gtest/gtest.h>
 

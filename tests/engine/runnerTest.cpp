@@ -1,4 +1,4 @@
-#include "engine/runtime/runner.h"
+#include "engine/graph/runner.h"
 #include "messageOf.h"
 
 #include <gtest/gtest.h>

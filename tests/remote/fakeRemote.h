@@ -1,7 +1,7 @@
 // What the tests tell the fake remote library to answer, and what it saw.
 #pragma once
 
-#include "nimbro/frame.h"
+#include "nimbro/core.h"
 
 struct FakeRemote {
     const char* version;

@@ -1,0 +1,79 @@
+// Times both variants of every function, beside its peer in the same run.
+//
+//     bench_variants [part of a name] [WIDTHxHEIGHT]
+//
+// The ratios say how many times faster the vector variant is than the portable one and than the peer. Under
+// the processor of core.cpp times are its cycles at 1 GHz.
+#include "core.h"
+#include "core/tables.h"
+#include "peers.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+
+namespace {
+
+double secondsOf(const std::function<void()>& work, int times)
+{
+    using Clock = std::chrono::steady_clock;
+    const auto all = [&] {
+        for (int i = 0; i < times; ++i)
+            work();
+    };
+    if (core)
+        return core->secondsOf(all);
+    const auto start = Clock::now();
+    all();
+    return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+struct Work {
+    void (*prepare)();
+    std::function<void()> run;
+    int times = 1;
+    double best = 1e9;
+};
+
+// The best of several rounds, taken in turns so that all see the same machine. Counted cycles vary only while
+// the code is new to the emulator.
+void measure(std::vector<Work>& works)
+{
+    for (int round = 0; round < (core ? 2 : 9); ++round)
+        for (Work& work : works) {
+            work.prepare();
+            while (!core && !round && secondsOf(work.run, work.times) < 0.004 && work.times < 1 << 24)
+                work.times *= 2;
+            work.best = std::min(work.best, secondsOf(work.run, work.times) / work.times);
+        }
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    const std::string wanted = count > 1 ? arguments[1] : "";
+    variants::Sizes sizes = {1280, core ? 24u : 720u, core ? 4096u : 65536u, false, true};
+    if (count > 2 && sscanf(arguments[2], "%ux%u", &sizes.width, &sizes.height) != 2)
+        return fprintf(stderr, "%s isn't a size such as 33x20\n", arguments[2]), 1;
+    printf("%-46s %12s %12s %8s %12s %8s\n", "us per call", "portable", "vector", "ratio", "peer", "ratio");
+    for (const variants::Function& function : variants::functions()) {
+        const bool hasVector = function.portable != function.vector || function.entry != function.portable;
+        if (std::string(function.name).find(wanted) == std::string::npos || !hasVector ||
+            !strcmp(function.arguments, "own"))
+            continue;
+        const variants::Call call(function, sizes, 1, 0);
+        std::vector<Work> works = {{nmbResetPointers, [&] { call.run(function.portable); }},
+                                   {nmbSetVectorPointers, [&] { call.run(function.vector); }}};
+        const auto peer = peers().find(function.name);
+        if (peer != peers().end() && !core)
+            works.push_back({[] {}, peer->second(call)});
+        measure(works);
+        printf("%-46s %12.3f %12.3f %8.2f", function.name, works[0].best * 1e6, works[1].best * 1e6,
+               works[0].best / works[1].best);
+        if (works.size() > 2)
+            printf(" %12.3f %8.2f", works[2].best * 1e6, works[2].best / works[1].best);
+        printf("\n");
+        fflush(stdout);
+    }
+}

@@ -1,0 +1,226 @@
+// Queues that pass requests between threads. An element is any record whose first field is `next`: the queues
+// link elements, and never allocate, copy or free one. An element is in at most one queue.
+#pragma once
+
+#include "engine/base/os.h"
+
+#include <atomic>
+#include <new>
+
+namespace TARU {
+
+// The list itself, for one thread. The classes below put locking and waiting into the last seven operations.
+template <typename T>
+class Queue {
+public:
+    Queue() = default;
+    Queue(const Queue&) = delete;
+    Queue& operator=(const Queue&) = delete;
+
+    // Return 0, or 1 when the queue is full or closed, or the element is null or still in a queue.
+    virtual int PushBack(T* element, uint32_t closeAfter) { return push(element, closeAfter, false); }
+    virtual int PushFront(T* element, uint32_t closeAfter) { return push(element, closeAfter, true); }
+    virtual T* PopFront();
+    // Return 0 when the element was there.
+    virtual int Remove(T* element);
+    virtual int Contains(T* element, uint32_t alreadyLocked);
+    // Refuses pushes from now on; what is queued can still be taken. Wakes nobody.
+    virtual void Close() { closed = 1; }
+    virtual ~Queue() = default;
+    // Forgets the elements as they are, still linked, and opens the queue again.
+    virtual void Clear(uint32_t alreadyLocked);
+
+    // Without the lock these are a glimpse; whoever walks the elements takes it first.
+    virtual uint32_t Size() { return count; }
+    virtual T* Head() { return head; }
+    virtual T* Tail() { return tail; }
+
+    virtual void Lock() {}
+    virtual void Unlock() {}
+    virtual MutexHandle GetMutex() { return nullptr; }
+
+protected:
+    // Called with the queue locked. The first returns 0 when a push may go on.
+    virtual int WaitNotFull() { return 0; }
+    virtual int WaitNotEmpty() { return 0; }
+    virtual void SignalNotEmpty() {}
+    virtual void SignalNotFull() {}
+
+    std::atomic<T*> head{nullptr};
+    std::atomic<T*> tail{nullptr};
+    std::atomic<uint32_t> count{0};
+    std::atomic<uint32_t> closed{0};
+
+private:
+    int push(T* element, uint32_t closeAfter, bool front);
+};
+
+template <typename T>
+int Queue<T>::push(T* element, uint32_t closeAfter, bool front)
+{
+    if (closed)
+        return 1;
+    Lock();
+    int refused = WaitNotFull();
+    if (!refused) {
+        // The queue may have been closed during the wait, and the tail is queued although its next is null.
+        refused = closed || !element || element->next || element == tail;
+        if (!refused) {
+            if (!head)
+                head = tail = element;
+            else if (front) {
+                element->next = head;
+                head = element;
+            } else {
+                tail.load()->next = element;
+                tail = element;
+            }
+            ++count;
+            if (closeAfter)
+                closed = 1;
+        }
+        SignalNotEmpty();
+    }
+    Unlock();
+    return refused;
+}
+
+template <typename T>
+T* Queue<T>::PopFront()
+{
+    Lock();
+    WaitNotEmpty();
+    T* element = head;
+    if (element) {
+        head = element->next;
+        element->next = nullptr;
+        if (--count == 0)
+            tail = nullptr;
+    }
+    SignalNotFull();
+    Unlock();
+    return element;
+}
+
+template <typename T>
+int Queue<T>::Remove(T* element)
+{
+    Lock();
+    T* before = nullptr;
+    T* found = head;
+    while (found && found != element) {
+        before = found;
+        found = found->next;
+    }
+    if (found) {
+        if (before)
+            before->next = found->next;
+        else
+            head = found->next;
+        if (found == tail)
+            tail = before;
+        found->next = nullptr;
+        --count;
+        SignalNotFull();
+    }
+    Unlock();
+    return !found;
+}
+
+template <typename T>
+int Queue<T>::Contains(T* element, uint32_t alreadyLocked)
+{
+    if (!alreadyLocked)
+        Lock();
+    T* found = head;
+    while (found && found != element)
+        found = found->next;
+    if (!alreadyLocked)
+        Unlock();
+    return !found;
+}
+
+template <typename T>
+void Queue<T>::Clear(uint32_t alreadyLocked)
+{
+    if (!alreadyLocked)
+        Lock();
+    head = tail = nullptr;
+    count = 0;
+    closed = 0;
+    SignalNotFull();
+    if (!alreadyLocked)
+        Unlock();
+}
+
+// A mutex or condition that lives as long as its queue.
+template <typename Handle, int (*create)(Handle*), int (*destroy)(Handle)>
+class QueueHandle {
+public:
+    QueueHandle()
+    {
+        if (create(&handle))
+            throw std::bad_alloc();
+    }
+    ~QueueHandle() { destroy(handle); }
+    QueueHandle(const QueueHandle&) = delete;
+    QueueHandle& operator=(const QueueHandle&) = delete;
+    operator Handle() const { return handle; }
+
+private:
+    Handle handle;
+};
+using QueueMutex = QueueHandle<MutexHandle, MutexCreate, MutexDestroy>;
+using QueueCondition = QueueHandle<CondHandle, CondCreate, CondDestroy>;
+
+// For several threads; nothing waits but for the mutex.
+template <typename T>
+class QueueThreadsafe : public Queue<T> {
+public:
+    void Lock() override { MutexLock(mutex); }
+    void Unlock() override { MutexUnlock(mutex); }
+    MutexHandle GetMutex() override { return mutex; }
+
+protected:
+    QueueMutex mutex;
+};
+
+// Bounded: refuses a push when full, waits in a pop while empty.
+template <typename T>
+class QueueThreadsafeCntInNbkOutBlk : public QueueThreadsafe<T> {
+public:
+    explicit QueueThreadsafeCntInNbkOutBlk(uint32_t capacity) : max(capacity) {}
+
+protected:
+    int WaitNotFull() override { return this->count >= max; }
+    int WaitNotEmpty() override
+    {
+        while (!this->count)
+            CondWait(notEmpty, this->mutex, 0);
+        return 0;
+    }
+    void SignalNotEmpty() override { CondBroadcast(notEmpty); }
+
+    QueueCondition notEmpty;
+    const uint32_t max;
+};
+
+// Bounded: waits in a push while full, and in a pop while empty.
+template <typename T>
+class QueueThreadsafeCntInBlkOutBlk : public QueueThreadsafeCntInNbkOutBlk<T> {
+public:
+    using QueueThreadsafeCntInNbkOutBlk<T>::QueueThreadsafeCntInNbkOutBlk;
+
+protected:
+    int WaitNotFull() override
+    {
+        while (this->count >= this->max)
+            CondWait(notFull, this->mutex, 0);
+        return 0;
+    }
+    void SignalNotFull() override { CondBroadcast(notFull); }
+
+    QueueCondition notFull;
+};
+
+} // namespace TARU

@@ -1,0 +1,196 @@
+#include "engine/graph/jumboRunner.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace zun::graph {
+
+static const INode::Estimates& estimatesOf(const NodeTask& task)
+{
+    return std::as_const(*task.node->node).estimates();
+}
+
+std::unique_ptr<JumboRunner> JumboRunner::create(uint32_t processors, bool withGpu, bool withDsp,
+                                                 DispatchStrategy)
+{
+    if (processors == 0 && !withGpu && !withDsp)
+        throw std::runtime_error("JumboRunner::create() : no threads in runner");
+    if (processors == everyProcessor)
+        processors = std::max(std::thread::hardware_concurrency(), 1u);
+
+    std::unique_ptr<JumboRunner> pool(new JumboRunner);
+    pool->addRunner(hardwareOther, 7000);
+    if (withDsp)
+        pool->addRunner(hardwareDsp, 2000);
+    if (withGpu)
+        pool->addRunner(hardwareGpu, 1000);
+    for (uint32_t id = 0; id < std::min(processors, 8u); ++id)
+        pool->addRunner(hardwareCpu, id);
+    pool->availability.resize(pool->runners.size());
+    return pool;
+}
+
+JumboRunner& JumboRunner::getDefault()
+{
+    static const std::unique_ptr<JumboRunner> pool = create(everyProcessor, true, true);
+    return *pool;
+}
+
+JumboRunner::~JumboRunner()
+{
+    {
+        std::lock_guard lock(mutex);
+        stopped = true; // a task that finishes now must not start another on a runner that is gone
+    }
+    for (Runners* kind : {&otherRunners, &dspRunners, &gpuRunners, &cpuRunners})
+        kind->clear();
+}
+
+void JumboRunner::addRunner(HardwareType kind, HardwareThread id)
+{
+    const auto finish = [](HardwareRunner&, NodeTask&& task) { task.graph->notifyFinish(std::move(task)); };
+    Runners& sameKind = *runnersByKind.at(kind);
+    sameKind.push_back(std::make_unique<HardwareRunner>(kind, id, finish));
+    runners.push_back(sameKind.back().get());
+    hardwareMask |= kind;
+}
+
+void JumboRunner::requireRunner(const INode& node) const
+{
+    if (!(node.mask() & hardwareMask))
+        throw std::runtime_error("JumboRunner::findBestEtfRunner() : no hardware runner can run task");
+}
+
+void JumboRunner::insert(const NodeTask& task)
+{
+    if (pending.empty())
+        pendingKinds = 0;
+    pendingKinds |= task.node->node->mask();
+    pending.emplace(task.node->rank, task);
+}
+
+size_t JumboRunner::withdraw(const INotifyFinish& graph)
+{
+    return std::erase_if(pending, [&](const auto& entry) { return entry.second.graph == &graph; });
+}
+
+void JumboRunner::dispatch(const NodeTask* trigger)
+{
+    if (pending.empty() || stopped)
+        return;
+    const uint64_t time = now();
+    size_t idle = 0; // only those that a pending task could use: the walk below ends when they are taken
+    for (size_t i = 0; i < runners.size(); ++i) {
+        runners[i]->refreshEta();
+        const uint64_t eta = runners[i]->etaSnapshot;
+        availability[i] = eta ? std::max(eta, time + 1) : time;
+        idle += !eta && (runners[i]->hardware & pendingKinds);
+    }
+
+    // Tasks set aside for a kind of runner go back when they haven't started, whatever happens.
+    struct Restore {
+        JumboRunner& pool;
+        ~Restore()
+        {
+            for (auto& [kind, queued] : pool.queuedByKind)
+                while (!queued.empty()) {
+                    auto task = queued.extract(queued.begin());
+                    task.key() = task.mapped().node->rank;
+                    pool.pending.insert(std::move(task));
+                }
+        }
+    } restore{*this};
+
+    for (auto next = pending.end(); idle > 0 && next != pending.begin();) {
+        const auto task = std::prev(next);
+        const size_t best = findBestEtfRunner(task->second, trigger);
+        const HardwareType kind = runners[best]->hardware;
+        const HardwareEstimate& expected = estimatesOf(task->second).at(kind);
+        if (availability[best] != time) {
+            availability[best] += expected.estimate;
+            next = task;
+            continue;
+        }
+        auto& queued = queuedByKind[kind];
+        if (queued.empty() && (expected.excess == 0 || task == pending.begin())) {
+            idle -= startTask(task, best, expected.estimate, time);
+        } else {
+            auto handle = pending.extract(task);
+            handle.mapped().excess = expected.excess;
+            handle.key() -= expected.excess;
+            queued.insert(std::move(handle));
+        }
+    }
+    startQueuedTasks();
+}
+
+size_t JumboRunner::findBestEtfRunner(const NodeTask& task, const NodeTask* trigger) const
+{
+    requireRunner(*task.node->node);
+    const INode::Estimates& estimates = estimatesOf(task);
+    uint64_t best = std::numeric_limits<uint64_t>::max();
+    size_t index = 0;
+    for (size_t i = 0; i < runners.size(); ++i) {
+        const auto expected = estimates.find(runners[i]->hardware);
+        if (expected == estimates.end())
+            continue;
+        const uint64_t finish = availability[i] + expected->second.estimate;
+        // Between equals, a successor stays where its input was made.
+        if (finish < best ||
+            (finish == best && trigger && trigger->runner == static_cast<int32_t>(runners[i]->id) &&
+             isSuccessorTask(task, *trigger))) {
+            best = finish;
+            index = i;
+        }
+    }
+    return index;
+}
+
+bool JumboRunner::isSuccessorTask(const NodeTask& task, const NodeTask& trigger)
+{
+    for (const PinRef& output : trigger.node->outList)
+        for (const auto& [sink, pin] : output.connection->sinks)
+            if (sink == task.node)
+                return true;
+    return false;
+}
+
+// Returns whether the runner is busy with the task: it may have finished it already.
+bool JumboRunner::startTask(Tasks::iterator task, size_t index, uint64_t estimate, uint64_t time)
+{
+    start(*runners[index], task->second, estimate);
+    pending.erase(task);
+    const uint64_t eta = runners[index]->etaSnapshot;
+    if (eta)
+        availability[index] = std::max(eta, time + 1);
+    return eta != 0;
+}
+
+void JumboRunner::startQueuedTasks()
+{
+    for (auto& [kind, queued] : queuedByKind) {
+        if (queued.empty())
+            continue;
+        idleScratch.clear();
+        for (const auto& runner : *runnersByKind.at(kind))
+            if (runner->etaSnapshot == 0)
+                idleScratch.push_back(runner.get());
+        while (!queued.empty() && !idleScratch.empty()) {
+            const auto task = std::prev(queued.end());
+            start(*idleScratch.back(), task->second, estimatesOf(task->second).at(kind).estimate);
+            queued.erase(task);
+            if (idleScratch.back()->etaSnapshot)
+                idleScratch.pop_back();
+        }
+    }
+}
+
+void JumboRunner::start(HardwareRunner& on, NodeTask task, uint64_t estimate)
+{
+    task.hardware = on.hardware;
+    task.runner = on.id;
+    on.runner.start(task, estimate);
+    on.refreshEta();
+}
+
+} // namespace zun::graph

@@ -1,0 +1,156 @@
+// Node types: a kernel for each kind of hardware, and the node that binds them to its channels.
+#pragma once
+
+#include "engine/graph/node.h"
+
+#include <stdexcept>
+#include <type_traits>
+#include <utility>
+
+namespace zun::graph {
+
+// The kernels of one node type, shared by all its nodes in every graph.
+class KernelRegistration {
+public:
+    virtual uint32_t cost() const = 0;
+    virtual uint32_t mask() const = 0;
+    virtual void run(HardwareType kind, NodeStub& stub, const std::vector<Pin>& pins) const = 0;
+    virtual ~KernelRegistration() = default;
+};
+
+template <class Signature>
+class KernelRegistrationT;
+
+template <class... Parameters>
+class KernelRegistrationT<void(NodeStub&, Parameters...)> : public KernelRegistration {
+public:
+    using Kernel = std::function<void(NodeStub&, Parameters...)>;
+    using Kernels = std::unordered_map<HardwareType, Kernel>;
+
+    KernelRegistrationT(uint32_t cost, Kernels given) : costWord(cost), kernels(std::move(given))
+    {
+        for (const auto& [kind, kernel] : kernels)
+            kinds |= kind;
+    }
+    KernelRegistrationT(uint32_t cost, HardwareType kind, Kernel kernel)
+        : KernelRegistrationT(cost, Kernels{{kind, std::move(kernel)}})
+    {
+    }
+    KernelRegistrationT(uint32_t cost, HardwareType kind1, Kernel kernel1, HardwareType kind2, Kernel kernel2)
+        : KernelRegistrationT(cost, addKernel({{kind1, std::move(kernel1)}}, kind2, std::move(kernel2)))
+    {
+    }
+
+    uint32_t cost() const override { return costWord; }
+    uint32_t mask() const override { return kinds; }
+    void run(HardwareType kind, NodeStub& stub, const std::vector<Pin>& pins) const override
+    {
+        call(kernels.at(kind), stub, pins, std::index_sequence_for<Parameters...>());
+    }
+
+private:
+    static Kernels addKernel(Kernels kernels, HardwareType kind, Kernel kernel)
+    {
+        if (!kernels.emplace(kind, std::move(kernel)).second)
+            throw std::runtime_error("kernel already exists on hardware " + std::to_string(kind));
+        return kernels;
+    }
+
+    template <size_t... Index>
+    static void call(const Kernel& kernel, NodeStub& stub, const std::vector<Pin>& pins,
+                     std::index_sequence<Index...>)
+    {
+        kernel(stub, argument<Parameters>(pins[Index])...);
+    }
+
+    // A pointer parameter gets what the slot holds, a value parameter what the slot points at.
+    template <class Parameter>
+    static Parameter argument(const Pin& pin)
+    {
+        if constexpr (std::is_pointer_v<Parameter>)
+            return *static_cast<const Parameter*>(pin.channel);
+        else
+            return **static_cast<const Parameter* const*>(pin.channel);
+    }
+
+    uint32_t costWord;
+    Kernels kernels;
+    uint32_t kinds = 0;
+};
+
+template <class Signature>
+class NodeT;
+
+template <class... Parameters>
+class NodeT<void(NodeStub&, Parameters...)> : public NodeBase {
+public:
+    template <ChannelDirection... Directions>
+    NodeT(Graph* owner, std::string name, KernelRegistration& registration,
+          ChannelView<std::remove_pointer_t<Parameters>, Directions>... views)
+        : NodeBase(owner, std::move(name)), kernels(&registration)
+    {
+        setMask(registration.mask());
+        pins = {Pin{views.slot, Directions}...};
+    }
+
+    KernelRegistration& registration() const override { return *kernels; }
+
+    using INode::mask;
+    uint32_t mask(uint32_t wanted) override
+    {
+        wanted &= kernels->mask();
+        if (!wanted)
+            throw std::runtime_error("mask(): no hardware in mask");
+        setMask(wanted);
+        return kinds;
+    }
+    uint32_t mask() const override { return kinds; }
+
+    void run(HardwareType kind) override
+    {
+        if (!(kind & kinds))
+            throw std::runtime_error("NodeBase::run() : hardware not in mask");
+        kernels->run(kind, ownStub, pins);
+    }
+
+    const Estimates& estimates() const override { return times; }
+    Estimates& estimates() override { return times; }
+    void setEstimates(const Times& given) override
+    {
+        for (const auto& [kind, estimate] : given)
+            if (const auto entry = times.find(kind); entry != times.end()) {
+                entry->second.estimate = estimate;
+                entry->second.count = 0;
+            }
+    }
+    Times getEstimates() const override { return collect(&HardwareEstimate::estimate); }
+    Times getLastDurations() const override { return collect(&HardwareEstimate::lastDuration); }
+
+private:
+    // Kinds that stay keep their statistics.
+    void setMask(uint32_t wanted)
+    {
+        kinds = wanted;
+        for (uint32_t bit = 1; bit <= hardwareOther; bit <<= 1) {
+            const auto kind = static_cast<HardwareType>(bit);
+            if (wanted & bit)
+                times.try_emplace(kind);
+            else
+                times.erase(kind);
+        }
+    }
+
+    Times collect(uint64_t HardwareEstimate::*field) const
+    {
+        Times result;
+        for (const auto& [kind, entry] : times)
+            result[kind] = entry.*field;
+        return result;
+    }
+
+    KernelRegistration* kernels;
+    uint32_t kinds = 0;
+    Estimates times;
+};
+
+} // namespace zun::graph

@@ -1,0 +1,556 @@
+/* Colour conversion and channels. */
+#ifndef NIMBRO_COLOUR_H
+#define NIMBRO_COLOUR_H
+
+#include "nimbro/core.h"
+
+NIMBRO_BEGIN
+
+/* ======== RGB, and RGB to and from YCbCr ======== */
+
+/* Packed RGB layouts, and RGB to and from YCbCr.
+ *
+ * RGB565 is a little-endian word with red in its low 5 bits and blue in its high 5; the other names spell the
+ * order of the bytes. A stride of 0 means packed rows. An image that isn't accepted is logged and nothing is
+ * written. */
+
+/* ---- Packed RGB ---- */
+
+/* Another layout, without arithmetic: 8 bits lose their low ones for 565, which come back as 0. Alpha is 255
+ * unless both sides have it. */
+NIMBRO_API void nmbColorRGB565ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToBGRA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB565ToRGBA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToBGRA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToRGB565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGB888ToRGBA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToBGRA8888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToRGB565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorRGBA8888ToRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* ---- RGB to YCbCr ---- */
+
+/* Full-range BT.601. These functions take a pixel's first component for BLUE, whatever the layout's name
+ * says; put an image with red first into BGR order before.
+ *
+ * Chroma isn't averaged: a sample is that of the left (and upper) pixel it stands for. In 4:2:2 and 4:2:0 the
+ * width must be even; rows of an odd width that have chroma are left unwritten. A chroma stride of 0 means
+ * srcWidth / 2 here, rounded down, and (srcWidth + 1) / 2 in the way back, so for odd widths the two don't
+ * chain. */
+NIMBRO_API void nmbColorRGB565ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr422Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr420Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr422Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr420Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                 uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                 uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                   uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                   uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr422Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                   uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                   uint32_t dstCrStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr420Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                                                   uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
+                                                   uint32_t dstCrStride);
+
+/* The same with one plane of chroma pairs, Cb first. */
+NIMBRO_API void nmbColorRGB565ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr422PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB565ToYCbCr420PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr422PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGB888ToYCbCr420PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
+                                                       uint8_t* dstC, uint32_t dstYStride,
+                                                       uint32_t dstCStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                         uint32_t srcHeight, uint32_t srcStride,
+                                                         uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
+                                                         uint32_t dstCStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr422PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                         uint32_t srcHeight, uint32_t srcStride,
+                                                         uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
+                                                         uint32_t dstCStride);
+NIMBRO_API void nmbColorRGBA8888ToYCbCr420PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
+                                                         uint32_t srcHeight, uint32_t srcStride,
+                                                         uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride,
+                                                         uint32_t dstCStride);
+
+/* ---- YCbCr to RGB ---- */
+
+/* Full-range BT.601, red first. Chroma isn't interpolated. Any size is converted whole. */
+NIMBRO_API void nmbColorYCbCr444PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                   const uint8_t* srcCr, uint32_t srcWidth,
+                                                   uint32_t srcHeight, uint32_t srcYStride,
+                                                   uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
+                                                   uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                   const uint8_t* srcCr, uint32_t srcWidth,
+                                                   uint32_t srcHeight, uint32_t srcYStride,
+                                                   uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
+                                                   uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                 const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcYStride, uint32_t srcCbStride,
+                                                 uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                   const uint8_t* srcCr, uint32_t srcWidth,
+                                                   uint32_t srcHeight, uint32_t srcYStride,
+                                                   uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
+                                                   uint32_t dstStride);
+
+/* The same from one plane of chroma pairs, Cb first. Of an odd width in 4:2:2 and 4:2:0, the last Cr
+ * is read one byte behind the srcWidth bytes of its row; in the plane's last row the Cr before it serves.
+ * nmbColorYCbCr422PseudoPlanarToRGB888u8 alone rejects a width of 1. */
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                         uint32_t srcWidth, uint32_t srcHeight,
+                                                         uint32_t srcYStride, uint32_t srcCStride,
+                                                         uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                         uint32_t srcWidth, uint32_t srcHeight,
+                                                         uint32_t srcYStride, uint32_t srcCStride,
+                                                         uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGB888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                       uint32_t srcWidth, uint32_t srcHeight,
+                                                       uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                                                       uint32_t dstStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGBA8888u8(const uint8_t* srcY, const uint8_t* srcC,
+                                                         uint32_t srcWidth, uint32_t srcHeight,
+                                                         uint32_t srcYStride, uint32_t srcCStride,
+                                                         uint8_t* dst, uint32_t dstStride);
+
+/* ======== Grey, YCrCb, HSV and Lab ======== */
+
+/* RGB to grey, YCrCb, HSV and Lab.
+ *
+ * A stride of 0 means packed rows. An image that isn't accepted is logged and nothing is written. */
+
+/* BT.601 luma of RGB888. */
+NIMBRO_API void nmbColorRGB888ToGrayu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* RGB888 to full-range BT.601 in the order Y, Cr, Cb. The first form takes packed rows. */
+NIMBRO_API void nmbColorRGB888toYCrCbu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbColorRGB888toYCrCbu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* RGB888 to hue, saturation and value, each 0 to 255: red has hue 0, green 85, blue 170. Returns 3 for an
+ * image that isn't accepted, without a log line. */
+NIMBRO_API nmbResult nmbColorRGB888ToHSV888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                              uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* sRGB to CIE Lab for D65, as the bytes L (0 to 100), a and b (signed) and 0. Unlike the name says, the
+ * source has BLUE first: B, G, R and a byte that is ignored. */
+NIMBRO_API void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* 65536 / x, rounded; 0 for 0. */
+NIMBRO_API extern const uint32_t OneByxLUT[256];
+/* The sRGB decoding curve; 16384 stands for 1. */
+NIMBRO_API extern const uint16_t POW2DOT4TABLE2[256];
+/* The cube root of i / 256; 16384 stands for 1, which the last entry repeats. */
+NIMBRO_API extern const uint16_t POW1O3TABLE[258];
+
+/* ======== Packed YCbCr and JPEG units ======== */
+
+/* Packed YCbCr 4:2:0 and JPEG blocks to RGB, and images turned by 180 degrees.
+ *
+ * These functions don't interpolate chroma. They convert images of any size whole; one that isn't accepted is
+ * logged and nothing is written. RGB565 has red in its low 5 bits. */
+
+/* Video-range luma with a plane of chroma pairs directly behind it, Cr FIRST, to the bytes R, G, B and 255. A
+ * stride of 0 means packed rows; dstStride is rounded down to a multiple of 4. The first form takes packed
+ * rows. With an odd width the last pair has one byte only, and its Cb is that of the pair before. */
+NIMBRO_API void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint32_t srcWidth,
+                                                        uint32_t srcHeight, uint32_t srcYStride,
+                                                        uint32_t srcCStride, uint8_t* dst,
+                                                        uint32_t dstStride);
+
+/* The same in packed rows and with Cb first, to RGB565, upright or turned. */
+NIMBRO_API void nmbColorYUV420toRGB565u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbColorYUV420toRGB565u8Rotate180(const uint8_t* src, uint32_t width, uint32_t height,
+                                                  uint8_t* dst);
+
+/* The units of a JPEG image, row by row from left to right, to packed RGB888. A unit is one to four blocks of
+ * luma, then one of Cb and one of Cr, each 8 rows of 8 bytes. H and V say how many luma blocks it has side by
+ * side and one above the other. Units at the right and lower edge are whole in the source, whatever the size.
+ * Chroma counts from 127.5, so no grey is exact: green is 1 off to one side, red and blue to the other. */
+NIMBRO_API void nmbColorYCrCbH1V1toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
+                                            uint8_t* dst);
+NIMBRO_API void nmbColorYCrCbH2V1toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
+                                            uint8_t* dst);
+NIMBRO_API void nmbColorYCrCbH1V2toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
+                                            uint8_t* dst);
+NIMBRO_API void nmbColorYCrCbH2V2toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
+                                            uint8_t* dst);
+
+/* RGB888 to RGB565, turned. A stride of 0 means packed rows. */
+NIMBRO_API void nmbColorRGB888ToRGB565Rotate180u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* ======== YCbCr layouts and chroma ======== */
+
+/* Layouts of YCbCr images without colour arithmetic, and chroma planes by themselves.
+ *
+ * Chroma sample k of a 4:2:2 or 4:2:0 row belongs to the columns 2k and 2k + 1, and chroma row k of a 4:2:0
+ * plane to the rows 2k and 2k + 1. Pseudo-planar images have one chroma plane of (Cb, Cr) pairs. A stride of
+ * 0 means packed rows. An image that isn't accepted is logged and nothing is written. */
+
+/* ---- Whole images ---- */
+
+/* From one layout to another. Reducing keeps the even samples and rows. Enlarging repeats rows; it
+ * interpolates between columns, but repeats them where planes of pairs become planes of samples or the other
+ * way round.
+ *
+ * dstY may be srcY: then luma stays untouched, whatever its strides.
+ *
+ * Odd sizes are converted whole. A row of pairs in 4:2:2 and 4:2:0 has srcWidth bytes, so of an odd width the
+ * last column has no Cr of its own: it isn't written, and reading takes that of the pair before it. The
+ * packed stride of a Cb or Cr plane is (srcWidth + 1) / 2 in 4:2:2 and 4:2:0. */
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr422Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr444Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr420Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr444Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr420Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr422Planaru8(
+    const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
+    uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,
+    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride);
+
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr422PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr444PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr422PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PlanarToYCbCr444PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr422PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PlanarToYCbCr444PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcCb,
+                                                               const uint8_t* srcCr, uint32_t srcWidth,
+                                                               uint32_t srcHeight, uint32_t srcYStride,
+                                                               uint32_t srcCbStride, uint32_t srcCrStride,
+                                                               uint8_t* dstY, uint8_t* dstC,
+                                                               uint32_t dstYStride, uint32_t dstCStride);
+
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr422PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr444PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr420PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr444PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr420PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8(
+    const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+    uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
+
+/* From 4:2:2 and 4:2:0 without enlarging, a single column has no whole pair to split: its chroma stays
+ * unwritten. */
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr422Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr444Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr422Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr422PseudoPlanarToYCbCr444Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr444Planaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                               uint32_t srcWidth, uint32_t srcHeight,
+                                                               uint32_t srcYStride, uint32_t srcCStride,
+                                                               uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
+                                                               uint32_t dstYStride, uint32_t dstCbStride,
+                                                               uint32_t dstCrStride);
+
+/* ---- Chroma planes ---- */
+
+/* (Cb, Cr) becomes (Cr, Cb); srcWidth counts pairs. */
+NIMBRO_API void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* Twice the rows, twice the columns, or both. New samples weigh the nearer source 3 : 1; those at the edges
+ * repeat it. In the interleaved forms srcWidth counts pairs. */
+NIMBRO_API void nmbUpsampleVerticalu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsampleHorizontalu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsample2Du8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsampleVerticalInterleavedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsampleHorizontalInterleavedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbUpsample2DInterleavedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* One plane of pairs to or from two planes. */
+NIMBRO_API void nmbDeinterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, uint8_t* dst0, uint32_t dst0Stride, uint8_t* dst1,
+                                  uint32_t dst1Stride);
+NIMBRO_API void nmbInterleaveu8(const uint8_t* src0, const uint8_t* src1, uint32_t imageWidth,
+                                uint32_t imageHeight, uint32_t src0Stride, uint32_t src1Stride, uint8_t* dst,
+                                uint32_t dstStride);
+
+/* A row of n pixels of four bytes, of which the first three are Y, Cb and Cr: to 4:2:2 with pairs (n is even,
+ * the chroma of the even pixels stays), and to luma alone. */
+NIMBRO_API void yuva_to_yyuvC(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, uint32_t n);
+NIMBRO_API void yuva_to_yC(const uint8_t* src, uint8_t* dst, uint32_t n);
+
+/* ======== Channels ======== */
+
+/* Images from single channels, and single channels from images. */
+
+/* A channel by its position, or by its name where the format has one. */
+typedef uint32_t nmbChannelType;
+enum {
+    NIMBRO_CHANNEL_0 = 0,
+    NIMBRO_CHANNEL_1 = 1,
+    NIMBRO_CHANNEL_2 = 2,
+    NIMBRO_CHANNEL_3 = 3,
+    NIMBRO_CHANNEL_R = 4,
+    NIMBRO_CHANNEL_G = 5,
+    NIMBRO_CHANNEL_B = 6,
+    NIMBRO_CHANNEL_A = 7,
+    NIMBRO_CHANNEL_Y = 8,
+    NIMBRO_CHANNEL_U = 9,
+    NIMBRO_CHANNEL_V = 10
+};
+
+typedef uint32_t nmbImageFormat;
+enum {
+    NIMBRO_FORMAT_RGB = 0,
+    NIMBRO_FORMAT_RGBA = 1,
+    NIMBRO_FORMAT_NV12 = 2, /* 4:2:0: src1 Y, src2 pairs of U, V */
+    NIMBRO_FORMAT_NV21 = 3, /* 4:2:0: src1 Y, src2 pairs of V, U */
+    NIMBRO_FORMAT_UYVY = 4, /* 4:2:2 in one plane */
+    NIMBRO_FORMAT_YUYV = 5, /* 4:2:2 in one plane */
+    NIMBRO_FORMAT_IYUV = 6, /* 4:2:0: src1 Y, src2 U, src3 V */
+    NIMBRO_FORMAT_YUV4 = 7  /* 4:4:4: src1 Y, src2 U, src3 V */
+};
+
+/* Pixel x of dst holds sample x of each source in turn. Strides of 0 mean packed rows. */
+NIMBRO_API nmbResult nmbChannelCombine2Planesu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
+                                                uint8_t* dst, uint32_t dstStride);
+NIMBRO_API nmbResult nmbChannelCombine3Planesu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
+                                                const uint8_t* src3, uint32_t src3Stride, uint8_t* dst,
+                                                uint32_t dstStride);
+NIMBRO_API nmbResult nmbChannelCombine4Planesu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
+                                                const uint8_t* src3, uint32_t src3Stride, const uint8_t* src4,
+                                                uint32_t src4Stride, uint8_t* dst, uint32_t dstStride);
+
+/* Copies one channel to a plane of its own size: chroma has half the columns in NV12, NV21, UYVY, YUYV and
+ * IYUV, and half the rows in NV12, NV21 and IYUV. Sources that the format doesn't have are ignored.
+ *
+ * Strides of 0 mean packed rows, except dstStride with RGB and RGBA, where it must be given. For NV12 and
+ * NV21, a src2Stride below srcWidth stands for src2Stride + srcWidth / 2 bytes. All YUV formats need an even
+ * width, all but UYVY and YUYV an even height. */
+NIMBRO_API nmbResult nmbChannelExtractu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
+                                         const uint8_t* src3, uint32_t src3Stride, nmbChannelType srcChannel,
+                                         nmbImageFormat srcFormat, uint8_t* dst, uint32_t dstStride);
+
+NIMBRO_END
+
+#endif

@@ -1,0 +1,148 @@
+/* The core of the function interface: operation mode, memory, log, and the dispatch tables that the optional
+ * remote library fills. */
+#ifndef NIMBRO_FRAME_H
+#define NIMBRO_FRAME_H
+
+#include "nimbro/export.h"
+
+#include <stdint.h>
+
+NIMBRO_BEGIN
+
+/* Results of the functions that return a status. */
+typedef int32_t nmbResult;
+enum {
+    NIMBRO_RESULT_OK = 0,
+    NIMBRO_RESULT_FAIL = 1,
+    NIMBRO_RESULT_BAD_ARGUMENT = 3,
+    NIMBRO_RESULT_NO_MEMORY = 5,
+    NIMBRO_RESULT_UNSUPPORTED = 6,
+    NIMBRO_RESULT_DECLINED = 0x8000 /* from an implementation only: the next one is asked */
+};
+
+/* Which implementations the library uses. Values with bit 31 set override the choice, by their other bits: 1
+ * or 4 vector on any maker's device, 2 portable, 8 or 0x400 DSP for calls of any size and alignment, 0x20
+ * GPU. */
+typedef int32_t nmbOperationMode;
+enum { nmbModeLowPower = 0, nmbModePerformance = 1, nmbModeCpuOffload = 2, nmbModeCpuOnly = 3 };
+
+/* Chooses the implementation of every function. Without it all run their portable implementation. Returns 0,
+ * -1 for an unknown override, 999 on a processor with neither VFP nor NEON. Safe beside running calls. */
+NIMBRO_API int nmbSetOperationMode(nmbOperationMode mode);
+
+/* What nmbAvailableHardware reports. */
+enum {
+    NIMBRO_HW_CPU = 0x2,
+    NIMBRO_HW_NEON = 0x4,
+    NIMBRO_HW_DSP = 0x8,
+    NIMBRO_HW_GPU = 0x20,
+    NIMBRO_HW_VFP = 0x80,
+    NIMBRO_HW_ARMV7 = 0x100,
+    NIMBRO_HW_SUPPORTED_PLATFORM = 0x800,
+    NIMBRO_HW_REMOTE_LIB = 0x1000
+};
+NIMBRO_API unsigned nmbAvailableHardware(nmbOperationMode mode);
+NIMBRO_API unsigned nmbAvailableHWComponent(void);
+
+/* Writes the version text, six bytes with its terminating zero; a smaller buffer is filled with zeros. */
+NIMBRO_API void nmbGetVersion(char* dest, unsigned size);
+/* Microseconds of the wall clock. */
+NIMBRO_API int64_t nmbGetTime(void);
+/* One log line under the last component of path; returns the length that the formatted text has. */
+NIMBRO_API int nmbLogAssert(const char* path, int line, int priority, const char* format, ...)
+    __attribute__((format(printf, 4, 5)));
+
+/* Aligned memory. The alignment is a power of two up to 128. nmbMemAlloc gives memory that the DSP shares
+ * where the remote library offers it. Each pair releases only its own blocks; null is ignored. */
+NIMBRO_API void* nmbMemAlign(unsigned size, unsigned alignment);
+NIMBRO_API void nmbMemAlignFree(void* block);
+NIMBRO_API void* nmbMemAlloc(unsigned size, unsigned alignment);
+NIMBRO_API void nmbMemFree(void* block);
+NIMBRO_API int nmbSharedMemAvail(void);
+NIMBRO_API void nmbInitSharedMem(void);
+NIMBRO_API void nmbDeInitSharedMem(void);
+
+/* Between nmbMemInit and nmbMemDeInit temporary buffers come from a pool of 32 and make no heap calls once it
+ * is warm. nmbMemDeInit waits until running calls have given theirs back. */
+NIMBRO_API int nmbMemInit(void);
+NIMBRO_API int nmbMemDeInit(void);
+NIMBRO_API extern void* (*nmbGetScratchBufferAligned_)(unsigned size, unsigned alignment);
+NIMBRO_API extern void* (*nmbGetScratchBufferUnaligned_)(unsigned size);
+NIMBRO_API extern void (*nmbReleaseScratchBuffer_)(void* buffer);
+
+/* Device memory that CPU and DSP share: at most 128 blocks at a time, aligned to 4096 bytes. */
+NIMBRO_API void* nmbSharedMemAllocK(unsigned size, unsigned alignment);
+NIMBRO_API int nmbSharedMemFreeK(void* block);
+NIMBRO_API int nmbInitSharedMem_Kora(void);
+NIMBRO_API int nmbDeInitSharedMem_Kora(void);
+
+/* Called around every heap allocation of the library; they do nothing here. */
+NIMBRO_API void nmbHeapStatsInit(void);
+NIMBRO_API void nmbHeapStatsMalloc(void* block, unsigned size);
+NIMBRO_API void nmbHeapStatsFree(void* block);
+NIMBRO_API void nmbHeapStats(void);
+
+/* Approximations that the library's functions share. Angles are in quarter turns. */
+NIMBRO_API float nmbIsqrt(float x);          /* 1 / sqrt(x) for x > 0 */
+NIMBRO_API float nmbAtan(float x);           /* -1 to 1 */
+NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4, counter-clockwise; 4 for y = -0.0 and x > 0 */
+NIMBRO_API int randValue(int n);             /* n > 0 seeds and returns 0; else the next number */
+
+/* ---- The optional remote library with DSP and GPU implementations ---- */
+
+typedef void (*nmbFunction)(void);
+
+enum {
+    NIMBRO_IMPL_C = 0,      /* portable */
+    NIMBRO_IMPL_VECTOR = 1, /* vector, else portable */
+    NIMBRO_IMPL_DSP = 2,
+    NIMBRO_IMPL_GPU = 3,
+    NIMBRO_IMPLS = 4,
+    NIMBRO_TABLE_IDS = 470,
+    NIMBRO_INTERNAL_IDS = 12
+};
+
+/* The implementation of id i in variant v is element 4 * i + v; the choice of id i is the variant called. */
+NIMBRO_API extern nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS];
+NIMBRO_API extern uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
+NIMBRO_API extern nmbFunction nmbInternalFuncTable[NIMBRO_INTERNAL_IDS * NIMBRO_IMPLS];
+NIMBRO_API extern uint32_t nmbInternalImplTable[NIMBRO_INTERNAL_IDS];
+NIMBRO_API extern const char nmbImplChar[NIMBRO_IMPLS]; /* trace letters */
+NIMBRO_API extern uint32_t HW_constraint_checks_enable; /* size and alignment tests of the DSP variant */
+NIMBRO_API extern uint8_t libLogPrint;                  /* non-zero: every call is traced */
+NIMBRO_API extern uint32_t nNmbAvailableProc;           /* online processors */
+
+typedef struct NMB_FUNC_MANAGER {
+    uint32_t* implTable;
+    uint32_t ids;
+    nmbFunction* funcTable;
+    uint32_t* internalImplTable;
+    uint32_t internalIds;
+    nmbFunction* internalFuncTable;
+    uint32_t impls;
+} NMB_FUNC_MANAGER;
+
+/* Mode tables of this library: write DSP and GPU choices for fixed lists of ids into the manager's table. */
+NIMBRO_API unsigned uHWLowPowerModeTable(NMB_FUNC_MANAGER* manager);
+NIMBRO_API unsigned uHWPerformanceModeTable(NMB_FUNC_MANAGER* manager);
+NIMBRO_API unsigned uKCpuOffloadModeTable(NMB_FUNC_MANAGER* manager);
+NIMBRO_API unsigned uHWLowPowerMode(void);
+NIMBRO_API unsigned uHWPerformanceMode(void);
+NIMBRO_API unsigned uKCpuOffloadMode(void);
+
+/* Forwarded to the remote library; 0 without it. */
+NIMBRO_API int nmbCleanUp(void);
+NIMBRO_API int nmbSelectKORAXMode(unsigned mode);
+NIMBRO_API int nmbKXGetClk(void);
+/* Closes the remote library; its code stays loaded once the library has taken implementations from it. */
+NIMBRO_API void nmbRemoteLibClean(void);
+NIMBRO_API uint64_t probeKXTime(uint32_t first, uint32_t second);
+
+/* The optional platform library: load returns 0 or -1, the look-up null when there is none. */
+NIMBRO_API int nmbPlatformOptLoad(void);
+NIMBRO_API int nmbPlatformOptClose(void);
+NIMBRO_API void* nmbPlatformOptGetFunc(const char* name);
+
+NIMBRO_END
+
+#endif

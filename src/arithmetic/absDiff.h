@@ -1,0 +1,41 @@
+// The four absolute differences of an element type, for either variant: of two images, and of an image and a
+// pixel of one, three and four channels.
+#pragma once
+
+#include "arithmetic/functions.h"
+#include "core/pointwise.h"
+
+namespace nmb {
+
+// The difference wraps, and so does its magnitude.
+inline int32_t wordDifference(uint32_t a, uint32_t b)
+{
+    return int32_t(a - b) < 0 ? b - a : a - b;
+}
+
+} // namespace nmb
+
+#define NMB_ABSOLUTE_DIFFERENCES(T, row, twoImages, one, three, four)                                        \
+    void twoImages(const T* src1, const T* src2, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,  \
+                   T* dst, uint32_t dstStride)                                                               \
+    {                                                                                                        \
+        eachPlace(row, srcWidth, srcHeight, Plane{dst, dstStride}, Plane{src1, srcStride},                   \
+                  Plane{src2, srcStride});                                                                   \
+    }                                                                                                        \
+    void one(const T* src, T value, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* dst,       \
+             uint32_t dstStride)                                                                             \
+    {                                                                                                        \
+        eachPlace(row, srcWidth, srcHeight, {value}, Plane{dst, dstStride}, Plane{src, srcStride});          \
+    }                                                                                                        \
+    void three(const T* src, T value1, T value2, T value3, uint32_t srcWidth, uint32_t srcHeight,            \
+               uint32_t srcStride, T* dst, uint32_t dstStride)                                               \
+    {                                                                                                        \
+        eachPlace(row, srcWidth, srcHeight, {value1, value2, value3}, Plane{dst, dstStride},                 \
+                  Plane{src, srcStride});                                                                    \
+    }                                                                                                        \
+    void four(const T* src, T value1, T value2, T value3, T value4, uint32_t srcWidth, uint32_t srcHeight,   \
+              uint32_t srcStride, T* dst, uint32_t dstStride)                                                \
+    {                                                                                                        \
+        eachPlace(row, srcWidth, srcHeight, {value1, value2, value3, value4}, Plane{dst, dstStride},         \
+                  Plane{src, srcStride});                                                                    \
+    }

@@ -1,0 +1,31 @@
+#include "arithmetic/absDiff.h"
+#include "lanes/pointwise.h"
+
+#include <cmath>
+
+using namespace nmb;
+
+namespace {
+
+constexpr auto bytes = inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vabdq_u8(a, b); });
+
+// Unlike a single element, a lane takes the magnitude of the exact difference and only then drops its top
+// bit.
+struct WordDifference {
+    int32x4_t operator()(int32x4_t a, int32x4_t b) const { return vabdq_s32(a, b); }
+    int32_t operator()(int32_t a, int32_t b) const { return wordDifference(a, b); }
+};
+constexpr auto words = inVectors<4, 2>(WordDifference());
+
+struct FloatDifference {
+    float32x4_t operator()(float32x4_t a, float32x4_t b) const { return vabdq_f32(a, b); }
+    float operator()(float a, float b) const { return std::fabs(a - b); }
+};
+constexpr auto floats = inVectors<4, 2>(FloatDifference());
+
+} // namespace
+
+NMB_ABSOLUTE_DIFFERENCES(uint8_t, bytes, nmbAbsDiffu8V, nmbAbsDiffVu8V, nmbAbsDiffVc3u8V, nmbAbsDiffVc4u8V)
+NMB_ABSOLUTE_DIFFERENCES(int32_t, words, nmbAbsDiffs32V, nmbAbsDiffVs32V, nmbAbsDiffVc3s32V,
+                         nmbAbsDiffVc4s32V)
+NMB_ABSOLUTE_DIFFERENCES(float, floats, nmbAbsDifff32V, nmbAbsDiffVf32V, nmbAbsDiffVc3f32V, nmbAbsDiffVc4f32V)

@@ -1,0 +1,48 @@
+// Bit counts and distances of any length and of fixed ones, these one and four at once, from a variant's own
+// ones(src, bytes) and distance(a, b, bytes).
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+
+#define NMB_ANY_LENGTH(bytesCount, wordsCount, bytesDistance)                                                \
+    uint32_t bytesCount(const uint8_t* src, uint32_t len)                                                    \
+    {                                                                                                        \
+        return ones(src, len);                                                                               \
+    }                                                                                                        \
+    uint32_t wordsCount(const uint32_t* src, uint32_t len)                                                   \
+    {                                                                                                        \
+        return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);                                 \
+    }                                                                                                        \
+    uint32_t bytesDistance(const uint8_t* a, const uint8_t* b, uint32_t len)                                 \
+    {                                                                                                        \
+        return distance(a, b, len);                                                                          \
+    }
+
+#define NMB_COUNT(function, bytes)                                                                           \
+    uint32_t function(const uint8_t* src)                                                                    \
+    {                                                                                                        \
+        return ones(src, bytes);                                                                             \
+    }
+
+#define NMB_COUNTS(function, bytes)                                                                          \
+    void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, uint32_t* count)   \
+    {                                                                                                        \
+        for (const uint8_t* src : {A, B, C, D})                                                              \
+            *count++ = ones(src, bytes);                                                                     \
+    }
+
+#define NMB_DISTANCE(function, bytes)                                                                        \
+    uint32_t function(const uint8_t* a, const uint8_t* b)                                                    \
+    {                                                                                                        \
+        return distance(a, b, bytes);                                                                        \
+    }
+
+#define NMB_DISTANCES(function, bytes)                                                                       \
+    void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, const uint8_t* E,  \
+                  uint32_t* distances)                                                                       \
+    {                                                                                                        \
+        for (const uint8_t* other : {B, C, D, E})                                                            \
+            *distances++ = distance(A, other, bytes);                                                        \
+    }

@@ -1,0 +1,40 @@
+#include "arithmetic/bitCount.h"
+#include "arithmetic/functions.h"
+#include "core/table256.h"
+
+#include <cstddef>
+
+const uint8_t precomputed[256] = {NMB_TABLE_256(__builtin_popcount)};
+
+namespace {
+
+uint32_t ones(const uint8_t* src, size_t bytes)
+{
+    uint32_t sum = 0;
+    for (size_t i = 0; i < bytes; ++i)
+        sum += precomputed[src[i]];
+    return sum;
+}
+
+uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
+{
+    uint32_t sum = 0;
+    for (size_t i = 0; i < bytes; ++i)
+        sum += precomputed[a[i] ^ b[i]];
+    return sum;
+}
+
+} // namespace
+
+NMB_ANY_LENGTH(nmbBitCountu8C, nmbBitCountu32C, nmbHammingDistanceu8C)
+NMB_COUNT(nmbBitCount32x1u8C, 32)
+NMB_COUNT(nmbBitCount64x1u8C, 64)
+NMB_COUNTS(nmbBitCount32x4u8C, 32)
+NMB_COUNTS(nmbBitCount64x4u8C, 64)
+NMB_DISTANCE(nmbHammingDistance32x1u8C, 32)
+NMB_DISTANCE(nmbHammingDistance32x1u8a4C, 32)
+NMB_DISTANCE(nmbHammingDistance64x1u8C, 64)
+NMB_DISTANCE(nmbHammingDistance64x1u8a4C, 64)
+NMB_DISTANCES(nmbHammingDistance32x4u8a4C, 32)
+NMB_DISTANCES(nmbHammingDistance64x4u8C, 64)
+NMB_DISTANCES(nmbHammingDistance64x4u8a4C, 64)

@@ -1,0 +1,66 @@
+#include "arithmetic/functions.h"
+
+using namespace nmb;
+
+// The whole of an OR. It takes no strides of 0, and compares them with the width whatever the element.
+// clang-format off
+#define OR(portable)                                                                                         \
+    Choice<portable> choice;                                                                                 \
+    choice.dspNeeds(srcWidth * srcHeight > smallImage &&                                                     \
+                    multiples(8, src1, src2, dst, srcStride, dstStride));                                    \
+    NMB_CHECK(choice, src1 && src2 && srcWidth && srcHeight && (srcStride >= srcWidth) && dst &&             \
+                          (dstStride >=srcWidth));                                                           \
+    choice.call(src1, src2, srcWidth, srcHeight, srcStride, dst, dstStride, mask, maskStride)
+// clang-format on
+
+void nmbBitwiseOrs32(const int32_t* src1, const int32_t* src2, uint32_t srcWidth, uint32_t srcHeight,
+                     uint32_t srcStride, int32_t* dst, uint32_t dstStride, const uint8_t* mask,
+                     uint32_t maskStride)
+{
+    OR(nmbBitwiseOrs32C);
+}
+
+void nmbBitwiseOru8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, uint32_t srcHeight,
+                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride, const uint8_t* mask,
+                    uint32_t maskStride)
+{
+    OR(nmbBitwiseOru8C);
+}
+
+// In place both strides must be the same.
+template <auto& portable>
+static nmbResult twoImages // clang-format off
+(Choice<portable> choice, const uint8_t* src1, uint32_t width, uint32_t height,
+                           uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride, uint8_t* dst,
+                           uint32_t dstStride)
+{
+    if (!choice.accepts(height && isImage(src1, width, src1Stride) && isImage(src2, width, src2Stride) &&    \
+                   isImage(dst, width, dstStride) && (src1 != dst || src1Stride == dstStride)))
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    return choice.callStatus(src1, width, height, src1Stride, src2, src2Stride, dst, dstStride);
+}
+// clang-format on
+
+nmbResult nmbBitwiseAndu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
+                          const uint8_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
+{
+    return twoImages(Choice<nmbBitwiseAndu8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
+                     dstStride);
+}
+
+nmbResult nmbBitwiseXoru8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
+                          const uint8_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
+{
+    return twoImages(Choice<nmbBitwiseXoru8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
+                     dstStride);
+}
+
+nmbResult nmbBitwiseNotu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride)
+{
+    Choice<nmbBitwiseNotu8C> choice;
+    if (!choice.accepts(srcHeight && isImage(src, srcWidth, srcStride) && isImage(dst, srcWidth, dstStride) &&
+                        (src != dst || srcStride == dstStride)))
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    return choice.callStatus(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}

@@ -1,0 +1,27 @@
+#include "arithmetic/bitwise.h"
+#include "lanes/pointwise.h"
+
+using namespace nmb;
+
+namespace {
+
+// All bits of the lanes whose mask byte isn't 0.
+int32x4_t chosen(Vector<uint8_t, 4> mask)
+{
+    const uint8x8_t bytes = vreinterpret_u8_u32(vdup_n_u32(uint32_t(mask)));
+    const uint32x4_t words = vmovl_u16(vget_low_u16(vmovl_u8(bytes)));
+    return vreinterpretq_s32_u32(vtstq_u32(words, words));
+}
+
+constexpr auto eitherWord = inVectors<4>(
+    [](int32x4_t a, int32x4_t b, auto... mask) { return (vorrq_s32(a, b) & ... & chosen(mask)); });
+constexpr auto eitherByte = inVectors<16>(
+    [](uint8x16_t a, uint8x16_t b, auto... mask) { return (vorrq_u8(a, b) & ... & vtstq_u8(mask, mask)); });
+
+} // namespace
+
+NMB_OR(nmbBitwiseOrs32V, int32_t, eitherWord)
+NMB_OR(nmbBitwiseOru8V, uint8_t, eitherByte)
+NMB_AND_XOR(nmbBitwiseAndu8V, inVectors<16>(std::bit_and<>()))
+NMB_AND_XOR(nmbBitwiseXoru8V, inVectors<16>(std::bit_xor<>()))
+NMB_NOT(nmbBitwiseNotu8V, inVectors<16>(std::bit_not<>()))

@@ -1,0 +1,90 @@
+#include "arithmetic/distance.h"
+
+#include "arithmetic/dotProductV.h"
+#include "arithmetic/functions.h"
+
+#include <cmath>
+
+using namespace nmb;
+
+namespace {
+
+template <class T>
+void distancesTo(const T* a, float invLenA, uint32_t dim, const T* const* b, const float* invLenB,
+                 uint32_t count, float* distances)
+{
+    eachDot(
+        a, dim, count, [=](size_t i) { return b[i]; },
+        [=](size_t i, auto dot) { distances[i] = std::abs(squaredDistance(invLenA, invLenB[i], dot)); });
+}
+
+} // namespace
+
+void nmbSumOfSquaredDiffs36x4s8V(const int8_t* A, float invLenA, const int8_t* B, const int8_t* C,
+                                 const int8_t* D, const int8_t* E, const float* invLenB, float* distances)
+{
+    const int8_t* const vectors[] = {B, C, D, E};
+    nmbSumOfSquaredDiffs36xNs8V(A, invLenA, vectors, invLenB, 4, distances);
+}
+
+void nmbSumOfSquaredDiffs36xNs8V(const int8_t* A, float invLenA, const int8_t* const* B, const float* invLenB,
+                                 uint32_t numB, float* distances)
+{
+    eachDot(
+        A, descriptorSize, numB, [=](size_t i) { return B[i]; },
+        [=](size_t i, int32_t dot) { distances[i] = squaredDistance(invLenA, invLenB[i], dot); });
+}
+
+void nmbSumOfSquaredDiffsu8V(const uint8_t* a, float invLenA, uint32_t dim, const uint8_t* const* bList,
+                             const float* invLenB, uint32_t numB, float* distances)
+{
+    distancesTo(a, invLenA, dim, bList, invLenB, numB, distances);
+}
+
+void nmbSumOfSquaredDiffss8V(const int8_t* a, float invLenA, uint32_t dim, const int8_t* const* bList,
+                             const float* invLenB, uint32_t numB, float* distances)
+{
+    distancesTo(a, invLenA, dim, bList, invLenB, numB, distances);
+}
+
+void nmbSumOfSquaredDiffsf32V(const float* a, float invLenA, uint32_t dim, const float* const* bList,
+                              const float* invLenB, uint32_t numB, float* distances)
+{
+    distancesTo(a, invLenA, dim, bList, invLenB, numB, distances);
+}
+
+void nmbSort8Scoresf32V(float* inScores, float* outScores)
+{
+    const auto sortPairs = [](float32x4_t& low, float32x4_t& high) {
+        const float32x4_t least = vminq_f32(low, high);
+        high = vmaxq_f32(low, high);
+        low = least;
+    };
+    // Neighbours swap until all are in order: those that begin at an even place, then those at an odd one.
+    const float32x4_t last = vdupq_n_f32(INFINITY);
+    float32x4x2_t scores = vld2q_f32(inScores);
+    float32x4_t &even = scores.val[0], &odd = scores.val[1];
+    for (int i = 0; i < 4; ++i) {
+        sortPairs(even, odd);
+        float32x4_t next = vextq_f32(even, last, 1);
+        sortPairs(odd, next);
+        even = vextq_f32(vdupq_lane_f32(vget_low_f32(even), 0), next, 3);
+    }
+    vst2q_f32(outScores, scores);
+}
+
+int nmbVecNormalize36s8f32V(const int8_t* src, uint32_t srcStride, const float* invLengths,
+                            uint32_t numVectors, float targetNorm, float* dst, const uint32_t* stopFlag)
+{
+    for (size_t i = 0; i < numVectors && !stopped(stopFlag); ++i) {
+        const float scale = invLengths[i] * targetNorm;
+        // The last block overlaps the one before it.
+        for (const size_t j : {0, 8, 16, 24, 28}) {
+            const int16x8_t elements = vmovl_s8(vld1_s8(src + i * srcStride + j));
+            float* const to = dst + i * descriptorSize + j;
+            vst1q_f32(to, vmulq_n_f32(vcvtq_f32_s32(vmovl_s16(vget_low_s16(elements))), scale));
+            vst1q_f32(to + 4, vmulq_n_f32(vcvtq_f32_s32(vmovl_s16(vget_high_s16(elements))), scale));
+        }
+    }
+    return 0;
+}

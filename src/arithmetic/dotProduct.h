@@ -1,0 +1,72 @@
+// Dot products for both variants: the plain sum, and the functions that a variant defines from its own
+// dots().
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+namespace nmb {
+
+template <class T>
+using DotSum = std::conditional_t<std::is_floating_point_v<T>, T,
+                                  std::conditional_t<std::is_signed_v<T>, int32_t, uint32_t>>;
+
+// What it is summed in: integer sums wrap.
+template <class T>
+using WrappingSum = std::conditional_t<std::is_floating_point_v<T>, T, uint32_t>;
+
+// In the order of the elements.
+template <class T>
+inline DotSum<T> dotProduct(const T* a, const T* b, size_t n)
+{
+    WrappingSum<T> sum = 0;
+    for (size_t i = 0; i < n; ++i)
+        sum += a[i] * b[i];
+    return static_cast<DotSum<T>>(sum);
+}
+
+// An 8 x 8 window has its element (4, 4) at the pixel that stands for it.
+inline const uint8_t* firstWindow(const uint8_t* image, uint32_t stride, int32_t x, int32_t y)
+{
+    return image + (ptrdiff_t(y) - 4) * ptrdiff_t(stride) + x - 4;
+}
+
+// c may be a or b.
+inline void crossProduct(const float* a, const float* b, float* c)
+{
+    const float x = a[1] * b[2] - a[2] * b[1];
+    const float y = a[2] * b[0] - a[0] * b[2];
+    const float z = a[0] * b[1] - a[1] * b[0];
+    c[0] = x, c[1] = y, c[2] = z;
+}
+
+} // namespace nmb
+
+// A variant's functions of vectors with a fixed length. dots(a, {b...}, length) gives a's dot product with
+// each b.
+
+#define NMB_DOT_PRODUCT(function, Element, length)                                                           \
+    DotSum<Element> function(const Element* a, const Element* b)                                             \
+    {                                                                                                        \
+        return dots(a, std::array{b}, length)[0];                                                            \
+    }
+
+#define NMB_DOT_PRODUCTS(function, Element, length)                                                          \
+    void function(const Element* A, const Element* B, const Element* C, const Element* D, const Element* E,  \
+                  DotSum<Element>* dotProducts)                                                              \
+    {                                                                                                        \
+        const auto sums = dots(A, std::array{B, C, D, E}, length);                                           \
+        for (size_t i = 0; i < sums.size(); ++i)                                                             \
+            dotProducts[i] = sums[i];                                                                        \
+    }
+
+#define NMB_DOT_PRODUCTS_NORM(function, Element, length)                                                     \
+    void function(const Element* A, float invLengthA, const Element* vB0, const Element* vB1,                \
+                  const Element* vB2, const Element* vB3, const float* invLengthsB, float* dotProducts)      \
+    {                                                                                                        \
+        const auto sums = dots(A, std::array{vB0, vB1, vB2, vB3}, length);                                   \
+        for (size_t i = 0; i < sums.size(); ++i)                                                             \
+            dotProducts[i] = static_cast<float>(sums[i]) * invLengthA * invLengthsB[i];                      \
+    }

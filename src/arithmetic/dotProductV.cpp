@@ -1,0 +1,81 @@
+#include "arithmetic/dotProductV.h"
+#include "arithmetic/functions.h"
+#include "lanes/blocks.h"
+
+using namespace nmb;
+
+int32_t nmbDotProducts8V(const int8_t* a, const int8_t* b, uint32_t len)
+{
+    return dots(a, std::array{b}, len)[0];
+}
+
+uint32_t nmbDotProductu8V(const uint8_t* a, const uint8_t* b, uint32_t len)
+{
+    return dots(a, std::array{b}, len)[0];
+}
+
+float nmbDotProductf32V(const float* a, const float* b, uint32_t len)
+{
+    return dots(a, std::array{b}, len)[0];
+}
+
+NMB_DOT_PRODUCT(nmbDotProduct36x1s8V, int8_t, 36)
+NMB_DOT_PRODUCT(nmbDotProduct36x1u8V, uint8_t, 36)
+NMB_DOT_PRODUCT(nmbDotProduct64x1s8V, int8_t, 64)
+NMB_DOT_PRODUCT(nmbDotProduct64x1u8V, uint8_t, 64)
+NMB_DOT_PRODUCT(nmbDotProduct128x1s8V, int8_t, 128)
+NMB_DOT_PRODUCT(nmbDotProduct128x1u8V, uint8_t, 128)
+
+NMB_DOT_PRODUCTS(nmbDotProduct36x4s8V, int8_t, 36)
+NMB_DOT_PRODUCTS(nmbDotProduct36x4u8V, uint8_t, 36)
+NMB_DOT_PRODUCTS(nmbDotProduct64x4s8V, int8_t, 64)
+NMB_DOT_PRODUCTS(nmbDotProduct64x4u8V, uint8_t, 64)
+NMB_DOT_PRODUCTS(nmbDotProduct128x4s8V, int8_t, 128)
+NMB_DOT_PRODUCTS(nmbDotProduct128x4u8V, uint8_t, 128)
+
+NMB_DOT_PRODUCTS_NORM(nmbDotProductNorm36x4s8V, int8_t, 36)
+NMB_DOT_PRODUCTS_NORM(nmbDotProductNorm36x4u8V, uint8_t, 36)
+NMB_DOT_PRODUCTS_NORM(nmbDotProductNorm64x4s8V, int8_t, 64)
+NMB_DOT_PRODUCTS_NORM(nmbDotProductNorm64x4u8V, uint8_t, 64)
+NMB_DOT_PRODUCTS_NORM(nmbDotProductNorm128x4s8V, int8_t, 128)
+NMB_DOT_PRODUCTS_NORM(nmbDotProductNorm128x4u8V, uint8_t, 128)
+
+void nmbDotProduct8x8u8V(const uint8_t* ptch, const uint8_t* img, uint32_t imgW, uint32_t, int32_t nX,
+                         int32_t nY, uint32_t nNum, uint32_t* dotProducts)
+{
+    uint8x8_t patch[8];
+    for (size_t r = 0; r < 8; ++r)
+        patch[r] = vld1_u8(ptch + 8 * r);
+    const uint8_t* const windows = firstWindow(img, imgW, nX, nY);
+    for (size_t i = 0; i < nNum; ++i) {
+        uint32x4_t sums = vdupq_n_u32(0);
+        for (size_t r = 0; r < 8; ++r)
+            sums = addProducts<uint8_t>(sums, patch[r], vld1_u8(windows + r * imgW + i));
+        dotProducts[i] = total(sums);
+    }
+}
+
+void nmbDotProduct11x12u8V(const uint8_t* ptch, const uint8_t* img, uint32_t imgW, uint32_t imgH, int32_t nX,
+                           int32_t nY, uint32_t* dotProducts)
+{
+    for (int32_t r = 0; r < 11; ++r)
+        nmbDotProduct8x8u8V(ptch, img, imgW, imgH, nX, nY + r, 12, dotProducts + 12 * r);
+}
+
+nmbResult nmbCrossProduct3x1f32V(const float* a, const float* b, float* c, uint32_t N)
+{
+    if (N && !(a && b && c))
+        return nmbCrossProduct3x1f32C(a, b, c, N);
+    eachBlock<4>(
+        N,
+        [=](size_t i) {
+            const float32x4x3_t u = vld3q_f32(a + 3 * i), v = vld3q_f32(b + 3 * i);
+            const auto part = [&](int j, int k) {
+                return vsubq_f32(vmulq_f32(u.val[j], v.val[k]), vmulq_f32(u.val[k], v.val[j]));
+            };
+            const float32x4x3_t products = {{part(1, 2), part(2, 0), part(0, 1)}};
+            vst3q_f32(c + 3 * i, products);
+        },
+        [=](size_t i) { crossProduct(a + 3 * i, b + 3 * i, c + 3 * i); });
+    return NIMBRO_RESULT_OK;
+}

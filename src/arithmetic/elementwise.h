@@ -1,0 +1,53 @@
+// What both variants of the element-wise arithmetic share.
+#pragma once
+
+#include "arithmetic/functions.h"
+#include "core/convert.h"
+#include "core/pointwise.h"
+
+#include <functional>
+
+// Parameters of the functions of one image and of two, whose further parameters stand before the result, and
+// of the image differences; and the planes that they describe.
+#define NMB_SOURCE(A) const A *src, uint32_t width, uint32_t height, uint32_t srcStride
+#define NMB_SOURCES(A, B)                                                                                    \
+    const A *src1, uint32_t width, uint32_t height, uint32_t src1Stride, const B *src2, uint32_t src2Stride
+#define NMB_RESULT(D) D *dst, uint32_t dstStride
+#define NMB_DIFFERENCE(S, D)                                                                                 \
+    const S *src1, const S *src2, uint32_t width, uint32_t height, uint32_t srcStride, NMB_RESULT(D)
+
+#define NMB_ONE_IMAGE width, height, Plane(dst, dstStride), Plane(src, srcStride)
+#define NMB_TWO_IMAGES width, height, Plane(dst, dstStride), Plane(src1, src1Stride), Plane(src2, src2Stride)
+#define NMB_TWO_ALIKE width, height, Plane(dst, dstStride), Plane(src1, srcStride), Plane(src2, srcStride)
+
+namespace nmb {
+
+template <class Row, class... Images>
+nmbResult apply(Row row, Images... images)
+{
+    eachPlace(row, images...);
+    return NIMBRO_RESULT_OK;
+}
+
+// makeRow(saturate) gives the row function for a policy, which is a constant in it.
+template <class MakeRow, class... Images>
+nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images)
+{
+    switch (policy) {
+    case NIMBRO_OVERFLOW_WRAP:
+        return apply(makeRow(std::false_type()), images...);
+    case NIMBRO_OVERFLOW_SATURATE:
+        return apply(makeRow(std::true_type()), images...);
+    default:
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    }
+}
+
+// A weight in 1/256, halves rounded away from zero. Of weights beyond 16 bits the low ones are left.
+inline int16_t fixedWeight(float weight)
+{
+    const float scaled = weight * 256;
+    return static_cast<int16_t>(toInteger<int32_t>(scaled + (scaled < 0 ? -0.5 : 0.5)));
+}
+
+} // namespace nmb

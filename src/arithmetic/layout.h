@@ -1,0 +1,74 @@
+// What both variants share of the flips and of the rotated copy.
+#pragma once
+
+#include "core/log.h"
+#include "core/rows.h"
+#include "nimbro/arithmetic.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+struct Rgb888 {
+    uint8_t channels[3];
+};
+
+// Rows::reverseCopy(from, to, n) writes a row's elements in reverse order. Rows::exchange(a, b, n) swaps two
+// ranges, each reversed on the way; they don't overlap. False, after a line in the log, when an image can't
+// be mirrored in place because its strides differ.
+template <class Rows, class T>
+bool flip(const char* function, const T* src, uint32_t width, uint32_t height, uint32_t srcStride, T* dst,
+          uint32_t dstStride, int32_t dir)
+{
+    const Plane from{src, srcStride};
+    const Plane to{dst, dstStride};
+    const bool sideways = dir == 1 || dir == 3, upright = dir == 2 || dir == 3;
+    if (src != dst) {
+        for (size_t y = 0; y < height; ++y) {
+            T* row = to.row(upright ? height - 1 - y : y);
+            if (sideways)
+                Rows::reverseCopy(from.row(y), row, width);
+            else
+                std::copy_n(from.row(y), width, row);
+        }
+        return true;
+    }
+    if (srcStride != dstStride) {
+        logPrint(logError, libraryTag, "Error: %s - Try to do in place but srcStride != dstStride\n",
+                 function);
+        return false;
+    }
+    for (size_t y = 0; upright && y < height / 2; ++y) {
+        T *upper = to.row(y), *lower = to.row(height - 1 - y);
+        if (sideways)
+            Rows::exchange(upper, lower, width);
+        else
+            std::swap_ranges(upper, upper + width, lower);
+    }
+    // Rows that stay at their place: all, or the middle one of an odd height.
+    const size_t first = upright ? height / 2 : 0, last = upright ? (height + 1) / 2 : height;
+    for (size_t y = first; sideways && y < last; ++y)
+        Rows::exchange(to.row(y), to.row(y) + (width + 1) / 2, width / 2);
+    return true;
+}
+
+// ---- The rotated copy: a 17 x 17 patch around the middle of a 25 x 25 region
+
+constexpr int regionSize = 25, regionMiddle = 12 * regionSize + 12, patchReach = 8;
+
+// The direction's cosine and sine, 16384 being 1.
+inline const int16_t (&phasorOf(uint32_t orientation))[2]
+{
+    return phasorLUT[((orientation + 2) >> 2) & 255];
+}
+
+// The region's value at (u, v) from the middle, turned; all steps round down.
+inline uint8_t rotatedPixel(const uint8_t* region, const int16_t (&phasor)[2], int u, int v)
+{
+    const int x = 4 * (u * phasor[0] - v * phasor[1]), y = 4 * (u * phasor[1] + v * phasor[0]);
+    const uint8_t* at = region + regionMiddle + (x >> 16) + (y >> 16) * regionSize;
+    const auto mix = [](int a, int b, int part) { return a + (((part & 0xFFFF) * (b - a)) >> 16); };
+    return static_cast<uint8_t>(mix(mix(at[0], at[1], x), mix(at[regionSize], at[regionSize + 1], x), y));
+}
+
+} // namespace nmb

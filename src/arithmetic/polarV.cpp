@@ -1,0 +1,90 @@
+#include "arithmetic/polar.h"
+
+#include "arithmetic/functions.h"
+#include "core/rows.h"
+#include "lanes/blocks.h"
+#include "lanes/neon.h"
+
+using namespace nmb;
+
+namespace {
+
+// The last elements of every row round otherwise than whole blocks, so rows aren't joined.
+template <class T, class Block, class Single>
+void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane<const int16_t> src2,
+               Plane<T> dst, Block block, Single single)
+{
+    for (size_t row = 0; row < height; ++row) {
+        const int16_t *const x = src1.row(row), *const y = src2.row(row);
+        T* const d = dst.row(row);
+        eachBlock<8>(
+            width, [=](size_t i) { block(vld1q_s16(x + i), vld1q_s16(y + i), d + i); },
+            [=](size_t i) { d[i] = single(x[i], y[i]); });
+    }
+}
+
+// sqrt(x * x + y * y) of four pixels, rounded down.
+uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
+{
+    const int32x4_t squares = vmlal_s16(vmull_s16(x, x), y, y);
+    const float32x4_t square = vcvtq_f32_u32(vreinterpretq_u32_s32(squares));
+    const float32x4_t half = vmulq_n_f32(square, 0.5f), threeHalves = vdupq_n_f32(1.5f);
+    float32x4_t root = vreinterpretq_f32_s32(
+        vsubq_s32(vdupq_n_s32(0x5F3759DF), vshrq_n_s32(vreinterpretq_s32_f32(square), 1)));
+    for (int i = 0; i < 2; ++i)
+        root = vmulq_f32(root, vsubq_f32(threeHalves, vmulq_f32(half, vmulq_f32(root, root))));
+    return vcvtq_u32_f32(vmulq_f32(square, root));
+}
+
+// The angles of four pixels in 1/256 turns, up to 256: nmbAtan2 with a refined estimate for the quotient.
+uint32x4_t phases(int16x4_t x16, int16x4_t y16)
+{
+    const float32x4_t x = vcvtq_f32_s32(vmovl_s16(x16)), y = vcvtq_f32_s32(vmovl_s16(y16));
+    const float32x4_t part = vmulq_n_f32(vabsq_f32(vmulq_f32(x, y)), 0.5962269902229309f);
+    const float32x4_t numerator = vmlaq_f32(part, y, y);
+    const float32x4_t denominator = vaddq_f32(vmlaq_f32(part, x, x), numerator);
+    float32x4_t inverse = vrecpeq_f32(denominator);
+    inverse = vmulq_f32(inverse, vrecpsq_f32(denominator, inverse));
+    inverse = vmulq_f32(vrecpsq_f32(denominator, inverse), inverse);
+
+    const uint32x4_t signX = vreinterpretq_u32_f32(x), signY = vreinterpretq_u32_f32(y);
+    const uint32x4_t sign = vdupq_n_u32(0x80000000);
+    const float32x4_t ratio =
+        vbslq_f32(sign, vreinterpretq_f32_u32(veorq_u32(signX, signY)), vmulq_f32(inverse, numerator));
+    const float32x4_t zero = vdupq_n_f32(0);
+    const float32x4_t quadrant =
+        vbslq_f32(vcltq_f32(x, zero), vdupq_n_f32(2), vbslq_f32(vcltq_f32(y, zero), vdupq_n_f32(4), zero));
+    const float32x4_t angle = vmulq_n_f32(vmulq_n_f32(vaddq_f32(quadrant, ratio), 0.25f), 256.0f);
+    return vcvtq_u32_f32(vaddq_f32(angle, vdupq_n_f32(0.5f)));
+}
+
+} // namespace
+
+nmbResult nmbMagnitudes16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
+                           const int16_t* src2, uint32_t src2Stride, int16_t* dst, uint32_t dstStride)
+{
+    eachPixel(
+        width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
+        [](int16x8_t x, int16x8_t y, int16_t* d) {
+            const uint32x4_t low = magnitudes(vget_low_s16(x), vget_low_s16(y));
+            const uint32x4_t high = magnitudes(vget_high_s16(x), vget_high_s16(y));
+            vst1q_s16(d, vcombine_s16(vqmovn_s32(vreinterpretq_s32_u32(low)),
+                                      vqmovn_s32(vreinterpretq_s32_u32(high))));
+        },
+        magnitudeOf);
+    return NIMBRO_RESULT_OK;
+}
+
+nmbResult nmbPhases16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
+                       const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
+{
+    eachPixel(
+        width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
+        [](int16x8_t x, int16x8_t y, uint8_t* d) {
+            const uint32x4_t low = phases(vget_low_s16(x), vget_low_s16(y));
+            const uint32x4_t high = phases(vget_high_s16(x), vget_high_s16(y));
+            vst1_u8(d, vmovn_u16(vcombine_u16(vmovn_u32(low), vmovn_u32(high))));
+        },
+        phaseOf);
+    return NIMBRO_RESULT_OK;
+}

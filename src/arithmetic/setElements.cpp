@@ -1,0 +1,68 @@
+#include "arithmetic/functions.h"
+
+using namespace nmb;
+
+// The whole of a function: "row" are the bytes of a packed row, as the log shows them, and the values stand
+// last. A stride of 0 is left to the implementation.
+// clang-format off
+#define SET(row, portable, ...)                                                                              \
+    Choice<portable> choice;                                                                                 \
+    choice.dspNeeds(uint32_t(sizeof *src) * srcWidth * srcHeight > smallImage);                              \
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride == 0 || srcStride >= row));                 \
+    choice.call(src, srcWidth, srcHeight, srcStride, __VA_ARGS__, mask, maskStride)
+
+void nmbSetElementsc3f32(float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float value1,
+                         float value2, float value3, const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth*3*sizeof(float32_t), nmbSetElementsc3f32C, value1, value2, value3);
+}
+
+void nmbSetElementsc3s32(int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int32_t value1,
+                         int32_t value2, int32_t value3, const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth*3*sizeof(int32_t), nmbSetElementsc3s32C, value1, value2, value3);
+}
+
+void nmbSetElementsc3u8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t value1,
+                        uint8_t value2, uint8_t value3, const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth*3, nmbSetElementsc3u8C, value1, value2, value3);
+}
+
+void nmbSetElementsc4f32(float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float value1,
+                         float value2, float value3, float value4, const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth*4*sizeof(float32_t), nmbSetElementsc4f32C, value1, value2, value3, value4);
+}
+
+void nmbSetElementsc4s32(int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int32_t value1,
+                         int32_t value2, int32_t value3, int32_t value4, const uint8_t* mask,
+                         uint32_t maskStride)
+{
+    SET(srcWidth*4*sizeof(int32_t), nmbSetElementsc4s32C, value1, value2, value3, value4);
+}
+
+void nmbSetElementsc4u8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t value1,
+                        uint8_t value2, uint8_t value3, uint8_t value4, const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth*4, nmbSetElementsc4u8C, value1, value2, value3, value4);
+}
+
+void nmbSetElementsf32(float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float value,
+                       const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth * sizeof(float32_t), nmbSetElementsf32C, value);
+}
+
+void nmbSetElementss32(int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int32_t value,
+                       const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth * sizeof(int32_t), nmbSetElementss32C, value);
+}
+
+void nmbSetElementsu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t value,
+                      const uint8_t* mask, uint32_t maskStride)
+{
+    SET(srcWidth, nmbSetElementsu8C, value);
+}
+// clang-format on

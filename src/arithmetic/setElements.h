@@ -1,0 +1,56 @@
+// Images of one value, for either variant. Without a mask there is nothing that vectors would do better than
+// the plain copy.
+#pragma once
+
+#include "arithmetic/functions.h"
+#include "core/pointwise.h"
+
+#include <cstring>
+
+namespace nmb {
+
+template <class T, size_t Channels>
+struct Pixel {
+    T channels[Channels];
+};
+
+// setWhere(row, mask, width, pixel) sets the pixels of a row whose mask isn't 0.
+template <class SetWhere, class T, size_t Channels>
+void setElements(SetWhere setWhere, const T (&pixel)[Channels], T* src, uint32_t width, uint32_t height,
+                 uint32_t stride, const uint8_t* mask, uint32_t maskStride)
+{
+    using P = Pixel<T, Channels>;
+    if (!stride)
+        stride = width * sizeof(P);
+    if (mask) {
+        P value;
+        std::copy_n(pixel, Channels, value.channels);
+        eachRow(
+            width, height, [=](P* row, const uint8_t* where, uint32_t n) { setWhere(row, where, n, value); },
+            Plane(reinterpret_cast<P*>(src), stride), Plane(mask, maskStride));
+    } else {
+        const auto copy = [](size_t n, T* to, const T* same) { memcpy(to, same, n * sizeof(T)); };
+        eachPlace(copy, width, height, pixel, Plane(src, stride));
+    }
+}
+
+} // namespace nmb
+
+#define NMB_SET_ELEMENTS(T, setWhere, one, three, four)                                                      \
+    void one(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value,                     \
+             const uint8_t* mask, uint32_t maskStride)                                                       \
+    {                                                                                                        \
+        setElements(setWhere, {value}, src, srcWidth, srcHeight, srcStride, mask, maskStride);               \
+    }                                                                                                        \
+    void three(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,        \
+               T value3, const uint8_t* mask, uint32_t maskStride)                                           \
+    {                                                                                                        \
+        setElements(setWhere, {value1, value2, value3}, src, srcWidth, srcHeight, srcStride, mask,           \
+                    maskStride);                                                                             \
+    }                                                                                                        \
+    void four(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,         \
+              T value3, T value4, const uint8_t* mask, uint32_t maskStride)                                  \
+    {                                                                                                        \
+        setElements(setWhere, {value1, value2, value3, value4}, src, srcWidth, srcHeight, srcStride, mask,   \
+                    maskStride);                                                                             \
+    }

@@ -1,0 +1,17 @@
+#include "arithmetic/setElements.h"
+
+using namespace nmb;
+
+namespace {
+
+constexpr auto setWhere = [](auto* row, const uint8_t* mask, uint32_t n, auto pixel) {
+    for (uint32_t i = 0; i < n; ++i)
+        if (mask[i])
+            row[i] = pixel;
+};
+
+} // namespace
+
+NMB_SET_ELEMENTS(float, setWhere, nmbSetElementsf32C, nmbSetElementsc3f32C, nmbSetElementsc4f32C)
+NMB_SET_ELEMENTS(int32_t, setWhere, nmbSetElementss32C, nmbSetElementsc3s32C, nmbSetElementsc4s32C)
+NMB_SET_ELEMENTS(uint8_t, setWhere, nmbSetElementsu8C, nmbSetElementsc3u8C, nmbSetElementsc4u8C)

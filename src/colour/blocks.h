@@ -1,0 +1,153 @@
+// Packed YCbCr 4:2:0 and JPEG blocks to RGB: what both variants share.
+#pragma once
+
+#include "colour/chromaRows.h"
+#include "core/pixels.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+// The arithmetic of a conversion. With chroma counted from its centre, a colour is
+//     (luma * (Y - black) + ((weights * chroma + offset) >> chromaShift)) >> shift
+// with no luma below black, clamped to a byte.
+struct YuvFormula {
+    int black, luma;
+    int centre, chromaScale;
+    int redCr, greenCb, greenCr, blueCb, offset, chromaShift;
+    int shift;
+};
+
+// Video range. Of the usual weights (1192, 1634 ... for 10 bits, 298, 409 ... for 8), luma keeps the odd
+// factor: so it fits 16 bits, and rounding down twice is rounding down once.
+constexpr YuvFormula yuvToRgba = {16, 149, 128, 1, 1634, -400, -833, 2066, 0, 3, 7};
+constexpr YuvFormula yuvTo565 = {0, 149, 128, 1, 409, -100, -208, 517, -16 * 298, 1, 7};
+// Full range, chroma in halves from 127.5.
+constexpr YuvFormula jpegToRgb = {0, 1, 255, 2, 22970, -5638, -11700, 29032, 1 << 14, 15, 0};
+
+// What a chroma pair adds to the luma of its pixels.
+template <YuvFormula f>
+struct YuvTerms {
+    int red, green, blue;
+
+    explicit YuvTerms(ChromaPair pair)
+    {
+        const int cb = f.chromaScale * pair.cb - f.centre, cr = f.chromaScale * pair.cr - f.centre;
+        red = (f.redCr * cr + f.offset) >> f.chromaShift;
+        green = (f.greenCb * cb + f.greenCr * cr + f.offset) >> f.chromaShift;
+        blue = (f.blueCb * cb + f.offset) >> f.chromaShift;
+    }
+
+    Pixel pixel(int y) const
+    {
+        const int luma = f.luma * std::max(y - f.black, 0);
+        const auto colour = [=](int term) {
+            return static_cast<uint8_t>(std::clamp((luma + term) >> f.shift, 0, 255));
+        };
+        return {colour(red), colour(green), colour(blue), 255};
+    }
+};
+
+// ---- 4:2:0 in one buffer: luma, then chroma pairs
+
+template <YuvFormula Formula, class Pixels, bool CrFirst, bool Turned>
+struct Yuv420 {
+    static constexpr YuvFormula formula = Formula;
+    using Layout = Pixels;
+    static constexpr bool crFirst = CrFirst, turned = Turned;
+
+    // To the next pixel's place.
+    static constexpr ptrdiff_t step = (turned ? -1 : 1) * ptrdiff_t(Layout::bytes);
+
+    static YuvTerms<formula> termsOf(ChromaPair pair)
+    {
+        return YuvTerms<formula>(crFirst ? ChromaPair{pair.cr, pair.cb} : pair);
+    }
+
+    // One or two luma rows and the chroma row that they share.
+    struct Strip {
+        const uint8_t *luma, *pairs;
+        uint8_t* dst;
+        uint32_t width, rows, lumaStride;
+        ptrdiff_t dstStride;
+        bool last;
+
+        // Where n pixels from column x on go.
+        uint8_t* to(size_t x, size_t n, size_t y) const
+        {
+            return dst + ptrdiff_t(y) * dstStride + (turned ? width - x - n : x) * Layout::bytes;
+        }
+
+        // Column x, which is even, and the next one.
+        void convertPair(size_t x) const
+        {
+            const bool cut = last && x + 1 == width;
+            const auto terms = termsOf(cut ? lastPair(pairs, width) : ChromaPair{pairs[x], pairs[x + 1]});
+            for (size_t y = 0; y < rows; ++y)
+                for (size_t i = x; i < std::min<size_t>(x + 2, width); ++i)
+                    Layout::store(to(i, 1, y), terms.pixel(luma[y * lumaStride + i]));
+        }
+    };
+
+    // Calls convert(Strip) from top to bottom.
+    template <class Convert>
+    static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height,
+                     uint32_t lumaStride, uint32_t chromaStride, uint8_t* dst, uint32_t dstStride)
+    {
+        const uint8_t* chroma = src + size_t(lumaStride) * height;
+        eachChromaRow(Sampling::s420, height, [&](ChromaRow row) {
+            convert(Strip{src + row.luma * lumaStride, chroma + row.index * chromaStride,
+                          dst + (turned ? height - 1 - row.luma : row.luma) * dstStride, width, row.lumaRows,
+                          lumaStride, turned ? -ptrdiff_t(dstStride) : ptrdiff_t(dstStride), row.last});
+        });
+    }
+};
+
+using YCrCbToRgba = Yuv420<yuvToRgba, RGBA8888, true, false>;
+using YuvToRgb565 = Yuv420<yuvTo565, RGB565, false, false>;
+using YuvToRgb565Turned = Yuv420<yuvTo565, RGB565, false, true>;
+
+// ---- JPEG units of H x V luma blocks, a block of Cb and one of Cr, each 8 x 8
+
+template <uint32_t Horizontal, uint32_t Vertical>
+struct JpegUnit {
+    static constexpr uint32_t H = Horizontal, V = Vertical, columns = 8 * H, rows = 8 * V;
+    static constexpr uint32_t cb = 64 * H * V, cr = cb + 64, size = cr + 64;
+
+    // The luma of a row's first 8 columns; the next 8 lie a block behind.
+    static constexpr uint32_t luma(uint32_t row) { return row / 8 * 64 * H + row % 8 * 8; }
+
+    // Calls convert(unit, its columns and rows in the image, destination, stride) from top to bottom.
+    template <class Convert>
+    static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
+    {
+        if (width > INT32_MAX || height > INT32_MAX) // meant as signed: less than nothing
+            return;
+        const size_t stride = size_t(width) * RGB888::bytes;
+        for (size_t y = 0; y < height; y += rows)
+            for (size_t x = 0; x < width; x += columns, src += size)
+                convert(src, std::min<size_t>(columns, width - x), std::min<size_t>(rows, height - y),
+                        dst + y * stride + x * RGB888::bytes, stride);
+    }
+};
+
+} // namespace nmb
+
+// A variant's functions, from its own convertStrip<Format> and convertUnit<JpegUnit<H, V>>.
+#define NMB_YCRCB_TO_RGBA(function)                                                                          \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,            \
+                  uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                                     \
+    {                                                                                                        \
+        YCrCbToRgba::each(convertStrip<YCrCbToRgba>, src, srcWidth, srcHeight, srcYStride, srcCStride, dst,  \
+                          dstStride & ~3u);                                                                  \
+    }
+#define NMB_YUV_TO_RGB565(function, Format)                                                                  \
+    void function(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)                         \
+    {                                                                                                        \
+        Format::each(convertStrip<Format>, src, width, height, width, width, dst, width * 2);                \
+    }
+#define NMB_JPEG_TO_RGB(function, H, V)                                                                      \
+    void function(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)                         \
+    {                                                                                                        \
+        JpegUnit<H, V>::each(convertUnit<JpegUnit<H, V>>, src, width, height, dst);                          \
+    }

@@ -1,0 +1,206 @@
+#include "colour/blocks.h"
+
+#include "colour/functions.h"
+#include "lanes/pixels.h"
+
+#include <cstring>
+
+using namespace nmb;
+
+namespace {
+
+uint8x16_t alternating(uint8x8_t even, uint8x8_t odd)
+{
+    const uint8x8x2_t both = vzip_u8(even, odd);
+    return vcombine_u8(both.val[0], both.val[1]);
+}
+
+uint8x16_t reversed(uint8x16_t plane)
+{
+    const uint8x16_t halves = vrev64q_u8(plane);
+    return vcombine_u8(vget_high_u8(halves), vget_low_u8(halves));
+}
+
+Planes reversed(const Planes& planes)
+{
+    return {reversed(planes.red), reversed(planes.green), reversed(planes.blue), planes.alpha};
+}
+
+// ---- 4:2:0
+
+// The terms exceed 16 bits. So each is split into whole units, twice the chroma or once, and the rest, which
+// luma is added to.
+template <YuvFormula f>
+class VideoTerms {
+    static_assert(f.greenCb % (1 << f.chromaShift) == 0, "green rounds down once");
+
+public:
+    VideoTerms(uint8x8_t cb, uint8x8_t cr)
+    {
+        const int16x8_t u = centred(cb), v = centred(cr), units = vdupq_n_s16(above);
+        const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) - (above << f.shift));
+        constexpr int one = 1 << (f.chromaShift + f.shift);
+        red = {vaddq_s16(vaddq_s16(units, v), v), vaddq_s16(base, part<f.redCr - 2 * one>(v))};
+        green = {vsubq_s16(units, v),
+                 vaddq_s16(vaddq_s16(base, part<f.greenCr + one>(v)), part<f.greenCb>(u))};
+        blue = {vaddq_s16(vaddq_s16(units, u), u), vaddq_s16(base, part<f.blueCb - 2 * one>(u))};
+    }
+
+    // 16 pixels: the even and the odd ones have the same 8 chroma pairs.
+    Planes pixels(uint8x8_t even, uint8x8_t odd) const
+    {
+        const int16x8_t evens = luma(even), odds = luma(odd);
+        const auto plane = [=](const Term& term) { return alternating(term.addTo(evens), term.addTo(odds)); };
+        return {plane(red), plane(green), plane(blue), vdupq_n_u8(255)};
+    }
+
+private:
+    struct Term {
+        int16x8_t whole, rest;
+
+        uint8x8_t addTo(int16x8_t luma) const
+        {
+            return vqmovun_s16(vsraq_n_s16(whole, vaddq_s16(luma, rest), f.shift));
+        }
+    };
+    Term red, green, blue;
+
+    // Luma has 16 bits without a sign. So many units are taken off it and added again as whole ones.
+    static constexpr int above = 128;
+
+    static int16x8_t luma(uint8x8_t y)
+    {
+        return vreinterpretq_s16_u16(vmull_u8(vqsub_u8(y, vdup_n_u8(f.black)), vdup_n_u8(f.luma)));
+    }
+
+    static int16x8_t centred(uint8x8_t samples)
+    {
+        return vreinterpretq_s16_u16(vsubl_u8(samples, vdup_n_u8(f.centre)));
+    }
+
+    // chroma * weight >> chromaShift, where one bit fewer may do.
+    template <int weight>
+    static int16x8_t part(int16x8_t chroma)
+    {
+        constexpr int halved = weight % 2 == 0, shift = f.chromaShift - halved;
+        const int16x8_t product = vmulq_n_s16(chroma, weight >> halved);
+        if constexpr (shift > 0)
+            return vshrq_n_s16(product, shift);
+        else
+            return product;
+    }
+};
+
+template <class Format>
+void convertStrip(const typename Format::Strip& strip)
+{
+    size_t x = 0;
+    for (; x + 16 <= strip.width; x += 16) {
+        const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
+        const VideoTerms<Format::formula> terms(pairs.val[Format::crFirst], pairs.val[!Format::crFirst]);
+        for (size_t y = 0; y < strip.rows; ++y) {
+            const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
+            const Planes planes = terms.pixels(luma.val[0], luma.val[1]);
+            storePlanes<typename Format::Layout>(strip.to(x, 16, y),
+                                                 Format::turned ? reversed(planes) : planes);
+        }
+    }
+    for (; x < strip.width; x += 2)
+        strip.convertPair(x);
+}
+
+// ---- JPEG units
+
+struct JpegTerms {
+    int16x8_t red, green, blue;
+
+    JpegTerms(uint8x8_t cb, uint8x8_t cr) : JpegTerms(centred(cb), centred(cr)) {}
+
+    uint8x8x3_t pixels(uint8x8_t y) const
+    {
+        const int16x8_t luma = vreinterpretq_s16_u16(vmovl_u8(y));
+        return {{vqmovun_s16(vaddq_s16(luma, red)), vqmovun_s16(vaddq_s16(luma, green)),
+                 vqmovun_s16(vaddq_s16(luma, blue))}};
+    }
+
+    // 16 pixels, as above.
+    Planes pixels(uint8x8_t even, uint8x8_t odd) const
+    {
+        const uint8x8x3_t evens = pixels(even), odds = pixels(odd);
+        return {alternating(evens.val[0], odds.val[0]), alternating(evens.val[1], odds.val[1]),
+                alternating(evens.val[2], odds.val[2]), vdupq_n_u8(255)};
+    }
+
+private:
+    static constexpr YuvFormula f = jpegToRgb;
+
+    JpegTerms(int16x8_t cb, int16x8_t cr)
+        : red(vqrdmulhq_n_s16(cr, f.redCr)), blue(vqrdmulhq_n_s16(cb, f.blueCb))
+    {
+        const auto half = [](int16x4_t cb, int16x4_t cr) {
+            return vrshrn_n_s32(vmlal_n_s16(vmull_n_s16(cb, f.greenCb), cr, f.greenCr), f.chromaShift);
+        };
+        green = vcombine_s16(half(vget_low_s16(cb), vget_low_s16(cr)),
+                             half(vget_high_s16(cb), vget_high_s16(cr)));
+    }
+
+    static int16x8_t centred(uint8x8_t samples)
+    {
+        return vsubq_s16(vreinterpretq_s16_u16(vshll_n_u8(samples, 1)), vdupq_n_s16(f.centre));
+    }
+};
+
+template <class Unit>
+void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* dst, size_t dstStride)
+{
+    uint8_t cut[Unit::columns * RGB888::bytes];
+    const bool whole = columns == Unit::columns;
+    for (uint32_t y = 0; y < rows; y += Unit::V) {
+        const uint8_t* chroma = unit + y / Unit::V * 8;
+        const JpegTerms terms(vld1_u8(chroma + Unit::cb), vld1_u8(chroma + Unit::cr));
+        for (uint32_t row = y; row < std::min(y + Unit::V, rows); ++row, dst += dstStride) {
+            const uint8_t* luma = unit + Unit::luma(row);
+            uint8_t* to = whole ? dst : cut;
+            if constexpr (Unit::H == 1) {
+                vst3_u8(to, terms.pixels(vld1_u8(luma)));
+            } else {
+                const uint8x8x2_t split = vuzp_u8(vld1_u8(luma), vld1_u8(luma + 64));
+                storePlanes<RGB888>(to, terms.pixels(split.val[0], split.val[1]));
+            }
+            if (!whole)
+                memcpy(dst, cut, columns * RGB888::bytes);
+        }
+    }
+}
+
+} // namespace
+
+NMB_YCRCB_TO_RGBA(nmbColorYCrCb420PseudoPlanarToRGB8888u8V)
+NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8V, YuvToRgb565)
+NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8Rotate180V, YuvToRgb565Turned)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH1V1toRGB888u8V, 1, 1)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH1V2toRGB888u8V, 1, 2)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH2V1toRGB888u8V, 2, 1)
+NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8V, 2, 2)
+
+// Reads a row from its end back; srcBlock lies 8 pixels before it.
+extern "C" NIMBRO_API void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
+{
+    const uint8_t* end = srcBlock + 8 * RGB888::bytes;
+    size_t i = 0;
+    for (; i + 16 <= count; i += 16)
+        storePlanes<RGB565>(dst + i * RGB565::bytes,
+                            reversed(loadPlanes<RGB888>(end - (i + 16) * RGB888::bytes)));
+    for (; i < count; ++i)
+        RGB565::store(dst + i * RGB565::bytes, RGB888::load(end - (i + 1) * RGB888::bytes));
+}
+
+void nmbColorRGB888ToRGB565Rotate180u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
+{
+    defaultStride(srcStride, srcWidth * 3);
+    defaultStride(dstStride, srcWidth * 2);
+    for (size_t y = 0; y < srcHeight; ++y)
+        nmbccbgr14(src + (srcHeight - 1 - y) * srcStride + size_t(srcWidth) * 3 - 24, dst + y * dstStride,
+                   srcWidth);
+}

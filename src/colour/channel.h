@@ -1,0 +1,163 @@
+// Combination and extraction of channels: what both variants share.
+#pragma once
+
+#include "colour/functions.h"
+#include "core/assertion.h"
+#include "core/rows.h"
+
+#include <cstddef>
+
+namespace nmb {
+
+template <class... Bytes>
+inline void putPixel(uint8_t* to, Bytes... channels)
+{
+    ((*to++ = channels), ...);
+}
+
+// Where a channel lies: its plane, the bytes from sample to sample and to the first one, and whether it has
+// half the image's columns and rows.
+struct Place {
+    uint8_t plane, step, offset;
+    bool halfWidth = false, halfHeight = false;
+};
+constexpr Place places[][4] = {
+    {{0, 3, 0}, {0, 3, 1}, {0, 3, 2}},                         // RGB
+    {{0, 4, 0}, {0, 4, 1}, {0, 4, 2}, {0, 4, 3}},              // RGBA
+    {{0, 1, 0}, {1, 2, 0, true, true}, {1, 2, 1, true, true}}, // NV12
+    {{0, 1, 0}, {1, 2, 1, true, true}, {1, 2, 0, true, true}}, // NV21
+    {{0, 2, 1}, {0, 4, 0, true}, {0, 4, 2, true}},             // UYVY
+    {{0, 2, 0}, {0, 4, 1, true}, {0, 4, 3, true}},             // YUYV
+    {{0, 1, 0}, {1, 1, 0, true, true}, {2, 1, 0, true, true}}, // IYUV
+    {{0, 1, 0}, {1, 1, 0}, {2, 1, 0}},                         // YUV4
+};
+
+// The arguments of nmbChannelExtractu8, in its order.
+struct Extraction {
+    const uint8_t* src1;
+    uint32_t srcWidth, srcHeight, src1Stride;
+    const uint8_t* src2;
+    uint32_t src2Stride;
+    const uint8_t* src3;
+    uint32_t src3Stride;
+    nmbChannelType srcChannel;
+    nmbImageFormat srcFormat;
+    uint8_t* dst;
+    uint32_t dstStride;
+
+    // Gives strides of 0 those of packed rows. Returns the condition of the format that isn't met, or null.
+    const char* unmet(nmbImageFormat format)
+    {
+        const uint32_t chroma = places[srcFormat][1].halfWidth ? srcWidth / 2 : srcWidth;
+        defaultStride(src1Stride, places[srcFormat][0].step * srcWidth);
+        defaultStride(src2Stride, chroma);
+        defaultStride(src3Stride, chroma);
+        const uint32_t srcStride = src1Stride;
+        // clang-format off
+// clang-format off
+#define NMB_UNMET(...) NMB_UNMET_(__VA_ARGS__)
+#define NMB_UNMET_(...) (__VA_ARGS__) ? nullptr : #__VA_ARGS__
+#define NMB_YUV_CHANNEL (((srcChannel >= NIMBRO_CHANNEL_0) && (srcChannel <= NIMBRO_CHANNEL_2)) ||           \
+                         ((srcChannel >= NIMBRO_CHANNEL_Y) && (srcChannel <= NIMBRO_CHANNEL_V)))
+        switch (format) {
+        case NIMBRO_FORMAT_RGB:
+            return NMB_UNMET((srcStride >= srcWidth*3) && (dstStride >= srcWidth) &&
+                             (((srcChannel >= NIMBRO_CHANNEL_0)&&(srcChannel <= NIMBRO_CHANNEL_2)) ||
+                              ((srcChannel >= NIMBRO_CHANNEL_R)&&(srcChannel <= NIMBRO_CHANNEL_B))));
+        case NIMBRO_FORMAT_RGBA:
+            return NMB_UNMET((srcStride >= srcWidth*4) && (dstStride >= srcWidth) &&
+                             (srcChannel >= NIMBRO_CHANNEL_0) && (srcChannel <= NIMBRO_CHANNEL_A));
+        case NIMBRO_FORMAT_NV12:
+        case NIMBRO_FORMAT_NV21:
+            return NMB_UNMET(src2 && (src2Stride*2 >= srcWidth ) && (src1Stride >= srcWidth ) &&
+                             !(srcHeight & 0x1) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
+        case NIMBRO_FORMAT_UYVY:
+            return NMB_UNMET(( srcStride >= srcWidth*2) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
+        case NIMBRO_FORMAT_YUYV:
+            return NMB_UNMET((srcStride >= srcWidth*2) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
+        case NIMBRO_FORMAT_IYUV:
+            return NMB_UNMET(src2 && (src1Stride>=srcWidth) && (src2Stride*2>=srcWidth) && src3 &&
+                             (src3Stride*2>=srcWidth) && !(srcHeight & 0x1) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
+        default:
+            return NMB_UNMET(src2 && (src1Stride>=srcWidth) && (src2Stride>=srcWidth) && src3 &&
+                             (src3Stride>=srcWidth) && !(srcHeight & 0x1) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
+        }
+#undef NMB_YUV_CHANNEL
+#undef NMB_UNMET_
+#undef NMB_UNMET
+        // clang-format on
+        // clang-format on
+    }
+
+    // Variant has a function row<step, offset>(groups, dst, samples).
+    template <class Variant>
+    void run() const
+    {
+        using Row = void(const uint8_t*, uint8_t*, uint32_t);
+        static constexpr Row* rows[] = {Variant::template row<1, 0>, Variant::template row<2, 0>,
+                                        Variant::template row<2, 1>, Variant::template row<3, 0>,
+                                        Variant::template row<3, 1>, Variant::template row<3, 2>,
+                                        Variant::template row<4, 0>, Variant::template row<4, 1>,
+                                        Variant::template row<4, 2>, Variant::template row<4, 3>};
+        const bool rgb = srcFormat <= NIMBRO_FORMAT_RGBA;
+        const uint32_t named = rgb ? NIMBRO_CHANNEL_R : NIMBRO_CHANNEL_Y;
+        const Place place =
+            places[srcFormat][srcChannel < NIMBRO_CHANNEL_R ? srcChannel : srcChannel - named];
+        const uint8_t* const planes[] = {src1, src2, src3};
+        const uint32_t strides[] = {src1Stride, place.step == 2 ? pairsStride() : src2Stride, src3Stride};
+        const uint32_t width = place.halfWidth ? srcWidth / 2 : srcWidth;
+        const uint32_t height = place.halfHeight ? srcHeight / 2 : srcHeight;
+        const uint32_t toStride = dstStride ? dstStride : width;
+        Row* const row = rows[place.step * (place.step - 1) / 2 + place.offset];
+        for (size_t y = 0; y < height; ++y)
+            row(planes[place.plane] + y * strides[place.plane], dst + y * toStride, width);
+    }
+
+private:
+    // Less than the bytes of a row counts from the middle of the row.
+    uint32_t pairsStride() const
+    {
+        return src2Stride < srcWidth ? src2Stride + srcWidth / 2 : src2Stride;
+    }
+};
+
+} // namespace nmb
+
+// Interleaves planes; the variant's row function takes a row of each, that of the result and the pixels.
+#define NMB_COMBINE_3(function, row)                                                                         \
+    nmbResult function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,      \
+                       const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
+                       uint8_t* dst, uint32_t dstStride)                                                     \
+    {                                                                                                        \
+        eachRow(srcWidth, srcHeight, row, Plane{src1, src1Stride}, Plane{src2, src2Stride},                  \
+                Plane{src3, src3Stride}, Plane{dst, dstStride});                                             \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }
+#define NMB_COMBINE_4(function, row)                                                                         \
+    nmbResult function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,      \
+                       const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
+                       const uint8_t* src4, uint32_t src4Stride, uint8_t* dst, uint32_t dstStride)           \
+    {                                                                                                        \
+        eachRow(srcWidth, srcHeight, row, Plane{src1, src1Stride}, Plane{src2, src2Stride},                  \
+                Plane{src3, src3Stride}, Plane{src4, src4Stride}, Plane{dst, dstStride});                    \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }
+
+// The functions behind the cells; each variant has its own extract(extraction, line for the log).
+#define NMB_EXTRACT_PACKED(function, format, line)                                                           \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                               \
+    {                                                                                                        \
+        extract({src, srcWidth, srcHeight, srcStride, nullptr, 0, nullptr, 0, srcChannel, format, dst,       \
+                 dstStride},                                                                                 \
+                line);                                                                                       \
+    }
+#define NMB_EXTRACT_PSEUDO_PLANAR(function, format, line)                                                    \
+    void function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,           \
+                  const uint8_t* src2, uint32_t src2Stride, nmbChannelType srcChannel, uint8_t* dst,         \
+                  uint32_t dstStride)                                                                        \
+    {                                                                                                        \
+        extract({src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, nullptr, 0, srcChannel, format,    \
+                 dst, dstStride},                                                                            \
+                line);                                                                                       \
+    }

@@ -1,0 +1,124 @@
+#include "colour/channel.h"
+
+#include "colour/functions.h"
+
+#include <cstring>
+
+using namespace nmb;
+
+// ---- combination
+
+nmbResult nmbChannelCombine2Planesu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
+                                      uint8_t* dst, uint32_t dstStride)
+{
+    nmbInterleaveu8(src1, src2, srcWidth, srcHeight, src1Stride, src2Stride, dst, dstStride);
+    return NIMBRO_RESULT_OK;
+}
+
+static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
+                                        uint32_t n) {
+    for (size_t i = 0; i < n; ++i)
+        putPixel(to + 3 * i, a[i], b[i], c[i]);
+};
+static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
+                                       uint8_t* to, uint32_t n) {
+    for (size_t i = 0; i < n; ++i)
+        putPixel(to + 4 * i, a[i], b[i], c[i], d[i]);
+};
+NMB_COMBINE_3(nmbChannelCombine3Planesu8C, combineThree)
+NMB_COMBINE_4(nmbChannelCombine4Planesu8C, combineFour)
+
+// ---- extraction
+
+namespace {
+
+struct Portable {
+    template <size_t step, size_t offset>
+    static void row(const uint8_t* from, uint8_t* to, uint32_t n)
+    {
+        if constexpr (step == 1)
+            memcpy(to, from, n);
+        else
+            for (size_t i = 0; i < n; ++i)
+                to[i] = from[step * i + offset];
+    }
+};
+
+void extract(Extraction extraction, int line)
+{
+    if (const char* condition = extraction.unmet(extraction.srcFormat))
+        return logAssertion("src/cpu/nimbroChannelC", line, condition);
+    extraction.run<Portable>();
+}
+
+} // namespace
+
+NMB_EXTRACT_PACKED(inmbChannelExtractFromRGB_C, NIMBRO_FORMAT_RGB, 140)
+NMB_EXTRACT_PACKED(inmbChannelExtractFromRGBA_C, NIMBRO_FORMAT_RGBA, 174)
+NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV12_C, NIMBRO_FORMAT_NV12, 213)
+NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV21_C, NIMBRO_FORMAT_NV21, 268)
+NMB_EXTRACT_PACKED(inmbChannelExtractFromUYVY_C, NIMBRO_FORMAT_UYVY, 319)
+NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYV_C, NIMBRO_FORMAT_YUYV, 379)
+
+// Three planes: there is no cell, because rows are copied whole.
+#define EXTRACT_PLANAR(function, format)                                                                     \
+    static void function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,    \
+                         const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride, \
+                         nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                        \
+    {                                                                                                        \
+        extract({src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, src3, src3Stride, srcChannel,      \
+                 format, dst, dstStride},                                                                    \
+                __LINE__);                                                                                   \
+    }
+EXTRACT_PLANAR(inmbChannelExtractFromIYUV, NIMBRO_FORMAT_IYUV)
+EXTRACT_PLANAR(inmbChannelExtractFromYUV4, NIMBRO_FORMAT_YUV4)
+
+nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
+                               uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
+                               const uint8_t* src3, uint32_t src3Stride, nmbChannelType srcChannel,
+                               nmbImageFormat srcFormat, uint8_t* dst, uint32_t dstStride)
+{
+    const auto packed = [=](nmbExtractPacked* kernel) {
+        kernel(src1, srcWidth, srcHeight, src1Stride, srcChannel, dst, dstStride);
+    };
+    const auto pseudoPlanar = [=](nmbExtractPseudoPlanar* kernel) {
+        kernel(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, srcChannel, dst, dstStride);
+    };
+    const auto planar = [=](auto* kernel) {
+        kernel(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, src3, src3Stride, srcChannel, dst,
+               dstStride);
+    };
+    switch (srcFormat) {
+    case NIMBRO_FORMAT_RGB:
+        packed(current(inmbChannelExtractFromRGB_));
+        break;
+    case NIMBRO_FORMAT_RGBA:
+        packed(current(inmbChannelExtractFromRGBA_));
+        break;
+    case NIMBRO_FORMAT_NV12:
+        pseudoPlanar(current(inmbChannelExtractFromNV12_));
+        break;
+    case NIMBRO_FORMAT_NV21:
+        pseudoPlanar(current(inmbChannelExtractFromNV21_));
+        break;
+    case NIMBRO_FORMAT_UYVY:
+        packed(current(inmbChannelExtractFromUYVY_));
+        break;
+    case NIMBRO_FORMAT_YUYV:
+        packed(current(inmbChannelExtractFromYUYV_));
+        break;
+    case NIMBRO_FORMAT_IYUV:
+        planar(inmbChannelExtractFromIYUV);
+        break;
+    case NIMBRO_FORMAT_YUV4:
+        planar(inmbChannelExtractFromYUV4);
+        break;
+    default:
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    }
+    // Kernels have no result: a rejected call is in the log, and here told to the caller.
+    Extraction extraction = {src1, srcWidth,   srcHeight,  src1Stride, src2, src2Stride,
+                             src3, src3Stride, srcChannel, srcFormat,  dst,  dstStride};
+    return extraction.unmet(srcFormat) ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
+}

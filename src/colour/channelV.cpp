@@ -1,0 +1,82 @@
+#include "colour/channel.h"
+#include "colour/functions.h"
+#include "lanes/blocks.h"
+#include "lanes/neon.h"
+
+#include <cstring>
+
+using namespace nmb;
+
+// ---- combination
+
+static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
+                                        uint32_t n) {
+    eachBlock<16>(
+        n,
+        [=](size_t i) {
+            const uint8x16x3_t pixels = {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i)}};
+            vst3q_u8(to + 3 * i, pixels);
+        },
+        [=](size_t i) { putPixel(to + 3 * i, a[i], b[i], c[i]); });
+};
+static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
+                                       uint8_t* to, uint32_t n) {
+    eachBlock<16>(
+        n,
+        [=](size_t i) {
+            const uint8x16x4_t pixels = {
+                {vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i), vld1q_u8(d + i)}};
+            vst4q_u8(to + 4 * i, pixels);
+        },
+        [=](size_t i) { putPixel(to + 4 * i, a[i], b[i], c[i], d[i]); });
+};
+NMB_COMBINE_3(nmbChannelCombine3Planesu8V, combineThree)
+NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)
+
+// ---- extraction
+
+namespace {
+
+struct Vector {
+    template <size_t step, size_t offset>
+    static void row(const uint8_t* from, uint8_t* to, uint32_t n)
+    {
+        if constexpr (step == 1)
+            memcpy(to, from, n);
+        else
+            eachBlock<16>(
+                n, [=](size_t i) { vst1q_u8(to + i, groups<step>(from + step * i).val[offset]); },
+                [=](size_t i) { to[i] = from[step * i + offset]; });
+    }
+
+private:
+    template <size_t step>
+    static auto groups(const uint8_t* from)
+    {
+        if constexpr (step == 2)
+            return vld2q_u8(from);
+        else if constexpr (step == 3)
+            return vld3q_u8(from);
+        else
+            return vld4q_u8(from);
+    }
+};
+
+void extract(Extraction extraction, int line)
+{
+    // The log has one text for both packed YUV formats here.
+    const nmbImageFormat format =
+        extraction.srcFormat == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : extraction.srcFormat;
+    if (const char* condition = extraction.unmet(format))
+        return logAssertion("src/lanex/nimbroChannelV", line, condition);
+    extraction.run<Vector>();
+}
+
+} // namespace
+
+NMB_EXTRACT_PACKED(inmbChannelExtractFromRGBV, NIMBRO_FORMAT_RGB, 177)
+NMB_EXTRACT_PACKED(inmbChannelExtractFromRGBAV, NIMBRO_FORMAT_RGBA, 225)
+NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV12V, NIMBRO_FORMAT_NV12, 277)
+NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV21V, NIMBRO_FORMAT_NV21, 345)
+NMB_EXTRACT_PACKED(inmbChannelExtractFromUYVYV, NIMBRO_FORMAT_UYVY, 409)
+NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYVV, NIMBRO_FORMAT_YUYV, 499)

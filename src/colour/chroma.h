@@ -1,0 +1,55 @@
+// Chroma twice as dense: the arithmetic of both variants.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+namespace nmb {
+
+// The rounded value of a sum with that many fraction bits.
+constexpr uint8_t rounded(uint32_t sum, int bits)
+{
+    return static_cast<uint8_t>((sum + (1u << bits >> 1)) >> bits);
+}
+
+constexpr uint8_t blend(uint32_t near, uint32_t far)
+{
+    return rounded(3 * near + far, 2);
+}
+
+// The samples from which a denser row is made: those of one row, or those between two, with 2 fraction bits.
+struct OneRow {
+    static constexpr int bits = 0;
+    const uint8_t* row;
+
+    uint32_t operator[](size_t i) const { return row[i]; }
+};
+struct TwoRows {
+    static constexpr int bits = 2;
+    const uint8_t *near, *far;
+
+    uint32_t operator[](size_t i) const { return 3 * near[i] + far[i]; }
+};
+
+// Writes a row of `count` samples, or pairs of them, each of which lies a quarter of a step from the nearest
+// of the row it is made from. Both ends repeat theirs. `done` pairs of inner samples are there already.
+template <size_t Components, class Samples>
+inline void upsampleRow(Samples from, uint8_t* dst, size_t count, size_t done = 0)
+{
+    constexpr size_t next = Components;
+    if (!count)
+        return;
+    for (size_t c = 0; c < Components; ++c) {
+        dst[c] = rounded(from[c], from.bits);
+        if (count % 2 == 0)
+            dst[(count - 1) * next + c] = rounded(from[(count / 2 - 1) * next + c], from.bits);
+    }
+    for (size_t i = done; i < (count - 1) / 2; ++i)
+        for (size_t c = 0; c < Components; ++c) {
+            const uint32_t left = from[i * next + c], right = from[(i + 1) * next + c];
+            dst[(2 * i + 1) * next + c] = rounded(3 * left + right, from.bits + 2);
+            dst[(2 * i + 2) * next + c] = rounded(left + 3 * right, from.bits + 2);
+        }
+}
+
+} // namespace nmb

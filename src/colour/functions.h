@@ -1,0 +1,8 @@
+// What this theme's manifest names.
+#pragma once
+
+#include "colour/kernels.h"
+#include "nimbro/colour.h"
+
+#define NMB_ROWS "colour/functions.def"
+#include "core/theme.h"

@@ -1,0 +1,176 @@
+#include "colour/grey.h"
+
+#include "lanes/blocks.h"
+#include "lanes/lookup.h"
+#include "lanes/pixels.h"
+
+using namespace nmb;
+
+namespace {
+
+// 16 pixels at a time: greyOf16 and yCrCbOf16.
+#ifdef __ARM_NEON
+// (R red + G green + B blue) >> Shift, rounded, from the products of the weights' upper and lower bits in
+// 16-bit lanes. Only the lower ones have bits to lose, so the result is exact.
+template <int Shift, int R, int G, int B>
+uint8x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+{
+    constexpr int bits = Shift - 8, low = (1 << bits) - 1;
+    static_assert((R >> bits) + (G >> bits) + (B >> bits) < 256 && (R & low) + (G & low) + (B & low) <= 257);
+    uint16x8_t upper = vmull_u8(red, vdup_n_u8(R >> bits)), lower = vmull_u8(red, vdup_n_u8(R & low));
+    upper = vmlal_u8(upper, green, vdup_n_u8(G >> bits)), lower = vmlal_u8(lower, green, vdup_n_u8(G & low));
+    upper = vmlal_u8(upper, blue, vdup_n_u8(B >> bits)), lower = vmlal_u8(lower, blue, vdup_n_u8(B & low));
+    return vrshrn_n_u16(vsraq_n_u16(upper, lower, bits), 8);
+}
+
+// 128 + (main - green + 1 - (other - green) * weight / 16384) / 2; rounding down twice is rounding down once.
+template <int weight>
+uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
+{
+    const int16x8_t first = vreinterpretq_s16_u16(vsubl_u8(main, green));
+    const int16x8_t second = vreinterpretq_s16_u16(vsubl_u8(other, green));
+    const int16x8_t rest = vqdmulhq_n_s16(second, -2 * weight);
+    return vqshrun_n_s16(vaddq_s16(vaddq_s16(first, rest), vdupq_n_s16(257)), 1);
+}
+
+uint8x16_t greyOf16(const uint8_t* from)
+{
+    return inHalves(loadPlanes<RGB888>(from), luma<16, 19595, 38469, 7471>);
+}
+
+uint8x16x3_t yCrCbOf16(const uint8_t* from)
+{
+    const Planes planes = loadPlanes<RGB888>(from);
+    const auto cb = [](uint8x8_t red, uint8x8_t green, uint8x8_t blue) {
+        return chroma<5529>(blue, green, red);
+    };
+    return {{inHalves(planes, luma<15, 9798, 19235, 3736>), inHalves(planes, chroma<2664>),
+             inHalves(planes, cb)}};
+}
+#else
+// centre + ((R red + G green + B blue) >> Shift), rounded. SSE adds products in pairs: red and blue each go
+// with green, which has half of its weight there.
+template <int Shift, int R, int G, int B, int centre = 0>
+uint8x16_t weighted(const uint8_t* from)
+{
+    const auto four = [=](int at, int first) {
+        const __m128i bytes = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + at));
+        const __m128i red = _mm_setr_epi8(0, -1, 1, -1, 3, -1, 4, -1, 6, -1, 7, -1, 9, -1, 10, -1);
+        const __m128i blue = _mm_setr_epi8(2, -1, 1, -1, 5, -1, 4, -1, 8, -1, 7, -1, 11, -1, 10, -1);
+        const __m128i start = _mm_set1_epi16(static_cast<int16_t>(first));
+        const auto products = [=](__m128i order, int weight, int green) {
+            return _mm_madd_epi16(_mm_shuffle_epi8(bytes, _mm_add_epi8(order, start)),
+                                  _mm_set1_epi32(green * 65536 + (weight & 0xFFFF)));
+        };
+        const __m128i sum = _mm_add_epi32(products(red, R, G / 2), products(blue, B, G - G / 2));
+        const __m128i rounding = _mm_set1_epi32((centre << Shift) + (1 << (Shift - 1)));
+        return _mm_srai_epi32(_mm_add_epi32(sum, rounding), Shift);
+    };
+    // The last four begin 4 bytes later than what is loaded for them, which ends with the pixels.
+    return (uint8x16_t)_mm_packus_epi16(_mm_packs_epi32(four(0, 0), four(12, 0)),
+                                        _mm_packs_epi32(four(24, 0), four(32, 4)));
+}
+
+uint8x16_t greyOf16(const uint8_t* from)
+{
+    return weighted<16, 19595, 38469, 7471>(from);
+}
+
+uint8x16x3_t yCrCbOf16(const uint8_t* from)
+{
+    return {{weighted<15, 9798, 19235, 3736>(from), weighted<15, 16384, -13720, -2664, 128>(from),
+             weighted<15, -5529, -10855, 16384, 128>(from)}};
+}
+#endif
+
+void greyRow(const Rgb* src, uint8_t* dst, uint32_t n)
+{
+    eachBlock<16>(
+        n, [=](size_t i) { vst1q_u8(dst + i, greyOf16(&src[i].red)); },
+        [=](size_t i) { dst[i] = greyOf(src[i]); });
+}
+
+void yCrCbRow(const Rgb* src, YCrCb* dst, uint32_t n)
+{
+    eachBlock<16>(
+        n, [=](size_t i) { vst3q_u8(&dst[i].y, yCrCbOf16(&src[i].red)); },
+        [=](size_t i) { dst[i] = yCrCbOf(src[i]); });
+}
+
+struct Reciprocals {
+    uint32x4_t low, high;
+
+    explicit Reciprocals(uint8x8_t of)
+    {
+        uint8_t at[8];
+        vst1_u8(at, of);
+        low = fourLanes([&](int i) { return OneByxLUT[at[i]]; });
+        high = fourLanes([&](int i) { return OneByxLUT[at[i + 4]]; });
+    }
+};
+
+uint8x8_t saturation(uint8x8_t value, uint8x8_t range)
+{
+    const Reciprocals scale(value);
+    const uint16x8_t r = vmovl_u8(range);
+    const auto part = [](uint32x4_t scale, uint16x4_t range) {
+        const uint32x4_t share = vmulq_u32(scale, vmovl_u16(range));
+        return vrshrn_n_u32(vsubq_u32(vshlq_n_u32(share, 8), share), 16);
+    };
+    return vmovn_u16(vcombine_u16(part(scale.low, vget_low_u16(r)), part(scale.high, vget_high_u16(r))));
+}
+
+uint8x8_t hue(uint8x8_t r, uint8x8_t g, uint8x8_t b, uint8x8_t value, uint8x8_t range)
+{
+    const uint8x8_t isRed = vceq_u8(r, value), isGreen = vceq_u8(g, value);
+    const uint8x8_t from = vbsl_u8(isRed, g, vbsl_u8(isGreen, b, r)),
+                    less = vbsl_u8(isRed, b, vbsl_u8(isGreen, r, g)),
+                    sixths = vbsl_u8(isRed, vand_u8(vclt_u8(g, b), vdup_n_u8(6)),
+                                     vbsl_u8(isGreen, vdup_n_u8(2), vdup_n_u8(4)));
+    const Reciprocals scale(range);
+    const int16x8_t difference = vreinterpretq_s16_u16(vsubl_u8(from, less));
+    const uint16x8_t start = vmovl_u8(sixths);
+    const auto part = [](uint32x4_t scale, int16x4_t difference, uint16x4_t start) {
+        const uint32x4_t sum =
+            vmlaq_u32(vshlq_n_u32(vmovl_u16(start), 16), scale, vreinterpretq_u32_s32(vmovl_s16(difference)));
+        return vrshrn_n_u32(vshrq_n_u32(vmulq_n_u32(sum, 85), 1), 16);
+    };
+    return vmovn_u16(vcombine_u16(part(scale.low, vget_low_s16(difference), vget_low_u16(start)),
+                                  part(scale.high, vget_high_s16(difference), vget_high_u16(start))));
+}
+
+void rgb8882hsvV(const Rgb* src, Hsv* dst, uint32_t n)
+{
+    eachBlock<8>(
+        n,
+        [=](size_t i) {
+            const uint8x8x3_t from = vld3_u8(&src[i].red);
+            const uint8x8_t r = from.val[0], g = from.val[1], b = from.val[2];
+            const uint8x8_t value = vmax_u8(r, vmax_u8(g, b)),
+                            range = vsub_u8(value, vmin_u8(r, vmin_u8(g, b)));
+            const uint8x8x3_t to = {{hue(r, g, b, value, range), saturation(value, range), value}};
+            vst3_u8(&dst[i].hue, to);
+        },
+        [=](size_t i) { dst[i] = hsvOf(src[i]); });
+}
+
+} // namespace
+
+void nmbColorRGB888ToGrayu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint8_t* dst, uint32_t dstStride)
+{
+    convertRows(greyRow, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbColorRGB888toYCrCbu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              uint8_t* dst, uint32_t dstStride)
+{
+    convertRows(yCrCbRow, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+nmbResult nmbColorRGB888ToHSV888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
+{
+    convertRows(rgb8882hsvV, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return NIMBRO_RESULT_OK;
+}

@@ -1,0 +1,86 @@
+#include "colour/functions.h"
+#include "lanes/lookup.h"
+
+#include <cstddef>
+#include <cstring>
+
+using namespace nmb;
+
+namespace {
+
+// A product with 15 fraction bits, rounded.
+int16x8_t scaled(int16x8_t value, int16_t by)
+{
+    return vqrdmulhq_n_s16(value, by);
+}
+
+// One colour of 8 pixels.
+int16x8_t linearLight(const uint8_t* src, uint8x8_t values, const uint16_t* curve)
+{
+    const uint32x4_t pairs =
+        fourLanes([=](int i) { return uint32_t(curve[src[8 * i]] | curve[src[8 * i + 4]] << 16); });
+    const int16x8_t wide = vreinterpretq_s16_u16(vmovl_u8(values));
+    return vbslq_s16(vcgtq_s16(wide, vdupq_n_s16(10)), vreinterpretq_s16_u32(pairs),
+                     scaled(vshlq_n_s16(wide, 3), 20369));
+}
+
+struct Light {
+    int16x8_t red, green, blue;
+
+    int16x8_t weighted(int16_t r, int16_t g, int16_t b) const
+    {
+        const auto half = [=](int16x4_t red, int16x4_t green, int16x4_t blue) {
+            return vrshrn_n_s32(vmlal_n_s16(vmlal_n_s16(vmull_n_s16(red, r), green, g), blue, b), 15);
+        };
+        return vcombine_s16(half(vget_low_s16(red), vget_low_s16(green), vget_low_s16(blue)),
+                            half(vget_high_s16(red), vget_high_s16(green), vget_high_s16(blue)));
+    }
+};
+
+int16x8_t cubeRoot(int16x8_t value, const uint16_t* table)
+{
+    const uint16x8_t t = vreinterpretq_u16_s16(value); // white gives a little more than 15 bits
+    uint16_t index[8];
+    vst1q_u16(index, vshrq_n_u16(t, 7));
+    // The table's values on both sides of t, which are neighbours.
+    const auto knots = [&](int first) {
+        return vreinterpretq_u16_u32(fourLanes([&](int i) {
+            uint32_t pair;
+            memcpy(&pair, table + index[first + i], sizeof pair);
+            return pair;
+        }));
+    };
+    const uint16x8x2_t sides = vuzpq_u16(knots(0), knots(4));
+    const int16x8_t below = vreinterpretq_s16_u16(sides.val[0]), above = vreinterpretq_s16_u16(sides.val[1]);
+    const int16x8_t rest = vreinterpretq_s16_u16(vshlq_n_u16(vandq_u16(t, vdupq_n_u16(127)), 8));
+    const int16x8_t root = vaddq_s16(below, vqrdmulhq_s16(vsubq_s16(above, below), rest));
+    const int16x8_t straight = vaddq_s16(scaled(vshlq_n_s16(value, 2), 31896), vdupq_n_s16(2260));
+    return vbslq_s16(vcgtq_u16(t, vdupq_n_u16(145)), root, straight);
+}
+
+uint8x8_t bytes(int16x8_t value)
+{
+    return vreinterpret_u8_s8(vmovn_s16(value));
+}
+
+} // namespace
+
+void rgb2labV(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curve, uint16_t*, uint16_t*,
+              uint16_t*, const uint16_t* cubeRoots)
+{
+    for (; n >= 8; n -= 8, src += 32, dst += 32) {
+        const uint8x8x4_t from = vld4_u8(src);
+        const Light light = {linearLight(src + 2, from.val[2], curve),
+                             linearLight(src + 1, from.val[1], curve), linearLight(src, from.val[0], curve)};
+        const int16x8_t x = light.weighted(13515, 11717, 5913), y = light.weighted(6969, 23434, 2365),
+                        z = light.weighted(634, 3906, 31140);
+        // Relative to white: 2 / 0.95047, 2 and 2 / 1.08883, of which the scale holds what differs from 2.
+        const int16x8_t fx = cubeRoot(vaddq_s16(vaddq_s16(x, x), scaled(x, 4 * 854)), cubeRoots),
+                        fy = cubeRoot(vaddq_s16(y, y), cubeRoots),
+                        fz = cubeRoot(vaddq_s16(vaddq_s16(z, z), scaled(z, -4 * 1337)), cubeRoots);
+        const uint8x8x4_t to = {{bytes(vsubq_s16(scaled(fy, 2 * 116), vdupq_n_s16(16))),
+                                 bytes(scaled(vsubq_s16(fx, fy), 2 * 500)),
+                                 bytes(scaled(vsubq_s16(fy, fz), 2 * 200)), vdup_n_u8(0)}};
+        vst4_u8(dst, to);
+    }
+}

@@ -1,0 +1,137 @@
+#include "colour/functions.h"
+#include "colour/rgbToYCbCr.h"
+#include "core/rows.h"
+
+using namespace nmb;
+using enum nmb::Sampling;
+
+namespace {
+
+// Calls chroma(sample, pair) for the first of every "Step" pixels.
+template <class Layout, int Step, class Chroma>
+void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chroma)
+{
+    if (width % Step)
+        return;
+    for (int32_t i = 0; i < width; ++i)
+        dstY[i] = lumaOf(Layout::load(src + i * Layout::bytes));
+    for (int32_t k = 0; k < width / Step; ++k)
+        chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
+}
+
+// Chroma comes from the first row of each group, the others only have luma.
+template <class Layout, Sampling sampling, class WithChroma>
+void convertImage(nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width, uint32_t height,
+                  uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride, WithChroma&& withChroma)
+{
+    defaultStride(srcStride, width * Layout::bytes);
+    defaultStride(dstYStride, width);
+    const Plane source{src, srcStride};
+    const Plane luma{dstY, dstYStride};
+    eachChromaRow(sampling, height, [&](ChromaRow row) {
+        withChroma(source.row(row.luma), luma.row(row.luma), row.index);
+        if (row.lumaRows == 2)
+            current(lumaCell)(source.row(row.luma + 1), luma.row(row.luma + 1), width);
+    });
+}
+
+template <class Layout, Sampling sampling>
+void convertToPlanar(nmbRgbToPlanesRow* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint8_t* src,
+                     uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
+                     uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride)
+{
+    const uint32_t packed = sampling == s444 ? width : width / 2;
+    defaultStride(dstCbStride, packed);
+    defaultStride(dstCrStride, packed);
+    convertImage<Layout, sampling>(lumaCell, src, width, height, srcStride, dstY, dstYStride,
+                                   [&](const uint8_t* source, uint8_t* luma, size_t row) {
+                                       current(cell)(source, luma, dstCb + row * dstCbStride,
+                                                     dstCr + row * dstCrStride, width);
+                                   });
+}
+
+template <class Layout, Sampling sampling>
+void convertToPseudoPlanar(nmbRgbToPairsRow* const& cell, nmbRgbToLumaRow* const& lumaCell,
+                           const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
+                           uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride)
+{
+    defaultStride(dstCStride, sampling == s444 ? 2 * width : width);
+    convertImage<Layout, sampling>(lumaCell, src, width, height, srcStride, dstY, dstYStride,
+                                   [&](const uint8_t* source, uint8_t* luma, size_t row) {
+                                       current(cell)(source, luma, dstC + row * dstCStride, width);
+                                   });
+}
+
+} // namespace
+
+// These functions read the layouts of their names blue first.
+#define LUMA_ROW(kernel, Layout)                                                                             \
+    void kernel(const uint8_t* src, uint8_t* dstY, int32_t width)                                            \
+    {                                                                                                        \
+        convertRow<Layout, 1>(src, dstY, width, [](int32_t, ChromaPair) {});                                 \
+    }
+LUMA_ROW(rgb5652yC, BGR565)
+LUMA_ROW(rgb8882yC, BGR888)
+LUMA_ROW(rgba88882yC, BGRA8888)
+
+#define PLANAR_ROW(kernel, Layout, step)                                                                     \
+    void kernel(const uint8_t* src, uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, int32_t width)            \
+    {                                                                                                        \
+        convertRow<Layout, step>(                                                                            \
+            src, dstY, width, [=](int32_t k, ChromaPair pair) { dstCb[k] = pair.cb, dstCr[k] = pair.cr; });  \
+    }
+PLANAR_ROW(rgb5652yuvpC, BGR565, 1)
+PLANAR_ROW(rgb8882yuvpC, BGR888, 1)
+PLANAR_ROW(rgba88882yuvpC, BGRA8888, 1)
+PLANAR_ROW(rgb5652yyuvpC, BGR565, 2)
+PLANAR_ROW(rgb8882yyuvpC, BGR888, 2)
+PLANAR_ROW(rgba88882yyuvpC, BGRA8888, 2)
+
+#define PAIRED_ROW(kernel, Layout, step)                                                                     \
+    void kernel(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, int32_t width)                             \
+    {                                                                                                        \
+        convertRow<Layout, step>(src, dstY, width, [=](int32_t k, ChromaPair pair) {                         \
+            dstC[2 * k] = pair.cb, dstC[2 * k + 1] = pair.cr;                                                \
+        });                                                                                                  \
+    }
+PAIRED_ROW(rgb5652yuvC, BGR565, 1)
+PAIRED_ROW(rgb8882yuvC, BGR888, 1)
+PAIRED_ROW(rgba88882yuvC, BGRA8888, 1)
+PAIRED_ROW(rgb5652yyuvC, BGR565, 2)
+PAIRED_ROW(rgb8882yyuvC, BGR888, 2)
+PAIRED_ROW(rgba88882yyuvC, BGRA8888, 2)
+
+#define PLANAR(function, Layout, sampling, cell, lumaCell)                                                   \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,  \
+                  uint32_t dstCrStride)                                                                      \
+    {                                                                                                        \
+        convertToPlanar<Layout, sampling>(cell, lumaCell, src, srcWidth, srcHeight, srcStride, dstY, dstCb,  \
+                                          dstCr, dstYStride, dstCbStride, dstCrStride);                      \
+    }
+PLANAR(nmbColorRGB565ToYCbCr444Planaru8C, BGR565, s444, rgb5652yuvp_, rgb5652y_)
+PLANAR(nmbColorRGB565ToYCbCr422Planaru8C, BGR565, s422, rgb5652yyuvp_, rgb5652y_)
+PLANAR(nmbColorRGB565ToYCbCr420Planaru8C, BGR565, s420, rgb5652yyuvp_, rgb5652y_)
+PLANAR(nmbColorRGB888ToYCbCr444Planaru8C, BGR888, s444, rgb8882yuvp_, rgb8882y_)
+PLANAR(nmbColorRGB888ToYCbCr422Planaru8C, BGR888, s422, rgb8882yyuvp_, rgb8882y_)
+PLANAR(nmbColorRGB888ToYCbCr420Planaru8C, BGR888, s420, rgb8882yyuvp_, rgb8882y_)
+PLANAR(nmbColorRGBA8888ToYCbCr444Planaru8C, BGRA8888, s444, rgba88882yuvp_, rgba88882y_)
+PLANAR(nmbColorRGBA8888ToYCbCr422Planaru8C, BGRA8888, s422, rgba88882yyuvp_, rgba88882y_)
+PLANAR(nmbColorRGBA8888ToYCbCr420Planaru8C, BGRA8888, s420, rgba88882yyuvp_, rgba88882y_)
+
+#define PSEUDO_PLANAR(function, Layout, sampling, cell, lumaCell)                                            \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride)                    \
+    {                                                                                                        \
+        convertToPseudoPlanar<Layout, sampling>(cell, lumaCell, src, srcWidth, srcHeight, srcStride, dstY,   \
+                                                dstC, dstYStride, dstCStride);                               \
+    }
+PSEUDO_PLANAR(nmbColorRGB565ToYCbCr444PseudoPlanaru8C, BGR565, s444, rgb5652yuv_, rgb5652y_)
+PSEUDO_PLANAR(nmbColorRGB565ToYCbCr422PseudoPlanaru8C, BGR565, s422, rgb5652yyuv_, rgb5652y_)
+PSEUDO_PLANAR(nmbColorRGB565ToYCbCr420PseudoPlanaru8C, BGR565, s420, rgb5652yyuv_, rgb5652y_)
+PSEUDO_PLANAR(nmbColorRGB888ToYCbCr444PseudoPlanaru8C, BGR888, s444, rgb8882yuv_, rgb8882y_)
+PSEUDO_PLANAR(nmbColorRGB888ToYCbCr422PseudoPlanaru8C, BGR888, s422, rgb8882yyuv_, rgb8882y_)
+PSEUDO_PLANAR(nmbColorRGB888ToYCbCr420PseudoPlanaru8C, BGR888, s420, rgb8882yyuv_, rgb8882y_)
+PSEUDO_PLANAR(nmbColorRGBA8888ToYCbCr444PseudoPlanaru8C, BGRA8888, s444, rgba88882yuv_, rgba88882y_)
+PSEUDO_PLANAR(nmbColorRGBA8888ToYCbCr422PseudoPlanaru8C, BGRA8888, s422, rgba88882yyuv_, rgba88882y_)
+PSEUDO_PLANAR(nmbColorRGBA8888ToYCbCr420PseudoPlanaru8C, BGRA8888, s420, rgba88882yyuv_, rgba88882y_)

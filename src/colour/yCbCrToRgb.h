@@ -1,0 +1,108 @@
+// Full-range BT.601 to RGB: one pixel and the walk over an image, for both variants.
+#pragma once
+
+#include "colour/chromaRows.h"
+#include "colour/functions.h"
+#include "core/pixels.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+// What a chroma sample adds to 256 times the luma of its pixels, with half a unit for rounding.
+struct ChromaTerms {
+    int red, green, blue;
+
+    explicit ChromaTerms(ChromaPair pair)
+        : red(359 * (pair.cr - 128) + 128), green(-88 * (pair.cb - 128) - 183 * (pair.cr - 128) + 128),
+          blue(454 * (pair.cb - 128) + 128)
+    {
+    }
+};
+
+inline Pixel rgbOf(uint8_t luma, ChromaTerms terms)
+{
+    const auto component = [=](int term) {
+        return static_cast<uint8_t>(std::clamp((256 * luma + term) >> 8, 0, 255));
+    };
+    return {component(terms.red), component(terms.green), component(terms.blue), 255};
+}
+
+// The chroma of a row: two rows of samples, or one of pairs.
+struct ChromaPlanes {
+    const uint8_t *cb, *cr;
+
+    ChromaPair operator[](size_t k) const { return {cb[k], cr[k]}; }
+};
+
+struct ChromaPairs {
+    const uint8_t* pairs;
+
+    ChromaPair operator[](size_t k) const { return {pairs[2 * k], pairs[2 * k + 1]}; }
+};
+
+using PlanarRow = void(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint8_t* dst,
+                       int32_t width);
+using PairedRow = void(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst, int32_t width);
+
+// Rows: the destination's rows, as Plane gives them.
+template <class Layout, Sampling sampling, class Rows>
+inline void planarToRgb(PlanarRow* convert, const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr,
+                        uint32_t width, uint32_t height, uint32_t srcYStride, uint32_t srcCbStride,
+                        uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride)
+{
+    defaultStride(srcYStride, width);
+    defaultStride(srcCbStride, chromaColumns(sampling, width));
+    defaultStride(srcCrStride, chromaColumns(sampling, width));
+    defaultStride(dstStride, width * Layout::bytes);
+    const Rows image{dst, dstStride};
+    eachChromaRow(sampling, height, [&](ChromaRow row) {
+        for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
+            convert(srcY + y * srcYStride, srcCb + row.index * srcCbStride, srcCr + row.index * srcCrStride,
+                    image.row(y), width);
+    });
+}
+
+template <class Layout, Sampling sampling, class Rows>
+inline void pseudoPlanarToRgb(PairedRow* convert, const uint8_t* srcY, const uint8_t* srcC, uint32_t width,
+                              uint32_t height, uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                              uint32_t dstStride)
+{
+    defaultStride(srcYStride, width);
+    defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
+    defaultStride(dstStride, width * Layout::bytes);
+    const Rows image{dst, dstStride};
+    // Rows have signed widths and convert nothing below 1.
+    const bool odd = sampling != Sampling::s444 && static_cast<int32_t>(width) % 2 == 1;
+    eachChromaRow(sampling, height, [&](ChromaRow row) {
+        const uint8_t* pairs = srcC + row.index * srcCStride;
+        const bool cut = odd && row.last;
+        for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y) {
+            const uint8_t* luma = srcY + y * srcYStride;
+            convert(luma, pairs, image.row(y), width - cut);
+            if (cut)
+                Layout::store(image.row(y) + (width - 1) * Layout::bytes,
+                              rgbOf(luma[width - 1], ChromaTerms(lastPair(pairs, width))));
+        }
+    });
+}
+
+} // namespace nmb
+
+// A variant's functions from its row converters. Its Rows<Layout, sampling> are the destination's rows.
+#define NMB_PLANAR_TO_RGB(function, converter, Layout, sampling)                                             \
+    void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
+                  uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,       \
+                  uint8_t* dst, uint32_t dstStride)                                                          \
+    {                                                                                                        \
+        planarToRgb<Layout, sampling, Rows<Layout, sampling>>(converter, srcY, srcCb, srcCr, srcWidth,       \
+                                                              srcHeight, srcYStride, srcCbStride,            \
+                                                              srcCrStride, dst, dstStride);                  \
+    }
+#define NMB_PSEUDO_PLANAR_TO_RGB(function, converter, Layout, sampling)                                      \
+    void function(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,           \
+                  uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                \
+    {                                                                                                        \
+        pseudoPlanarToRgb<Layout, sampling, Rows<Layout, sampling>>(                                         \
+            converter, srcY, srcC, srcWidth, srcHeight, srcYStride, srcCStride, dst, dstStride);             \
+    }

@@ -1,0 +1,155 @@
+#include "colour/chroma.h"
+#include "colour/chromaRows.h"
+#include "colour/functions.h"
+#include "core/rows.h"
+
+#include <cstring>
+
+using namespace nmb;
+
+namespace {
+
+// The chroma planes of an image. Those of pairs lie in each other, one byte apart.
+template <Sampling S, bool Pairs, class Byte>
+struct Chroma {
+    static constexpr Sampling sampling = S;
+    static constexpr bool pairs = Pairs;
+    static constexpr bool half = S != Sampling::s444; // of the columns
+    static constexpr size_t step = Pairs ? 2 : 1;     // from sample to sample
+    // Rows end before the Cr of an odd last column.
+    static constexpr bool cut = half && pairs;
+
+    Byte *cb, *cr;
+    uint32_t cbStride, crStride;
+
+    static constexpr uint32_t rowBytes(uint32_t width)
+    {
+        return cut ? width : step * chromaColumns(sampling, width);
+    }
+
+    Chroma(uint32_t width, Byte* cb, Byte* cr, uint32_t cbStride, uint32_t crStride)
+        : cb(cb), cr(cr), cbStride(cbStride ? cbStride : rowBytes(width)),
+          crStride(crStride ? crStride : rowBytes(width))
+    {
+    }
+    Chroma(uint32_t width, Byte* c, uint32_t stride) : Chroma(width, c, c + 1, stride, stride) {}
+
+    Chroma row(size_t y) const
+    {
+        Chroma from = *this;
+        from.cb += y * cbStride;
+        from.cr += y * crStride;
+        return from;
+    }
+};
+
+// A row of an even width.
+template <class From, class To>
+void convertRow(From src, To dst, uint32_t width)
+{
+    constexpr bool shrinks = To::half && !From::half, grows = From::half && !To::half;
+    const uint32_t samples = From::half ? width / 2 : width;
+    if constexpr (From::pairs && To::pairs) {
+        if constexpr (shrinks)
+            current(downsample_horizontal_i_)(src.cb, dst.cb, width);
+        else if constexpr (grows)
+            current(chroma_up_hori_)(src.cb, dst.cb, width);
+        else
+            memcpy(dst.cb, src.cb, 2 * samples);
+    } else if constexpr (From::pairs) {
+        if constexpr (shrinks)
+            current(downsample_and_deinterleave_horizontal_)(src.cb, dst.cb, dst.cr, samples);
+        else if constexpr (grows)
+            current(upsample_and_deinterleave_horizontal_)(src.cb, dst.cb, dst.cr, samples);
+        else
+            current(inmb_yuv_deinterleave_cbcr_)(src.cb, samples, dst.cb, dst.cr);
+    } else if constexpr (To::pairs) {
+        if constexpr (shrinks)
+            current(downsample_and_interleave_horizontal_)(src.cb, src.cr, dst.cb, samples);
+        else if constexpr (grows)
+            current(upsample_and_interleave_horizontal_)(src.cb, src.cr, dst.cb, samples);
+        else
+            current(inmb_yuv_interleave_chroma_)(dst.cb, samples, src.cb, src.cr);
+    } else {
+        const auto plane = [=](const uint8_t* from, uint8_t* to) {
+            if constexpr (shrinks)
+                current(downsample_horizontal_)(from, to, samples);
+            else if constexpr (grows)
+                current(chroma_up_hori_planar_)(from, to, samples);
+            else
+                memcpy(to, from, samples);
+        };
+        plane(src.cb, dst.cb);
+        plane(src.cr, dst.cr);
+    }
+}
+
+// What an odd last column adds to the row before it.
+template <class From, class To>
+void convertLastColumn(From src, To dst, uint32_t width)
+{
+    constexpr bool grows = From::half && !To::half;
+    const size_t from = (chromaColumns(From::sampling, width) - 1) * From::step;
+    const size_t to = (chromaColumns(To::sampling, width) - 1) * To::step;
+    const ChromaPair last = From::cut ? lastPair(src.cb, width) : ChromaPair{src.cb[from], src.cr[from]};
+    const auto put = [=](uint8_t* plane, const uint8_t* samples, uint8_t sample) {
+        plane[to] = sample;
+        if (grows && From::pairs == To::pairs && width > 1) {
+            const uint8_t before = samples[from - From::step];
+            plane[to - To::step] = blend(before, sample);
+            plane[to] = blend(sample, before);
+        }
+    };
+    put(dst.cb, src.cb, last.cb);
+    if (!To::cut)
+        put(dst.cr, src.cr, last.cr);
+}
+
+void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t width,
+               uint32_t height)
+{
+    if (dst != src)
+        eachRow(
+            width, height, [](const uint8_t* from, uint8_t* to, uint32_t n) { memcpy(to, from, n); },
+            Plane{src, srcStride ? srcStride : width}, Plane{dst, dstStride ? dstStride : width});
+}
+
+template <class From, class To>
+void convertChroma(From src, To dst, uint32_t width, uint32_t height)
+{
+    constexpr bool fromQuarter = From::sampling == Sampling::s420, toQuarter = To::sampling == Sampling::s420;
+    constexpr bool splits = From::cut && To::half && !To::pairs;
+    if (splits && width == 1) // no whole pair
+        return;
+    eachChromaRow(fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444, height, [=](ChromaRow row) {
+        const From from = src.row(fromQuarter ? row.index : row.luma);
+        const To to = dst.row(toQuarter ? row.index : row.luma);
+        convertRow(from, to, width - width % 2);
+        if (width % 2)
+            convertLastColumn(from, to, width);
+        if (!toQuarter && row.lumaRows == 2) {
+            memcpy(to.cb + to.cbStride, to.cb, To::rowBytes(width));
+            if (!To::pairs)
+                memcpy(to.cr + to.crStride, to.cr, To::rowBytes(width));
+        }
+    });
+}
+
+template <Sampling sampling, class Byte>
+using Planar = Chroma<sampling, false, Byte>;
+template <Sampling sampling, class Byte>
+using PseudoPlanar = Chroma<sampling, true, Byte>;
+
+} // namespace
+
+#define CHROMA_Planar(image) image##Cb, image##Cr, image##CbStride, image##CrStride
+#define CHROMA_PseudoPlanar(image) image##C, image##CStride
+#define NMB_LAYOUT(id, function, from, fromChroma, to, toChroma)                                             \
+    void function##C(NMB_LAYOUT_PARAMETERS(fromChroma, toChroma, const uint8_t*, uint8_t*, uint32_t))        \
+    {                                                                                                        \
+        copyPlane(srcY, srcYStride, dstY, dstYStride, srcWidth, srcHeight);                                  \
+        convertChroma(fromChroma<Sampling::s##from, const uint8_t>(srcWidth, CHROMA_##fromChroma(src)),      \
+                      toChroma<Sampling::s##to, uint8_t>(srcWidth, CHROMA_##toChroma(dst)), srcWidth,        \
+                      srcHeight);                                                                            \
+    }
+#include "colour/layouts.def"

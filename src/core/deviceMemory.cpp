@@ -1,0 +1,95 @@
+#include "core/deviceMemory.h"
+
+#include "core/platform.h"
+#include "core/size.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <initializer_list>
+#include <sys/mman.h>
+
+namespace nmb {
+namespace {
+
+constexpr uint32_t pageSize = 4096;
+constexpr unsigned long allocateRequest = 0xC0144900;
+constexpr unsigned long freeRequest = 0xC0044901;
+
+struct AllocateRecord {
+    uint32_t length, alignment, heapMask, flags, handle;
+};
+struct ShareRecord {
+    uint32_t handle;
+    int32_t descriptor;
+};
+constexpr uint32_t cached = 1;
+
+// The largest of the kernel's page groups that the block fills.
+uint32_t kernelAlignment(uint32_t length)
+{
+    for (uint32_t alignment : {1048576u, 262144u, 65536u, 16384u})
+        if (alignment <= length)
+            return alignment;
+    return pageSize;
+}
+
+} // namespace
+
+uint32_t deviceMemoryLength(uint32_t size)
+{
+    const Size length = Size(size) + (pageSize - 1);
+    return length.fits() ? length.value() / pageSize * pageSize : 0;
+}
+
+DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const DeviceMemoryKind& kind)
+{
+    block = {};
+    const auto failed = [&](DeviceStep step, int result) {
+        const int error = errno;
+        const bool taken = releaseDeviceMemory(block);
+        return DeviceResult{step, result, error, taken};
+    };
+
+    const uint32_t length = deviceMemoryLength(size);
+    if (!length) {
+        errno = size ? ENOMEM : EINVAL;
+        return failed(DeviceStep::size, -1);
+    }
+    block.device = platform.open("/dev/ion", O_RDONLY);
+    if (block.device < 0)
+        return failed(DeviceStep::open, block.device);
+
+    AllocateRecord buffer = {length, kernelAlignment(length), kind.heapMask, cached, 0};
+    if (const int result = platform.ioctl(block.device, allocateRequest, &buffer))
+        return failed(DeviceStep::allocate, result);
+    block.handle = buffer.handle;
+
+    ShareRecord share = {buffer.handle, -1};
+    if (const int result = platform.ioctl(block.device, kind.shareRequest, &share))
+        return failed(DeviceStep::share, result);
+    block.shared = share.descriptor;
+
+    void* mapped = platform.mmap(nullptr, length, PROT_READ | PROT_WRITE, MAP_SHARED, block.shared, 0);
+    if (mapped == MAP_FAILED)
+        return failed(DeviceStep::map, -1);
+    block.mapped = mapped;
+    block.length = length;
+    return {};
+}
+
+bool releaseDeviceMemory(DeviceMemory& block)
+{
+    bool taken = true;
+    if (block.mapped)
+        platform.munmap(block.mapped, block.length);
+    if (block.shared >= 0)
+        platform.close(block.shared);
+    if (block.handle)
+        taken = platform.ioctl(block.device, freeRequest, &block.handle) == 0;
+    if (block.device >= 0)
+        platform.close(block.device);
+    block = {};
+    return taken;
+}
+
+} // namespace nmb

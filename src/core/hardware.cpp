@@ -1,0 +1,138 @@
+// What the device offers: its processor, whether it is one of the maker's, and its accelerators.
+#include "core/hardware.h"
+
+#include "core/log.h"
+#include "core/platform.h"
+#include "core/tables.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <string_view>
+#include <unistd.h>
+
+using std::string_view;
+
+nmbCpuInfo cpuInfo = {false, PTHREAD_ONCE_INIT, 0, 0};
+
+namespace {
+
+constexpr const char* boardPrefixes[] = {NIMBRO_BOARD_PREFIXES};
+
+// The text after "key<anything>: " of the line that begins with the key; empty when there is none.
+string_view valueOf(string_view text, string_view key)
+{
+    for (size_t at = text.find(key); at != text.npos; at = text.find(key, at + key.size())) {
+        if (at && text[at - 1] != '\n')
+            continue;
+        const size_t colon = text.find(':', at + key.size());
+        if (colon == text.npos || colon + 1 >= text.size() || text[colon + 1] != ' ')
+            return {};
+        const string_view value = text.substr(colon + 2);
+        return value.substr(0, value.find('\n'));
+    }
+    return {};
+}
+
+bool hasWord(string_view value, string_view word)
+{
+    constexpr string_view blanks = " \t";
+    while (!value.empty()) {
+        const size_t end = value.find_first_of(blanks);
+        if (value.substr(0, end) == word)
+            return true;
+        if (end == value.npos)
+            return false;
+        value.remove_prefix(end + 1);
+    }
+    return false;
+}
+
+// Numbers are short; what doesn't fit isn't one.
+struct NumberText {
+    explicit NumberText(string_view value) { value.copy(text, sizeof text - 1); }
+    char text[32] = "";
+};
+
+string_view readProcessorText(char (&buffer)[4096])
+{
+    const int file = nmb::platform.open("/proc/cpuinfo", O_RDONLY);
+    if (file < 0)
+        return {};
+    ssize_t size;
+    do
+        size = nmb::platform.read(file, buffer, sizeof buffer);
+    while (size < 0 && errno == EINTR);
+    nmb::platform.close(file);
+    return size > 0 ? string_view(buffer, size) : string_view();
+}
+
+bool isSupportedPlatform()
+{
+    if (cpuInfo.implementer == NIMBRO_MAKER_IMPLEMENTER)
+        return true;
+    char board[nmb::propertySize] = "";
+    nmb::platform.propertyGet("ro.board.platform", board);
+    for (const char* prefix : boardPrefixes)
+        if (!strncmp(board, prefix, strlen(prefix)))
+            return true;
+    return false;
+}
+
+// Mode 3 and the overrides that choose among this library's own implementations.
+bool usesOnlyTheCpu(nmbOperationMode mode)
+{
+    const int32_t override = mode & INT32_MAX;
+    return mode == nmbModeCpuOnly || (mode < 0 && (override == 1 || override == 2 || override == 4));
+}
+
+} // namespace
+
+void nmbReadCpuInfo()
+{
+    char buffer[4096];
+    const string_view text = readProcessorText(buffer);
+
+    const NumberText architecture(valueOf(text, "CPU architecture"));
+    const NumberText implementer(valueOf(text, "CPU implementer"));
+    const string_view features = valueOf(text, "Features");
+    cpuInfo.features = (strtol(architecture.text, nullptr, 10) >= 7 ? cpuArmv7 : 0) |
+                       (hasWord(features, "vfp") ? cpuVfp : 0) | (hasWord(features, "neon") ? cpuNeon : 0);
+    cpuInfo.implementer = static_cast<uint32_t>(strtoul(implementer.text, nullptr, 0));
+    cpuInfo.probed = true;
+}
+
+unsigned nmbAvailableHardware(nmbOperationMode mode)
+{
+    pthread_once(&cpuInfo.once, nmbReadCpuInfo);
+
+    const bool supported = isSupportedPlatform();
+    unsigned hardware =
+        (cpuInfo.probed ? NIMBRO_HW_CPU : 0) | (supported ? NIMBRO_HW_SUPPORTED_PLATFORM : 0) |
+        (cpuInfo.features & cpuNeon ? NIMBRO_HW_NEON : 0) | (cpuInfo.features & cpuVfp ? NIMBRO_HW_VFP : 0) |
+        (cpuInfo.features & cpuArmv7 ? NIMBRO_HW_ARMV7 : 0);
+    if (!supported || usesOnlyTheCpu(mode))
+        return hardware;
+
+    if (nmbCheckRemoteLibSupport())
+        hardware |= NIMBRO_HW_REMOTE_LIB;
+    return (hardware | nmbRemoteLibAvailableHWComponent(mode)) & 0xFFFF;
+}
+
+unsigned nmbAvailableHWComponent()
+{
+    nmbInitSharedMem();
+    return 0;
+}
+
+int nmbAvailableProcessors()
+{
+    const long processors = nmb::platform.sysconf(_SC_NPROCESSORS_ONLN);
+    if (processors == -1) {
+        nmb::logPrint(nmb::logError, nmb::libraryTag, "%s",
+                      "Error in getting the number of available processor");
+        return 1;
+    }
+    return static_cast<int>(processors);
+}

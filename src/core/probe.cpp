@@ -1,0 +1,15 @@
+#define NMB_ROWS "core/functions.def"
+#include "core/theme.h"
+
+using namespace nmb;
+
+uint64_t probeKXTime(uint32_t first, uint32_t second)
+{
+    return Choice<probeKXTimeC>().call(first, second);
+}
+
+// Only an accelerator has a clock to ask.
+uint64_t probeKXTimeC(uint32_t, uint32_t)
+{
+    return 0;
+}

@@ -1,0 +1,221 @@
+// Scratch buffers: plain heap blocks until nmbMemInit starts the pool, then the reusable blocks of 32 slots.
+#include "core/scratch.h"
+
+#include "core/library.h"
+#include "core/platform.h"
+#include "core/tables.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <dlfcn.h>
+#include <pthread.h>
+
+using nmb::Size;
+
+namespace {
+
+enum SlotState : uint32_t { slotFree, slotTaken, slotClosed };
+
+// A slot belongs to one caller from taking to release; the block stays for the next one.
+struct nmbScratchSlot {
+    void* block;
+    uint32_t size;
+    void* payload;
+    uint32_t capacity; // of the request that the block was made for
+    std::atomic<uint32_t> state;
+};
+
+// Stands directly before each buffer. The origin is a pool buffer's slot or a heap buffer's block.
+struct Header {
+    uintptr_t kind;
+    void* origin;
+};
+constexpr uintptr_t poolBuffer = 0xCDCDCDCD;
+constexpr uintptr_t heapBuffer = 0xABABABAB;
+
+nmbScratchSlot slots[32];
+std::atomic<bool> poolActive;
+pthread_mutex_t poolMutex = PTHREAD_MUTEX_INITIALIZER; // starting and stopping
+
+int (*remote_nmbMemInit)();
+int (*remote_nmbMemDeInit)();
+
+Header* headerOf(void* buffer)
+{
+    return static_cast<Header*>(buffer) - 1;
+}
+
+struct Block {
+    void* start = nullptr;
+    uint32_t size = 0;
+    void* payload = nullptr;
+};
+
+// A heap block with room for the header and, behind it, size bytes at the alignment.
+Block makeBlock(uint32_t size, uint32_t alignment)
+{
+    const Size total = Size(size) + alignment + (sizeof(Header) - 1);
+    if (!total.fits())
+        return {};
+    void* start = malloc(total.value());
+    if (!start)
+        return {};
+    nmbHeapStatsMalloc(start, total.value());
+    const uintptr_t behindHeader = reinterpret_cast<uintptr_t>(start) + sizeof(Header) + alignment - 1;
+    return {start, total.value(), reinterpret_cast<void*>(behindHeader & ~uintptr_t(alignment - 1))};
+}
+
+void freeBlock(void* start)
+{
+    if (!start)
+        return;
+    nmbHeapStatsFree(start);
+    free(start);
+}
+
+bool isAligned(const void* pointer, uint32_t alignment)
+{
+    return reinterpret_cast<uintptr_t>(pointer) % alignment == 0;
+}
+
+void giveBack(nmbScratchSlot& slot)
+{
+    slot.state.store(slotFree, std::memory_order_release);
+    slot.state.notify_one(); // the pool may be waiting to stop
+}
+
+void* takeFrom(nmbScratchSlot& slot, uint32_t size, uint32_t alignment)
+{
+    if (slot.capacity < size || !isAligned(slot.payload, alignment)) {
+        const Block block = makeBlock(size, alignment);
+        if (!block.payload) {
+            giveBack(slot);
+            return nullptr;
+        }
+        freeBlock(slot.block);
+        slot.block = block.start;
+        slot.size = block.size;
+        slot.payload = block.payload;
+        slot.capacity = size;
+        *headerOf(block.payload) = {poolBuffer, &slot};
+    }
+    return slot.payload;
+}
+
+void* takeBuffer(uint32_t size, uint32_t alignment)
+{
+    size = size ? size : 1;
+    alignment = nmb::isPowerOfTwo(alignment) ? alignment : 1;
+    if (poolActive.load(std::memory_order_acquire)) {
+        bool stopped = false;
+        for (nmbScratchSlot& slot : slots) {
+            uint32_t expected = slotFree;
+            if (slot.state.compare_exchange_strong(expected, slotTaken, std::memory_order_acquire))
+                return takeFrom(slot, size, alignment);
+            stopped |= expected == slotClosed;
+        }
+        if (!stopped)
+            return nullptr;
+    }
+    const Block block = makeBlock(size, alignment);
+    if (block.payload)
+        *headerOf(block.payload) = {heapBuffer, block.start};
+    return block.payload;
+}
+
+void* nmbGetScratchBufferAlignedC(unsigned size, unsigned alignment)
+{
+    return takeBuffer(size, alignment);
+}
+
+void* nmbGetScratchBufferUnalignedC(unsigned size)
+{
+    return takeBuffer(size, 1);
+}
+
+void nmbReleaseScratchBufferC(void* buffer)
+{
+    if (!buffer)
+        return;
+    const Header header = *headerOf(buffer);
+    if (header.kind == heapBuffer) {
+        freeBlock(header.origin);
+    } else if (header.kind == poolBuffer) {
+        giveBack(*static_cast<nmbScratchSlot*>(header.origin));
+    }
+}
+
+void nmbScratchPoolInit()
+{
+    for (nmbScratchSlot& slot : slots)
+        slot.state.store(slotFree, std::memory_order_release);
+    poolActive.store(true, std::memory_order_release);
+}
+
+void nmbScratchPoolDeInit()
+{
+    poolActive.store(false, std::memory_order_release);
+    for (nmbScratchSlot& slot : slots) {
+        uint32_t state = slotFree;
+        while (!slot.state.compare_exchange_strong(state, slotClosed, std::memory_order_acquire)) {
+            slot.state.wait(state);
+            state = slotFree;
+        }
+        freeBlock(slot.block);
+        slot.block = slot.payload = nullptr;
+        slot.size = slot.capacity = 0;
+    }
+}
+
+} // namespace
+
+void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nmbGetScratchBufferAlignedC;
+void* (*nmbGetScratchBufferUnaligned_)(unsigned) = nmbGetScratchBufferUnalignedC;
+void (*nmbReleaseScratchBuffer_)(void*) = nmbReleaseScratchBufferC;
+
+// The remote library's scratch functions only come together: a buffer must go back to where it came from. Its
+// code stays loaded, because they point into it.
+void nmbMemLoadRemoteScratch()
+{
+    void* library = nmb::platform.dlopen(nmb::remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
+    if (!library)
+        return;
+    remote_nmbMemInit = nmb::findFunction<int()>(library, "nmbMemInit");
+    remote_nmbMemDeInit = nmb::findFunction<int()>(library, "nmbMemDeInit");
+
+    using Aligned = decltype(nmbGetScratchBufferAligned_);
+    using Unaligned = decltype(nmbGetScratchBufferUnaligned_);
+    using Release = decltype(nmbReleaseScratchBuffer_);
+    const auto aligned = nmb::readVariable<Aligned>(library, "nmbGetScratchBufferAligned_");
+    const auto unaligned = nmb::readVariable<Unaligned>(library, "nmbGetScratchBufferUnaligned_");
+    const auto release = nmb::readVariable<Release>(library, "nmbReleaseScratchBuffer_");
+    if (aligned && unaligned && release) {
+        nmbGetScratchBufferAligned_ = aligned;
+        nmbGetScratchBufferUnaligned_ = unaligned;
+        nmbReleaseScratchBuffer_ = release;
+    }
+}
+
+int nmbMemInit()
+{
+    static pthread_once_t remoteLookUp = PTHREAD_ONCE_INIT;
+    pthread_once(&remoteLookUp, nmbMemLoadRemoteScratch);
+    if (remote_nmbMemInit)
+        remote_nmbMemInit();
+    pthread_mutex_lock(&poolMutex);
+    if (!poolActive)
+        nmbScratchPoolInit();
+    pthread_mutex_unlock(&poolMutex);
+    return 0;
+}
+
+int nmbMemDeInit()
+{
+    if (remote_nmbMemDeInit)
+        remote_nmbMemDeInit();
+    pthread_mutex_lock(&poolMutex);
+    if (poolActive)
+        nmbScratchPoolDeInit();
+    pthread_mutex_unlock(&poolMutex);
+    return 0;
+}

@@ -1,0 +1,99 @@
+/* All tables are constant data or plain initialised variables: the library works without any set-up call.
+ * This file is C because that is where designators and casts of function addresses are constant data. */
+#include "core/tables.h"
+
+#include "colour/kernels.h"
+#include "nimbro.h"
+
+#include "core/theme.h"
+
+#define ANY(function) (nmbFunction)(function)
+
+nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS] = {
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) [NIMBRO_IMPLS * (id)] = ANY(name##C),
+#define NMB_ONE(id, cell, function, name, arguments) [NIMBRO_IMPLS * (id)] = ANY(name##C),
+#define NMB_INTERNAL_BOTH(id, cell, function, name, symbol, arguments)
+#define NMB_INTERNAL_ONE(id, cell, function, name, arguments)
+#include "core/rows.def"
+};
+
+nmbFunction nmbInternalFuncTable[NIMBRO_INTERNAL_IDS * NIMBRO_IMPLS] = {
+#define NMB_INTERNAL_BOTH(id, cell, function, name, symbol, arguments) [NIMBRO_IMPLS * (id)] = ANY(name##C),
+#define NMB_INTERNAL_ONE(id, cell, function, name, arguments) [NIMBRO_IMPLS * (id)] = ANY(name##C),
+#include "core/rows.def"
+};
+
+uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
+uint32_t nmbInternalImplTable[NIMBRO_INTERNAL_IDS];
+const char nmbImplChar[NIMBRO_IMPLS] = {'C', 'C', 'K', 'G'};
+uint32_t HW_constraint_checks_enable = 1;
+uint8_t libLogPrint;
+uint32_t nNmbAvailableProc = 1;
+
+const nmbFunction nmbPortable[NMB_ALL_IDS] = {
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) [id] = ANY(name##C),
+#define NMB_ONE(id, cell, function, name, arguments) [id] = ANY(name##C),
+#include "core/rows.def"
+};
+
+const nmbFunction nmbVector[NMB_ALL_IDS] = {
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) [id] = ANY(name##V),
+#include "core/rows.def"
+};
+
+struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS] = {
+#define SLOT(id, implementation)                                                                             \
+    [NMB_CELL_SLOT(id)] = {implementation, &nmbPointerCells[NMB_CELL_SLOT(id)].function},
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) SLOT(id, ANY(name##C))
+#define NMB_ONE(id, cell, function, name, arguments) SLOT(id, ANY(name##C))
+#define NMB_NONE(id, cell) SLOT(id, 0)
+#include "core/rows.def"
+};
+
+static nmbFunction nmbOffered[NMB_PUBLISHED_CELLS];
+
+const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS] = {
+#define REMOTE(id, name) [NMB_CELL_SLOT(id)] = {#name "R_", id, &nmbOffered[NMB_CELL_SLOT(id)]},
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) REMOTE(id, cell)
+#define NMB_ONE(id, cell, function, name, arguments) REMOTE(id, cell)
+#define NMB_NONE(id, cell) REMOTE(id, cell)
+#include "core/rows.def"
+};
+
+/* Each published function's three exported names lie inside the two blocks above. Only within a function does
+ * the assembler get a number that the compiler has worked out. */
+__attribute__((used)) static void nmbPublishCells(void)
+{
+#define TEXT(x) TEXT_(x)
+#define TEXT_(x) #x
+#define NAME(name, place)                                                                                    \
+    ".globl " name "\n.protected " name "\n.type " name ", %%object\n.size " name                            \
+    ", " TEXT(__SIZEOF_POINTER__) "\n.set " name ", " place "\n"
+#define PUBLISH(id, name)                                                                                    \
+    __asm__(".if %c0 < " TEXT(NMB_PUBLISHED_CELLS) "\n" NAME(#name "_", "nmbPointerCells + %c1")             \
+                NAME("pp" #name, "nmbPointerCells + %c2") NAME(#name "R_", "nmbOffered + %c3") ".endif"      \
+            :                                                                                                \
+            : "i"(NMB_CELL_SLOT(id)), "i"(NMB_CELL_SLOT(id) * sizeof(struct nmbPointerCell)),                \
+              "i"(NMB_CELL_SLOT(id) * sizeof(struct nmbPointerCell) + sizeof(nmbFunction)),                  \
+              "i"(NMB_CELL_SLOT(id) * sizeof(nmbFunction)));
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) PUBLISH(id, cell)
+#define NMB_ONE(id, cell, function, name, arguments) PUBLISH(id, cell)
+#define NMB_NONE(id, cell) PUBLISH(id, cell)
+#include "core/rows.def"
+}
+
+#define NMB_CELL(kernel, type, portable, symbol, arguments) type* kernel##_ = portable;
+#define NMB_EMPTY_CELL(kernel) NIMBRO_API nmbFunction kernel##_;
+#include "core/rows.def"
+
+const struct nmbKernelCell nmbKernelCells[NMB_KERNELS] = {
+#define NMB_CELL(kernel, type, portable, symbol, arguments)                                                  \
+    {(nmbFunction*)&kernel##_, ANY(portable), ANY(kernel##V)},
+#define NMB_EMPTY_CELL(kernel) {&kernel##_, 0, 0},
+#include "core/rows.def"
+};
+
+#if __SIZEOF_POINTER__ == 4
+_Static_assert(sizeof(NMB_FUNC_MANAGER) == 28, "seven words, read by the remote library");
+_Static_assert(sizeof(struct nmbPointerCell) == 8, "a cell lies directly before its address");
+#endif

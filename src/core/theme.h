@@ -1,0 +1,37 @@
+/* Declares what a manifest names: the implementations with the types of their functions, so that a definition
+ * with another signature doesn't compile, and the kernels with their cells; for C++ also the implementations'
+ * ids. A theme's functions.h includes this file with NMB_ROWS as the theme's manifest. */
+#include "nimbro/core.h"
+
+#ifdef __cplusplus
+#    include "core/dispatch.h"
+#    define NMB_DECLARE extern "C"
+#    define NMB_ID(portable, id)                                                                             \
+        template <>                                                                                          \
+        inline constexpr uint32_t nmb::idOf<portable> = id;
+#else
+#    define NMB_DECLARE extern
+#    define NMB_ID(portable, id)
+#endif
+
+#pragma GCC visibility push(hidden)
+
+#define NMB_EXPORTED_FROM_HERE _Pragma("GCC visibility push(default)")
+#define NMB_HIDDEN_FROM_HERE _Pragma("GCC visibility pop")
+#define NMB_BOTH(id, cell, function, name, symbol, arguments)                                                \
+    NMB_DECLARE __typeof__(function) name##C;                                                                \
+    NMB_DECLARE __typeof__(function) name##V __asm__(#symbol);                                               \
+    NMB_ID(name##C, id)
+#define NMB_ONE(id, cell, function, name, arguments)                                                         \
+    NMB_DECLARE __typeof__(function) name##C;                                                                \
+    NMB_ID(name##C, id)
+#define NMB_CELL(kernel, type, portable, symbol, arguments)                                                  \
+    NMB_DECLARE type portable;                                                                               \
+    NMB_DECLARE NIMBRO_API type kernel##V __asm__(#symbol);                                                  \
+    NMB_DECLARE NIMBRO_API type* kernel##_;
+#include "core/rows.def"
+
+#pragma GCC visibility pop
+
+#undef NMB_DECLARE
+#undef NMB_ID

@@ -1,0 +1,67 @@
+// Vectors of any element, and the sum of a vector's lanes.
+#pragma once
+
+#include "lanes/neon.h"
+
+#include <cstddef>
+#include <cstring>
+
+namespace nmb {
+
+template <class T, size_t Size>
+struct VectorOf {
+    typedef T type __attribute__((vector_size(Size * sizeof(T))));
+};
+template <class T, size_t Size>
+using Vector = typename VectorOf<T, Size>::type;
+
+template <size_t Size, class T>
+Vector<T, Size> load(const T* from, size_t elements = Size)
+{
+    Vector<T, Size> vector{};
+    memcpy(&vector, from, elements * sizeof(T));
+    return vector;
+}
+
+template <size_t Size, class T, class V>
+void store(T* to, const V& vector, size_t elements = Size)
+{
+    static_assert(sizeof(V) == Size * sizeof(T));
+    memcpy(to, &vector, elements * sizeof(T));
+}
+
+// Sums wrap like the lanes themselves.
+inline uint32_t total(uint32x4_t sums)
+{
+    const uint32x2_t pairs = vadd_u32(vget_low_u32(sums), vget_high_u32(sums));
+    return vget_lane_u32(vpadd_u32(pairs, pairs), 0);
+}
+
+inline int32_t total(int32x4_t sums)
+{
+    return static_cast<int32_t>(total(vreinterpretq_u32_s32(sums)));
+}
+
+inline uint32_t total(uint16x8_t sums)
+{
+    return total(vpaddlq_u16(sums));
+}
+
+inline uint64_t total(uint64x2_t sums)
+{
+    return vgetq_lane_u64(sums, 0) + vgetq_lane_u64(sums, 1);
+}
+
+inline int64_t total(int64x2_t sums)
+{
+    return static_cast<int64_t>(total(vreinterpretq_u64_s64(sums)));
+}
+
+// In pairs: the first two lanes, the last two, then both.
+inline float total(float32x4_t sums)
+{
+    const float32x2_t pairs = vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
+    return vget_lane_f32(vpadd_f32(pairs, pairs), 0);
+}
+
+} // namespace nmb

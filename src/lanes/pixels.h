@@ -1,0 +1,64 @@
+// Packed RGB pixels as planes: the vector forms of core/pixels.h.
+#pragma once
+
+#include "core/pixels.h"
+#include "lanes/neon.h"
+
+#include <utility>
+
+namespace nmb {
+
+// 16 pixels, a vector for each component.
+struct Planes {
+    uint8x16_t red, green, blue, alpha;
+};
+
+// The values of half(red, green, blue) for both halves of the pixels.
+template <class Half>
+inline uint8x16_t inHalves(const Planes& planes, Half&& half)
+{
+    return vcombine_u8(half(vget_low_u8(planes.red), vget_low_u8(planes.green), vget_low_u8(planes.blue)),
+                       half(vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)));
+}
+
+template <class Layout>
+inline Planes loadPlanes(const uint8_t* from)
+{
+    Planes planes;
+    planes.alpha = vdupq_n_u8(255);
+    if constexpr (Layout::bytes == 2) {
+        const uint8x16x2_t words = vld2q_u8(from);
+        planes.red = vshlq_n_u8(words.val[0], 3);
+        planes.green = vandq_u8(vsriq_n_u8(vshlq_n_u8(words.val[1], 5), words.val[0], 3), vdupq_n_u8(0xFC));
+        planes.blue = vandq_u8(words.val[1], vdupq_n_u8(0xF8));
+    } else if constexpr (Layout::bytes == 3) {
+        const uint8x16x3_t bytes = vld3q_u8(from);
+        planes.red = bytes.val[0], planes.green = bytes.val[1], planes.blue = bytes.val[2];
+    } else {
+        const uint8x16x4_t bytes = vld4q_u8(from);
+        planes = {bytes.val[0], bytes.val[1], bytes.val[2], bytes.val[3]};
+    }
+    if constexpr (Layout::blueFirst)
+        std::swap(planes.red, planes.blue);
+    return planes;
+}
+
+template <class Layout>
+inline void storePlanes(uint8_t* to, Planes planes)
+{
+    if constexpr (Layout::blueFirst)
+        std::swap(planes.red, planes.blue);
+    if constexpr (Layout::bytes == 2) {
+        const uint8x16x2_t words = {{vsriq_n_u8(vshlq_n_u8(planes.green, 3), planes.red, 3),
+                                     vsriq_n_u8(planes.blue, planes.green, 5)}};
+        vst2q_u8(to, words);
+    } else if constexpr (Layout::bytes == 3) {
+        const uint8x16x3_t bytes = {{planes.red, planes.green, planes.blue}};
+        vst3q_u8(to, bytes);
+    } else {
+        const uint8x16x4_t bytes = {{planes.red, planes.green, planes.blue, planes.alpha}};
+        vst4q_u8(to, bytes);
+    }
+}
+
+} // namespace nmb

@@ -1,8 +1,0 @@
-// NEON intrinsics on every host: the processor's own on ARM, the same names and results elsewhere.
-#pragma once
-
-#ifdef __ARM_NEON
-#    include <arm_neon.h>
-#else
-#    include "lanex/neonNames.h"
-#endif

@@ -1,0 +1,293 @@
+#include "nimbro.h"
+#include "tests/bothVariants.h"
+#include "tests/colour/colours.h"
+#include "tests/fakes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+class ColorSpaces : public BothVariants {};
+IN_BOTH_VARIANTS(ColorSpaces);
+
+TEST_P(ColorSpaces, LumaAndChromaFollowBt601)
+{
+    const Bytes rgb = colours();
+    const uint32_t count = rgb.size() / 3;
+    Bytes grey(count), yCrCb(rgb.size());
+    nmbColorRGB888ToGrayu8(rgb.data(), count, 1, 0, grey.data(), 0);
+    nmbColorRGB888toYCrCbu8(rgb.data(), count, 1, yCrCb.data());
+    for (uint32_t i = 0; i < count; ++i) {
+        const double r = rgb[3 * i], g = rgb[3 * i + 1], b = rgb[3 * i + 2];
+        const double luma = 0.299 * r + 0.587 * g + 0.114 * b;
+        ASSERT_NEAR(grey[i], luma, 0.51);
+        ASSERT_NEAR(yCrCb[3 * i], luma, 0.51);
+        ASSERT_NEAR(yCrCb[3 * i + 1], 128 + (r - luma) / 1.402, 1);
+        ASSERT_NEAR(yCrCb[3 * i + 2], 128 + (b - luma) / 1.772, 1);
+    }
+}
+
+TEST_P(ColorSpaces, HueRunsOnceRoundTheCircle)
+{
+    const Bytes rgb = colours();
+    const uint32_t count = rgb.size() / 3;
+    Bytes hsv(rgb.size());
+    ASSERT_EQ(nmbColorRGB888ToHSV888u8(rgb.data(), count, 1, 0, hsv.data(), 0), NIMBRO_RESULT_OK);
+    for (uint32_t i = 0; i < count; ++i) {
+        const double r = rgb[3 * i], g = rgb[3 * i + 1], b = rgb[3 * i + 2];
+        const double value = std::max({r, g, b}), range = value - std::min({r, g, b});
+        const double angle = std::atan2(std::sqrt(3) * (g - b), 2 * r - g - b);
+        ASSERT_EQ(hsv[3 * i + 2], value);
+        ASSERT_NEAR(hsv[3 * i + 1], value ? 255 * range / value : 0, 1);
+        // The hexagon's hue never lies further than 1.2 degrees from the circle's.
+        ASSERT_NEAR(std::remainder(hsv[3 * i] - (range ? angle / (2 * M_PI) * 255 : 0), 255), 0, 1.4)
+            << r << ' ' << g << ' ' << b;
+    }
+}
+
+TEST_P(ColorSpaces, LabHasThePublishedValues)
+{
+    const struct {
+        uint8_t bgra[4];
+        double l, a, b;
+    } published[] = {{{0, 0, 0, 9}, 0, 0, 0},
+                     {{255, 255, 255, 9}, 100, 0, 0},
+                     {{0, 0, 255, 9}, 53.24, 80.09, 67.20},
+                     {{0, 255, 0, 9}, 87.73, -86.18, 83.18},
+                     {{255, 0, 0, 9}, 32.30, 79.19, -107.86},
+                     {{0, 255, 255, 9}, 97.14, -21.55, 94.48},
+                     {{255, 255, 0, 9}, 91.11, -48.09, -14.13},
+                     {{255, 0, 255, 9}, 60.32, 98.23, -60.82},
+                     {{128, 128, 128, 9}, 53.59, 0, 0}};
+    constexpr int count = std::size(published), stride = 4 * count + 3;
+    Bytes src(2 * stride), lab(2 * stride, 77);
+    for (int i = 0; i < count; ++i)
+        for (int row = 0; row < 2; ++row)
+            std::copy_n(published[i].bgra, 4, &src[row * stride + 4 * i]);
+    nmbColorRGBA8888ToLABu8(src.data(), count, 2, stride, lab.data(), stride);
+    for (int row = 0; row < 2; ++row)
+        for (int i = 0; i < count; ++i) {
+            const uint8_t* pixel = &lab[row * stride + 4 * i];
+            EXPECT_NEAR(pixel[0], published[i].l, 1) << i;
+            EXPECT_NEAR(int8_t(pixel[1]), published[i].a, 1) << i;
+            EXPECT_NEAR(int8_t(pixel[2]), published[i].b, 1) << i;
+            EXPECT_EQ(pixel[3], 0);
+        }
+    EXPECT_EQ(lab[4 * count], 77);
+}
+
+TEST_P(ColorSpaces, LightnessRisesWithGrey)
+{
+    Bytes ramp(4 * 256), lab(ramp.size());
+    for (size_t i = 0; i < ramp.size(); ++i)
+        ramp[i] = i / 4;
+    nmbColorRGBA8888ToLABu8(ramp.data(), 256, 1, 0, lab.data(), 0);
+    int falls = 0;
+    for (size_t i = 4; i < lab.size(); i += 4)
+        falls += std::max(lab[i - 4] - lab[i], 0);
+    EXPECT_LE(falls, 1) << "where the curve's straight part ends";
+}
+
+// The conversions of units and of planes agree on the same samples.
+TEST_P(ColorSpaces, JpegUnitsConvertLikePlanes)
+{
+    constexpr uint32_t width = 37, height = 27;
+    const struct {
+        uint32_t h, v;
+        decltype(nmbColorYCrCbH1V1toRGB888u8)* convert;
+    } cases[] = {{1, 1, nmbColorYCrCbH1V1toRGB888u8},
+                 {2, 1, nmbColorYCrCbH2V1toRGB888u8},
+                 {1, 2, nmbColorYCrCbH1V2toRGB888u8},
+                 {2, 2, nmbColorYCrCbH2V2toRGB888u8}};
+    for (const auto& one : cases) {
+        const uint32_t unitWidth = 8 * one.h, unitHeight = 8 * one.v, chroma = 64 * one.h * one.v;
+        const uint32_t across = (width + unitWidth - 1) / unitWidth,
+                       down = (height + unitHeight - 1) / unitHeight;
+        Bytes units(across * down * (chroma + 128));
+        for (size_t i = 0; i < units.size(); ++i)
+            units[i] = i * 2654435761u >> 24;
+        Bytes y, cb, cr;
+        for (uint32_t row = 0; row < height; ++row)
+            for (uint32_t column = 0; column < width; ++column) {
+                const uint8_t* unit =
+                    &units[(row / unitHeight * across + column / unitWidth) * (chroma + 128)];
+                const uint32_t r = row % unitHeight, c = column % unitWidth;
+                y.push_back(unit[64 * (r / 8 * one.h + c / 8) + r % 8 * 8 + c % 8]);
+                cb.push_back(unit[chroma + r / one.v * 8 + c / one.h]);
+                cr.push_back(unit[chroma + 64 + r / one.v * 8 + c / one.h]);
+            }
+        Bytes expected(3 * y.size()), rgb(expected.size());
+        nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), width, height, 0, 0, 0,
+                                         expected.data(), 0);
+        one.convert(units.data(), -1, height, rgb.data());
+        one.convert(units.data(), width, -1, rgb.data());
+        EXPECT_EQ(rgb, Bytes(rgb.size())) << "sizes are signed";
+        one.convert(units.data(), width, height, rgb.data());
+        for (size_t i = 0; i < rgb.size(); ++i)
+            ASSERT_NEAR(rgb[i], expected[i], 2) << 'H' << one.h << 'V' << one.v << " byte " << i;
+    }
+}
+
+// Two rows of luma from 0 to 255 in steps of 15, in front of chroma pairs that are all the same.
+Bytes yuvRows(uint8_t first, uint8_t second)
+{
+    Bytes yuv(3 * 18);
+    for (int i = 0; i < 36; ++i)
+        yuv[i] = i % 18 * 15;
+    for (int i = 36; i < 54; ++i)
+        yuv[i] = i % 2 ? second : first;
+    return yuv;
+}
+
+TEST_P(ColorSpaces, Packed420FollowsBt601InVideoRange)
+{
+    Bytes rgba(4 * 36), packed(2 * 36);
+    for (int cb = 0; cb < 256; cb += 15)
+        for (int cr = 0; cr < 256; cr += 15) {
+            nmbColorYUV420toRGB8888u8(yuvRows(cr, cb).data(), 18, 2, rgba.data());
+            nmbColorYUV420toRGB565u8(yuvRows(cb, cr).data(), 18, 2, packed.data());
+            for (int i = 0; i < 36; ++i) {
+                const int word = packed[2 * i] | packed[2 * i + 1] << 8, y = i % 18 * 15;
+                const int narrow[] = {word << 3 & 0xF8, word >> 3 & 0xFC, word >> 8 & 0xF8};
+                const double u = cb - 128, v = cr - 128;
+                const double chroma[] = {1.596 * v, -0.391 * u - 0.813 * v, 2.018 * u};
+                for (int c = 0; c < 3; ++c) {
+                    const auto published = [&](double luma) {
+                        return std::clamp(1.164 * luma + chroma[c], 0., 255.);
+                    };
+                    ASSERT_NEAR(rgba[4 * i + c], published(std::max(y - 16, 0)), 2);
+                    ASSERT_NEAR(narrow[c], published(y - 16), 9); // the low bits are gone
+                }
+                ASSERT_EQ(rgba[4 * i + 3], 255);
+            }
+        }
+}
+
+// The last pair of an odd width lacks a byte: the next row's first one serves, or in the last row the one
+// before.
+TEST_P(ColorSpaces, Packed420ConvertsOddSizesWhole)
+{
+    const Bytes odd = {90, 100, 110, 120, 130, 140, 150, 160, 170, 80, 90, 100, 110, 120, 130};
+    const Bytes even = {90, 100, 110, 0, 120, 130, 140, 0,   150, 160, 170, 0,
+                        0,  0,   0,   0, 80,  90,  100, 110, 110, 120, 130, 120};
+    Bytes narrow(4 * 9), wide(4 * 16);
+    nmbColorYUV420toRGB8888u8(odd.data(), 3, 3, narrow.data());
+    nmbColorYUV420toRGB8888u8(even.data(), 4, 4, wide.data());
+    for (int row = 0; row < 3; ++row)
+        EXPECT_TRUE(std::equal(&narrow[12 * row], &narrow[12 * row] + 12, &wide[16 * row])) << row;
+}
+
+TEST_P(ColorSpaces, TurnedImagesAreTheUprightOnesBackwards)
+{
+    constexpr uint32_t width = 35, height = 5;
+    Bytes src(3 * width * height);
+    for (size_t i = 0; i < src.size(); ++i)
+        src[i] = i * 2654435761u >> 24;
+    std::vector<uint16_t> upright(width * height), turned(width * height);
+    const auto bytes = [](std::vector<uint16_t>& of) { return reinterpret_cast<uint8_t*>(of.data()); };
+
+    nmbColorRGB888ToRGB565u8(src.data(), width, height, 0, bytes(upright), 0);
+    nmbColorRGB888ToRGB565Rotate180u8(src.data(), width, height, 0, bytes(turned), 0);
+    EXPECT_TRUE(std::equal(upright.rbegin(), upright.rend(), turned.begin()));
+
+    nmbColorYUV420toRGB565u8(src.data(), width, height, bytes(upright));
+    nmbColorYUV420toRGB565u8Rotate180(src.data(), width, height, bytes(turned));
+    EXPECT_TRUE(std::equal(upright.rbegin(), upright.rend(), turned.begin()));
+}
+
+TEST(ColorSpaceTables, FollowTheirFormulas)
+{
+    for (int i = 1; i < 256; ++i)
+        EXPECT_EQ(OneByxLUT[i], std::lround(65536. / i));
+    for (int i = 0; i < 255; ++i)
+        EXPECT_EQ(POW2DOT4TABLE2[i], int(16384 * std::pow((i / 255. + 0.055) / 1.055, 2.4))) << i;
+    for (int i = 0; i < 257; ++i)
+        EXPECT_EQ(POW1O3TABLE[i], std::lround(16384 * std::cbrt(i / 256.))) << i;
+    EXPECT_EQ(OneByxLUT[0], 0u);
+    EXPECT_EQ(POW2DOT4TABLE2[255], 16384);
+    EXPECT_EQ(POW1O3TABLE[257], 16384);
+}
+
+TEST(ColorSpaceCalls, AdmitAcceleratorsByTheirOwnRules)
+{
+    static Bytes memory(1 << 20);
+    uint8_t* const src = &memory[-reinterpret_cast<uintptr_t>(memory.data()) % 32];
+    uint8_t* const dst = src + (1 << 19);
+    nmbSetOperationMode(INT32_MIN | 2);
+    const int dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
+
+    const auto grey = [=](const uint8_t* from, uint32_t stride) {
+        return [=] { nmbColorRGB888ToGrayu8(from, 176, 145, stride, dst, 0); };
+    };
+    EXPECT_EQ(variantOf(66, gpu, grey(src + 1, 0)), 'G') << "alignment doesn't matter";
+    EXPECT_EQ(variantOf(66, dsp, grey(src, 528)), 'K');
+    EXPECT_EQ(variantOf(66, dsp, grey(src, 0)), 'C') << "the size is that of the stride as passed";
+
+    EXPECT_EQ(variantOf(75, dsp, [=] { nmbColorRGB888toYCrCbu8(src, 176, 144, dst); }), 'C');
+    EXPECT_EQ(variantOf(75, dsp, [=] { nmbColorRGB888toYCrCbu8_v2(src, 176, 144, 0, dst, 0); }), 'K');
+
+    const auto packed = [=](uint32_t width) {
+        return [=] { nmbColorYUV420toRGB8888u8(src, width, 200, dst); };
+    };
+    EXPECT_EQ(variantOf(136, dsp, packed(176)), 'K');
+    EXPECT_EQ(variantOf(136, dsp, packed(180)), 'C');
+    HW_constraint_checks_enable = 0;
+    EXPECT_EQ(variantOf(136, dsp, packed(8)), 'K');
+    EXPECT_EQ(variantOf(136, dsp, packed(180)), 'C') << "never without the GPU's rule";
+    HW_constraint_checks_enable = 1;
+    const auto strides = [=](uint32_t chroma, uint32_t to) {
+        return [=] { nmbColorYCrCb420PseudoPlanarToRGB8888u8(src, 8, 2, 0, chroma, dst, to); };
+    };
+    EXPECT_EQ(variantOf(136, dsp, strides(0, 0)), 'K') << "of any size";
+    EXPECT_EQ(variantOf(136, dsp, strides(0, 40)), 'C');
+    EXPECT_EQ(variantOf(136, gpu, strides(0, 0)), 'G');
+    EXPECT_EQ(variantOf(136, gpu, strides(16, 0)), 'C');
+
+    const auto units = [=](uint32_t offset) {
+        return [=] { nmbColorYCrCbH1V1toRGB888u8(src + offset, 180, 144, dst); };
+    };
+    EXPECT_EQ(variantOf(137, dsp, units(8)), 'K');
+    EXPECT_EQ(variantOf(137, dsp, units(4)), 'C');
+    EXPECT_EQ(variantOf(139, dsp, [=] { nmbColorYCrCbH2V1toRGB888u8(src + 4, 180, 144, dst); }), 'K');
+    EXPECT_EQ(variantOf(137, gpu, units(0)), 'C');
+    EXPECT_EQ(variantOf(141, gpu, [=] { nmbColorYUV420toRGB565u8(src, 180, 2, dst); }), 'G');
+}
+
+TEST(ColorSpaceCalls, NameTheConditionThatFailed)
+{
+    CapturedLog log("E nimbro_lib_log: Assertion failed @nmbColor");
+    Bytes image(64);
+    uint8_t* const to = image.data();
+    nmbColorRGB888ToGrayu8(to, 2, 1, 5, to, 0);
+    nmbColorRGB888toYCrCbu8_v2(to, 2, 1, 5, to, 0);
+    nmbColorRGBA8888ToLABu8(to, 2, 1, 7, to, 0);
+    nmbColorYCrCb420PseudoPlanarToRGB8888u8(nullptr, 2, 1, 0, 0, to, 0);
+    nmbColorYCrCbH1V2toRGB888u8(nullptr, 2, 1, to);
+    nmbColorYCrCbH2V1toRGB888u8(nullptr, 2, 1, to);
+    nmbColorYCrCbH2V2toRGB888u8(nullptr, 2, 1, to);
+    nmbColorRGB888ToRGB565Rotate180u8(to, 2, 1, 0, to, 3);
+    EXPECT_EQ(nmbColorRGB888ToHSV888u8(to, 2, 1, 5, to, 0), NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(
+        log.take(),
+        (std::vector<std::string>{
+            "RGB888ToGrayu8: src && srcWidth && srcHeight && (srcStride ==0 || srcStride >= srcWidth*3) && "
+            "dst && (dstStride ==0 || dstStride >= srcWidth)\n",
+            "RGB888toYCrCbu8_v2: src && dst && srcWidth && srcHeight && (srcStride >= srcWidth * 3) && "
+            "(dstStride >= srcWidth * 3)\n",
+            "RGBA8888ToLABu8: src && dst && srcWidth && srcHeight && ( srcStride == 0 || srcStride >= "
+            "srcWidth*4 ) && ( dstStride == 0 || dstStride >= srcWidth*4 )\n",
+            "YCrCb420PseudoPlanarToRGB8888u8: src && dst && srcWidth && srcHeight && srcYStride && "
+            "srcCStride && dstStride\n",
+            "YCrCbH1V2toRGB888u8: ysrc && dst && width && height\n",
+            "YCrCbH2V1toRGB888u8: src && dst && width && height\n",
+            "YCrCbH2V2toRGB888u8: y_src && dst && width && height\n",
+            "RGB888ToRGB565Rotate180u8: src && dst && srcWidth && srcHeight && ( srcStride == 0 || "
+            "srcStride >= (srcWidth*3*sizeof(uint8_t)) ) && ( dstStride == 0 || dstStride >= "
+            "(srcWidth*2*sizeof(uint8_t)))\n"}));
+    EXPECT_EQ(image, Bytes(64));
+}
+
+} // namespace

@@ -1,0 +1,180 @@
+#include "colour/functions.h"
+#include "tests/colour/colours.h"
+#include "tests/fakes.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <numeric>
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+TEST(Rgb, Widened565ComesBackUnchanged)
+{
+    std::vector<uint16_t> words(65536), again(words.size());
+    std::iota(words.begin(), words.end(), 0);
+    Bytes wide(3 * words.size());
+    const auto bytes = [](std::vector<uint16_t>& of) { return reinterpret_cast<uint8_t*>(of.data()); };
+    nmbColorRGB565ToRGB888u8(bytes(words), 256, 256, 0, wide.data(), 0);
+    nmbColorRGB888ToRGB565u8(wide.data(), 256, 256, 0, bytes(again), 0);
+    EXPECT_EQ(words, again);
+}
+
+TEST(Rgb, LayoutsKeepTheirComponentsInPlace)
+{
+    const struct {
+        decltype(nmbColorRGB888ToBGR888u8)* convert;
+        Bytes from, to;
+    } cases[] = {{nmbColorRGB565ToRGBA8888u8, {0x1F, 0x00}, {248, 0, 0, 255}},
+                 {nmbColorRGB565ToBGRA8888u8, {0x1F, 0x00}, {0, 0, 248, 255}},
+                 {nmbColorRGB565ToBGR565u8, {0x1F, 0x00}, {0x00, 0xF8}},
+                 {nmbColorRGB888ToRGB565u8, {8, 4, 8}, {0x21, 0x08}},
+                 {nmbColorRGB888ToBGR565u8, {255, 0, 0}, {0x00, 0xF8}},
+                 {nmbColorRGB888ToBGR888u8, {1, 2, 3}, {3, 2, 1}},
+                 {nmbColorRGB888ToRGBA8888u8, {1, 2, 3}, {1, 2, 3, 255}},
+                 {nmbColorRGBA8888ToRGB888u8, {1, 2, 3, 4}, {1, 2, 3}},
+                 {nmbColorRGBA8888ToBGRA8888u8, {1, 2, 3, 4}, {3, 2, 1, 4}}};
+    for (const auto& one : cases) {
+        Bytes to(one.to.size());
+        one.convert(one.from.data(), 1, 1, 0, to.data(), 0);
+        EXPECT_EQ(to, one.to) << "case " << &one - cases;
+    }
+}
+
+TEST(Rgb, FollowsBt601)
+{
+    const Bytes pixels = colours();
+    const uint32_t count = pixels.size() / 3;
+    Bytes y(count), cb(count), cr(count), rgb(pixels.size());
+    // The formula for blue, green, red; and, from the same bytes taken for Y, Cb and Cr, for red, green,
+    // blue.
+    nmbColorRGB888ToYCbCr444Planaru8(pixels.data(), count, 1, 0, y.data(), cb.data(), cr.data(), 0, 0, 0);
+    const auto near = [](double published, uint8_t value) {
+        return std::abs(std::clamp(published, 0., 255.) - value) <= 1;
+    };
+    for (uint32_t i = 0; i < count; ++i) {
+        const double blue = pixels[3 * i], green = pixels[3 * i + 1], red = pixels[3 * i + 2];
+        const double luma = 0.299 * red + 0.587 * green + 0.114 * blue;
+        ASSERT_TRUE(near(luma, y[i]) && near(128 + (blue - luma) / 1.772, cb[i]) &&
+                    near(128 + (red - luma) / 1.402, cr[i]))
+            << red << ' ' << green << ' ' << blue;
+    }
+
+    // There and back exchanges red and blue.
+    nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), count, 1, 0, 0, 0, rgb.data(), 0);
+    for (uint32_t i = 0; i < count; ++i)
+        for (int c = 0; c < 3; ++c)
+            ASSERT_NEAR(rgb[3 * i + c], pixels[3 * i + 2 - c], 2) << "pixel " << i;
+
+    for (uint32_t i = 0; i < count; ++i)
+        y[i] = pixels[3 * i], cb[i] = pixels[3 * i + 1], cr[i] = pixels[3 * i + 2];
+    nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), count, 1, 0, 0, 0, rgb.data(), 0);
+    for (uint32_t i = 0; i < count; ++i) {
+        const double u = cb[i] - 128, v = cr[i] - 128;
+        ASSERT_TRUE(near(y[i] + 1.402 * v, rgb[3 * i]) &&
+                    near(y[i] - 0.344136 * u - 0.714136 * v, rgb[3 * i + 1]) &&
+                    near(y[i] + 1.772 * u, rgb[3 * i + 2]))
+            << int(y[i]) << ' ' << u << ' ' << v;
+    }
+}
+
+// In both variants.
+TEST(Rgb, ConvertsOddSizesWhole)
+{
+    const uint8_t y[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
+    const uint8_t pairs[] = {90, 240, 160, 200, 100, 54};
+    // The pair of column 2 is cut: its Cr is the next row's first byte, and in the last row the Cr before it.
+    const uint8_t cb[] = {90, 90, 160, 90, 90, 160, 200, 200, 54};
+    const uint8_t cr[] = {240, 240, 200, 240, 240, 200, 100, 100, 100};
+    Bytes expected(27), rgb(27);
+    nmbColorYCbCr444PlanarToRGB888u8(y, cb, cr, 3, 3, 0, 0, 0, expected.data(), 0);
+    for (auto* convert : {nmbColorYCbCr420PseudoPlanarToRGB888u8C, nmbColorYCbCr420PseudoPlanarToRGB888u8V}) {
+        convert(y, pairs, 3, 3, 0, 0, rgb.data(), 0);
+        EXPECT_EQ(rgb, expected);
+    }
+
+    // A single column is converted too, though the portable rows complain.
+    CapturedLog log;
+    nmbColorYCbCr444PlanarToRGB888u8(y, Bytes{90, 200}.data(), Bytes{200, 128}.data(), 1, 2, 0, 0, 0,
+                                     expected.data(), 0);
+    nmbColorYCbCr422PseudoPlanarToRGB888u8C(y, Bytes{90, 200}.data(), 1, 2, 0, 0, rgb.data(), 0);
+    EXPECT_TRUE(std::equal(rgb.begin(), rgb.begin() + 6, expected.begin()));
+    const std::string line = "E nimbro_lib_log: src/cpu/nimbroColorC@599: length > 1 Assertion failed\n";
+    EXPECT_EQ(log.take(), (std::vector<std::string>{line, line}));
+    nmbColorYCbCr422PseudoPlanarToRGB888u8(y, pairs, 1, 2, 0, 0, rgb.data(), 0);
+    EXPECT_EQ(log.take(),
+              std::vector<std::string>{
+                  "E nimbro_lib_log: Assertion failed @nmbColorYCbCr422PseudoPlanarToRGB888u8: "
+                  "srcY && srcC && dst && srcWidth && srcHeight && ( srcYStride == 0 || srcYStride "
+                  ">= (srcWidth*sizeof(uint8_t)) ) && ( srcCStride == 0 || srcCStride >= "
+                  "(srcWidth*sizeof(uint8_t)) ) && ( dstStride == 0 || dstStride >= "
+                  "(srcWidth*3*sizeof(uint8_t))) && srcWidth > 1\n"});
+}
+
+// Rows have signed widths.
+TEST(Rgb, WidthsBelow0AreEmpty)
+{
+    CapturedLog log;
+    const Bytes image(64, 200);
+    Bytes rgb(64);
+    for (auto* convert : {nmbColorYCbCr420PlanarToRGB888u8C, nmbColorYCbCr420PlanarToRGB888u8V})
+        convert(&image[32], &image[32], &image[32], -1, 1, 0, 0, 0, &rgb[32], 0);
+    for (auto* convert : {nmbColorYCbCr420PseudoPlanarToRGB888u8C, nmbColorYCbCr420PseudoPlanarToRGB888u8V})
+        convert(&image[32], &image[32], -1, 1, 0, 0, &rgb[32], 0);
+    EXPECT_EQ(rgb, Bytes(64));
+}
+
+TEST(Rgb, AcceleratorsNeedAlignedImages)
+{
+    alignas(16) uint8_t image[32];
+    nmbSetOperationMode(INT32_MIN | 2);
+    HW_constraint_checks_enable = 0; // makes no difference here
+    const auto column = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
+        return variantOf(64, NIMBRO_IMPL_DSP,
+                         [&] { nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0); });
+    };
+    EXPECT_EQ(column(image, 8, 0), 'K');
+    EXPECT_EQ(column(image + 8, 8, 0), 'C');
+    EXPECT_EQ(column(image, 4, 0), 'C');
+    EXPECT_EQ(column(image, 8, 25), 'C');
+    HW_constraint_checks_enable = 1;
+}
+
+TEST(Rgb, LeavesChromaRowsOfOddWidthsAlone)
+{
+    const Bytes white(3 * 3 * 3, 255);
+    Bytes y(9, 7), chroma(6, 7);
+    nmbColorRGB888ToYCbCr420PseudoPlanaru8(white.data(), 3, 3, 0, y.data(), chroma.data(), 0, 0);
+    EXPECT_EQ(y, (Bytes{7, 7, 7, 255, 255, 255, 7, 7, 7}));
+    EXPECT_EQ(chroma, Bytes(6, 7));
+}
+
+TEST(Rgb, VectorRowsOf565StartAtWholeWords)
+{
+    const Bytes white(8, 255), grey(8, 128);
+    const auto starts = [&](auto* convert) {
+        Bytes rgb(20), found;
+        convert(white.data(), grey.data(), grey.data(), 1, 4, 0, 0, 0, rgb.data(), 5);
+        for (size_t i = 0; i < rgb.size(); ++i)
+            if (rgb[i] && (!i || !rgb[i - 1]))
+                found.push_back(i);
+        return found;
+    };
+    EXPECT_EQ(starts(nmbColorYCbCr444PlanarToRGB565u8C), (Bytes{0, 5, 10, 15}));
+    EXPECT_EQ(starts(nmbColorYCbCr444PlanarToRGB565u8V), (Bytes{0, 4, 8, 12}));
+    EXPECT_EQ(starts(nmbColorYCbCr420PlanarToRGB565u8V), (Bytes{0, 4, 10, 14}));
+}
+
+TEST(Rgb, SwapsInPlace)
+{
+    for (nmbRgbRow* row : {rgb888_to_bgr888C, rgb888_to_bgr888V}) {
+        Bytes pixels(3 * 37);
+        std::iota(pixels.begin(), pixels.end(), 0);
+        row(pixels.data(), pixels.data(), 37);
+        for (int i = 0; i < 37 * 3; ++i)
+            ASSERT_EQ(pixels[i], i / 3 * 3 + 2 - i % 3);
+    }
+}
+
+} // namespace

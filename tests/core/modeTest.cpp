@@ -1,0 +1,305 @@
+#include "../remote/fakeRemote.h"
+#include "core/hardware.h"
+#include "core/tables.h"
+#include "nimbro.h"
+#include "tests/fakes.h"
+
+#include <cstring>
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+#include <thread>
+#include <utility>
+
+namespace {
+
+constexpr int32_t override(int32_t bits)
+{
+    return INT32_MIN | bits;
+}
+
+// Other libraries find the cells by name.
+extern "C" nmbFunction firstCell asm("nmb3ChannelTransformAffineClippedBCu8_");
+extern "C" nmbFunction* lastAddress asm("ppprobeKXTime");
+
+constexpr int vectorId = 5;   // nmbAbsDiffu8
+constexpr int remoteId = 216; // offered by the fake remote library
+constexpr int internalProbe = 10;
+
+void* openFake(const char* path, int flags)
+{
+    return strcmp(path, "libnimbroopt.so") ? nullptr : dlopen(FAKE_REMOTE, flags);
+}
+
+class Mode : public testing::Test {
+protected:
+    Mode()
+    {
+        nmbRemoteLibClean();
+        nmb::platform.dlopen = openFake;
+        nmb::platform.propertyGet = [](const char*, char* value) { return int(*value = 0); };
+        cpuInfo.implementer = NIMBRO_MAKER_IMPLEMENTER;
+        cpuInfo.features = cpuVfp | cpuNeon;
+        fake = remote<FakeRemote>("fakeRemote");
+        *fake = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0};
+    }
+    ~Mode()
+    {
+        cpuInfo = saved;
+        nmbSetOperationMode(override(2));
+        nmbRemoteLibClean();
+        nmbDeInitSharedMem();
+        dlclose(library);
+    }
+
+    template <class T>
+    T* remote(const char* name) const
+    {
+        return static_cast<T*>(dlsym(library, name));
+    }
+
+    CapturedLog log{"E nimbro_lib_log: "};
+    // After the probe, which runs once and would overwrite what the tests set.
+    const nmbCpuInfo saved = (nmbAvailableHardware(override(2)), cpuInfo);
+    void* library = dlopen(FAKE_REMOTE, RTLD_NOW);
+    FakeRemote* fake;
+};
+
+TEST_F(Mode, ChoosesTheStatedVariants)
+{
+    struct {
+        int32_t mode;
+        bool supported, neon;
+        int result;
+        uint32_t vectorChoice, remoteChoice;
+        uint32_t dspTests;
+    } const rows[] = {
+        {0, true, true, 0, 1, 2, 1},
+        {1, true, true, 0, 1, 2, 1},
+        {2, true, true, 0, 1, 2, 1},
+        {2, true, false, 0, 0, 2, 1},
+        {3, true, true, 0, 1, 0, 1},
+        {3, true, false, 0, 0, 0, 1},
+        {0, false, true, 0, 0, 0, 1},
+        {3, false, true, 0, 0, 0, 1},
+        {4, true, true, 0, 0, 0, 1},
+        {INT32_MAX, true, true, 0, 0, 0, 1},
+        {override(1), false, true, 0, 1, 0, 1},
+        {override(4), true, true, 0, 1, 0, 1},
+        {override(2), true, true, 0, 0, 0, 1},
+        {override(8), true, true, 0, 0, 2, 0},
+        {override(0x400), true, true, 0, 0, 2, 0},
+        {override(8), false, true, 0, 0, 0, 0},
+        {override(0x20), true, true, 0, 0, 3, 1},
+        {override(3), true, true, -1, 0, 0, 1},
+        {override(0), true, true, -1, 0, 0, 1},
+        {override(0x401), true, true, -1, 0, 0, 1},
+    };
+    const nmbFunction offered = *remote<nmbFunction>("nmbFilterMedian3x3u8_v2R_");
+    for (const auto& row : rows) {
+        SCOPED_TRACE(testing::Message() << std::hex << row.mode << (row.supported ? "" : ", other maker"));
+        cpuInfo.implementer = row.supported ? NIMBRO_MAKER_IMPLEMENTER : NIMBRO_MAKER_IMPLEMENTER + 1;
+        cpuInfo.features = cpuVfp | (row.neon ? cpuNeon : 0);
+        EXPECT_EQ(nmbSetOperationMode(row.mode), row.result);
+        EXPECT_EQ(nmbImplTable[vectorId], row.vectorChoice);
+        EXPECT_EQ(nmbImplTable[remoteId], row.remoteChoice);
+        EXPECT_EQ(nmbInternalImplTable[internalProbe], row.remoteChoice);
+        EXPECT_EQ(HW_constraint_checks_enable, row.dspTests);
+        if (row.remoteChoice) {
+            EXPECT_EQ(nmbFuncTable[4 * remoteId + row.remoteChoice], offered);
+            EXPECT_EQ(fake->lastMode, row.mode);
+            EXPECT_EQ(probeKXTime(3, 4), uint64_t(3) << 32 | 4);
+        } else {
+            EXPECT_EQ(probeKXTime(3, 4), 0u);
+        }
+        EXPECT_EQ(nmbFuncTable[4 * vectorId], nmbPortable[vectorId]);
+        EXPECT_EQ(nmbFuncTable[4 * vectorId + 1], nmbVector[vectorId]);
+    }
+}
+
+TEST_F(Mode, SetsChoicesAndCellsOfExactlyTheVectorIds)
+{
+    nmbImplTable[362] = 7; // belongs to no function
+    ASSERT_EQ(nmbSetOperationMode(3), 0);
+    EXPECT_EQ(std::exchange(nmbImplTable[362], 0), 7u);
+    for (int id = 0; id < NIMBRO_TABLE_IDS; ++id) {
+        EXPECT_EQ(nmbImplTable[id], nmbVector[id] ? 1u : 0u) << id;
+        EXPECT_EQ(nmbFuncTable[4 * id + 1], nmbVector[id] ? nmbVector[id] : nmbPortable[id]) << id;
+    }
+    EXPECT_EQ(nmbPointerCells[vectorId].function, nmbVector[vectorId]);
+    nmbSetOperationMode(override(2));
+    EXPECT_EQ(nmbPointerCells[vectorId].function, nmbPortable[vectorId]);
+}
+
+TEST_F(Mode, PublishesEachCellDirectlyBeforeItsAddress)
+{
+    // A compiler may take two names for two objects, so the addresses are compared at run time.
+    nmbFunction* volatile first = &firstCell;
+    nmbFunction** volatile last = &lastAddress;
+    EXPECT_EQ(first, &nmbPointerCells[0].function);
+    EXPECT_EQ(last, &nmbPointerCells[NMB_PUBLISHED_CELLS - 1].address);
+    EXPECT_EQ(lastAddress, &nmbPointerCells[NMB_PUBLISHED_CELLS - 1].function);
+}
+
+TEST_F(Mode, RefusesAProcessorWithoutVectorAndFloatUnits)
+{
+    nmbSetOperationMode(3);
+    cpuInfo.features = cpuArmv7;
+    EXPECT_EQ(nmbSetOperationMode(3), 999);
+    EXPECT_EQ(nmbImplTable[vectorId], 1u) << "nothing changes";
+}
+
+TEST_F(Mode, TakesTheTraceSwitchFromTheProperty)
+{
+    for (const char* text : {"1", "0", "on", ""}) {
+        static const char* property;
+        property = text;
+        nmb::platform.propertyGet = [](const char* name, char* value) {
+            return int(strlen(strcpy(value, strcmp(name, "runtime.nimbro.log") ? "" : property)));
+        };
+        nmbSetOperationMode(3);
+        EXPECT_EQ(libLogPrint, text[0] == '1') << text;
+    }
+}
+
+TEST_F(Mode, AsksOnlyRemoteLibrariesOfTheSameMajorVersion)
+{
+    for (const auto& [version, fits] :
+         {std::pair("1.9.3", true), {"1.10.223", true}, {"2.0.0", false}, {"1.9", false}}) {
+        fake->version = version;
+        EXPECT_EQ(nmbCheckRemoteLibSupport(), fits) << version;
+    }
+}
+
+TEST_F(Mode, LogsWhatTheRemoteLibraryLacks)
+{
+    nmbSetOperationMode(1);
+    const std::vector<std::string> lines = log.take();
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_TRUE(lines[0].starts_with("pTableFn uKTable 0 ")) << lines[0];
+    EXPECT_TRUE(lines[1].starts_with("pTableFn uGTable 0 ")) << lines[1];
+    EXPECT_EQ(fake->initialized, 1);
+    EXPECT_EQ(nmbKXGetClk(), 0);
+}
+
+TEST_F(Mode, KeepsBoundCodeLoadedWhenTheLibraryIsClosed)
+{
+    nmbSetOperationMode(1);
+    nmbRemoteLibClean();
+    dlclose(library); // the test's own reference
+    EXPECT_EQ(probeKXTime(0, 7), 7u);
+    library = dlopen(FAKE_REMOTE, RTLD_NOW);
+}
+
+TEST_F(Mode, TakesSharedMemoryFromTheRemoteLibrary)
+{
+    nmbSetOperationMode(1);
+    void* const shared = nmbMemAlloc(1000, 16);
+    EXPECT_EQ(nmbMemAlloc(1, 16), shared);
+    void* const heap = nmbMemAlloc(1001, 16);
+    EXPECT_NE(heap, nullptr);
+    nmbMemFree(shared);
+    nmbMemFree(heap);
+    nmbDeInitSharedMem();
+    EXPECT_FALSE(nmbSharedMemAvail());
+}
+
+TEST_F(Mode, TakesAllRemoteScratchFunctionsOrNone)
+{
+    const auto aligned = nmbGetScratchBufferAligned_;
+    const auto unaligned = nmbGetScratchBufferUnaligned_;
+    const auto release = nmbReleaseScratchBuffer_;
+    nmbMemLoadRemoteScratch();
+    EXPECT_EQ(nmbGetScratchBufferUnaligned_, unaligned);
+    EXPECT_EQ(nmbReleaseScratchBuffer_, release);
+
+    auto& third = *remote<decltype(nmbGetScratchBufferAligned_)>("nmbGetScratchBufferAligned_");
+    third = aligned;
+    nmbMemLoadRemoteScratch();
+    EXPECT_EQ(nmbGetScratchBufferUnaligned_(1), nullptr);
+    EXPECT_NE(nmbReleaseScratchBuffer_, release);
+    third = nullptr;
+    nmbGetScratchBufferUnaligned_ = unaligned;
+    nmbReleaseScratchBuffer_ = release;
+}
+
+TEST_F(Mode, WritesItsOwnModeTablesWithinTheManagersIds)
+{
+    uint32_t choices[NIMBRO_TABLE_IDS] = {}, internal[12] = {};
+    NMB_FUNC_MANAGER manager = {choices, 100, nullptr, internal, 12, nullptr, 4};
+    EXPECT_EQ(uHWLowPowerModeTable(&manager), 0u);
+    EXPECT_EQ(choices[45], 2u);
+    EXPECT_EQ(choices[137], 0u);
+    manager.ids = NIMBRO_TABLE_IDS;
+    EXPECT_EQ(uHWPerformanceModeTable(&manager), 0u);
+    EXPECT_EQ(choices[29], 3u);
+    EXPECT_EQ(choices[460], 2u);
+    fake->hardware = 0;
+    EXPECT_EQ(uKCpuOffloadModeTable(&manager), 1u);
+    EXPECT_EQ(uHWPerformanceModeTable(&manager), 0u);
+}
+
+TEST_F(Mode, MayChangeWhileCallsRun)
+{
+    std::atomic<bool> done = false;
+    std::thread caller([&] {
+        const uint8_t a[3] = {1, 2, 3}, b[3] = {3, 2, 1};
+        uint8_t d[3];
+        while (!done) {
+            nmbAbsDiffu8(a, b, 3, 1, 0, d, 0);
+            ASSERT_EQ(d[0] + d[1] + d[2], 4);
+            nmbMemFree(nmbMemAlloc(8, 16));
+        }
+    });
+    for (int i = 0; i < 200; ++i)
+        nmbSetOperationMode(i % 2 ? 1 : override(2));
+    done = true;
+    caller.join();
+}
+
+TEST(Processor, ReadsItsDescription)
+{
+    struct {
+        const char* text;
+        uint64_t features;
+        uint32_t implementer;
+    } const rows[] = {
+        {"Features\t: swp vfp neon\nCPU implementer\t: 0x6e\nCPU architecture: 7\n",
+         cpuVfp | cpuNeon | cpuArmv7, 0x6e},
+        {"Features\t: vfpv3 vfpv4 neons\nCPU architecture: 6TEJ\nCPU implementer\t: 65", 0, 65},
+        {"model: CPU architecture: 8\nCPU architecture:8\n", 0, 0},
+        {"", 0, 0},
+    };
+    const nmbCpuInfo saved = cpuInfo;
+    PlatformScope platform;
+    static const char* text;
+    nmb::platform.open = [](const char*, int) { return text ? 100 : -1; };
+    nmb::platform.close = [](int) { return 0; };
+    nmb::platform.read = [](int, void* buffer, size_t size) {
+        static bool interrupted = false;
+        interrupted = !interrupted;
+        if (interrupted) {
+            errno = EINTR;
+            return ssize_t(-1);
+        }
+        const size_t length = std::min(size, strlen(text));
+        memcpy(buffer, text, length);
+        return ssize_t(length);
+    };
+    for (const auto& row : rows) {
+        text = row.text;
+        nmbReadCpuInfo();
+        EXPECT_EQ(cpuInfo.features, row.features) << row.text;
+        EXPECT_EQ(cpuInfo.implementer, row.implementer) << row.text;
+    }
+    const std::string late = std::string(4096, '-') + "\nFeatures: neon\n";
+    text = late.c_str();
+    nmbReadCpuInfo();
+    EXPECT_EQ(cpuInfo.features, 0u) << "only the first 4096 bytes count";
+    text = nullptr;
+    nmbReadCpuInfo();
+    EXPECT_TRUE(cpuInfo.probed);
+    EXPECT_EQ(cpuInfo.features, 0u);
+    cpuInfo = saved;
+}
+
+} // namespace

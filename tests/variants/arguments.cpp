@@ -1,0 +1,342 @@
+#include "arguments.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <sstream>
+#include <stdexcept>
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace variants {
+namespace {
+
+// Memory whose last byte lies before a page that can't be touched. It is kept for the next call.
+class Guarded {
+public:
+    uint8_t* end(size_t size)
+    {
+        if (size + margin > size_)
+            map(size + margin);
+        return start_ + size_;
+    }
+
+    static constexpr size_t margin = 64;
+
+private:
+    void map(size_t size)
+    {
+        if (start_)
+            munmap(start_, size_ + page);
+        size_ = (size + page - 1) / page * page;
+        void* memory =
+            mmap(nullptr, size_ + page, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+        if (memory == MAP_FAILED)
+            throw std::runtime_error("no memory for a test buffer");
+        start_ = static_cast<uint8_t*>(memory);
+        mprotect(start_ + size_, page, PROT_NONE);
+    }
+
+    static constexpr size_t page = 65536;
+    uint8_t* start_ = nullptr;
+    size_t size_ = 0;
+};
+
+using Random = std::minstd_rand;
+
+double between(Random& random, double low, double high)
+{
+    return low + (high - low) * (random() - random.min()) / double(random.max() - random.min());
+}
+
+void put(uint8_t* to, Type type, double number)
+{
+    if (type.kind == Type::real) {
+        if (type.size == 4) {
+            const float value = static_cast<float>(number);
+            memcpy(to, &value, 4);
+        } else {
+            memcpy(to, &number, 8);
+        }
+    } else {
+        const int64_t value = static_cast<int64_t>(std::floor(number));
+        memcpy(to, &value, type.size);
+    }
+}
+
+double get(const uint8_t* from, Type type)
+{
+    if (type.kind == Type::real) {
+        float single;
+        double value;
+        memcpy(&single, from, 4);
+        if (type.size == 8)
+            memcpy(&value, from, 8);
+        return type.size == 4 ? single : value;
+    }
+    uint64_t bits = 0;
+    memcpy(&bits, from, type.size);
+    const int unused = 64 - 8 * type.size;
+    return type.kind == Type::integer ? double(int64_t(bits << unused) >> unused) : double(bits);
+}
+
+struct Bounds {
+    bool given = false;
+    double low = 0, high = 0;
+
+    explicit Bounds(const std::string& text)
+    {
+        const size_t dots = text.find("..");
+        if (dots == text.npos)
+            return;
+        given = true;
+        low = atof(text.substr(0, dots).c_str());
+        high = atof(text.substr(dots + 2).c_str());
+    }
+
+    void fill(uint8_t* to, Type type, Random& random) const
+    {
+        if (type.kind == Type::real)
+            put(to, type, given ? between(random, low, high) : between(random, -1000, 1000));
+        else if (given)
+            put(to, type, std::min(high, std::floor(between(random, low, high + 1))));
+        else
+            for (int i = 0; i < type.size; ++i)
+                to[i] = static_cast<uint8_t>(random() >> 8);
+    }
+};
+
+// The text between two marks, cut out of the word; empty when the word has no such part.
+std::string cut(std::string& word, char open, char close)
+{
+    const size_t from = word.find(open), to = word.find(close, from);
+    if (from == word.npos)
+        return "";
+    const std::string inside = word.substr(from + 1, to - from - 1);
+    word.erase(from, to == word.npos ? word.npos : to - from + 1);
+    return inside;
+}
+
+uint32_t evaluate(const std::string& expression, const Sizes& sizes)
+{
+    uint32_t value = 0;
+    char operation = '+';
+    for (size_t at = 0; at < expression.size();) {
+        const size_t end = std::min(expression.find_first_of("*/+", at), expression.size());
+        const std::string term = expression.substr(at, end - at);
+        const uint32_t operand = term == "w"   ? sizes.width
+                                 : term == "h" ? sizes.height
+                                 : term == "n" ? sizes.count
+                                               : static_cast<uint32_t>(atoi(term.c_str()));
+        value = operation == '*'   ? value * operand
+                : operation == '/' ? (value + operand - 1) / operand
+                                   : value + operand;
+        operation = end < expression.size() ? expression[end] : 0;
+        at = end + 1;
+    }
+    return value;
+}
+
+// A size word such as "w%8" limits the size that it names.
+void limit(const std::string& word, Sizes& sizes)
+{
+    uint32_t* size = word[0] == 'w' ? &sizes.width : word[0] == 'h' ? &sizes.height : &sizes.count;
+    const size_t number = word.find_first_of("0123456789");
+    if (number == word.npos)
+        return;
+    const uint32_t by = static_cast<uint32_t>(atoi(word.c_str() + number));
+    if (word[1] == '%')
+        *size = (*size + by - 1) / by * by;
+    else
+        *size = word[1] == '>' ? std::max(*size, by) : std::min(*size, by);
+}
+
+bool isSize(const std::string& word)
+{
+    return (word[0] == 'w' || word[0] == 'h' || word[0] == 'n') &&
+           (word.size() == 1 || strchr("%<>", word[1]));
+}
+
+bool isBuffer(const std::string& word)
+{
+    const std::string kind = word.substr(0, word.find_first_of("([@"));
+    return kind == "in" || kind == "out" || kind == "inout" || kind == "rows" || kind == "mask";
+}
+
+// A disc of half the image, whole inside and empty outside.
+bool inDisc(const Buffer& image, uint32_t x, uint32_t y)
+{
+    const double u = (x + 0.5) / image.columns * 2 - 1, v = (y + 0.5) / image.rows * 2 - 1;
+    return u * u + v * v < 0.64;
+}
+
+// Slanted blocks of different brightness with soft shading and a little noise, as a camera sees them.
+uint8_t shapes(uint32_t x, uint32_t y, Random& random)
+{
+    const uint32_t block = (x + y / 3) / 37 * 7919 + (y + x / 5) / 29 * 104729;
+    const double shade = 20 * std::sin(x * 0.02) + 15 * std::cos(y * 0.03);
+    return static_cast<uint8_t>(50 + block % 150 + shade + random() % 5);
+}
+
+Guarded& memoryFor(int lane, size_t buffer)
+{
+    static Guarded memory[3][16];
+    return memory[lane][buffer];
+}
+
+} // namespace
+
+Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane)
+    : function_(function), sizes_(sizes), values_(function.types.size())
+{
+    Random random(seed + 1);
+    std::istringstream text(function.arguments);
+    std::vector<std::string> words;
+    for (std::string word; text >> word;)
+        words.push_back(word);
+    if (!words.empty() && words.back()[0] == '~') {
+        (words.back().back() == 'r' ? relative_ : absolute_) = atof(words.back().c_str() + 1);
+        words.pop_back();
+    }
+    if (words.size() != function.types.size())
+        throw std::runtime_error(std::string(function.name) + " needs a word for each argument");
+    for (const std::string& word : words)
+        if (isSize(word))
+            limit(word, sizes_);
+
+    struct Plan {
+        size_t argument;
+        Bounds bounds;
+        uint32_t alignment;
+        bool hasStride;
+        bool pointers;
+        bool mask;
+    };
+    std::vector<Plan> plans;
+    const uint32_t gap = sizes_.padded ? 1 + random() % 9 : 0;
+    const auto setStride = [&](size_t buffer, uint32_t stride) {
+        buffers_[buffer].stride = stride;
+        plans[buffer].hasStride = true;
+    };
+    for (size_t i = 0; i < words.size(); ++i) {
+        std::string word = words[i];
+        const Type type = function.types[i];
+        Value& value = values_[i];
+        if (isBuffer(word)) {
+            const Bounds bounds(cut(word, '[', ']'));
+            const std::string shape = cut(word, '(', ')');
+            const size_t comma = shape.find(',');
+            Buffer buffer = {};
+            buffer.type = type;
+            buffer.columns = shape.empty() ? sizes_.width : evaluate(shape.substr(0, comma), sizes_);
+            buffer.rows = shape.empty()         ? sizes_.height
+                          : comma == shape.npos ? 1
+                                                : evaluate(shape.substr(comma + 1), sizes_);
+            buffer.stride = buffer.columns * type.size;
+            buffer.written = word[0] == 'o' || word.substr(0, 5) == "inout";
+            const size_t at = word.find('@');
+            const bool isVector = !shape.empty() && comma == shape.npos;
+            plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
+                             isVector, word[0] == 'r', word[0] == 'm'});
+            buffers_.push_back(buffer);
+        } else if (word == "stride" || word == "strides") {
+            uint32_t stride = 0;
+            for (size_t b = 0; b < buffers_.size(); ++b)
+                if (!plans[b].hasStride) {
+                    const uint32_t own = buffers_[b].stride + gap * buffers_[b].type.size;
+                    stride = stride
+                                 ? stride
+                                 : (own + plans[b].alignment - 1) / plans[b].alignment * plans[b].alignment;
+                    setStride(b, stride);
+                    if (word == "stride")
+                        break;
+                }
+            value = stride;
+        } else if (isSize(word)) {
+            value = evaluate(word.substr(0, 1), sizes_);
+        } else if (word == "any" || word.find("..") != word.npos) {
+            uint8_t bytes[8] = {};
+            Bounds(word).fill(bytes, type, random);
+            memcpy(&value, bytes, 8);
+        } else if (word != "null") {
+            std::vector<std::string> choices;
+            std::istringstream list(word);
+            for (std::string choice; std::getline(list, choice, '|');)
+                choices.push_back(choice);
+            uint8_t bytes[8] = {};
+            put(bytes, type, atof(choices[random() % choices.size()].c_str()));
+            memcpy(&value, bytes, 8);
+        }
+    }
+
+    for (size_t b = 0; b < buffers_.size(); ++b) {
+        Buffer& buffer = buffers_[b];
+        const Plan& plan = plans[b];
+        buffer.size = buffer.rows ? buffer.stride * (buffer.rows - 1) + buffer.columns * buffer.type.size : 0;
+        buffer.data = memoryFor(lane, b).end(buffer.size + plan.alignment) - buffer.size;
+        buffer.data -= reinterpret_cast<uintptr_t>(buffer.data) % plan.alignment;
+        memset(buffer.data - Guarded::margin, 0xA5, buffer.size + Guarded::margin);
+        for (uint32_t y = 0; y < buffer.rows; ++y)
+            for (uint32_t x = 0; x < buffer.columns; ++x) {
+                uint8_t* const element = buffer.data + size_t(y) * buffer.stride + x * buffer.type.size;
+                if (plan.mask)
+                    *element = sizes_.picture ? inDisc(buffer, x, y) : random() >> 8 & 1;
+                else if (sizes_.picture && buffer.type.size == 1 && !plan.bounds.given)
+                    *element = shapes(x, y, random);
+                else
+                    plan.bounds.fill(element, buffer.type, random);
+            }
+        const void* pointer = buffer.data;
+        if (plan.pointers) {
+            std::vector<const void*>& rows = rowPointers_.emplace_back();
+            for (uint32_t y = 0; y < buffer.rows; ++y)
+                rows.push_back(buffer.data + size_t(y) * buffer.stride);
+            pointer = rows.data();
+        }
+        memcpy(&values_[plan.argument], &pointer, sizeof pointer);
+    }
+}
+
+std::string Call::difference(Value result, const Call& other, Value otherResult, bool exact) const
+{
+    const auto close = [&](const uint8_t* a, const uint8_t* b, Type type) {
+        if (!memcmp(a, b, type.size))
+            return true;
+        const double x = get(a, type), y = get(b, type);
+        return !exact && std::abs(x - y) <= absolute_ + relative_ * std::max(std::abs(x), std::abs(y));
+    };
+    const auto bytes = [](const Value& value) { return reinterpret_cast<const uint8_t*>(&value); };
+    char text[160];
+    if (function_.result.kind != Type::none && !close(bytes(result), bytes(otherResult), function_.result)) {
+        snprintf(text, sizeof text, "result %g, not %g", get(bytes(otherResult), function_.result),
+                 get(bytes(result), function_.result));
+        return text;
+    }
+    for (size_t b = 0; b < buffers_.size(); ++b) {
+        const Buffer &mine = buffers_[b], &theirs = other.buffers_[b];
+        const size_t size = mine.size + Guarded::margin;
+        if (!memcmp(mine.data - Guarded::margin, theirs.data - Guarded::margin, size))
+            continue;
+        for (size_t i = 0; i < size; ++i) {
+            const ptrdiff_t at = ptrdiff_t(i) - ptrdiff_t(Guarded::margin);
+            if (mine.data[at] == theirs.data[at])
+                continue;
+            const size_t y = at < 0 ? 0 : at / mine.stride,
+                         x = at < 0 ? 0 : at % mine.stride / mine.type.size;
+            if (at < 0 || x >= mine.columns) {
+                snprintf(text, sizeof text, "buffer %zu: wrote outside the row at byte %td", b, at);
+                return text;
+            }
+            const size_t element = y * mine.stride + x * mine.type.size;
+            if (!close(mine.data + element, theirs.data + element, mine.type)) {
+                snprintf(text, sizeof text, "buffer %zu, column %zu, row %zu: %.9g, not %.9g", b, x, y,
+                         get(theirs.data + element, mine.type), get(mine.data + element, mine.type));
+                return text;
+            }
+        }
+    }
+    return "";
+}
+
+} // namespace variants

@@ -1,0 +1,109 @@
+// Calls any function of the manifest on data made for it, from the words that its row gives:
+//
+//   in out inout     a buffer: an image of w x h elements. in(3*w,h/2) has other columns and rows, in(36)
+//                    is a vector; * / + apply from left to right, and / rounds up
+//   rows(36,n)       an array of pointers to the n rows of such an image
+//     [0..255]       bounds of its elements; without them integers are any, floats -1000 to 1000
+//     @16            its alignment in bytes; without it that of its elements
+//   mask             a buffer of bytes, of which about half are 0
+//   null             a null pointer
+//   w h n            width, height, count; w%8 is a multiple of 8, w>=5 at least 5, n<=64 at most 64
+//   stride           bytes between the rows of the first image before it that has no stride yet
+//   strides          the same for all images before it that have none
+//   any 7 0..15 1|3  a number: any, this one, one between, one of these
+//   ~1 ~1e-5r        last: the variants may differ by 1, by that part of the larger value. The row says why.
+//
+// "own" alone: the arguments can't be made up; the family tests the function itself.
+#pragma once
+
+#include "nimbro/core.h"
+
+#include <cstring>
+#include <random>
+#include <string>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+namespace variants {
+
+struct Type {
+    enum Kind : uint8_t { none, natural, integer, real, other } kind;
+    uint8_t size;
+    bool pointer;
+};
+
+// An argument or a result of any type, in the first bytes.
+using Value = uint64_t;
+
+template <class T>
+constexpr Type typeOf()
+{
+    using Element = std::remove_cv_t<std::remove_pointer_t<T>>;
+    if constexpr (std::is_pointer_v<Element>)
+        return typeOf<Element>();
+    else if constexpr (std::is_void_v<Element>)
+        return {Type::none, 1, std::is_pointer_v<T>};
+    else if constexpr (std::is_floating_point_v<Element>)
+        return {Type::real, sizeof(Element), std::is_pointer_v<T>};
+    else if constexpr (std::is_integral_v<Element> || std::is_enum_v<Element>)
+        return {std::is_signed_v<Element> ? Type::integer : Type::natural, sizeof(Element),
+                std::is_pointer_v<T>};
+    else
+        return {Type::other, sizeof(Element) < 256 ? sizeof(Element) : 0, std::is_pointer_v<T>};
+}
+
+// A function with its arguments' types, callable through any of its implementations.
+struct Function {
+    const char* name;
+    const char* arguments;
+    // What users call; null for a kernel. A function that has no implementations of its own stands for them.
+    nmbFunction entry;
+    nmbFunction portable, vector;
+    Type result;
+    std::vector<Type> types;
+    Value (*invoke)(nmbFunction implementation, const Value* arguments);
+};
+
+// Every built function, then every built kernel.
+const std::vector<Function>& functions();
+
+struct Sizes {
+    uint32_t width, height, count;
+    bool padded;          // gaps between the rows
+    bool picture = false; // shapes instead of noise where a row gives no bounds, and masks of one piece
+};
+
+struct Buffer {
+    uint8_t* data;
+    uint32_t columns, rows, stride, size;
+    Type type;
+    bool written;
+};
+
+// A function's arguments, made twice over the same seed they are the same. Each buffer ends at a page that
+// can't be touched.
+class Call {
+public:
+    // Each lane has its own memory, so that two calls can be compared.
+    Call(const Function& function, const Sizes& sizes, unsigned seed, int lane);
+
+    Value run(nmbFunction implementation) const { return function_.invoke(implementation, values_.data()); }
+
+    const std::vector<Buffer>& buffers() const { return buffers_; }
+    Value value(size_t argument) const { return values_[argument]; }
+    const Sizes& sizes() const { return sizes_; }
+
+    // Empty when both calls left the same result and the same memory, exactly or within the row's tolerance.
+    std::string difference(Value result, const Call& other, Value otherResult, bool exact) const;
+
+private:
+    const Function& function_;
+    Sizes sizes_;
+    std::vector<Buffer> buffers_;
+    std::vector<Value> values_;
+    std::vector<std::vector<const void*>> rowPointers_;
+    double absolute_ = 0, relative_ = 0;
+};
+
+} // namespace variants
