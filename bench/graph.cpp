@@ -7,10 +7,9 @@
 #include <chrono>
 #include <cstdio>
 
-#if __has_include(<tbb/flow_graph.h>)
+#ifdef HAS_TBB
 #    include <tbb/flow_graph.h>
 #    include <tbb/task_arena.h>
-#    define HAS_TBB
 #endif
 
 namespace {

@@ -2,6 +2,7 @@
 //
 //     bench_variants [part of a name] [WIDTHxHEIGHT]
 //
+// A size stands for a patch of a larger image: there are gaps between its rows.
 // The ratios say how many times faster the vector variant is than the portable one and than the peer. Under
 // the processor of core.cpp times are its cycles at 1 GHz.
 #include "core.h"
@@ -56,6 +57,7 @@ int main(int count, char** arguments)
     variants::Sizes sizes = {1280, core ? 24u : 720u, core ? 4096u : 65536u, false, true};
     if (count > 2 && sscanf(arguments[2], "%ux%u", &sizes.width, &sizes.height) != 2)
         return fprintf(stderr, "%s isn't a size such as 33x20\n", arguments[2]), 1;
+    sizes.padded = count > 2;
     printf("%-46s %12s %12s %8s %12s %8s\n", "us per call", "portable", "vector", "ratio", "peer", "ratio");
     for (const variants::Function& function : variants::functions()) {
         const bool hasVector = function.portable != function.vector || function.entry != function.portable;

@@ -1,7 +1,7 @@
 // What this theme's manifest names.
 #pragma once
 
-#include "nimbro/analysis.h"
+#include "analysis/kernels.h"
 
 #define NMB_ROWS "analysis/functions.def"
 #include "core/theme.h"

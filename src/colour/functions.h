@@ -2,7 +2,6 @@
 #pragma once
 
 #include "colour/kernels.h"
-#include "nimbro/colour.h"
 
 #define NMB_ROWS "colour/functions.def"
 #include "core/theme.h"

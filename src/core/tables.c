@@ -2,10 +2,7 @@
  * This file is C because that is where designators and casts of function addresses are constant data. */
 #include "core/tables.h"
 
-#include "colour/kernels.h"
-#include "nimbro.h"
-
-#include "core/theme.h"
+#include "core/everything.h"
 
 #define ANY(function) (nmbFunction)(function)
 

@@ -1,7 +1,7 @@
 // What this theme's manifest names.
 #pragma once
 
-#include "nimbro/edges.h"
+#include "edges/kernels.h"
 
 #define NMB_ROWS "edges/functions.def"
 #include "core/theme.h"

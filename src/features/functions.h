@@ -1,7 +1,7 @@
 // What this theme's manifest names.
 #pragma once
 
-#include "nimbro/features.h"
+#include "features/kernels.h"
 
 #define NMB_ROWS "features/functions.def"
 #include "core/theme.h"

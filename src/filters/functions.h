@@ -1,7 +1,7 @@
 // What this theme's manifest names.
 #pragma once
 
-#include "nimbro/filters.h"
+#include "filters/kernels.h"
 
 #define NMB_ROWS "filters/functions.def"
 #include "core/theme.h"

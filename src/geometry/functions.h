@@ -1,7 +1,7 @@
 // What this theme's manifest names.
 #pragma once
 
-#include "nimbro/geometry.h"
+#include "geometry/kernels.h"
 
 #define NMB_ROWS "geometry/functions.def"
 #include "core/theme.h"

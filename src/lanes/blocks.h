@@ -1,4 +1,4 @@
-// The loop of a vector row: whole blocks, then the elements that are left.
+// The loops of vector rows.
 #pragma once
 
 #include <cstddef>
@@ -18,6 +18,20 @@ inline void eachBlock(size_t elements, Block&& block, Single&& single)
 #pragma clang loop vectorize(disable) unroll(disable)
     for (; i < elements; ++i)
         single(i);
+}
+
+// Calls block(i) for blocks of Size elements that together cover the elements from "begin" to "end". The last
+// one may overlap the one before it, so nothing that a block reads may be written by another. False, without
+// a call, when there are fewer elements than a block has.
+template <size_t Size, class Block>
+inline bool coverBlocks(size_t begin, size_t end, Block&& block)
+{
+    if (begin + Size > end)
+        return false;
+    for (; begin + Size < end; begin += Size)
+        block(begin);
+    block(end - Size);
+    return true;
 }
 
 } // namespace nmb

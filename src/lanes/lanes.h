@@ -16,18 +16,49 @@ template <class T, size_t Size>
 using Vector = typename VectorOf<T, Size>::type;
 
 template <size_t Size, class T>
-Vector<T, Size> load(const T* from, size_t elements = Size)
+Vector<T, Size> load(const T* from)
 {
-    Vector<T, Size> vector{};
-    memcpy(&vector, from, elements * sizeof(T));
+    Vector<T, Size> vector;
+    memcpy(&vector, from, sizeof vector);
     return vector;
 }
 
 template <size_t Size, class T, class V>
-void store(T* to, const V& vector, size_t elements = Size)
+void store(T* to, const V& vector)
 {
     static_assert(sizeof(V) == Size * sizeof(T));
-    memcpy(to, &vector, elements * sizeof(T));
+    memcpy(to, &vector, sizeof vector);
+}
+
+// Both ends of a row that is shorter than a vector, side by side: the first and the last Part elements, each
+// at the beginning of one half.
+template <size_t Size, size_t Part, class T>
+Vector<T, Size> loadEnds(const T* from, size_t n)
+{
+    Vector<T, Size> vector{};
+    memcpy(&vector, from, Part * sizeof(T));
+    memcpy(reinterpret_cast<T*>(&vector) + Size / 2, from + n - Part, Part * sizeof(T));
+    return vector;
+}
+
+template <size_t Size, size_t Part, class T, class V>
+void storeEnds(T* to, const V& vector, size_t n)
+{
+    static_assert(sizeof(V) == Size * sizeof(T));
+    memcpy(to, &vector, Part * sizeof(T));
+    memcpy(to + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
+}
+
+// Applies an operation on vectors of Size elements to a row of fewer, at least one.
+template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
+void inEnds(size_t n, Operation operation, D* to, const S*... from)
+{
+    if constexpr (Part > 0) {
+        if (n >= Part)
+            storeEnds<Size, Part>(to, operation(loadEnds<Size, Part>(from, n)...), n);
+        else
+            inEnds<Size, Part / 2>(n, operation, to, from...);
+    }
 }
 
 // Sums wrap like the lanes themselves.

@@ -1,7 +1,7 @@
 // What this theme's manifest names.
 #pragma once
 
-#include "nimbro/resampling.h"
+#include "resampling/kernels.h"
 
 #define NMB_ROWS "resampling/functions.def"
 #include "core/theme.h"

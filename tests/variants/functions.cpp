@@ -1,11 +1,6 @@
 #include "arguments.h"
 
-#include "core/tables.h"
-
-#include "colour/kernels.h"
-#include "nimbro.h"
-
-#include "core/theme.h"
+#include "core/everything.h"
 
 namespace variants {
 namespace {

@@ -1,0 +1,16 @@
+#include "nimbro.h"
+#include "panel.h"
+
+namespace {
+
+// By way of a camera's layout: luma, and interleaved chroma of half the size.
+const AddPanel camera("a camera's frame in colour", [](Picture& picture) {
+    constexpr uint32_t width = Picture::width, height = Picture::height;
+    Bytes luma(width * height), chroma(width * height / 2), bgr(picture.rgb.size());
+    nmbColorRGB888ToBGR888u8(picture.rgb.data(), width, height, 0, bgr.data(), 0);
+    nmbColorRGB888ToYCbCr420PseudoPlanaru8(bgr.data(), width, height, 0, luma.data(), chroma.data(), 0, 0);
+    nmbColorYCbCr420PseudoPlanarToRGB888u8(luma.data(), chroma.data(), width, height, 0, 0,
+                                           picture.rgb.data(), 0);
+});
+
+} // namespace
