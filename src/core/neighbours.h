@@ -1,0 +1,4 @@
+// What one theme defines for others beside its public functions.
+#pragma once
+
+#include "nimbro/core.h"
