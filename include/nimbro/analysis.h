@@ -6,6 +6,222 @@
 
 NIMBRO_BEGIN
 
+/* ======== Contours, lines, circles, regions and polygons ======== */
+
+/* Points are x before y. Strides of 0 mean packed rows unless a function says otherwise. */
+
+/* ---- Contours ---- */
+
+/* Which contours a contour touches; -1 for none. */
+typedef struct nmbContourLinks {
+    int32_t next, previous; /* on the same level */
+    int32_t firstChild, parent;
+} nmbContourLinks;
+
+/* Steps to the eight neighbours, twice around, for images of one stride. */
+typedef struct nmbContourHandle {
+    int32_t offsets[16];
+} nmbContourHandle;
+
+/* The finders want a handle; null when there is no memory. */
+NIMBRO_API nmbContourHandle* nmbFindContoursAllocate(uint32_t srcStride);
+NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
+
+/* Follow the borders of the non-zero regions, whose pixels touch at sides or corners. The image is changed:
+ * it is made binary, its outermost pixels are cleared, and the borders are marked.
+ *
+ * Contour c has numContourPoints[c] points, from contourStartPoints[c], and they lie one after another in
+ * pointBuffer, which has room for pointBufferSize values, two for each point and one to spare. The arrays
+ * have room for maxNumContours. A search that runs out of room ends there: the contours counted are whole.
+ *
+ * External: only outer borders that lie in no hole. List: all, without links. Ccomp: outer borders on the
+ * first level and their holes below them. Tree: regions in holes below these. The last two set holeFlag to 1
+ * for the border of a hole and want maxNumContours to be 127 or more. */
+NIMBRO_API void nmbFindContoursExternalu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
+                                          uint32_t* numContourPoints, uint32_t** contourStartPoints,
+                                          uint32_t* pointBuffer, uint32_t pointBufferSize,
+                                          nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
+NIMBRO_API void nmbFindContoursListu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                      uint32_t maxNumContours, uint32_t* numContours,
+                                      uint32_t* numContourPoints, uint32_t** contourStartPoints,
+                                      uint32_t* pointBuffer, uint32_t pointBufferSize,
+                                      const nmbContourHandle* contourHandle);
+NIMBRO_API void nmbFindContoursCcompu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
+                                       uint32_t* holeFlag, uint32_t* numContourPoints,
+                                       uint32_t** contourStartPoints, uint32_t* pointBuffer,
+                                       uint32_t pointBufferSize, nmbContourLinks* hierarchy,
+                                       const nmbContourHandle* contourHandle);
+NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                      uint32_t maxNumContours, uint32_t* numContours, uint32_t* holeFlag,
+                                      uint32_t* numContourPoints, uint32_t** contourStartPoints,
+                                      uint32_t* pointBuffer, uint32_t pointBufferSize,
+                                      nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
+
+/* Draw the contours that a finder has returned, as lines (outline not 0) or filled, into an image of one
+ * channel, of three interleaved ones, or of three planes that follow each other. With holeFlag holes are
+ * first filled with a colour of their own. A contour whose start is null is left out with all that lies in
+ * it; one that reaches out of the image isn't drawn. pointBufferSize is the finder's. */
+NIMBRO_API void nmbDrawContouru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                 uint32_t nContours, const uint32_t* holeFlag,
+                                 const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,
+                                 uint32_t pointBufferSize, const uint32_t* pointBuffer,
+                                 const nmbContourLinks* hierarchy, uint32_t reserved, uint32_t outline,
+                                 uint8_t color, uint8_t holeColor);
+NIMBRO_API void nmbDrawContourInterleavedu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, uint32_t nContours, const uint32_t* holeFlag,
+                                            const uint32_t* numContourPoints,
+                                            uint32_t* const* contourStartPoints, uint32_t pointBufferSize,
+                                            const uint32_t* pointBuffer, const nmbContourLinks* hierarchy,
+                                            uint32_t reserved, uint32_t outline, uint8_t color0,
+                                            uint8_t color1, uint8_t color2, uint8_t holeColor0,
+                                            uint8_t holeColor1, uint8_t holeColor2);
+NIMBRO_API void nmbDrawContourPlanaru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint32_t nContours, const uint32_t* holeFlag,
+                                       const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,
+                                       uint32_t pointBufferSize, const uint32_t* pointBuffer,
+                                       const nmbContourLinks* hierarchy, uint32_t reserved, uint32_t outline,
+                                       uint8_t color0, uint8_t color1, uint8_t color2, uint8_t holeColor0,
+                                       uint8_t holeColor1, uint8_t holeColor2);
+
+/* Turns a binary image into a mask of 0 and 255: its first 126 regions with at least minContourPoints border
+ * points, without holes. All of srcStride x srcHeight bytes are written; the stride must be given. */
+NIMBRO_API void nmbSegmentFGMasku8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                   uint32_t reserved, uint32_t minContourPoints);
+
+/* ---- Lines and circles ---- */
+
+typedef struct nmbLineSegment {
+    float x1, y1, x2, y2;
+} nmbLineSegment;
+
+/* Finds up to maxLines straight lines in an edge image, whose edge pixels are those that aren't 0. Their ends
+ * lie on a grid of 32 x 32 pixels. The larger the threshold, the more pixels a line needs: in a field of the
+ * grid more than 8 + 8 * threshold. Images have up to 32767 rows and columns. */
+NIMBRO_API void nmbHoughLineu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               float threshold, uint32_t maxLines, uint32_t* pNumLines,
+                               nmbLineSegment* pLines);
+
+/* ---- Regions ---- */
+
+typedef struct nmbConnectedComponent {
+    uint32_t pixelCount;
+    uint32_t meanValue;
+    uint32_t rectLeft, rectTop, rectWidth, rectHeight;
+} nmbConnectedComponent;
+
+/* Marks the pixels of the seed's value that are connected to it, at sides and corners with a connectivity of
+ * 8, else at sides. Simple clears dst (dstStride x srcHeight bytes) and marks them there; lineBuffer has 48
+ * bytes for each pixel of the image's longer side. Merged marks them in a copy of the image; without a
+ * component it returns NIMBRO_RESULT_FAIL although it fills. A seed outside the image fills nothing. */
+NIMBRO_API void nmbFloodfillSimpleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t seedX,
+                                     uint32_t seedY, uint8_t newValue, nmbConnectedComponent* component,
+                                     uint8_t connectivity, void* lineBuffer);
+NIMBRO_API nmbResult nmbFloodfillMergedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                          uint32_t seedX, uint32_t seedY, uint8_t newValue,
+                                          nmbConnectedComponent* component, uint8_t connectivity);
+
+/* Splits an image of 1 or 3 interleaved channels into regions and numbers them from 1. Neighbours belong
+ * together when they differ by less than the threshold, which for 3 channels bounds the squared distance.
+ * Then regions of fewer than minRegionSize pixels, and those of a similar mean, join their nearest neighbour.
+ * workBuffer has dstStride * srcHeight + 11 * srcWidth * srcHeight bytes for 1 channel and 13 instead of 11
+ * for 3. Images have up to 65536 columns and 32768 rows. */
+NIMBRO_API nmbResult nmbImageSegmentationRegionGrow(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                    uint32_t srcStride, uint32_t nChannel, int32_t threshold,
+                                                    uint32_t minRegionSize, uint32_t* dst, uint32_t dstStride,
+                                                    void* workBuffer);
+
+/* Grows regions from each seed and its eight neighbours and numbers them from 1; pixels that none reaches are
+ * 0. A pixel joins when it differs from the seed (fixedRange not 0) or from the pixel beside it by less than
+ * the threshold, for 3 channels as a squared distance modulo 2^32. Seeds outside the image are left out. */
+NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, uint32_t srcWidth,
+                                                           uint32_t srcHeight, uint32_t srcStride,
+                                                           uint32_t nChannel, uint32_t threshold,
+                                                           const uint32_t* seeds, uint32_t numSeeds,
+                                                           uint32_t fixedRange, uint32_t* dst,
+                                                           uint32_t dstStride);
+
+/* ---- Polygons ---- */
+
+/* The smallest upright rectangle around points. Its size is a difference of coordinates: 0 for one point. */
+NIMBRO_API void nmbBoundingRectangle(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
+                                     uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight);
+
+/* Draws a line, or fills a convex polygon of nPts corners, with a colour of nChannel bytes. Both may reach
+ * out of the image. */
+NIMBRO_API void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel,
+                            const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                            uint32_t dstStride);
+NIMBRO_API void nmbFillConvexPolyu8(uint32_t nPts, const int32_t* polygon, uint32_t nChannel,
+                                    const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                    uint32_t dstStride);
+
+/* Whether a point lies inside (1), on (0) or outside (-1) a polygon, and, unless distance is null, how far
+ * from its border, negative outside. nPtsContour counts coordinates: two for each corner. Coordinates lie
+ * below 2^31. */
+NIMBRO_API void nmbPointPolygonTest(uint32_t nPtsContour, const uint32_t* polygonContour, uint32_t px,
+                                    uint32_t py, float* distance, int16_t* resultFlag);
+
+/* The convex hull of a polygon that doesn't cross itself; the last corner repeats the first. Counts are of
+ * coordinates. convexHull has room for nPtsContour + 2, tmpBuff for 2 * nPtsContour + 1. Nothing is written
+ * when all points lie on a line. */
+NIMBRO_API void nmbFindConvexHull(const uint32_t* polygonContour, uint32_t nPtsContour, uint32_t* convexHull,
+                                  uint32_t* nPtsHull, uint32_t* tmpBuff);
+
+/* For points a, b and c: whether the way over them turns counter-clockwise as seen in an image, and whether
+ * they lie on a line. */
+NIMBRO_API int32_t v_cross_sgn(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
+NIMBRO_API int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
+
+/* ---- Sequences ---- */
+
+/* A list that grows in blocks of scratch memory. A storage holds one sequence, or what nmbAllocateMemBlock
+ * carves from it. The records belong to the caller, the blocks to the storage until it is released. Failures
+ * are logged. */
+typedef struct nmbMemBlock {
+    struct nmbMemBlock *prev, *next;
+} nmbMemBlock;
+
+typedef struct nmbMemStorage {
+    nmbMemBlock *firstBlock, *currentBlock;
+    uint32_t blockSize;
+    uint32_t free_space; /* at the end of the current block */
+} nmbMemStorage;
+
+typedef struct nmbSeq {
+    int32_t total;
+    uint32_t elemSize;
+    uint8_t *blockEnd, *writePtr;
+    uint32_t elemsPerBlock;
+    uint32_t headerSize;
+    nmbMemStorage* storage;
+} nmbSeq;
+
+typedef struct nmbSeqReader {
+    uint8_t *current, *blockEnd;
+    nmbMemBlock* block;
+    nmbSeq* seq;
+} nmbSeqReader;
+
+NIMBRO_API void nmbInitMemStorage(nmbMemStorage* storage);
+NIMBRO_API void nmbDeInitMemStorage(nmbMemStorage* storage);
+NIMBRO_API void* nmbAllocateMemBlock(nmbMemStorage* storage, int32_t size);
+NIMBRO_API void nmbInitSeq(nmbSeq* seq, uint32_t elemSize, nmbMemStorage* storage);
+NIMBRO_API void nmbClearSeq(nmbSeq* seq);
+NIMBRO_API void nmbSeqPush(nmbSeq* seq, const void* elem);
+NIMBRO_API void* nmbGetSeqElem(nmbSeq* seq, int32_t index);
+/* Fills an empty sequence. */
+NIMBRO_API void nmbSeqPushMulti(nmbSeq* seq, const void* elems, int32_t count);
+/* Copies the first elements; they stay in the sequence. */
+NIMBRO_API void nmbSeqPopMulti(nmbSeq* seq, void* dst, int32_t count);
+/* A reader stands on the first element and goes on by elemSize bytes. It doesn't know where the elements end:
+ * count them. */
+NIMBRO_API void nmbStartReadSeq(nmbSeq* seq, nmbSeqReader* reader);
+NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
+
 NIMBRO_END
 
 #endif

@@ -1,0 +1,20 @@
+#include "analysis/functions.h"
+
+// The portable form looks at eight pixels at once in core registers. Vectors see more, but a processor such
+// as the Cortex-A9 waits too long for what they tell.
+
+void nmbFloodfillSimpleu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride, uint32_t seedX, uint32_t seedY, uint8_t newValue,
+                           nmbConnectedComponent* component, uint8_t connectivity, void* lineBuffer)
+{
+    nmbFloodfillSimpleu8C(src, srcWidth, srcHeight, srcStride, dst, dstStride, seedX, seedY, newValue,
+                          component, connectivity, lineBuffer);
+}
+
+nmbResult nmbFloodfillMergedu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint8_t* dst, uint32_t dstStride, uint32_t seedX, uint32_t seedY,
+                                uint8_t newValue, nmbConnectedComponent* component, uint8_t connectivity)
+{
+    return nmbFloodfillMergedu8C(src, srcWidth, srcHeight, srcStride, dst, dstStride, seedX, seedY, newValue,
+                                 component, connectivity);
+}
