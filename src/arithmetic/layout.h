@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/log.h"
+#include "core/pixels.h"
 #include "core/rows.h"
 #include "nimbro/arithmetic.h"
 
@@ -9,9 +10,7 @@
 
 namespace nmb {
 
-struct Rgb888 {
-    uint8_t channels[3];
-};
+using Rgb888 = Pixel<uint8_t, 3>;
 
 // Rows::reverseCopy(from, to, n) writes a row's elements in reverse order. Rows::exchange(a, b, n) swaps two
 // ranges, each reversed on the way; they don't overlap. False, after a line in the log, when an image can't

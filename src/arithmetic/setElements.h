@@ -3,16 +3,12 @@
 #pragma once
 
 #include "arithmetic/functions.h"
+#include "core/pixels.h"
 #include "core/pointwise.h"
 
 #include <cstring>
 
 namespace nmb {
-
-template <class T, size_t Channels>
-struct Pixel {
-    T channels[Channels];
-};
 
 // setWhere(row, mask, width, pixel) sets the pixels of a row whose mask isn't 0.
 template <class SetWhere, class T, size_t Channels>

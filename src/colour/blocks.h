@@ -38,7 +38,7 @@ struct YuvTerms {
         blue = (f.blueCb * cb + f.offset) >> f.chromaShift;
     }
 
-    Pixel pixel(int y) const
+    Colour pixel(int y) const
     {
         const int luma = f.luma * std::max(y - f.black, 0);
         const auto colour = [=](int term) {

@@ -6,19 +6,19 @@
 
 namespace nmb {
 
-inline uint8_t lumaOf(Pixel pixel)
+inline uint8_t lumaOf(Colour colour)
 {
-    return static_cast<uint8_t>((77 * pixel.red + 150 * pixel.green + 29 * pixel.blue + 128) >> 8);
+    return static_cast<uint8_t>((77 * colour.red + 150 * colour.green + 29 * colour.blue + 128) >> 8);
 }
 
-inline ChromaPair chromaOf(Pixel pixel)
+inline ChromaPair chromaOf(Colour colour)
 {
     const auto centred = [](int weighted) {
         const int value = 128 + ((weighted + 128) >> 8);
         return static_cast<uint8_t>(value < 255 ? value : 255);
     };
-    return {centred(128 * pixel.blue - 85 * pixel.green - 43 * pixel.red),
-            centred(128 * pixel.red - 107 * pixel.green - 21 * pixel.blue)};
+    return {centred(128 * colour.blue - 85 * colour.green - 43 * colour.red),
+            centred(128 * colour.red - 107 * colour.green - 21 * colour.blue)};
 }
 
 } // namespace nmb

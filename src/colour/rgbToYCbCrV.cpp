@@ -92,7 +92,7 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma chroma)
         }
     };
     eachBlock<16>(width, block, [=](size_t i) {
-        const Pixel pixel = Layout::load(src + i * Layout::bytes);
+        const Colour pixel = Layout::load(src + i * Layout::bytes);
         dstY[i] = nmb::lumaOf(pixel);
         if (i % Step == 0)
             chroma.store(i / Step, nmb::chromaOf(pixel));

@@ -20,7 +20,7 @@ struct ChromaTerms {
     }
 };
 
-inline Pixel rgbOf(uint8_t luma, ChromaTerms terms)
+inline Colour rgbOf(uint8_t luma, ChromaTerms terms)
 {
     const auto component = [=](int term) {
         return static_cast<uint8_t>(std::clamp((256 * luma + term) >> 8, 0, 255));

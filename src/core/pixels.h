@@ -1,48 +1,70 @@
-// Packed RGB layouts: how one pixel is loaded and stored. The vector forms stand in lanex/pixels.h.
+// Colours, and how packed pixels hold them. The vector forms stand in lanes/pixels.h.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 
 namespace nmb {
 
+// What lies in memory, whatever the channels mean.
+template <class T, size_t Channels>
 struct Pixel {
+    T channels[Channels];
+};
+
+struct Colour {
     uint8_t red, green, blue, alpha;
 };
 
-// A layout of 2 (5, 6 and 5 bits in a little-endian word, the first component in the low bits), 3 or 4 bytes.
+// A format of 2 (5, 6 and 5 bits in a little-endian word, the first component in the low bits), 3 or 4 bytes.
 // Narrowing drops low bits and widening leaves them 0, so that 565 comes back unchanged. Without an alpha
-// byte a pixel is opaque.
+// byte a pixel is opaque. Words are loaded and stored whole: compilers don't vectorise their single bytes.
 template <size_t Bytes, bool BlueFirst>
 struct Packed {
     static constexpr size_t bytes = Bytes;
     static constexpr bool blueFirst = BlueFirst;
 
-    static Pixel load(const uint8_t* from)
+    static Colour load(const uint8_t* from)
     {
-        if constexpr (bytes == 2)
-            return ordered(from[0] << 3, (from[1] << 5 | from[0] >> 3) & 0xFC, from[1] & 0xF8, 255);
-        else
-            return ordered(from[0], from[1], from[2], bytes == 4 ? from[3] : 255);
+        if constexpr (bytes == 2) {
+            const auto word = loadWord<uint16_t>(from);
+            return ordered(word << 3 & 0xF8, word >> 3 & 0xFC, word >> 8 & 0xF8, 255);
+        } else if constexpr (bytes == 3) {
+            return ordered(from[0], from[1], from[2], 255);
+        } else {
+            const auto word = loadWord<uint32_t>(from);
+            return ordered(word, word >> 8, word >> 16, word >> 24);
+        }
     }
 
-    static void store(uint8_t* to, Pixel pixel)
+    static void store(uint8_t* to, Colour colour)
     {
-        const uint8_t first = blueFirst ? pixel.blue : pixel.red, third = blueFirst ? pixel.red : pixel.blue;
+        const uint8_t first = blueFirst ? colour.blue : colour.red,
+                      third = blueFirst ? colour.red : colour.blue;
         if constexpr (bytes == 2) {
-            to[0] = static_cast<uint8_t>((pixel.green << 3 & 0xE0) | first >> 3);
-            to[1] = static_cast<uint8_t>((third & 0xF8) | pixel.green >> 5);
-        } else {
+            const auto word = static_cast<uint16_t>(first >> 3 | colour.green >> 2 << 5 | third >> 3 << 11);
+            memcpy(to, &word, sizeof word);
+        } else if constexpr (bytes == 3) {
             to[0] = first;
-            to[1] = pixel.green;
+            to[1] = colour.green;
             to[2] = third;
-            if constexpr (bytes == 4)
-                to[3] = pixel.alpha;
+        } else {
+            const uint32_t word = first | colour.green << 8 | third << 16 | uint32_t(colour.alpha) << 24;
+            memcpy(to, &word, sizeof word);
         }
     }
 
 private:
-    static Pixel ordered(int first, int second, int third, int alpha)
+    template <class Word>
+    static Word loadWord(const uint8_t* from)
+    {
+        Word word;
+        memcpy(&word, from, sizeof word);
+        return word;
+    }
+
+    static Colour ordered(uint32_t first, uint32_t second, uint32_t third, uint32_t alpha)
     {
         return {static_cast<uint8_t>(blueFirst ? third : first), static_cast<uint8_t>(second),
                 static_cast<uint8_t>(blueFirst ? first : third), static_cast<uint8_t>(alpha)};
