@@ -6,6 +6,108 @@
 
 NIMBRO_BEGIN
 
+/* Images are planes of 8-bit pixels unless the name says otherwise. Strides are in bytes; where there is one,
+ * 0 means packed rows. Functions of the first kind below return -1 for arguments that they don't accept;
+ * those without a result log it. Either way nothing is written. */
+
+/* ---- Smaller by a fixed ratio ---- */
+
+/* Means of 2 x 2 or 4 x 4 pixels, rounded down. The sizes must be multiples of 2 or 4. */
+NIMBRO_API int32_t nmbScaleDownBy2u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API int32_t nmbScaleDownBy2u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API int32_t nmbScaleDownBy4u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API int32_t nmbScaleDownBy4u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* Two pixels for every three, each way; what is left over at the right and at the bottom is dropped. Returns
+ * 1 for an image of fewer than 3 columns or rows. */
+NIMBRO_API int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* Means of blocks, rounded down. The sizes must be multiples of those of dst. */
+NIMBRO_API void nmbScaleDownu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
+                               uint32_t dstWidth, uint32_t dstHeight);
+NIMBRO_API void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                  uint32_t dstStride);
+
+/* ---- Smaller by any ratio ---- */
+
+/* Means of boxes of whole pixels, rounded down: each source pixel belongs to one box. dst may not be larger
+ * than src, and must be more than a 20th of it each way. */
+NIMBRO_API void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                 uint32_t dstStride);
+/* The same boxes for interleaved chroma, of at most 16 pixels each way. Widths count pairs. Means are rounded
+ * up, first along the row and then down the column. */
+NIMBRO_API void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
+                                           uint32_t dstHeight, uint32_t dstStride);
+
+/* ---- Halving and doubling with a Gaussian kernel ---- */
+
+/* Smooths with the binomial kernel 1 4 6 4 1, each way, and keeps every second pixel of every second row.
+ * Both sizes must be even. At the borders the result keeps its brightness. */
+NIMBRO_API void nmbScaleDownBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height,
+                                             uint8_t* dst);
+NIMBRO_API void nmbScaleDownBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32(const float* srcImg, uint32_t width, uint32_t height,
+                                              float* dst);
+NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, float* dst, uint32_t dstStride);
+
+/* Twice the size: every second pixel lies on one of src, the others between two. */
+NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                              uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* ---- Pyramids ---- */
+
+/* A pyramid is the caller's array of levels. Level 0 is an image, each further one half as wide and high as
+ * the one before, rounded down. Without a stride rows are packed. */
+typedef struct nmbPyramidLevel {
+    void* data;
+    uint32_t width;
+    uint32_t height;
+} nmbPyramidLevel;
+
+typedef struct nmbPyramidLevel_v2 {
+    void* data;
+    uint32_t width;
+    uint32_t height;
+    uint32_t stride;
+} nmbPyramidLevel_v2;
+
+/* Memory for the levels from 1 on, and for level 0 when asked for; else level 0 isn't touched. Returns -1
+ * when a level gets none: its data and that of all behind it are null then, so that the others can be
+ * deleted. */
+NIMBRO_API int32_t nmbPyramidAllocate(nmbPyramidLevel* pyr, uint32_t baseWidth, uint32_t baseHeight,
+                                      uint32_t bytesPerPixel, uint32_t numLevels, int32_t allocateBase);
+NIMBRO_API int32_t nmbPyramidAllocate_v2(nmbPyramidLevel_v2* pyr, uint32_t baseWidth, uint32_t baseHeight,
+                                         uint32_t baseStride, uint32_t bytesPerPixel, uint32_t numLevels,
+                                         int32_t allocateBase);
+/* Frees the levels from startLevel on: 1 when level 0 is the caller's own image. The records stay as they
+ * are. */
+NIMBRO_API void nmbPyramidDelete(nmbPyramidLevel* pyr, uint32_t numLevels, uint32_t startLevel);
+NIMBRO_API void nmbPyramidDelete_v2(nmbPyramidLevel_v2* pyr, uint32_t numLevels, uint32_t startLevel);
+
+/* Each level is the Gaussian halving of the one before, in memory that the levels from 1 on already have.
+ * Level 0 becomes the base image itself: memory that was allocated for it would be lost, and must not be
+ * freed through the pyramid. Both sizes must be halved without a remainder. Returns -1 when that isn't so, or
+ * at the first level without memory. */
+NIMBRO_API int32_t nmbPyramidCreateu8(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
+                                      uint32_t numLevels, nmbPyramidLevel* pyramid);
+NIMBRO_API int32_t nmbPyramidCreateu8_v2(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
+                                         uint32_t baseStride, uint32_t numLevels,
+                                         nmbPyramidLevel_v2* pyramid);
+NIMBRO_API int32_t nmbPyramidCreatef32(const float* base, uint32_t baseWidth, uint32_t baseHeight,
+                                       uint32_t numLevels, nmbPyramidLevel* pyramid);
+NIMBRO_API int32_t nmbPyramidCreatef32_v2(const float* base, uint32_t baseWidth, uint32_t baseHeight,
+                                          uint32_t baseStride, uint32_t numLevels,
+                                          nmbPyramidLevel_v2* pyramid);
+
 NIMBRO_END
 
 #endif

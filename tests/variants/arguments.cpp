@@ -158,6 +158,11 @@ bool isSize(const std::string& word)
            (word.size() == 1 || strchr("%<>", word[1]));
 }
 
+bool isExpression(const std::string& word)
+{
+    return strchr("whn", word[0]) && word.size() > 1 && strchr("*/+", word[1]);
+}
+
 bool isBuffer(const std::string& word)
 {
     const std::string kind = word.substr(0, word.find_first_of("([@"));
@@ -255,6 +260,8 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             value = stride;
         } else if (isSize(word)) {
             value = evaluate(word.substr(0, 1), sizes_);
+        } else if (isExpression(word)) {
+            value = evaluate(word, sizes_);
         } else if (word == "any" || word.find("..") != word.npos) {
             uint8_t bytes[8] = {};
             Bounds(word).fill(bytes, type, random);

@@ -8,6 +8,7 @@
 //   mask             a buffer of bytes, of which about half are 0
 //   null             a null pointer
 //   w h n            width, height, count; w%8 is a multiple of 8, w>=5 at least 5, n<=64 at most 64
+//   w*2/3            such an expression's value
 //   stride           bytes between the rows of the first image before it that has no stride yet
 //   strides          the same for all images before it that have none
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these

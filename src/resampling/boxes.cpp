@@ -1,0 +1,35 @@
+#include "resampling/functions.h"
+
+using namespace nmb;
+
+// clang-format off
+void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                      uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    Choice<nmbScaleDownMNu8C> choice;
+    choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
+    choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
+    choice.row(uint64_t(dstWidth) * 20); // widths that the condition can't multiply
+    choice.row(uint64_t(dstHeight) * 20);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth) && (dstStride == 0 || dstStride >= dstWidth) && dstWidth * 20 > srcWidth && dstHeight * 20 > srcHeight);
+    if (dstWidth > srcWidth || dstHeight > srcHeight)
+        return choice.logRejected("srcWidth >= dstWidth && srcHeight >= dstHeight");
+    choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}
+
+void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    Choice<nmbScaleDownMNInterleaveu8C> choice;
+    choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
+    choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride) &&
+                    dstWidth * 20 >= srcWidth && dstHeight * 20 >= srcHeight);
+    choice.row(uint64_t(srcWidth) * 2);
+    choice.row(uint64_t(dstWidth) * 2);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth*2) && (dstStride == 0 || dstStride >= dstWidth*2));
+    if (dstWidth > srcWidth || dstHeight > srcHeight || srcWidth > uint64_t(dstWidth) * 16 ||
+        srcHeight > uint64_t(dstHeight) * 16)
+        return choice.logRejected("srcWidth >= dstWidth && srcHeight >= dstHeight && srcWidth <= 16*dstWidth && srcHeight <= 16*dstHeight");
+    choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}
+// clang-format on

@@ -1,0 +1,137 @@
+#include "core/rows.h"
+#include "core/scratch.h"
+#include "core/table256.h"
+#include "resampling/boxes.h"
+#include "resampling/exported.h"
+#include "resampling/functions.h"
+
+#include <algorithm>
+#include <cstring>
+
+using namespace nmb;
+
+// 2^32 / n, rounded up; a single pixel is its own mean.
+#define RECIPROCAL(n) uint32_t((n) < 2 ? 0xFFFFFFFF : ((uint64_t(1) << 32) + (n)-1) / ((n) < 1 ? 1 : (n)))
+const uint32_t mn_div_table[401] = {NMB_TABLE_256(RECIPROCAL), NMB_TABLE_64(RECIPROCAL, 256),
+                                    NMB_TABLE_64(RECIPROCAL, 320), NMB_TABLE_16(RECIPROCAL, 384),
+                                    RECIPROCAL(400)};
+
+void nmbScaleDownMNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    const Scratch<uint16_t> columnSums(srcWidth);
+    const Scratch<uint8_t> columnCounts(dstWidth);
+    if (!columnSums || !columnCounts)
+        return;
+    Runs runs(srcWidth, dstWidth);
+    uint8_t count = 0, *counts = columnCounts;
+    for (uint32_t x = 0; x < srcWidth; ++x) {
+        ++count;
+        if (runs.closes()) {
+            *counts++ = count;
+            count = 0;
+        }
+    }
+    current(ScaleDownMNu8Core_)(src, srcWidth, srcHeight, srcStride ? srcStride : srcWidth, columnSums, dst,
+                                dstWidth, dstHeight, dstStride ? dstStride : dstWidth, columnCounts, count);
+}
+
+void ScaleDownMNu8CoreC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                        uint32_t dstStride, const uint8_t* columnCounts, uint8_t)
+{
+    const auto widen = [](const uint8_t* from, uint16_t* sums, size_t n) { std::copy_n(from, n, sums); };
+    const auto add = [](const uint8_t* from, uint16_t* sums, size_t n) {
+        for (size_t x = 0; x < n; ++x)
+            sums[x] = static_cast<uint16_t>(sums[x] + from[x]);
+    };
+    reduceBoxes(widen, add, {src, srcStride}, srcWidth, srcHeight, columnSums, {dst, dstStride}, dstWidth,
+                dstHeight, columnCounts);
+}
+
+// ---- Interleaved chroma
+
+namespace {
+
+// 1024 / n, to the nearest
+constexpr uint16_t mn_div1024_table[17] = {1024, 1024, 512, 341, 256, 205, 171, 146, 128,
+                                           114,  102,  93,  85,  79,  73,  68,  64};
+
+// The mean of n values, rounded up. Some reciprocals take white to 256.
+uint8_t roundedUp(uint32_t sum, uint32_t n)
+{
+    return static_cast<uint8_t>(std::min(255u, (sum * mn_div1024_table[n] + 1023) >> 10));
+}
+
+} // namespace
+
+void inmb_scale_mn_hscale_2bytes(uint8_t* out, uint32_t dstWidth, const uint8_t* srcRow, uint32_t srcWidth)
+{
+    if (!out || !srcRow)
+        return;
+    Runs runs(srcWidth, dstWidth);
+    uint32_t cb = 0, cr = 0, count = 0;
+    for (size_t x = 0; x < srcWidth; ++x) {
+        cb += srcRow[2 * x];
+        cr += srcRow[2 * x + 1];
+        ++count;
+        if (runs.closes()) {
+            *out++ = roundedUp(cb, count);
+            *out++ = roundedUp(cr, count);
+            cb = cr = count = 0;
+        }
+    }
+}
+
+uint32_t inmb_scale_mn_vscale_2bytes(inmb_scale_mn_ctx* ctx, uint8_t* dstRow, uint32_t dstWidth,
+                                     const uint8_t* hRow)
+{
+    const size_t bytes = 2 * size_t(dstWidth);
+    for (size_t i = 0; i < bytes; ++i)
+        ctx->rowSums[i] = static_cast<uint16_t>(ctx->rowSums[i] + hRow[i]);
+    ++ctx->rowCount;
+    ctx->accum += ctx->dstHeight;
+    if (ctx->accum < ctx->srcHeight)
+        return 0;
+    for (size_t i = 0; i < bytes; ++i)
+        dstRow[i] = roundedUp(ctx->rowSums[i], ctx->rowCount);
+    ctx->rowCount = 0;
+    ctx->accum -= ctx->srcHeight;
+    return 1;
+}
+
+void scalingInitMN(ScalingLayout* layout, inmb_scale_mn_ctx* ctx, ScalingImage* srcImage,
+                   ScalingImage* dstImage, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                   uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                   uint32_t dstStride)
+{
+    layout->layoutMode = 2;
+    *srcImage = {const_cast<uint8_t*>(src), srcWidth, srcHeight, srcStride, srcImage->rowsDone};
+    *dstImage = {dst, dstWidth, dstHeight, dstStride, dstImage->rowsDone};
+    const Size bytes = Size(dstStride) * 2;
+    void* sums = bytes.fits() ? nmbGetScratchBufferUnaligned_(bytes.value()) : nullptr;
+    if (sums)
+        memset(sums, 0, bytes.value());
+    *ctx = {srcHeight, dstHeight, 0, 0, static_cast<uint16_t*>(sums)};
+}
+
+void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                 uint32_t dstStride)
+{
+    const Plane from{src, srcStride ? srcStride : 2 * srcWidth};
+    const Plane to{dst, dstStride ? dstStride : 2 * dstWidth};
+    const size_t bytes = 2 * size_t(dstWidth);
+    const Scratch<uint16_t> sums(bytes);
+    const Scratch<uint8_t> reduced(bytes);
+    if (!sums || !reduced)
+        return;
+    inmb_scale_mn_ctx context = {srcHeight, dstHeight, 0, 0, sums};
+    size_t row = 0;
+    for (size_t y = 0; y < dstHeight; ++y) {
+        std::fill_n(context.rowSums, bytes, uint16_t(0));
+        do
+            inmb_scale_mn_hscale_2bytes(reduced, dstWidth, from.row(row++), srcWidth);
+        while (!inmb_scale_mn_vscale_2bytes(&context, to.row(y), dstWidth, reduced));
+    }
+}

@@ -1,0 +1,211 @@
+// Halving and doubling with the binomial kernel 1 4 6 4 1, which both variants filter down the columns first.
+#pragma once
+
+#include "core/rows.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+// ---- Halving: a destination pixel is centred on every second source pixel. What the kernel covers outside
+// the image is left out, and the result divided by the weight that remains.
+
+// The weight of a row's or column's taps within an image of n in the result
+constexpr uint32_t weightWithin(size_t i, size_t n)
+{
+    return n == 1 ? 10 : i == 0 ? 11 : i == n - 1 ? 15 : 16;
+}
+
+// Vectors add in this order too.
+template <class Sum>
+constexpr Sum blend(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
+                    std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
+{
+    return static_cast<Sum>(((a + 4 * b) + (6 * c + 4 * d)) + e);
+}
+
+// Divides by the weight, rounding halves up. The product stays in 32 bits and is exact for sums of bytes.
+class ByWeight {
+public:
+    ByWeight(uint32_t weight, uint8_t) : half_(weight / 2), reciprocal_(((1 << 24) + weight - 1) / weight) {}
+
+    uint8_t operator()(uint16_t sum) const { return static_cast<uint8_t>((sum + half_) * reciprocal_ >> 24); }
+
+private:
+    uint32_t half_, reciprocal_;
+};
+
+class ByFloatWeight {
+public:
+    ByFloatWeight(uint32_t weight, float) : factor_(factorOf(weight)) {}
+
+    float operator()(float sum) const { return static_cast<float>(sum * factor_); }
+
+private:
+    // 1 / weight, to eight digits
+    static constexpr double factorOf(uint32_t weight)
+    {
+        switch (weight) {
+        case 100:
+            return 0.01;
+        case 110:
+            return 0.0090909088;
+        case 121:
+            return 0.0082644625;
+        case 150:
+            return 0.0066666668;
+        case 160:
+            return 0.0062500001;
+        case 165:
+            return 0.0060606059;
+        case 176:
+            return 0.0056818184;
+        case 225:
+            return 0.0044444446;
+        case 240:
+            return 0.0041666669;
+        default:
+            return 0.00390625;
+        }
+    }
+
+    double factor_;
+};
+
+inline ByWeight divider(uint32_t weight, uint8_t kind)
+{
+    return {weight, kind};
+}
+inline ByFloatWeight divider(uint32_t weight, float kind)
+{
+    return {weight, kind};
+}
+
+// The source rows that give a row of the result
+template <class T>
+struct HalvedRow {
+    using Sum = std::conditional_t<std::is_same_v<T, float>, float, uint16_t>;
+
+    const T* rows[5]; // null outside the image
+    size_t width;     // of the result
+    uint32_t weight;
+
+    HalvedRow(Plane<const T> src, uint32_t srcWidth, uint32_t srcHeight, size_t y)
+        : width(srcWidth / 2), weight(weightWithin(y, srcHeight / 2))
+    {
+        for (size_t i = 0; i < 5; ++i) {
+            const size_t at = 2 * y + i - 2; // a huge number above the image
+            rows[i] = at < srcHeight ? src.row(at) : nullptr;
+        }
+    }
+
+    bool isInner() const { return weight == 16; }
+
+    void write(T* dst) const
+    {
+        for (size_t first = 0; first < width; first += part)
+            writePart(dst, first, std::min(part, width - first));
+    }
+
+    // A single pixel
+    T at(size_t x) const
+    {
+        Sum sums[5] = {};
+        for (size_t i = 0; i < 5; ++i) {
+            const size_t column = 2 * x + i - 2;
+            if (column < 2 * width)
+                sums[i] = blend<Sum>(tap(0, column), tap(1, column), tap(2, column), tap(3, column),
+                                     tap(4, column));
+        }
+        return divider(weight * weightWithin(x, width),
+                       T())(blend<Sum>(sums[0], sums[1], sums[2], sums[3], sums[4]));
+    }
+
+private:
+    static constexpr size_t part = 256;
+    static constexpr T outside[2 * part + 3] = {};
+
+    Sum tap(size_t i, size_t column) const { return rows[i] ? rows[i][column] : T(); }
+
+    void writePart(T* dst, size_t first, size_t n) const
+    {
+        // The sums of the columns from two before the first pixel's to two behind the last one's
+        Sum sums[2 * part + 3] = {};
+        const size_t skipped = first ? 0 : 2, column = 2 * first + skipped - 2;
+        const size_t columns = std::min(2 * n + 3 - skipped, 2 * width - column);
+        const T* from[5];
+        for (size_t i = 0; i < 5; ++i)
+            from[i] = rows[i] ? rows[i] + column : outside;
+        for (size_t i = 0; i < columns; ++i)
+            sums[skipped + i] = blend<Sum>(from[0][i], from[1][i], from[2][i], from[3][i], from[4][i]);
+
+        const auto fill = [&](size_t begin, size_t end, uint32_t columnWeight) {
+            const auto divide = divider(weight * columnWeight, T());
+            for (size_t x = begin; x < end; ++x) {
+                const Sum* at = sums + 2 * x;
+                dst[first + x] = divide(blend<Sum>(at[0], at[1], at[2], at[3], at[4]));
+            }
+        };
+        const bool begins = !first, ends = first + n == width && n > begins;
+        if (begins)
+            fill(0, 1, weightWithin(0, width));
+        fill(begins, n - ends, 16);
+        if (ends)
+            fill(n - 1, n, weightWithin(width - 1, width));
+    }
+};
+
+// ---- Doubling: even pixels lie on source pixels, odd ones between two. Outside, an image is mirrored before
+// its first row and column, without that one itself, and its last row and column go on.
+
+inline size_t before(size_t i, size_t n)
+{
+    return i ? i - 1 : n > 1;
+}
+
+inline size_t behind(size_t i, size_t n)
+{
+    return std::min(i + 1, n - 1);
+}
+
+// The source rows around one, which gives two of the result
+struct DoubledRow {
+    const uint8_t *above, *middle, *below;
+    size_t width;
+
+    DoubledRow(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, size_t y)
+        : above(src.row(before(y, srcHeight))), middle(src.row(y)), below(src.row(behind(y, srcHeight))),
+          width(srcWidth)
+    {
+    }
+
+    // The pixels of some columns of the source
+    void write(uint8_t* even, uint8_t* odd, size_t begin, size_t end) const
+    {
+        for (size_t x = begin; x < end; ++x)
+            write(even, odd, x, x - 1, x + 1);
+    }
+
+    // Those of the first and the last, which lack a neighbour
+    void writeEnds(uint8_t* even, uint8_t* odd) const
+    {
+        write(even, odd, 0, before(0, width), behind(0, width));
+        write(even, odd, width - 1, before(width - 1, width), width - 1);
+    }
+
+private:
+    uint32_t onRow(size_t x) const { return above[x] + 6 * middle[x] + below[x]; }
+    uint32_t belowRow(size_t x) const { return middle[x] + below[x]; }
+
+    void write(uint8_t* even, uint8_t* odd, size_t x, size_t left, size_t right) const
+    {
+        const uint32_t on = onRow(x), onRight = onRow(right), between = belowRow(x),
+                       betweenRight = belowRow(right);
+        even[2 * x] = static_cast<uint8_t>((onRow(left) + 6 * on + onRight + 32) >> 6);
+        even[2 * x + 1] = static_cast<uint8_t>((on + onRight + 8) >> 4);
+        odd[2 * x] = static_cast<uint8_t>((belowRow(left) + 6 * between + betweenRight + 8) >> 4);
+        odd[2 * x + 1] = static_cast<uint8_t>((between + betweenRight + 2) >> 2);
+    }
+};
+
+} // namespace nmb

@@ -1,0 +1,108 @@
+#include "resampling/functions.h"
+
+using namespace nmb;
+
+// ---- By 2 and by 4. The older functions take packed images.
+
+int32_t nmbScaleDownBy2u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
+{
+    Choice<nmbScaleDownBy2u8C> choice;
+    choice.gpuNeeds(multiples(16, src, dst));
+    choice.dspNeeds(width * height > smallImage && multiples(8, width) && multiples(4, src, dst));
+    if (!choice.accepts(src && dst && width && height && multiples(2, width, height)))
+        return -1;
+    return choice.call(src, width, height, width, dst, width / 2);
+}
+
+int32_t nmbScaleDownBy2u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint8_t* dst, uint32_t dstStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dstStride, srcWidth / 2);
+    const bool fits = srcStride >= srcWidth && dstStride >= srcWidth / 2;
+    Choice<nmbScaleDownBy2u8C> choice;
+    choice.gpuNeeds(fits && multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride));
+    choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, srcStride) &&
+                    multiples(4, src, dst, dstStride));
+    if (!choice.accepts(src && dst && srcWidth && srcHeight && multiples(2, srcWidth, srcHeight) && fits))
+        return -1;
+    return choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+int32_t nmbScaleDownBy4u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
+{
+    Choice<nmbScaleDownBy4u8C> choice;
+    choice.gpuNeeds(multiples(16, src, dst));
+    choice.dspNeeds(width * height > smallImage && multiples(8, width, src, dst));
+    if (!choice.accepts(src && dst && width && height && multiples(4, width, height)))
+        return -1;
+    return choice.call(src, width, height, width, dst, width / 4);
+}
+
+int32_t nmbScaleDownBy4u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint8_t* dst, uint32_t dstStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dstStride, srcWidth / 4);
+    const bool fits = srcStride >= srcWidth && dstStride >= srcWidth / 4;
+    Choice<nmbScaleDownBy4u8C> choice;
+    choice.gpuNeeds(fits && multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride));
+    choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
+    if (!choice.accepts(src && dst && srcWidth && srcHeight && multiples(4, srcWidth, srcHeight) && fits))
+        return -1;
+    return choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+// ---- By 3:2. The implementations know the default strides.
+
+int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    Choice<nmbScaleDown3To2u8C> choice;
+    choice.gpuNeeds(multiples(16, src, dst));
+    choice.dspNeeds(srcStride * srcHeight > smallImage && multiples(8, src, dst, srcStride) &&
+                    multiples(2, dstStride));
+    if (!choice.accepts(src && dst && srcWidth && srcHeight && (!srcStride || srcStride >= srcWidth) &&
+                        (!dstStride || dstStride >= srcWidth / 3 * 2)))
+        return -1;
+    return choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+// ---- By whole ratios
+
+// Whether the sizes divide. A size of 0 is left to the check that follows.
+static bool divides(const char* function, uint32_t width, uint32_t height, uint32_t dstWidth,
+                    uint32_t dstHeight)
+{
+    if (!dstWidth || !dstHeight || !(width % dstWidth || height % dstHeight))
+        return true;
+    logPrint(logError, libraryTag, "Error at %s\n", function);
+    return false;
+}
+
+void nmbScaleDownu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst, uint32_t dstWidth,
+                    uint32_t dstHeight)
+{
+    if (!divides("nmbScaleDownu8", width, height, dstWidth, dstHeight))
+        return;
+    Choice<nmbScaleDownu8C> choice;
+    choice.gpuNeeds(multiples(16, src, dst) && multiples(8, width));
+    choice.dspNeeds(width * height > smallImage && multiples(8, src, dst));
+    NMB_CHECK(choice, src && dst && width && height && dstWidth && dstHeight && width >= dstWidth && height >= dstHeight);
+    choice.call(src, width, height, width, dst, dstWidth, dstHeight, dstWidth);
+}
+
+void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    if (!divides("nmbScaleDownu8_v2", srcWidth, srcHeight, dstWidth, dstHeight))
+        return;
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dstStride, dstWidth);
+    Choice<nmbScaleDownu8C> choice;
+    choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride) &&
+                    srcStride >= srcWidth && dstStride >= dstWidth);
+    choice.dspNeeds(srcStride * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && dstWidth && dstHeight && (dstStride >= dstWidth) && srcWidth >= dstWidth && srcHeight >= dstHeight);
+    choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}

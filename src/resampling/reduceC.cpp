@@ -1,0 +1,61 @@
+#include "resampling/functions.h"
+#include "resampling/means.h"
+#include "resampling/reduce.h"
+
+using namespace nmb;
+
+namespace {
+
+template <size_t Side>
+void reduce(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst)
+{
+    for (size_t y = 0; y < height / Side; ++y) {
+        uint8_t* to = dst.row(y);
+        for (size_t x = 0; x < width / Side; ++x)
+            to[x] = blockMean<Side>(src, x, y);
+    }
+}
+
+} // namespace
+
+int32_t nmbScaleDownBy2u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    reduce<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    return 0;
+}
+
+int32_t nmbScaleDownBy4u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    reduce<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    return 0;
+}
+
+int32_t nmbScaleDown3To2u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                            uint8_t* dst, uint32_t dstStride)
+{
+    return eachThreeRows(src, srcWidth, srcHeight, srcStride, dst, dstStride, [=](const ThreeToTwo& rows) {
+        for (size_t block = 0; block < srcWidth / 3; ++block)
+            rows.single(block);
+    });
+}
+
+void nmbScaleDownu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                     uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    const Plane from{src, srcStride};
+    const Plane to{dst, dstStride};
+    const size_t across = srcWidth / dstWidth, down = srcHeight / dstHeight;
+    const Mean mean(uint64_t(across) * down);
+    for (size_t y = 0; y < dstHeight; ++y)
+        for (size_t x = 0; x < dstWidth; ++x) {
+            uint64_t sum = 0;
+            for (size_t i = 0; i < down; ++i) {
+                const uint8_t* row = from.row(y * down + i) + x * across;
+                for (size_t j = 0; j < across; ++j)
+                    sum += row[j];
+            }
+            to.row(y)[x] = mean(sum);
+        }
+}

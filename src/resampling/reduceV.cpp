@@ -1,0 +1,204 @@
+#include "core/size.h"
+#include "lanes/blocks.h"
+#include "lanes/neon.h"
+#include "resampling/exported.h"
+#include "resampling/functions.h"
+#include "resampling/reduce.h"
+
+using namespace nmb;
+
+namespace {
+
+// Rows that give one row of the result.
+template <size_t Side>
+struct Rows {
+    const uint8_t* row[Side];
+
+    Rows(Plane<const uint8_t> src, size_t y)
+    {
+        for (size_t i = 0; i < Side; ++i)
+            row[i] = src.row(y * Side + i);
+    }
+
+    // The sums of neighbouring pairs of 16 columns over all rows
+    uint16x8_t pairs(size_t column) const
+    {
+        uint16x8_t sums = vpaddlq_u8(vld1q_u8(row[0] + column));
+        for (size_t i = 1; i < Side; ++i)
+            sums = vpadalq_u8(sums, vld1q_u8(row[i] + column));
+        return sums;
+    }
+
+    uint8x8_t eight(size_t x) const
+    {
+        if constexpr (Side == 2) {
+            return vshrn_n_u16(pairs(2 * x), 2);
+        } else {
+            const uint16x8_t a = pairs(4 * x), b = pairs(4 * x + 16);
+            return vshrn_n_u16(vcombine_u16(vpadd_u16(vget_low_u16(a), vget_high_u16(a)),
+                                            vpadd_u16(vget_low_u16(b), vget_high_u16(b))),
+                               4);
+        }
+    }
+};
+
+template <size_t Side>
+int32_t reduce(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst)
+{
+    if (width % Side || height % Side)
+        return 1;
+    const size_t n = width / Side;
+    for (size_t y = 0; y < height / Side; ++y) {
+        const Rows<Side> rows(src, y);
+        uint8_t* to = dst.row(y);
+        const auto sixteen = [&](size_t x) {
+            const uint8x8_t a = rows.eight(x), b = rows.eight(x + 8);
+            vst1q_u8(to + x, vcombine_u8(a, b));
+        };
+        if (coverBlocks<16>(0, n, sixteen) ||
+            coverBlocks<8>(0, n, [&](size_t x) { vst1_u8(to + x, rows.eight(x)); }))
+            continue;
+        for (size_t x = 0; x < n; ++x)
+            to[x] = blockMean<Side>(src, x, y);
+    }
+    return 0;
+}
+
+// ---- 3:2
+
+// Eight blocks of three columns
+void reduceEight(const ThreeToTwo& rows, size_t block)
+{
+    const uint8x8x3_t a = vld3_u8(rows.from[0] + 3 * block), b = vld3_u8(rows.from[1] + 3 * block),
+                      c = vld3_u8(rows.from[2] + 3 * block);
+    const uint8x8_t three = vdup_n_u8(3), nine = vdup_n_u8(9);
+    const auto corner = [&](const uint8x8x3_t& row, int column) {
+        uint16x8_t sum = vmlal_u8(vmovl_u8(b.val[1]), row.val[1], three);
+        sum = vmlal_u8(sum, b.val[column], three);
+        return vshrn_n_u16(vmlal_u8(sum, row.val[column], nine), 4);
+    };
+    const uint8x8x2_t top = {{corner(a, 0), corner(a, 2)}}, bottom = {{corner(c, 0), corner(c, 2)}};
+    vst2_u8(rows.to[0] + 2 * block, top);
+    vst2_u8(rows.to[1] + 2 * block, bottom);
+}
+
+void reduceBlocks(const ThreeToTwo& rows, size_t blocks)
+{
+    if (!coverBlocks<8>(0, blocks, [&](size_t block) { reduceEight(rows, block); }))
+        for (size_t block = 0; block < blocks; ++block)
+            rows.single(block);
+}
+
+// ---- Whole ratios
+
+// The sums of eight neighbouring groups of so many columns
+template <size_t Across>
+uint16x8_t addGroups(uint16x8_t sums, const uint8_t* from)
+{
+    if constexpr (Across == 1) {
+        return vaddw_u8(sums, vld1_u8(from));
+    } else if constexpr (Across == 2) {
+        return vpadalq_u8(sums, vld1q_u8(from));
+    } else if constexpr (Across == 3) {
+        const uint8x8x3_t columns = vld3_u8(from);
+        return vaddw_u8(vaddq_u16(sums, vaddl_u8(columns.val[0], columns.val[1])), columns.val[2]);
+    } else {
+        const auto half = [](const uint8_t* part) {
+            if constexpr (Across == 4) {
+                const uint16x8_t pairs = vpaddlq_u8(vld1q_u8(part));
+                return vpadd_u16(vget_low_u16(pairs), vget_high_u16(pairs));
+            } else {
+                const uint16x8_t a = vpaddlq_u8(vld1q_u8(part)), b = vpaddlq_u8(vld1q_u8(part + 16));
+                return vpadd_u16(vpadd_u16(vget_low_u16(a), vget_high_u16(a)),
+                                 vpadd_u16(vget_low_u16(b), vget_high_u16(b)));
+            }
+        };
+        return vaddq_u16(sums, vcombine_u16(half(from), half(from + 4 * Across)));
+    }
+}
+
+// False when there are fewer than eight columns.
+template <size_t Across>
+bool reduceWhole(Plane<const uint8_t> src, size_t down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    // A sum is at most 255 n. Times this it stays in 32 bits, and exact for n up to 255.
+    const uint32_t n = static_cast<uint32_t>(Across * down), reciprocal = ((1 << 24) + n - 1) / n;
+    const bool shifts = isPowerOfTwo(n);
+    const int16x8_t shift = vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n)));
+    const auto quotient = [=](uint16x4_t sums) {
+        return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal), 16);
+    };
+    for (size_t y = 0; y < height; ++y) {
+        uint8_t* to = dst.row(y);
+        const auto eight = [&](size_t x) {
+            uint16x8_t sums = vdupq_n_u16(0);
+            for (size_t i = 0; i < down; ++i)
+                sums = addGroups<Across>(sums, src.row(y * down + i) + Across * x);
+            if (shifts)
+                vst1_u8(to + x, vmovn_u16(vshlq_u16(sums, shift)));
+            else
+                vst1_u8(to + x,
+                        vshrn_n_u16(vcombine_u16(quotient(vget_low_u16(sums)), quotient(vget_high_u16(sums))),
+                                    8));
+        };
+        if (!coverBlocks<8>(0, width, eight))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+int32_t nmbScaleDownBy2u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    return reduce<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+}
+
+int32_t nmbScaleDownBy4u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    return reduce<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+}
+
+int32_t nmbV1b(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
+{
+    return nmbScaleDownBy2u8V(src, width, height, width, dst, width / 2);
+}
+
+int32_t nmbV1c(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
+{
+    return nmbScaleDownBy4u8V(src, width, height, width, dst, width / 4);
+}
+
+int32_t nmbScaleDown3To2u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                            uint8_t* dst, uint32_t dstStride)
+{
+    return eachThreeRows(src, srcWidth, srcHeight, srcStride, dst, dstStride,
+                         [=](const ThreeToTwo& rows) { reduceBlocks(rows, srcWidth / 3); });
+}
+
+void nmbV1d1_3row(const uint8_t* row0, const uint8_t* row1, const uint8_t* row2, uint8_t* dst0, uint8_t* dst1,
+                  uint32_t groups)
+{
+    reduceBlocks({{row0, row1, row2}, {dst0, dst1}}, size_t(8) * groups);
+}
+
+void nmbScaleDownu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                     uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    if (dstWidth > srcWidth || !dstHeight)
+        return;
+    const Plane from{src, srcStride};
+    const Plane to{dst, dstStride};
+    const uint32_t across = srcWidth / dstWidth, down = srcHeight / dstHeight;
+    const bool done = uint64_t(across) * down > 255 ? false
+                      : across == 1                 ? reduceWhole<1>(from, down, to, dstWidth, dstHeight)
+                      : across == 2                 ? reduceWhole<2>(from, down, to, dstWidth, dstHeight)
+                      : across == 3                 ? reduceWhole<3>(from, down, to, dstWidth, dstHeight)
+                      : across == 4                 ? reduceWhole<4>(from, down, to, dstWidth, dstHeight)
+                      : across == 8                 ? reduceWhole<8>(from, down, to, dstWidth, dstHeight)
+                                                    : false;
+    if (!done)
+        nmbScaleDownu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}

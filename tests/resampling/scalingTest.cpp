@@ -1,0 +1,210 @@
+#include "tests/bothVariants.h"
+#include "tests/fakes.h"
+
+#include "nimbro/resampling.h"
+#include "resampling/exported.h"
+
+#include <numeric>
+#include <random>
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+Bytes noise(size_t size, unsigned seed = 1)
+{
+    std::minstd_rand random(seed);
+    Bytes bytes(size);
+    for (uint8_t& byte : bytes)
+        byte = static_cast<uint8_t>(random() >> 8);
+    return bytes;
+}
+
+class Scaling : public BothVariants {};
+IN_BOTH_VARIANTS(Scaling);
+
+TEST_P(Scaling, WholeRatiosGiveTheMeansOfBlocks)
+{
+    const uint32_t width = 48, height = 32;
+    const Bytes src = noise(width * height);
+    for (const uint32_t across : {1, 2, 3, 4, 6, 8, 16})
+        for (const uint32_t down : {1, 2, 4, 8, 16, 32}) {
+            const uint32_t w = width / across, h = height / down;
+            Bytes expected(w * h), whole(w * h), boxes(w * h), fixed(w * h);
+            for (uint32_t y = 0; y < height; ++y)
+                for (uint32_t x = 0; x < width; ++x)
+                    if (x % across == 0 && y % down == 0) {
+                        uint32_t sum = 0;
+                        for (uint32_t i = 0; i < across * down; ++i)
+                            sum += src[(y + i / across) * width + x + i % across];
+                        expected[y / down * w + x / across] = static_cast<uint8_t>(sum / (across * down));
+                    }
+            nmbScaleDownu8(src.data(), width, height, whole.data(), w, h);
+            EXPECT_EQ(whole, expected) << across << " x " << down;
+            if (down < 20) {
+                nmbScaleDownMNu8(src.data(), width, height, 0, boxes.data(), w, h, 0);
+                EXPECT_EQ(boxes, expected) << across << " x " << down;
+            }
+            if (across == down && (down == 2 || down == 4)) {
+                EXPECT_EQ((down == 2 ? nmbScaleDownBy2u8 : nmbScaleDownBy4u8)(src.data(), width, height,
+                                                                              fixed.data()),
+                          0);
+                EXPECT_EQ(fixed, expected) << down;
+            }
+        }
+}
+
+TEST_P(Scaling, ThreeToTwoWeighsCornersMost)
+{
+    Bytes src(7 * 5), dst(4 * 2, 99);
+    src[7 + 1] = 16;
+    src[4 * 7 + 6] = 255; // beyond the last whole block
+    EXPECT_EQ(nmbScaleDown3To2u8(src.data(), 7, 5, 0, dst.data(), 0), 0);
+    EXPECT_EQ(dst, (Bytes{1, 1, 0, 0, 1, 1, 0, 0}));
+    src[0] = 16;
+    nmbScaleDown3To2u8(src.data(), 7, 5, 0, dst.data(), 0);
+    EXPECT_EQ(dst, (Bytes{10, 1, 0, 0, 1, 1, 0, 0}));
+    EXPECT_EQ(nmbScaleDown3To2u8(src.data(), 2, 9, 0, dst.data(), 0), 1);
+    EXPECT_EQ(nmbScaleDown3To2u8(src.data(), 7, 5, 6, dst.data(), 0), -1);
+}
+
+TEST_P(Scaling, BoxesShareOutEveryPixel)
+{
+    Bytes dst(4);
+    nmbScaleDownMNu8(Bytes{10, 20, 31}.data(), 3, 1, 0, dst.data(), 2, 1, 0);
+    EXPECT_EQ(dst, (Bytes{15, 31, 0, 0}));
+    const Bytes white(39 * 39, 255);
+    nmbScaleDownMNu8(white.data(), 39, 39, 0, dst.data(), 2, 2, 0);
+    EXPECT_EQ(dst, Bytes(4, 255));
+    // Every ratio that is served, the means by their definition
+    for (uint32_t width = 1; width < 60; ++width)
+        for (uint32_t w = width / 20 + 1; w <= width; w += 1 + w / 8) {
+            const Bytes src = noise(width * 3, width);
+            Bytes sums(2 * w);
+            std::vector<uint32_t> sum(2 * w), count(2 * w);
+            for (uint32_t i = 0; i < width * 3; ++i) {
+                const uint32_t at = i / width * 2 / 3 * w + i % width * w / width;
+                sum[at] += src[i];
+                ++count[at];
+            }
+            for (uint32_t i = 0; i < 2 * w; ++i)
+                sum[i] /= count[i];
+            nmbScaleDownMNu8(src.data(), width, 3, 0, sums.data(), w, 2, 0);
+            EXPECT_EQ(sums, Bytes(sum.begin(), sum.end())) << width << " to " << w;
+        }
+}
+
+TEST_P(Scaling, ChromaPairsAreReducedApartAndRoundedUp)
+{
+    Bytes dst(2);
+    nmbScaleDownMNInterleaveu8(Bytes{10, 200, 11, 200}.data(), 2, 1, 0, dst.data(), 1, 1, 0);
+    EXPECT_EQ(dst, (Bytes{11, 200}));
+    const Bytes white(2 * 5 * 5, 255);
+    nmbScaleDownMNInterleaveu8(white.data(), 5, 5, 0, dst.data(), 1, 1, 0);
+    EXPECT_EQ(dst, Bytes(2, 255));
+}
+
+TEST(ScalingSizes, ThatCannotBeServedAreRefused)
+{
+    CapturedLog log("E nimbro_lib_log: ");
+    const Bytes src(2 * 64 * 64, 1);
+    Bytes dst(2 * 64 * 64, 7);
+    nmbScaleDownu8(src.data(), 10, 4, dst.data(), 3, 4);
+    EXPECT_EQ(log.take(), std::vector<std::string>{"Error at nmbScaleDownu8\n"});
+    nmbScaleDownu8(src.data(), 10, 4, dst.data(), 0, 4);
+    nmbScaleDownMNu8(src.data(), 40, 4, 0, dst.data(), 2, 4, 0);
+    nmbScaleDownMNu8(src.data(), 4, 4, 0, dst.data(), 5, 4, 0);
+    nmbScaleDownMNInterleaveu8(src.data(), 34, 4, 0, dst.data(), 2, 4, 0);
+    nmbScaleDownMNInterleaveu8(src.data(), 4, 4, 0, dst.data(), 4, 5, 0);
+    EXPECT_EQ(log.take().size(), 5u);
+    EXPECT_EQ(nmbScaleDownBy2u8(src.data(), 5, 4, dst.data()), -1);
+    EXPECT_EQ(nmbScaleDownBy4u8_v2(src.data(), 8, 8, 0, dst.data(), 1), -1);
+    EXPECT_EQ(log.take().size(), 0u);
+    EXPECT_EQ(dst, Bytes(dst.size(), 7));
+}
+
+// ---- The Gaussian kernel
+
+TEST_P(Scaling, GaussiansKeepConstantsAndRamps)
+{
+    for (const uint32_t width : {2, 4, 6, 18, 20, 22, 38, 40, 64, 600})
+        for (const uint32_t height : {2, 4, 10}) {
+            SCOPED_TRACE(std::to_string(width) + " x " + std::to_string(height));
+            Bytes half(width * height / 4), twice(width * height * 4);
+            for (const uint8_t value : {1, 200, 255}) {
+                const Bytes flat(width * height, value);
+                nmbScaleDownBy2Gaussian5x5u8(flat.data(), width, height, half.data());
+                EXPECT_EQ(half, Bytes(half.size(), value));
+                nmbScaleUpBy2Gaussian5x5u8(flat.data(), width, height, twice.data());
+                EXPECT_EQ(twice, Bytes(twice.size(), value));
+            }
+            if (width > 64)
+                continue;
+            Bytes ramp(width * height);
+            for (uint32_t i = 0; i < ramp.size(); ++i)
+                ramp[i] = static_cast<uint8_t>(i % width * 4);
+            nmbScaleDownBy2Gaussian5x5u8(ramp.data(), width, height, half.data());
+            for (uint32_t x = 1; x + 1 < width / 2; ++x)
+                EXPECT_EQ(half[(height / 2 - 1) * width / 2 + x], 8 * x);
+            nmbScaleUpBy2Gaussian5x5u8(ramp.data(), width, height, twice.data());
+            for (uint32_t x = 2; x + 2 < 2 * width; ++x)
+                EXPECT_EQ(twice[(2 * height - 1) * 2 * width + x], 2 * x);
+        }
+}
+
+TEST_P(Scaling, GaussiansMeetTheirBordersAsTheyShould)
+{
+    // A single bright pixel shows the weights that remain.
+    Bytes src(4 * 4), half(4), twice(16);
+    src[0] = 121;
+    nmbScaleDownBy2Gaussian5x5u8(src.data(), 4, 4, half.data());
+    EXPECT_EQ(half, (Bytes{36, 4, 4, 1})); // 36, 6 * 121 / 165, 121 / 225
+    nmbScaleUpBy2Gaussian5x5u8(Bytes{10, 20, 30, 40}.data(), 2, 2, twice.data());
+    EXPECT_EQ(twice[0], 18);
+    EXPECT_EQ(twice[15], 40);
+    // A lone pixel has only itself for a neighbour.
+    nmbScaleUpBy2Gaussian5x5u8(Bytes{77}.data(), 1, 1, twice.data());
+    EXPECT_EQ(Bytes(twice.begin(), twice.begin() + 4), Bytes(4, 77));
+}
+
+// ---- Pyramids
+
+TEST_P(Scaling, PyramidsHalveLevelByLevel)
+{
+    const Bytes base = noise(64 * 48);
+    nmbPyramidLevel_v2 levels[4] = {};
+    ASSERT_EQ(nmbPyramidAllocate_v2(levels, 64, 48, 64, 1, 4, 0), 0);
+    EXPECT_EQ(levels[0].data, nullptr);
+    ASSERT_EQ(nmbPyramidCreateu8_v2(base.data(), 64, 48, 0, 4, levels), 0);
+    EXPECT_EQ(levels[0].data, base.data());
+    EXPECT_EQ(levels[0].stride, 64u);
+    for (uint32_t i = 1; i < 4; ++i) {
+        EXPECT_EQ(levels[i].width, 64u >> i);
+        EXPECT_EQ(levels[i].height, 48u >> i);
+        Bytes expected(levels[i].width * levels[i].height);
+        nmbScaleDownBy2Gaussian5x5u8(static_cast<uint8_t*>(levels[i - 1].data), 128u >> i, 96u >> i,
+                                     expected.data());
+        EXPECT_EQ(memcmp(levels[i].data, expected.data(), expected.size()), 0);
+    }
+    EXPECT_EQ(nmbPyramidCreateu8_v2(base.data(), 64, 40, 0, 5, levels), -1); // 40 can't be halved so often
+    EXPECT_EQ(nmbPyramidCreateu8_v2(base.data(), 64, 48, 0, 40, levels), -1);
+    nmbPyramidDelete_v2(levels, 4, 1);
+}
+
+TEST(Pyramids, ThatGetNoMemoryCanStillBeDeleted)
+{
+    void* const wild = reinterpret_cast<void*>(8);
+    nmbPyramidLevel levels[4] = {{wild, 1, 1}, {wild, 1, 1}, {wild, 1, 1}, {wild, 1, 1}};
+    EXPECT_EQ(nmbPyramidAllocate(levels, 1 << 17, 1 << 17, 4, 4, 0), -1); // level 1 alone has 16 GB
+    EXPECT_EQ(levels[0].data, wild);
+    nmbPyramidDelete(levels, 4, 1);
+    EXPECT_EQ(nmbPyramidAllocate(levels, 10, 6, 4, 3, 1), 0);
+    EXPECT_EQ(levels[2].width, 2u);
+    EXPECT_EQ(levels[2].height, 1u);
+    nmbPyramidDelete(levels, 3, 0);
+    CapturedLog log("E nimbro_lib_log: ");
+    nmbPyramidDelete(levels, 3, 4);
+    EXPECT_EQ(log.take().size(), 1u);
+}
+
+} // namespace
