@@ -118,7 +118,10 @@ private:
 
     void keep(uint32_t accelerator, bool rule)
     {
-        if (variant_ == accelerator && !rule)
+        uint32_t chosen = variant_;
+        // The compiler would use the accelerator's number for the variant that equals it.
+        asm("" : "+r"(chosen));
+        if (chosen == accelerator && !rule)
             replaceByVector();
     }
 
@@ -155,7 +158,10 @@ public:
     nmbResult callStatus(Arguments... arguments)
     {
         const nmbResult result = call(arguments...);
-        return result == NIMBRO_RESULT_DECLINED ? as(vectorEntry())(arguments...) : result;
+        if (result != NIMBRO_RESULT_DECLINED)
+            return result;
+        const nmbFunction vector = vectorEntry(); // null until a mode is set
+        return vector ? as(vector)(arguments...) : result;
     }
 
 private:

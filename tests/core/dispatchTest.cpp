@@ -91,6 +91,8 @@ TEST(StatusDispatch, AsksTheVectorVariantOnceWhenACallIsDeclined)
         entries[1] = reinterpret_cast<nmbFunction>(vector);
         EXPECT_EQ(nmbColorRGB888ToHSV888u8(src, 1, 1, 0, dst, 0), vector(0, 0, 0, 0, 0, 0));
     }
+    entries[1] = nullptr; // as before the first mode
+    EXPECT_EQ(nmbColorRGB888ToHSV888u8(src, 1, 1, 0, dst, 0), NIMBRO_RESULT_DECLINED);
     std::copy(saved.begin(), saved.end(), entries);
     nmbImplTable[398] = 0;
 }
