@@ -25,13 +25,25 @@ struct nmbScratchSlot {
     std::atomic<uint32_t> state;
 };
 
-// Stands directly before each buffer. The origin is a pool buffer's slot or a heap buffer's block.
+// Stands directly before each buffer. The origin is a pool buffer's slot, a heap buffer's block, or the
+// buffer that the remote library lent.
 struct Header {
     uintptr_t kind;
     void* origin;
 };
 constexpr uintptr_t poolBuffer = 0xCDCDCDCD;
 constexpr uintptr_t heapBuffer = 0xABABABAB;
+constexpr uintptr_t lentBuffer = 0xEFEFEFEF;
+
+// The remote library's own functions. Ours ask them, so that they begin to lend in one step, and a buffer
+// taken before goes back to where it came from.
+struct Lender {
+    void* (*aligned)(unsigned size, unsigned alignment);
+    void* (*unaligned)(unsigned size);
+    void (*release)(void* buffer);
+};
+Lender remoteLender;
+std::atomic<const Lender*> lender;
 
 nmbScratchSlot slots[32];
 std::atomic<bool> poolActive;
@@ -123,14 +135,38 @@ void* takeBuffer(uint32_t size, uint32_t alignment)
     return block.payload;
 }
 
+// Room for the header, in steps that keep the alignment.
+unsigned roomBefore(unsigned alignment)
+{
+    return alignment > sizeof(Header) ? alignment : sizeof(Header);
+}
+
+void* markLent(void* lent, unsigned room)
+{
+    if (!lent)
+        return nullptr;
+    void* const buffer = static_cast<char*>(lent) + room;
+    *headerOf(buffer) = {lentBuffer, lent};
+    return buffer;
+}
+
 void* nmbGetScratchBufferAlignedC(unsigned size, unsigned alignment)
 {
-    return takeBuffer(size, alignment);
+    const Lender* const from = lender.load(std::memory_order_acquire);
+    if (!from)
+        return takeBuffer(size, alignment);
+    alignment = nmb::isPowerOfTwo(alignment) ? roomBefore(alignment) : sizeof(Header);
+    const Size total = Size(size) + alignment;
+    return total.fits() ? markLent(from->aligned(total.value(), alignment), alignment) : nullptr;
 }
 
 void* nmbGetScratchBufferUnalignedC(unsigned size)
 {
-    return takeBuffer(size, 1);
+    const Lender* const from = lender.load(std::memory_order_acquire);
+    if (!from)
+        return takeBuffer(size, 1);
+    const Size total = Size(size) + sizeof(Header);
+    return total.fits() ? markLent(from->unaligned(total.value()), sizeof(Header)) : nullptr;
 }
 
 void nmbReleaseScratchBufferC(void* buffer)
@@ -142,6 +178,8 @@ void nmbReleaseScratchBufferC(void* buffer)
         freeBlock(header.origin);
     } else if (header.kind == poolBuffer) {
         giveBack(*static_cast<nmbScratchSlot*>(header.origin));
+    } else if (header.kind == lentBuffer) {
+        remoteLender.release(header.origin);
     }
 }
 
@@ -173,8 +211,8 @@ void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nmbGetScratchBufferAl
 void* (*nmbGetScratchBufferUnaligned_)(unsigned) = nmbGetScratchBufferUnalignedC;
 void (*nmbReleaseScratchBuffer_)(void*) = nmbReleaseScratchBufferC;
 
-// The remote library's scratch functions only come together: a buffer must go back to where it came from. Its
-// code stays loaded, because they point into it.
+// The remote library's scratch functions only come together. Its code stays loaded, because buffers go back
+// to it.
 void nmbMemLoadRemoteScratch()
 {
     void* library = nmb::platform.dlopen(nmb::remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
@@ -183,17 +221,14 @@ void nmbMemLoadRemoteScratch()
     remote_nmbMemInit = nmb::findFunction<int()>(library, "nmbMemInit");
     remote_nmbMemDeInit = nmb::findFunction<int()>(library, "nmbMemDeInit");
 
-    using Aligned = decltype(nmbGetScratchBufferAligned_);
-    using Unaligned = decltype(nmbGetScratchBufferUnaligned_);
-    using Release = decltype(nmbReleaseScratchBuffer_);
-    const auto aligned = nmb::readVariable<Aligned>(library, "nmbGetScratchBufferAligned_");
-    const auto unaligned = nmb::readVariable<Unaligned>(library, "nmbGetScratchBufferUnaligned_");
-    const auto release = nmb::readVariable<Release>(library, "nmbReleaseScratchBuffer_");
-    if (aligned && unaligned && release) {
-        nmbGetScratchBufferAligned_ = aligned;
-        nmbGetScratchBufferUnaligned_ = unaligned;
-        nmbReleaseScratchBuffer_ = release;
-    }
+    const Lender offered = {
+        nmb::readVariable<decltype(Lender::aligned)>(library, "nmbGetScratchBufferAligned_"),
+        nmb::readVariable<decltype(Lender::unaligned)>(library, "nmbGetScratchBufferUnaligned_"),
+        nmb::readVariable<decltype(Lender::release)>(library, "nmbReleaseScratchBuffer_")};
+    const bool complete = offered.aligned && offered.unaligned && offered.release;
+    if (complete)
+        remoteLender = offered;
+    lender.store(complete ? &remoteLender : nullptr, std::memory_order_release);
 }
 
 int nmbMemInit()

@@ -40,7 +40,7 @@ protected:
         cpuInfo.implementer = NIMBRO_MAKER_IMPLEMENTER;
         cpuInfo.features = cpuVfp | cpuNeon;
         fake = remote<FakeRemote>("fakeRemote");
-        *fake = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0};
+        *fake = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0, 0};
     }
     ~Mode()
     {
@@ -203,23 +203,37 @@ TEST_F(Mode, TakesSharedMemoryFromTheRemoteLibrary)
     EXPECT_FALSE(nmbSharedMemAvail());
 }
 
-TEST_F(Mode, TakesAllRemoteScratchFunctionsOrNone)
+TEST_F(Mode, GivesScratchBuffersBackToWhereTheyCameFrom)
 {
-    const auto aligned = nmbGetScratchBufferAligned_;
-    const auto unaligned = nmbGetScratchBufferUnaligned_;
-    const auto release = nmbReleaseScratchBuffer_;
-    nmbMemLoadRemoteScratch();
-    EXPECT_EQ(nmbGetScratchBufferUnaligned_, unaligned);
-    EXPECT_EQ(nmbReleaseScratchBuffer_, release);
+    nmbMemLoadRemoteScratch(); // lacks a function, so it lends nothing
+    void* const own = nmbGetScratchBufferUnaligned_(100);
+    EXPECT_EQ(fake->lent, 0);
 
     auto& third = *remote<decltype(nmbGetScratchBufferAligned_)>("nmbGetScratchBufferAligned_");
-    third = aligned;
+    static FakeRemote* lender;
+    lender = fake;
+    third = [](unsigned size, unsigned alignment) {
+        ++lender->lent;
+        return aligned_alloc(alignment, size);
+    };
     nmbMemLoadRemoteScratch();
-    EXPECT_EQ(nmbGetScratchBufferUnaligned_(1), nullptr);
-    EXPECT_NE(nmbReleaseScratchBuffer_, release);
+    nmbReleaseScratchBuffer_(own);
+    EXPECT_EQ(fake->lent, 0);
+    void* const lent = nmbGetScratchBufferUnaligned_(100);
+    EXPECT_EQ(fake->lent, 1);
+    memset(lent, 1, 100);
+    for (const unsigned alignment : {0u, 1u, 64u}) {
+        void* const aligned = nmbGetScratchBufferAligned_(128, alignment);
+        EXPECT_EQ(reinterpret_cast<uintptr_t>(aligned) % (alignment ? alignment : 1), 0u);
+        memset(aligned, 1, 128);
+        nmbReleaseScratchBuffer_(aligned);
+        EXPECT_EQ(fake->lent, 1);
+    }
+    EXPECT_EQ(nmbGetScratchBufferAligned_(0xFFFFFFF8, 16), nullptr);
     third = nullptr;
-    nmbGetScratchBufferUnaligned_ = unaligned;
-    nmbReleaseScratchBuffer_ = release;
+    nmbMemLoadRemoteScratch();
+    nmbReleaseScratchBuffer_(lent);
+    EXPECT_EQ(fake->lent, 0);
 }
 
 TEST_F(Mode, WritesItsOwnModeTablesWithinTheManagersIds)

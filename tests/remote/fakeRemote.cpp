@@ -1,11 +1,12 @@
 // A remote library that offers some entries and lacks others.
 #include "fakeRemote.h"
 
+#include <cstdlib>
 #include <cstring>
 
 extern "C" {
 
-NIMBRO_API FakeRemote fakeRemote = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0};
+NIMBRO_API FakeRemote fakeRemote = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0, 0};
 
 // All 8 bytes, so a text of that length has no terminator.
 NIMBRO_API void nmbGetVersion(char* dest, unsigned size)
@@ -47,6 +48,12 @@ NIMBRO_API int (*nmbSharedMemFreeR_)(void*) = [](void* block) { return block == 
 
 // Two of the three scratch functions, until a test adds the third.
 NIMBRO_API void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nullptr;
-NIMBRO_API void* (*nmbGetScratchBufferUnaligned_)(unsigned) = [](unsigned) -> void* { return nullptr; };
-NIMBRO_API void (*nmbReleaseScratchBuffer_)(void*) = [](void*) {};
+NIMBRO_API void* (*nmbGetScratchBufferUnaligned_)(unsigned) = [](unsigned size) {
+    ++fakeRemote.lent;
+    return malloc(size);
+};
+NIMBRO_API void (*nmbReleaseScratchBuffer_)(void*) = [](void* buffer) {
+    --fakeRemote.lent;
+    free(buffer);
+};
 }

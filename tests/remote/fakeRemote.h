@@ -8,4 +8,5 @@ struct FakeRemote {
     unsigned hardware;
     int lastMode;
     int initialized; // calls that handed over the manager
+    int lent;        // scratch buffers that are out
 };
