@@ -15,12 +15,13 @@
 
 namespace {
 
-// Diagnostics of the library are errors (6) and the per-call trace (3); both go to standard error.
+// Everything goes to standard error, under the letter of its priority.
 int logWrite(int priority, const char* tag, const char* text)
 {
     const size_t length = strlen(text);
     const char* end = length && text[length - 1] == '\n' ? "" : "\n";
-    return fprintf(stderr, "%c/%s: %s%s", priority >= 6 ? 'E' : 'D', tag, text, end);
+    constexpr char letters[] = "??VDIWEF";
+    return fprintf(stderr, "%c/%s: %s%s", letters[priority & 7], tag, text, end);
 }
 
 // A property is the environment variable of its name with '_' for '.': runtime_nimbro_log=1.
@@ -92,6 +93,9 @@ int hostIoctl(int, unsigned long request, void* record)
         words[1] = shared;
         return 0;
     }
+    case 0xC0084906: // {command, record}: cache operations, which memory that processors share here doesn't
+                     // need
+        return 0;
     case 0xC0044901: // {handle}
         return close(static_cast<int>(words[0]));
     default:

@@ -24,7 +24,7 @@ struct PlatformScope {
     const nmb::Platform system = nmb::platform;
 };
 
-// What is logged, as "E tag: text" for errors and "D tag: text" for the rest.
+// What is logged, as "E tag: text" for errors, "I tag: text" for information and "D tag: text" for the rest.
 class CapturedLog : PlatformScope {
 public:
     // Every line must begin with the prefix, which is left out.
@@ -32,7 +32,8 @@ public:
     {
         lines.clear();
         nmb::platform.logWrite = [](int priority, const char* tag, const char* text) {
-            lines.push_back(std::string(priority == nmb::logError ? "E " : "D ") + tag + ": " + text);
+            const char letter = priority == nmb::logError ? 'E' : priority == nmb::logInformation ? 'I' : 'D';
+            lines.push_back(std::string(1, letter) + " " + tag + ": " + text);
             return 0;
         };
     }
@@ -93,6 +94,9 @@ public:
             case 0xC0084904:
                 words[1] = 41;
                 return take(share) ? 0 : -1;
+            case 0xC0084906:
+                cacheOperation = words[0];
+                return 0;
             case 0xC0044901:
                 EXPECT_EQ(words[0], 7u);
                 return release(allocate);
@@ -114,6 +118,7 @@ public:
     ~FakeDevice() { EXPECT_EQ(held, 0) << "the steps whose result is left"; }
 
     inline static Request request;
+    inline static uint32_t cacheOperation;
     inline static int held;
 
 private:

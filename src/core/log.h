@@ -5,7 +5,7 @@
 
 namespace nmb {
 
-enum LogPriority { logDebug = 3, logError = 6 };
+enum LogPriority { logDebug = 3, logInformation = 4, logError = 6 };
 
 constexpr const char libraryTag[] = "nimbro_lib_log";
 constexpr const char engineTag[] = "TARU";
