@@ -12,4 +12,9 @@ public:
     const OperationMode mode;
 };
 
+inline OperationMode modeOf(const Context& context)
+{
+    return static_cast<const ContextImpl&>(context).mode;
+}
+
 } // namespace TARU

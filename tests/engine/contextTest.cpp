@@ -12,7 +12,7 @@ TEST(Context, KeepsItsModeAndSetsTheLibrary)
     nmbSetOperationMode(INT32_MIN + 2); // portable implementations only
     ASSERT_EQ(nmbImplTable[withVectorForm], NIMBRO_IMPL_C);
     Context* context = Context::newInstance(TARU_MODE_DSP_ONLY);
-    EXPECT_EQ(static_cast<ContextImpl*>(context)->mode, TARU_MODE_DSP_ONLY);
+    EXPECT_EQ(modeOf(*context), TARU_MODE_DSP_ONLY);
     EXPECT_EQ(nmbImplTable[withVectorForm], NIMBRO_IMPL_VECTOR);
     EXPECT_EQ(Context::deleteInstance(context), TARU_SUCCESS);
     EXPECT_EQ(Context::deleteInstance(nullptr), TARU_SUCCESS);
