@@ -1,0 +1,152 @@
+// A thread that carries out requests one after another, while those who made them go on or wait.
+#pragma once
+
+#include "engine/base/log.h"
+#include "engine/base/queue.h"
+#include "taru/types.h"
+
+#include <condition_variable>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <utility>
+#include <vector>
+
+namespace TARU {
+
+enum class WhenFull { refuse, wait };
+
+// A request is any record that can be copied. Each one that is accepted is carried out and completed once, in
+// the order in which they came, also those that are queued when the worker is destroyed; from then on it
+// refuses what reports submit.
+template <class Request>
+class RequestWorker {
+public:
+    // Both run on the worker's thread. Work that throws fails with TARU_ERROR_INTERNAL.
+    using Work = std::function<Status(Request&)>;
+    using Report = std::function<void(Status, Request&)>;
+
+    // Holds so many requests at a time, with the one that is being carried out or reported. Throws when there
+    // is no memory or no thread.
+    RequestWorker(uint32_t capacity, Work work, Report report = {}, WhenFull whenFull = WhenFull::refuse);
+    ~RequestWorker();
+
+    // The report completes the request. False when it was refused.
+    bool submit(const Request& request) { return push(request, Completion::report); }
+
+    // Waits for the request's own status; none when it was refused. From the worker's own thread, which can't
+    // wait for itself, the request is carried out at once.
+    std::optional<Status> submitAndWait(const Request& request);
+
+private:
+    enum class Completion { report, wait, done };
+    struct Element {
+        Element* next = nullptr;
+        Request request{};
+        Completion completion{};
+        Status status{};
+    };
+
+    Element* push(const Request& request, Completion completion);
+    void loop();
+    Status carryOut(Request& request) const;
+
+    const Work work;
+    const Report report;
+    std::vector<Element> elements;
+    Element exit;
+    std::unique_ptr<Queue<Element>> free;
+    QueueThreadsafeCntInNbkOutBlk<Element> queue; // has a place for the exit when all others are taken
+    std::mutex mutex;                             // guards what becomes of elements that somebody waits for
+    std::condition_variable done;
+    std::thread thread;
+};
+
+template <class Request>
+RequestWorker<Request>::RequestWorker(uint32_t capacity, Work work, Report report, WhenFull whenFull)
+    : work(std::move(work)), report(std::move(report)), elements(capacity), queue(capacity + 1)
+{
+    if (whenFull == WhenFull::wait)
+        free = std::make_unique<QueueThreadsafeCntInNbkOutBlk<Element>>(capacity);
+    else
+        free = std::make_unique<QueueThreadsafe<Element>>();
+    for (Element& element : elements)
+        free->PushBack(&element, 0);
+    thread = std::thread([this] { loop(); });
+}
+
+template <class Request>
+RequestWorker<Request>::~RequestWorker()
+{
+    queue.PushBack(&exit, 1);
+    thread.join();
+}
+
+template <class Request>
+std::optional<Status> RequestWorker<Request>::submitAndWait(const Request& request)
+{
+    if (std::this_thread::get_id() == thread.get_id()) {
+        Request own = request;
+        return carryOut(own);
+    }
+    Element* const element = push(request, Completion::wait);
+    if (!element)
+        return {};
+    std::unique_lock lock(mutex);
+    done.wait(lock, [&] { return element->completion == Completion::done; });
+    const Status status = element->status;
+    free->PushBack(element, 0);
+    return status;
+}
+
+template <class Request>
+typename RequestWorker<Request>::Element* RequestWorker<Request>::push(const Request& request,
+                                                                       Completion completion)
+{
+    Element* const element = free->PopFront();
+    if (!element)
+        return nullptr;
+    element->request = request;
+    element->completion = completion;
+    if (queue.PushBack(element, 0)) { // closed behind the exit
+        free->PushBack(element, 0);
+        return nullptr;
+    }
+    return element;
+}
+
+template <class Request>
+void RequestWorker<Request>::loop()
+{
+    for (Element* element; (element = queue.PopFront()) != &exit;) {
+        const Status status = carryOut(element->request);
+        if (element->completion == Completion::wait) {
+            std::lock_guard lock(mutex);
+            element->status = status;
+            element->completion = Completion::done;
+            done.notify_all();
+        } else {
+            if (report)
+                report(status, element->request);
+            free->PushBack(element, 0);
+        }
+    }
+}
+
+template <class Request>
+Status RequestWorker<Request>::carryOut(Request& request) const
+{
+    try {
+        return work(request);
+    } catch (const std::exception& exception) {
+        logFailure("TARU - Request failed: %s", exception.what());
+    } catch (...) {
+        logFailure("TARU - Request failed: unknown exception");
+    }
+    return TARU_ERROR_INTERNAL;
+}
+
+} // namespace TARU

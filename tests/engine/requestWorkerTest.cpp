@@ -1,0 +1,123 @@
+#include "engine/base/requestWorker.h"
+
+#include "tests/fakes.h"
+
+#include <future>
+
+using namespace TARU;
+
+namespace {
+
+struct Request {
+    uint32_t number = 0;
+    std::shared_future<void> gate{};
+};
+using Worker = RequestWorker<Request>;
+
+// Waits at the request's gate and returns its number as status.
+Status pass(Request& request)
+{
+    if (request.gate.valid())
+        request.gate.wait();
+    return Status(request.number);
+}
+
+std::future<bool> submitLater(Worker& worker, uint32_t number)
+{
+    return std::async(std::launch::async, [&worker, number] { return worker.submit({number}); });
+}
+
+} // namespace
+
+TEST(RequestWorker, GivesEachWaiterItsOwnStatus)
+{
+    Worker worker(8, pass);
+    std::vector<std::thread> threads;
+    for (uint32_t t = 0; t < 8; ++t)
+        threads.emplace_back([&worker, t] {
+            for (uint32_t i = 0; i < 500; ++i)
+                ASSERT_EQ(worker.submitAndWait({1000 * t + i}), Status(1000 * t + i));
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+}
+
+TEST(RequestWorker, RefusesWhenFullAndCompletesTheRestAtItsEnd)
+{
+    std::promise<void> gate;
+    std::vector<uint32_t> reported;
+    {
+        Worker worker(3, pass, [&](Status status, Request& request) {
+            EXPECT_EQ(status, request.number);
+            reported.push_back(request.number);
+        });
+        EXPECT_TRUE(worker.submit({1, gate.get_future().share()}));
+        EXPECT_TRUE(worker.submit({2}));
+        EXPECT_TRUE(worker.submit({3}));
+        EXPECT_FALSE(worker.submit({4}));
+        EXPECT_EQ(worker.submitAndWait({4}), std::nullopt);
+        gate.set_value();
+    }
+    EXPECT_EQ(reported, (std::vector<uint32_t>{1, 2, 3}));
+}
+
+TEST(RequestWorker, EndsThoughEachReportSubmitsAgain)
+{
+    std::atomic<int> accepted = 0, reported = 0;
+    {
+        Worker* self = nullptr;
+        Worker worker(4, pass, [&](Status, Request&) {
+            ++reported;
+            accepted += self->submit({});
+        });
+        self = &worker;
+        for (int i = 0; i < 3; ++i)
+            accepted += worker.submit({});
+    }
+    EXPECT_GE(reported, 3);
+    EXPECT_EQ(accepted, reported);
+}
+
+TEST(RequestWorker, WaitsForRoomWhereAskedTo)
+{
+    std::promise<void> gate;
+    int reports = 0;
+    {
+        Worker worker(
+            1, pass, [&](Status, Request&) { ++reports; }, WhenFull::wait);
+        EXPECT_TRUE(worker.submit({1, gate.get_future().share()}));
+        std::future<bool> second = submitLater(worker, 2);
+        EXPECT_EQ(second.wait_for(std::chrono::milliseconds(10)), std::future_status::timeout);
+        gate.set_value();
+        EXPECT_TRUE(second.get());
+    }
+    EXPECT_EQ(reports, 2);
+}
+
+TEST(RequestWorker, SurvivesWorkThatThrows)
+{
+    CapturedLog log("E TARU: ");
+    Worker worker(1, [](Request&) -> Status { throw std::runtime_error("no luck"); });
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(worker.submitAndWait({}), TARU_ERROR_INTERNAL);
+        EXPECT_EQ(log.take(), std::vector<std::string>{"TARU - Request failed: no luck"});
+    }
+}
+
+TEST(RequestWorker, TakesRequestsFromItsReports)
+{
+    std::promise<std::optional<Status>> waited, submitted;
+    Worker* self = nullptr;
+    Worker worker(2, pass, [&](Status status, Request&) {
+        if (status == 1) {
+            waited.set_value(self->submitAndWait({7}));
+            self->submit({2});
+        } else {
+            submitted.set_value(status);
+        }
+    });
+    self = &worker;
+    EXPECT_TRUE(worker.submit({1}));
+    EXPECT_EQ(waited.get_future().get(), Status(7));
+    EXPECT_EQ(submitted.get_future().get(), Status(2));
+}
