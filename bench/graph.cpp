@@ -59,8 +59,6 @@ double measureGraph(const Shape& shape, int nodes, int runners)
                                                                      [](NodeStub&, int*, int*) {});
     static KernelRegistrationT<void(NodeStub&, int*, int*, int*)> twoInputs(
         0, hardwareCpu, [](NodeStub&, int*, int*, int*) {});
-    using Input = ChannelView<int, ChannelDirection::input>;
-    using Output = ChannelView<int, ChannelDirection::output>;
 
     const auto pool = JumboRunner::create(runners, false, false);
     std::vector<int*> slots(nodes);
@@ -69,12 +67,12 @@ double measureGraph(const Shape& shape, int nodes, int runners)
         const std::vector<int> inputs = shape.inputs(i);
         const std::string name = std::to_string(i);
         if (inputs.empty())
-            graph.createNode(name, source, Output(&slots[i]));
+            graph.createNode(name, source, Output<int>(&slots[i]));
         else if (inputs.size() == 1)
-            graph.createNode(name, oneInput, Input(&slots[inputs[0]]), Output(&slots[i]));
+            graph.createNode(name, oneInput, Input<int>(&slots[inputs[0]]), Output<int>(&slots[i]));
         else
-            graph.createNode(name, twoInputs, Input(&slots[inputs[0]]), Input(&slots[inputs[1]]),
-                             Output(&slots[i]));
+            graph.createNode(name, twoInputs, Input<int>(&slots[inputs[0]]), Input<int>(&slots[inputs[1]]),
+                             Output<int>(&slots[i]));
     }
     return measure(nodes, [&] { graph.runAndWait(); });
 }

@@ -47,6 +47,7 @@ struct NodeTask {
     uint64_t processed = 0;
     uint64_t excess = 0;
 
+    // Logs why the node failed.
     void run();
 };
 
@@ -62,10 +63,5 @@ struct GraphNode {
     uint64_t maxSuccessorRank = 0;
     NodeTask waiting{}; // while it is pending: has some of its inputs in this frame
 };
-
-inline void NodeTask::run()
-{
-    result = node->node->runAll(hardware);
-}
 
 } // namespace zun::graph

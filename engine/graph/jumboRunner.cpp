@@ -32,7 +32,7 @@ std::unique_ptr<JumboRunner> JumboRunner::create(uint32_t processors, bool withG
 
 JumboRunner& JumboRunner::getDefault()
 {
-    static const std::unique_ptr<JumboRunner> pool = create(everyProcessor, true, true);
+    static JumboRunner* const pool = create(everyProcessor, true, true).release();
     return *pool;
 }
 

@@ -41,7 +41,8 @@ public:
     // At most 8 runners for the processor. There is one strategy, whatever is asked for.
     static std::unique_ptr<JumboRunner> create(uint32_t processors, bool withGpu, bool withDsp,
                                                DispatchStrategy = DispatchStrategy::earliestFinish);
-    // The pool of the process, made on first use.
+    // The pool of the process, made on first use. It is never destroyed: a global object may still have a
+    // frame to wait for.
     static JumboRunner& getDefault();
 
     // Waits for the tasks that are running and drops the others: the pool must outlive its graphs.

@@ -78,19 +78,36 @@ private:
     uint32_t kinds = 0;
 };
 
+// The registration of a node type whose kernels are functions. It is made on first use and never destroyed: a
+// runner may still need it while the process ends.
+template <uint32_t cost, auto cpuKernel>
+KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>& registrationOf()
+{
+    static auto& made =
+        *new KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>(cost, hardwareCpu, cpuKernel);
+    return made;
+}
+template <uint32_t cost, auto cpuKernel, HardwareType otherKind, auto otherKernel>
+KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>& registrationOf()
+{
+    static auto& made = *new KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>(
+        cost, hardwareCpu, cpuKernel, otherKind, otherKernel);
+    return made;
+}
+
 template <class Signature>
 class NodeT;
 
 template <class... Parameters>
 class NodeT<void(NodeStub&, Parameters...)> : public NodeBase {
 public:
-    template <ChannelDirection... Directions>
+    template <class... T, ChannelDirection... Directions>
     NodeT(Graph* owner, std::string name, KernelRegistration& registration,
-          ChannelView<std::remove_pointer_t<Parameters>, Directions>... views)
+          ChannelView<T, Directions>... views)
         : NodeBase(owner, std::move(name)), kernels(&registration)
     {
         setMask(registration.mask());
-        pins = {Pin{views.slot, Directions}...};
+        pins = {Pin{ChannelView<std::remove_pointer_t<Parameters>, Directions>(views).slot, Directions}...};
     }
 
     KernelRegistration& registration() const override { return *kernels; }

@@ -1,6 +1,25 @@
-#include "engine/graph/node.h"
+#include "engine/graph/graphNode.h"
+
+#include "engine/base/log.h"
 
 namespace zun::graph {
+
+void NodeTask::run()
+{
+    const auto fail = [this](const char* why) {
+        TARU::logFailure("Graph node \"%s\" failed: %s", node->node->name().c_str(), why);
+        result = 1;
+    };
+    try {
+        result = node->node->runAll(hardware);
+        if (result != 0)
+            TARU::logFailure("Graph node \"%s\" failed with %d", node->node->name().c_str(), result);
+    } catch (const std::exception& exception) {
+        fail(exception.what());
+    } catch (...) {
+        fail("unknown exception");
+    }
+}
 
 void HardwareEstimate::update(uint64_t duration)
 {

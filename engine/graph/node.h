@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <type_traits>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -22,15 +23,6 @@ using Action = int32_t;
 
 enum class ChannelDirection { input, output };
 
-// Names a channel by the address of its slot. The slot is a pointer to the data; its owner may point it
-// elsewhere between frames. Nodes are connected when they name the same slot.
-template <class T, ChannelDirection Direction>
-struct ChannelView {
-    ChannelView(T* const* slot) : slot(slot) {}
-
-    T* const* slot;
-};
-
 // A slot with data of its own.
 template <class T>
 struct ChannelValue {
@@ -41,6 +33,25 @@ struct ChannelValue {
     T value;
     T* slot = &value;
 };
+
+// Names a channel by the address of its slot. The slot is a pointer to the data; its owner may point it
+// elsewhere between frames. Nodes are connected when they name the same slot.
+template <class T, ChannelDirection Direction>
+struct ChannelView {
+    ChannelView(T* const* slot) : slot(slot) {}
+    ChannelView(ChannelValue<std::remove_const_t<T>>& value) : slot(&value.slot) {}
+    template <class Writable>
+    requires std::is_same_v<const Writable, T> ChannelView(ChannelView<Writable, Direction> other)
+        : slot(other.slot)
+    {
+    }
+
+    T* const* slot;
+};
+template <class T>
+using Input = ChannelView<T, ChannelDirection::input>;
+template <class T>
+using Output = ChannelView<T, ChannelDirection::output>;
 
 struct Pin {
     const void* channel; // the slot's address

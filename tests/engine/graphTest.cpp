@@ -1,8 +1,7 @@
 #include "engine/graph/graph.h"
 #include "engine/graph/jumboRunner.h"
 #include "messageOf.h"
-
-#include <gtest/gtest.h>
+#include "tests/fakes.h"
 
 #include <future>
 
@@ -11,10 +10,6 @@ using namespace zun::graph;
 namespace {
 
 using Number = uint64_t;
-template <class T>
-using Input = ChannelView<T, ChannelDirection::input>;
-template <class T>
-using Output = ChannelView<T, ChannelDirection::output>;
 
 using Copy = void(NodeStub&, const Number*, Number*);
 using Sum = void(NodeStub&, const Number*, const Number*, Number*);
@@ -33,13 +28,12 @@ struct TestGraph : Graph {
 
     NodeBase* copy(std::string nodeName, Channel& from, Channel& to)
     {
-        return createNode(std::move(nodeName), copyKernel, Input<const Number>(&from.slot),
-                          Output<Number>(&to.slot));
+        return createNode(std::move(nodeName), copyKernel, Input<const Number>(from), Output<Number>(to));
     }
     NodeBase* sum(std::string nodeName, Channel& a, Channel& b, Channel& to)
     {
-        return createNode(std::move(nodeName), sumKernel, Input<const Number>(&a.slot),
-                          Input<const Number>(&b.slot), Output<Number>(&to.slot));
+        return createNode(std::move(nodeName), sumKernel, Input<const Number>(a), Input<const Number>(b),
+                          Output<Number>(to));
     }
 
     using Graph::cancelled;
@@ -168,6 +162,25 @@ TEST(Graph, AFailureWithdrawsItsTasksAndLetsOtherGraphsGoOn)
     EXPECT_EQ(d.value, 5u);
 }
 
+TEST(Graph, LogsWhyANodeFailed)
+{
+    const auto pool = JumboRunner::create(1, false, false);
+    TestGraph graph(*pool);
+    Channel in, out;
+    NodeBase* const node = graph.copy("culprit", in, out);
+    CapturedLog log("E TARU: Graph node \"culprit\" failed");
+    const std::pair<std::function<Action()>, std::string> cases[] = {
+        {[]() -> Action { throw std::runtime_error("no memory"); }, ": no memory"},
+        {[]() -> Action { throw 1; }, ": unknown exception"},
+        {[] { return 2; }, " with 2"},
+    };
+    for (const auto& [body, line] : cases) {
+        node->setBody(body);
+        EXPECT_EQ(graph.runAndWait(), 1);
+        EXPECT_EQ(log.take(), std::vector{line});
+    }
+}
+
 TEST(Graph, WaitsForEveryInputAgainAfterAFailure)
 {
     const auto pool = JumboRunner::create(1, false, false);
@@ -199,8 +212,8 @@ TEST(Graph, LeavesNothingBehindWhenANodeCannotBePlaced)
     unsupported.copy("sound", in, a);
     unsupported.createNode("gpu", gpuOnly);
     broken.copy("sound", in, a);
-    broken.addNode(std::make_unique<Broken>(&broken, "broken", copyKernel, Input<const Number>(&in.slot),
-                                            Output<Number>(&b.slot)));
+    broken.addNode(
+        std::make_unique<Broken>(&broken, "broken", copyKernel, Input<const Number>(in), Output<Number>(b)));
     sound.copy("sound", in, a);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(messageOf([&] { unsupported.run(); }),

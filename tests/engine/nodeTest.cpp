@@ -39,9 +39,7 @@ TEST(Node, KeepsTheStatisticsOfTheHardwareItStaysOn)
     EXPECT_THROW(KernelRegistrationT<Signature>(10000, hardwareCpu, copy, hardwareCpu, copy),
                  std::runtime_error);
     ChannelValue<int> from = 1, to;
-    NodeT<Signature> node(nullptr, "node", registration,
-                          ChannelView<int, ChannelDirection::input>(&from.slot),
-                          ChannelView<int, ChannelDirection::output>(&to.slot));
+    NodeT<Signature> node(nullptr, "node", registration, Input<int>(from), Output<int>(to));
     node.setEstimates({{hardwareCpu, 10}, {hardwareGpu, 20}, {hardwareDsp, 30}});
     EXPECT_THROW(node.mask(hardwareDsp), std::runtime_error);
     EXPECT_EQ(node.getEstimates(), (INode::Times{{hardwareCpu, 10}, {hardwareGpu, 20}}));
