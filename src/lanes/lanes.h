@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstring>
+#include <type_traits>
 
 namespace nmb {
 
@@ -31,22 +32,42 @@ void store(T* to, const V& vector)
 }
 
 // Both ends of a row that is shorter than a vector, side by side: the first and the last Part elements, each
-// at the beginning of one half.
+// at the beginning of one half. Those of less than eight bytes are lanes of one word each, or compilers would
+// put them together in memory.
+template <size_t bytes>
+using Word = std::conditional_t<bytes == 1, uint8_t, std::conditional_t<bytes == 2, uint16_t, uint32_t>>;
+
 template <size_t Size, size_t Part, class T>
 Vector<T, Size> loadEnds(const T* from, size_t n)
 {
-    Vector<T, Size> vector{};
-    memcpy(&vector, from, Part * sizeof(T));
-    memcpy(reinterpret_cast<T*>(&vector) + Size / 2, from + n - Part, Part * sizeof(T));
-    return vector;
+    if constexpr (Part > 1 && Part * sizeof(T) < 8) {
+        Word<Part * sizeof(T)> first, last;
+        memcpy(&first, from, sizeof first);
+        memcpy(&last, from + n - Part, sizeof last);
+        Vector<Word<Part * sizeof(T)>, Size / Part> words = first - decltype(words){};
+        words[Size / Part / 2] = last;
+        return (Vector<T, Size>)words;
+    } else {
+        Vector<T, Size> vector{};
+        memcpy(&vector, from, Part * sizeof(T));
+        memcpy(reinterpret_cast<T*>(&vector) + Size / 2, from + n - Part, Part * sizeof(T));
+        return vector;
+    }
 }
 
 template <size_t Size, size_t Part, class T, class V>
 void storeEnds(T* to, const V& vector, size_t n)
 {
     static_assert(sizeof(V) == Size * sizeof(T));
-    memcpy(to, &vector, Part * sizeof(T));
-    memcpy(to + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
+    if constexpr (Part > 1 && Part * sizeof(T) < 8) {
+        const auto words = (Vector<Word<Part * sizeof(T)>, Size / Part>)vector;
+        const auto first = words[0], last = words[Size / Part / 2];
+        memcpy(to, &first, sizeof first);
+        memcpy(to + n - Part, &last, sizeof last);
+    } else {
+        memcpy(to, &vector, Part * sizeof(T));
+        memcpy(to + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
+    }
 }
 
 // Applies an operation on vectors of Size elements to a row of fewer, at least one.
