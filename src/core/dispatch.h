@@ -74,6 +74,13 @@ public:
         dspAlwaysNeeds(rule);
     }
 
+    // Calls too small for the vector variant run on the portable one.
+    void vectorNeeds(bool rule)
+    {
+        if (variant_ == NIMBRO_IMPL_VECTOR && !rule)
+            variant_ = NIMBRO_IMPL_C;
+    }
+
     // The bytes of a packed row. A call isn't accepted when no stride can tell them: conditions count in 32
     // bits.
     void row(uint64_t bytes) { tooWide_ |= bytes > UINT32_MAX; }

@@ -166,7 +166,19 @@ bool isExpression(const std::string& word)
 bool isBuffer(const std::string& word)
 {
     const std::string kind = word.substr(0, word.find_first_of("([@"));
-    return kind == "in" || kind == "out" || kind == "inout" || kind == "rows" || kind == "mask";
+    return kind == "in" || kind == "out" || kind == "inout" || kind == "rows" || kind == "mask" ||
+           kind == "dominant";
+}
+
+// Makes a matrix symmetric, with a diagonal that outweighs the rest.
+void makeDominant(const Buffer& matrix)
+{
+    float* const a = reinterpret_cast<float*>(matrix.data);
+    for (uint32_t y = 0; y < matrix.rows; ++y) {
+        a[y * matrix.rows + y] = float(matrix.rows);
+        for (uint32_t x = 0; x < y; ++x)
+            a[y * matrix.rows + x] = a[x * matrix.rows + y];
+    }
 }
 
 // A disc of half the image, whole inside and empty outside.
@@ -215,8 +227,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         Bounds bounds;
         uint32_t alignment;
         bool hasStride;
-        bool pointers;
-        bool mask;
+        char kind; // the word's first letter
     };
     std::vector<Plan> plans;
     const uint32_t gap = sizes_.padded ? 1 + random() % 9 : 0;
@@ -238,13 +249,31 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             buffer.rows = shape.empty()         ? sizes_.height
                           : comma == shape.npos ? 1
                                                 : evaluate(shape.substr(comma + 1), sizes_);
+            if (word[0] == 'd')
+                buffer.rows = buffer.columns;
             buffer.stride = buffer.columns * type.size;
-            buffer.written = word[0] == 'o' || word.substr(0, 5) == "inout";
+            buffer.written = word[0] == 'o' || word[0] == 'd' || word.substr(0, 5) == "inout";
             const size_t at = word.find('@');
             const bool isVector = !shape.empty() && comma == shape.npos;
-            plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
-                             isVector, word[0] == 'r', word[0] == 'm'});
+            plans.push_back(
+                {i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)), isVector, word[0]});
             buffers_.push_back(buffer);
+        } else if (word.starts_with("corrs")) {
+            const std::string shape = cut(word, '(', ')');
+            const uint32_t dimensions = evaluate(shape.substr(0, 1), sizes_);
+            const uint32_t n = std::max(sizes_.count, evaluate(shape.substr(2), sizes_));
+            const auto add = [&](char kind, Type element, uint32_t columns, uint32_t rows, uint32_t between) {
+                Buffer buffer = {};
+                buffer.type = element;
+                buffer.columns = columns;
+                buffer.rows = rows;
+                buffer.stride = (columns + between) * element.size;
+                plans.push_back({i, Bounds("0..1"), 1, true, kind});
+                buffers_.push_back(buffer);
+            };
+            add('c', typeOf<float>(), dimensions, n, gap);
+            add('i', typeOf<float>(), 2, n, gap / 2);
+            add('i', typeOf<uint16_t>(), n, 1, 0);
         } else if (word == "stride" || word == "strides") {
             uint32_t stride = 0;
             for (size_t b = 0; b < buffers_.size(); ++b)
@@ -287,7 +316,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         for (uint32_t y = 0; y < buffer.rows; ++y)
             for (uint32_t x = 0; x < buffer.columns; ++x) {
                 uint8_t* const element = buffer.data + size_t(y) * buffer.stride + x * buffer.type.size;
-                if (plan.mask)
+                if (plan.kind == 'm')
                     *element = sizes_.picture ? inDisc(buffer, x, y) : random() >> 8 & 1;
                 else if (sizes_.picture && buffer.type.size == 1 && !plan.bounds.given)
                     *element = shapes(x, y, random);
@@ -295,7 +324,9 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
                     plan.bounds.fill(element, buffer.type, random);
             }
         const void* pointer = buffer.data;
-        if (plan.pointers) {
+        if (plan.kind == 'd')
+            makeDominant(buffer);
+        if (plan.kind == 'r') {
             std::vector<const void*>& rows = rowPointers_.emplace_back();
             for (uint32_t y = 0; y < buffer.rows; ++y)
                 rows.push_back(buffer.data + size_t(y) * buffer.stride);
@@ -303,6 +334,29 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         }
         memcpy(&values_[plan.argument], &pointer, sizeof pointer);
     }
+    for (size_t b = 0; b < buffers_.size(); ++b)
+        if (plans[b].kind == 'c') {
+            const void* const record = &match(b);
+            memcpy(&values_[plans[b].argument], &record, sizeof record);
+        }
+}
+
+// Makes a record of three buffers: the points, what they are seen as from two steps before them, and their
+// numbers from the last to the first.
+const nmbCorrespondences& Call::match(size_t first)
+{
+    const Buffer &from = buffers_[first], &to = buffers_[first + 1];
+    uint16_t* const indices = reinterpret_cast<uint16_t*>(buffers_[first + 2].data);
+    for (uint32_t i = 0; i < from.rows; ++i) {
+        const float* const point = reinterpret_cast<const float*>(from.data + size_t(i) * from.stride);
+        float* const seen = reinterpret_cast<float*>(to.data + size_t(i) * to.stride);
+        for (int c = 0; c < 2; ++c)
+            seen[c] = point[c] / (2 + point[from.columns - 1]) + seen[c] / 1000;
+        indices[i] = static_cast<uint16_t>(from.rows - 1 - i);
+    }
+    return correspondences_.emplace_back(
+        nmbCorrespondences{reinterpret_cast<const float*>(from.data), reinterpret_cast<const float*>(to.data),
+                           from.stride / 4, to.stride / 4, from.rows, indices, from.rows});
 }
 
 std::string Call::difference(Value result, const Call& other, Value otherResult, bool exact) const

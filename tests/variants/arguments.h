@@ -5,6 +5,9 @@
 //   rows(36,n)       an array of pointers to the n rows of such an image
 //     [0..255]       bounds of its elements; without them integers are any, floats -1000 to 1000
 //     @16            its alignment in bytes; without it that of its elements
+//   dominant(w)      a symmetric matrix of so many rows for a solver: its diagonal outweighs the rest
+//   corrs(2,8)       n correspondences, but at least 8, of points with 2 or 3 coordinates, which a projection
+//                    relates
 //   mask             a buffer of bytes, of which about half are 0
 //   null             a null pointer
 //   w h n            width, height, count; w%8 is a multiple of 8, w>=5 at least 5, n<=64 at most 64
@@ -17,9 +20,10 @@
 // "own" alone: the arguments can't be made up; the family tests the function itself.
 #pragma once
 
-#include "nimbro/core.h"
+#include "nimbro/geometry.h"
 
 #include <cstring>
+#include <deque>
 #include <random>
 #include <string>
 #include <type_traits>
@@ -99,11 +103,14 @@ public:
     std::string difference(Value result, const Call& other, Value otherResult, bool exact) const;
 
 private:
+    const nmbCorrespondences& match(size_t first);
+
     const Function& function_;
     Sizes sizes_;
     std::vector<Buffer> buffers_;
     std::vector<Value> values_;
     std::vector<std::vector<const void*>> rowPointers_;
+    std::deque<nmbCorrespondences> correspondences_;
     double absolute_ = 0, relative_ = 0;
 };
 

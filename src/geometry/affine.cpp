@@ -1,0 +1,27 @@
+#include "geometry/functions.h"
+
+using namespace nmb;
+
+void nmbGeomAffineFitf32(const nmbCorrespondences* corrs, float* affine)
+{
+    Choice<nmbGeomAffineFitf32C> choice;
+    NMB_CHECK(choice, corrs && affine);
+    choice.call(corrs, affine);
+}
+
+int nmbGeomAffineEvaluatef32(const nmbCorrespondences* corrs, const float* affine, float threshold,
+                             uint16_t* inliers, uint32_t* numInliers)
+{
+    Choice<nmbGeomAffineEvaluatef32C> choice;
+    if (!choice.accepts(corrs && affine && inliers && numInliers))
+        return -1;
+    return choice.call(corrs, affine, threshold, inliers, numInliers);
+}
+
+nmbResult nmbInvertAffineTransformf32(const float* affine, float* inverse)
+{
+    Choice<nmbInvertAffineTransformf32C> choice;
+    if (!choice.accepts(affine && inverse))
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    return choice.callStatus(affine, inverse);
+}

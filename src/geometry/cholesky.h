@@ -1,0 +1,44 @@
+// Solves small symmetric systems of a fixed order.
+#pragma once
+
+#include <cmath>
+#include <cstddef>
+
+namespace nmb {
+
+// A's upper triangle becomes U, whose transpose times U it was. False when A isn't positive definite.
+template <size_t N, class Number>
+bool factorCholesky(Number (&A)[N][N])
+{
+    for (size_t i = 0; i < N; ++i)
+        for (size_t j = i; j < N; ++j) {
+            Number sum = A[i][j];
+            for (size_t k = 0; k < i; ++k)
+                sum -= A[k][i] * A[k][j];
+            if (i != j)
+                A[i][j] = sum / A[i][i];
+            else if (sum > 0)
+                A[i][i] = std::sqrt(sum);
+            else
+                return false;
+        }
+    return true;
+}
+
+// b becomes the solution.
+template <size_t N, class Number>
+void substitute(const Number (&U)[N][N], Number (&b)[N])
+{
+    for (size_t i = 0; i < N; ++i) {
+        for (size_t k = 0; k < i; ++k)
+            b[i] -= U[k][i] * b[k];
+        b[i] /= U[i][i];
+    }
+    for (size_t i = N; i-- > 0;) {
+        for (size_t k = i + 1; k < N; ++k)
+            b[i] -= U[i][k] * b[k];
+        b[i] /= U[i][i];
+    }
+}
+
+} // namespace nmb

@@ -1,0 +1,51 @@
+// Walks the correspondences that a record lists.
+#pragma once
+
+#include "nimbro/geometry.h"
+
+#include <cstddef>
+
+namespace nmb {
+
+struct Match {
+    const float* from;
+    const float* to;
+};
+
+inline Match match(const nmbCorrespondences& corrs, size_t number)
+{
+    return {corrs.from + number * corrs.fromStride, corrs.to + number * corrs.toStride};
+}
+
+template <class Visit>
+void eachMatch(const nmbCorrespondences& corrs, Visit visit)
+{
+    for (size_t i = 0; i < corrs.numIndices; ++i)
+        visit(match(corrs, corrs.indices[i]));
+}
+
+// Whether a correspondence's squared error lies below its limit.
+struct Verdict {
+    float error;
+    bool isInlier;
+};
+
+// Lists the inliers, with their errors where these are wanted. Returns 0 when all are, else -1.
+template <class Judge>
+int collectInliers(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors, uint32_t* numInliers,
+                   Judge judge)
+{
+    uint32_t count = 0;
+    for (size_t i = 0; i < corrs.numIndices; ++i) {
+        const Verdict verdict = judge(match(corrs, corrs.indices[i]));
+        if (!verdict.isInlier)
+            continue;
+        if (errors)
+            errors[count] = verdict.error;
+        inliers[count++] = corrs.indices[i];
+    }
+    *numInliers = count;
+    return count == corrs.numIndices ? 0 : -1;
+}
+
+} // namespace nmb

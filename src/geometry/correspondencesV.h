@@ -1,0 +1,86 @@
+// Walks the correspondences that a record lists, four at a time.
+#pragma once
+
+#include "geometry/correspondences.h"
+#include "lanes/neon.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+// A coordinate of four points to a vector.
+struct Four2 {
+    float32x4_t x, y;
+};
+struct Four3 {
+    float32x4_t x, y, z;
+};
+
+inline Four2 load2(const float* points, size_t stride, const uint16_t* numbers)
+{
+    const auto point = [=](int i) { return vld1_f32(points + numbers[i] * stride); };
+    const float32x4x2_t four = vuzpq_f32(vcombine_f32(point(0), point(1)), vcombine_f32(point(2), point(3)));
+    return {four.val[0], four.val[1]};
+}
+
+inline Four3 load3(const float* points, size_t stride, const uint16_t* numbers)
+{
+    const Four2 four = load2(points, stride, numbers);
+    const auto depth = [=](int i) { return points + numbers[i] * stride + 2; };
+    float32x4_t z = vld1q_dup_f32(depth(0));
+    z = vld1q_lane_f32(depth(1), z, 1);
+    z = vld1q_lane_f32(depth(2), z, 2);
+    z = vld1q_lane_f32(depth(3), z, 3);
+    return {four.x, four.y, z};
+}
+
+// Calls visit(place, numbers of four correspondences) for some of those listed. The last one repeats where
+// fewer than four are left.
+template <class Visit>
+void eachFour(const uint16_t* indices, size_t n, Visit visit)
+{
+    size_t i = 0;
+    for (; i + 4 <= n; i += 4)
+        visit(i, indices + i);
+    if (i < n) {
+        const uint16_t rest[] = {indices[i], indices[std::min(i + 1, n - 1)], indices[n - 1], indices[n - 1]};
+        visit(i, rest);
+    }
+}
+
+struct Verdicts {
+    float32x4_t errors;
+    uint32x4_t areInliers;
+};
+
+// Verdicts go through memory, many at once: an in-order processor waits long for what passes from its vectors
+// to its core.
+template <class Judge>
+int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors,
+                          uint32_t* numInliers, Judge judge)
+{
+    constexpr size_t block = 64;
+    float found[block];
+    uint32_t areInliers[block];
+    uint32_t count = 0;
+    for (size_t begin = 0; begin < corrs.numIndices; begin += block) {
+        const uint16_t* const indices = corrs.indices + begin;
+        const size_t n = std::min<size_t>(block, corrs.numIndices - begin);
+        eachFour(indices, n, [&](size_t i, const uint16_t* numbers) {
+            const Verdicts verdicts = judge(numbers);
+            vst1q_f32(found + i, verdicts.errors);
+            vst1q_u32(areInliers + i, verdicts.areInliers);
+        });
+        for (size_t i = 0; i < n; ++i) {
+            if (!areInliers[i])
+                continue;
+            if (errors)
+                errors[count] = found[i];
+            inliers[count++] = indices[i];
+        }
+    }
+    *numInliers = count;
+    return count == corrs.numIndices ? 0 : -1;
+}
+
+} // namespace nmb

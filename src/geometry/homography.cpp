@@ -1,0 +1,38 @@
+#include "geometry/functions.h"
+
+using namespace nmb;
+
+void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* homography)
+{
+    Choice<nmbGeomHomographyFitf32C> choice;
+    NMB_CHECK(choice, corrs && homography && corrs->from && corrs->to && corrs->indices && corrs->fromStride > 1 && corrs->toStride > 1);
+    choice.call(corrs, homography);
+}
+
+int nmbGeomHomographyEvaluatef32(const nmbCorrespondences* corrs, const float* homography, float threshold,
+                                 uint16_t* inliers, uint32_t* numInliers)
+{
+    Choice<nmbGeomHomographyEvaluatef32C> choice;
+    if (!choice.accepts(corrs && homography && corrs->from && corrs->to && corrs->indices && inliers &&
+                        numInliers && threshold >= 0))
+        return -1;
+    return choice.call(corrs, homography, threshold, inliers, numInliers);
+}
+
+int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float* homography, float threshold,
+                                    uint16_t* inliers, float* errors, uint32_t* numInliers)
+{
+    Choice<nmbGeomHomographyEvaluatef32_v2C> choice;
+    if (!choice.accepts(corrs && homography && corrs->from && corrs->to && corrs->indices && inliers &&
+                        errors && numInliers && threshold >= 0))
+        return -1;
+    return choice.call(corrs, homography, threshold, inliers, errors, numInliers);
+}
+
+nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography, float threshold)
+{
+    Choice<nmbGeomHomographyRobustFitf32C> choice;
+    if (!choice.accepts(corrs && homography && corrs->numIndices >= 4))
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    return choice.callStatus(corrs, homography, threshold);
+}

@@ -1,0 +1,230 @@
+#include "nimbro.h"
+#include "tests/bothVariants.h"
+#include "tests/fakes.h"
+
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+namespace {
+
+using Transforms = BothVariants;
+IN_BOTH_VARIANTS(Transforms);
+
+using Matrix = std::vector<float>;
+
+void expectNear(const Matrix& result, const Matrix& expected, float tolerance)
+{
+    for (size_t i = 0; i < expected.size(); ++i)
+        EXPECT_NEAR(result[i], expected[i], tolerance) << "element " << i;
+}
+
+// Points of a square grid and where a homography takes them, with gaps between them.
+struct Grid {
+    static constexpr uint32_t fromStride = 3, toStride = 4;
+
+    std::vector<float> from, to;
+    std::vector<uint16_t> indices;
+
+    Grid(int side, const Matrix& h, float scale = 1)
+    {
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x) {
+                const float px = scale * float(x), py = scale * float(y);
+                const float w = h[6] * px + h[7] * py + h[8];
+                from.insert(from.end(), {px, py, -1});
+                to.insert(to.end(),
+                          {(h[0] * px + h[1] * py + h[2]) / w, (h[3] * px + h[4] * py + h[5]) / w, -1, -1});
+            }
+        indices.resize(size_t(side * side));
+        std::iota(indices.begin(), indices.end(), 0);
+    }
+
+    nmbCorrespondences record() const
+    {
+        return {.from = from.data(),
+                .to = to.data(),
+                .fromStride = fromStride,
+                .toStride = toStride,
+                .numCorrespondences = 0, // nothing reads it
+                .indices = indices.data(),
+                .numIndices = uint32_t(indices.size())};
+    }
+};
+
+const Matrix projective = {2, 0, 1, 0, 2, 1, 0.5, 0, 1}, affinity = {2, 1, 4, -1, 2, 6, 0, 0, 1};
+
+TEST_P(Transforms, FitsFindTheTransform)
+{
+    for (const int side : {2, 3, 7}) {
+        const Grid plain(side, affinity), perspective(side, projective);
+        const nmbCorrespondences a = plain.record(), p = perspective.record();
+        Matrix result(9);
+        nmbGeomAffineFitf32(&a, result.data());
+        expectNear(result, affinity, 1e-4f);
+        nmbGeomHomographyFitf32(&p, result.data());
+        expectNear(result, projective, 2e-3f);
+        nmbGeomHomographyFitDPf32C(&p, result.data());
+        expectNear(result, projective, 1e-5f);
+    }
+}
+
+TEST_P(Transforms, DegenerateFits)
+{
+    Grid points(2, affinity, 0); // all at one place
+    const Matrix zeros(9), unknown = {0, 0, 0, 0, 0, 0, 0, 0, 1};
+    Matrix result(9, 7);
+    nmbCorrespondences record = points.record();
+    nmbGeomAffineFitf32(&record, result.data());
+    EXPECT_EQ(result, unknown);
+    result.assign(9, 7);
+    nmbGeomHomographyFitf32(&record, result.data());
+    EXPECT_EQ(result, unknown);
+    record.numIndices = 3;
+    nmbGeomHomographyFitf32(&record, result.data());
+    EXPECT_EQ(result, zeros);
+    record.numIndices = 2;
+    result.assign(9, 7);
+    nmbGeomAffineFitf32(&record, result.data());
+    EXPECT_EQ(result, zeros);
+}
+
+TEST_P(Transforms, EvaluationsListTheInliers)
+{
+    const Matrix identity = {1, 0, 0, 0, 1, 0, 0, 0, 1}, twofold = {2, 0, 0, 0, 2, 0, 0, 0, 2};
+    Grid points(12, identity);
+    std::vector<uint16_t> outliers = {7, 8, 77, 143}, expected;
+    for (const uint16_t i : outliers)
+        points.to[size_t(i) * Grid::toStride] += 0.5f;
+    std::reverse(points.indices.begin(), points.indices.end());
+    for (const uint16_t i : points.indices)
+        if (std::find(outliers.begin(), outliers.end(), i) == outliers.end())
+            expected.push_back(i);
+    const nmbCorrespondences record = points.record();
+
+    const auto check = [&](auto evaluate) {
+        std::vector<uint16_t> inliers(points.indices.size());
+        uint32_t count = 9;
+        EXPECT_EQ(evaluate(0.25f, inliers.data(), &count), -1);
+        EXPECT_EQ(std::vector(inliers.begin(), inliers.begin() + count), expected);
+        EXPECT_EQ(evaluate(0.3f, inliers.data(), &count), 0);
+        EXPECT_EQ(inliers, points.indices);
+        EXPECT_EQ(evaluate(0.0f, inliers.data(), &count), -1);
+        EXPECT_EQ(count, 0u);
+    };
+    check([&](float threshold, uint16_t* inliers, uint32_t* count) {
+        return nmbGeomAffineEvaluatef32(&record, identity.data(), threshold, inliers, count);
+    });
+    check([&](float threshold, uint16_t* inliers, uint32_t* count) {
+        return nmbGeomHomographyEvaluatef32(&record, twofold.data(), threshold, inliers, count);
+    });
+    std::vector<float> errors(points.indices.size());
+    check([&](float threshold, uint16_t* inliers, uint32_t* count) {
+        return nmbGeomHomographyEvaluatef32_v2(&record, twofold.data(), threshold, inliers, errors.data(),
+                                               count);
+    });
+    EXPECT_EQ(errors[0], 1); // as large as W * W makes it
+    EXPECT_EQ(errors[1], 0);
+
+    uint16_t inlier;
+    uint32_t count = 9;
+    EXPECT_EQ(nmbGeomHomographyEvaluatef32(&record, twofold.data(), NAN, &inlier, &count), -1);
+    EXPECT_EQ(count, 9u);
+}
+
+TEST_P(Transforms, RobustFitLeavesOutliersOut)
+{
+    Grid points(6, projective);
+    for (size_t i = 0; i < 36; i += 3)
+        points.to[i * Grid::toStride] += 50;
+    Matrix result(9), again(9);
+    nmbCorrespondences record = points.record();
+    ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 0.01f), NIMBRO_RESULT_OK);
+    expectNear(result, projective, 2e-3f);
+    ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, again.data(), 0.01f), NIMBRO_RESULT_OK);
+    EXPECT_EQ(again, result);
+
+    // The list needn't name every correspondence, nor in order.
+    points.indices.erase(points.indices.begin(), points.indices.begin() + 10);
+    std::reverse(points.indices.begin(), points.indices.end());
+    record = points.record();
+    ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 0.01f), NIMBRO_RESULT_OK);
+    expectNear(result, projective, 2e-3f);
+
+    EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), NAN), NIMBRO_RESULT_BAD_ARGUMENT);
+    expectNear(result, projective, 2e-3f);
+    record.numIndices = 3;
+    EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 1), NIMBRO_RESULT_BAD_ARGUMENT);
+}
+
+TEST(TransformHelpers, TrialsAndLengths)
+{
+    EXPECT_EQ(updateNumIters(0.99f, 0.5f, 4, 1000), 71);
+    EXPECT_EQ(updateNumIters(0.99f, 1.0f, 4, 1000), 0);
+    EXPECT_EQ(updateNumIters(0.99f, 0.01f, 4, 1000), 1000);
+    EXPECT_EQ(updateNumIters(0.99f, 0, 4, 1000), 1000);
+    EXPECT_EQ(nmbHypotC(0, 0), 0);
+    EXPECT_EQ(nmbHypotC(3, 4), 5);
+    EXPECT_FLOAT_EQ(nmbHypotC(-1e30f, 1e30f), 1.4142135e30f);
+}
+
+TEST_P(Transforms, PerspectiveOfFourPoints)
+{
+    const Grid points(2, {1.1f, 0.2f, 10, -0.1f, 0.9f, 20, 2e-4f, -1e-4f, 1}, 640);
+    float from[8], to[8];
+    for (size_t i = 0; i < 4; ++i)
+        for (size_t c = 0; c < 2; ++c) {
+            from[2 * i + c] = points.from[i * Grid::fromStride + c];
+            to[2 * i + c] = points.to[i * Grid::toStride + c];
+        }
+    Matrix result(9, 7);
+    const Matrix untouched = result;
+    const float same[8] = {1, 2, 1, 2, 1, 2, 1, 2};
+    nmbGetPerspectiveTransformf32(same, to, result.data());
+    EXPECT_EQ(result, untouched);
+    {
+        const auto getScratch = nmbGetScratchBufferAligned_;
+        nmbGetScratchBufferAligned_ = [](unsigned, unsigned) -> void* { return nullptr; };
+        nmbGetPerspectiveTransformf32(from, to, result.data());
+        nmbGetScratchBufferAligned_ = getScratch;
+        EXPECT_EQ(result, untouched);
+    }
+    nmbGetPerspectiveTransformf32(from, to, result.data());
+    for (size_t i = 0; i < 4; ++i) {
+        const float x = from[2 * i], y = from[2 * i + 1], w = result[6] * x + result[7] * y + 1;
+        EXPECT_NEAR((result[0] * x + result[1] * y + result[2]) / w, to[2 * i], 1e-3);
+        EXPECT_NEAR((result[3] * x + result[4] * y + result[5]) / w, to[2 * i + 1], 1e-3);
+    }
+}
+
+TEST(AffineInverse, OfARegularAndASingularTransform)
+{
+    const float regular[] = {2, 0, 4, 0, 2, 6}, singular[] = {1, 2, 3, 2, 4, 5};
+    Matrix inverse(9);
+    EXPECT_EQ(nmbInvertAffineTransformf32(regular, inverse.data()), NIMBRO_RESULT_OK);
+    EXPECT_EQ(inverse, (Matrix{0.5, 0, -2, 0, 0.5, -3, 0, 0, 1}));
+    EXPECT_EQ(nmbInvertAffineTransformf32(singular, inverse.data()), NIMBRO_RESULT_OK);
+    EXPECT_EQ(inverse, (Matrix{0, 0, 0, 0, 0, 0, 0, 0, 1}));
+}
+
+TEST(TransformChecks, LogTheirCondition)
+{
+    CapturedLog log("E nimbro_lib_log: Assertion failed @nmb");
+    nmbGeomAffineFitf32(nullptr, nullptr);
+    nmbGeomHomographyFitf32(nullptr, nullptr);
+    nmbGetPerspectiveTransformf32(nullptr, nullptr, nullptr);
+    nmbSolvef32(nullptr, 1, 1, nullptr, nullptr);
+    nmbSVDf32(nullptr, 1, 1, nullptr, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(
+        log.take(),
+        (std::vector<std::string>{
+            "GeomAffineFitf32: corrs && affine\n",
+            "GeomHomographyFitf32: corrs && homography && corrs->from && corrs->to && corrs->indices "
+            "&& corrs->fromStride > 1 && corrs->toStride > 1\n",
+            "GetPerspectiveTransformf32: src1 && src2 && transformCoefficient\n",
+            "Solvef32: A && b && x && numRows && numCols && numRows >= numCols\n",
+            "SVDf32: (A != NULL) && (m > 0) && (n > 0) && (w != NULL) && (U != NULL) && (Vt != NULL) && "
+            "(tmpU != NULL) && (tmpV != NULL)\n"}));
+}
+
+} // namespace
