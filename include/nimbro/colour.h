@@ -1,4 +1,8 @@
-/* Colour conversion and channels. */
+/* Colour conversion and channels.
+ *
+ * An odd width with chroma pairs in 4:2:2 and 4:2:0: with a chroma stride above the width every row, the last
+ * one too, holds whole pairs, (width + 1) bytes. With a stride of the width, which is that of packed rows,
+ * the last pair has its first byte only, and its second is taken from the pair before. */
 #ifndef NIMBRO_COLOUR_H
 #define NIMBRO_COLOUR_H
 
@@ -176,9 +180,8 @@ NIMBRO_API void nmbColorYCbCr420PlanarToRGBA8888u8(const uint8_t* srcY, const ui
                                                    uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
                                                    uint32_t dstStride);
 
-/* The same from one plane of chroma pairs, Cb first. Of an odd width in 4:2:2 and 4:2:0, the last Cr
- * is read one byte behind the srcWidth bytes of its row; in the plane's last row the Cr before it serves.
- * nmbColorYCbCr422PseudoPlanarToRGB888u8 alone rejects a width of 1. */
+/* The same from one plane of chroma pairs, Cb first. nmbColorYCbCr422PseudoPlanarToRGB888u8 alone rejects a
+ * width of 1. */
 NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
                                                        uint32_t srcWidth, uint32_t srcHeight,
                                                        uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
@@ -257,7 +260,7 @@ NIMBRO_API extern const uint16_t POW1O3TABLE[258];
 
 /* Video-range luma with a plane of chroma pairs directly behind it, Cr FIRST, to the bytes R, G, B and 255. A
  * stride of 0 means packed rows; dstStride is rounded down to a multiple of 4. The first form takes packed
- * rows. With an odd width the last pair has one byte only, and its Cb is that of the pair before. */
+ * rows. */
 NIMBRO_API void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint32_t srcWidth,
                                                         uint32_t srcHeight, uint32_t srcYStride,
@@ -302,9 +305,8 @@ NIMBRO_API void nmbColorRGB888ToRGB565Rotate180u8(const uint8_t* src, uint32_t s
  *
  * dstY may be srcY: then luma stays untouched, whatever its strides.
  *
- * Odd sizes are converted whole. A row of pairs in 4:2:2 and 4:2:0 has srcWidth bytes, so of an odd width the
- * last column has no Cr of its own: it isn't written, and reading takes that of the pair before it. The
- * packed stride of a Cb or Cr plane is (srcWidth + 1) / 2 in 4:2:2 and 4:2:0. */
+ * Odd sizes are converted whole. The packed stride of a Cb or Cr plane is (srcWidth + 1) / 2 in 4:2:2 and
+ * 4:2:0. */
 NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr422Planaru8(
     const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
     uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dstY, uint8_t* dstCb,

@@ -70,7 +70,7 @@ struct Yuv420 {
         uint8_t* dst;
         uint32_t width, rows, lumaStride;
         ptrdiff_t dstStride;
-        bool last;
+        bool cut;
 
         // Where n pixels from column x on go.
         uint8_t* to(size_t x, size_t n, size_t y) const
@@ -81,8 +81,8 @@ struct Yuv420 {
         // Column x, which is even, and the next one.
         void convertPair(size_t x) const
         {
-            const bool cut = last && x + 1 == width;
-            const auto terms = termsOf(cut ? lastPair(pairs, width) : ChromaPair{pairs[x], pairs[x + 1]});
+            const auto terms =
+                termsOf(cut && x + 1 == width ? lastPair(pairs, width) : ChromaPair{pairs[x], pairs[x + 1]});
             for (size_t y = 0; y < rows; ++y)
                 for (size_t i = x; i < std::min<size_t>(x + 2, width); ++i)
                     Layout::store(to(i, 1, y), terms.pixel(luma[y * lumaStride + i]));
@@ -96,9 +96,14 @@ struct Yuv420 {
     {
         const uint8_t* chroma = src + size_t(lumaStride) * height;
         eachChromaRow(Sampling::s420, height, [&](ChromaRow row) {
-            convert(Strip{src + row.luma * lumaStride, chroma + row.index * chromaStride,
-                          dst + (turned ? height - 1 - row.luma : row.luma) * dstStride, width, row.lumaRows,
-                          lumaStride, turned ? -ptrdiff_t(dstStride) : ptrdiff_t(dstStride), row.last});
+            convert(Strip{.luma = src + row.luma * lumaStride,
+                          .pairs = chroma + row.index * chromaStride,
+                          .dst = dst + (turned ? height - 1 - row.luma : row.luma) * dstStride,
+                          .width = width,
+                          .rows = row.lumaRows,
+                          .lumaStride = lumaStride,
+                          .dstStride = turned ? -ptrdiff_t(dstStride) : ptrdiff_t(dstStride),
+                          .cut = pairsAreCut(width, chromaStride)});
         });
     }
 };

@@ -7,10 +7,9 @@
 //     });
 //
 // Chroma sample k of a 4:2:2 or 4:2:0 row belongs to the columns 2k and 2k + 1, so an odd last column has a
-// sample of its own. Planar rows hold it. A row of interleaved pairs is only promised to have "width" bytes:
-// then that sample's Cr lies one byte behind them. Conversions to RGB read it there, except in a plane's last
-// row, behind which nothing may be; conversions between layouts neither read nor write it in any row. Where
-// it isn't read, lastPair replaces it.
+// sample of its own. Planar rows hold it, and so do rows of interleaved pairs with a stride above the width.
+// With a smaller one the next row begins where its second byte would be: the row is cut, that byte is never
+// written, and reading takes lastPair.
 #pragma once
 
 #include <cstddef>
@@ -34,7 +33,6 @@ struct ChromaRow {
     size_t index;      // in the chroma planes
     size_t luma;       // the first luma row that it serves
     uint32_t lumaRows; // 2 in 4:2:0, but 1 in the last row of an odd height; else 1
-    bool last;         // no chroma row follows
 };
 
 // Calls rows(ChromaRow) for every chroma row from top to bottom.
@@ -42,18 +40,21 @@ template <class Rows>
 inline void eachChromaRow(Sampling sampling, uint32_t height, Rows&& rows)
 {
     const uint32_t count = chromaRows(sampling, height), shared = sampling == Sampling::s420 ? 2 : 1;
-    for (size_t i = 0; i < count; ++i) {
-        const bool last = i + 1 == count;
-        rows(ChromaRow{i, i * shared, last && height % shared ? 1 : shared, last});
-    }
+    for (size_t i = 0; i < count; ++i)
+        rows(ChromaRow{i, i * shared, i + 1 == count && height % shared ? 1 : shared});
 }
 
 struct ChromaPair {
     uint8_t cb, cr;
 };
 
-// The pair of an odd last column in a row of pairs that ends with its Cb: the Cr is that of the pair before
-// it, or no colour.
+// Whether rows of pairs in 4:2:2 or 4:2:0 lack their last byte.
+constexpr bool pairsAreCut(uint32_t width, uint32_t stride)
+{
+    return width % 2 && stride <= width;
+}
+
+// The last pair of a cut row: its second byte is that of the pair before it, or no colour.
 inline ChromaPair lastPair(const uint8_t* row, uint32_t width)
 {
     return {row[width - 1], width > 1 ? row[width - 2] : uint8_t(128)};

@@ -73,10 +73,9 @@ inline void pseudoPlanarToRgb(PairedRow* convert, const uint8_t* srcY, const uin
     defaultStride(dstStride, width * Layout::bytes);
     const Rows image{dst, dstStride};
     // Rows have signed widths and convert nothing below 1.
-    const bool odd = sampling != Sampling::s444 && static_cast<int32_t>(width) % 2 == 1;
+    const bool cut = sampling != Sampling::s444 && width <= INT32_MAX && pairsAreCut(width, srcCStride);
     eachChromaRow(sampling, height, [&](ChromaRow row) {
         const uint8_t* pairs = srcC + row.index * srcCStride;
-        const bool cut = odd && row.last;
         for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y) {
             const uint8_t* luma = srcY + y * srcYStride;
             convert(luma, pairs, image.row(y), width - cut);

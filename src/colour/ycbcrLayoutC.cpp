@@ -16,21 +16,18 @@ struct Chroma {
     static constexpr bool pairs = Pairs;
     static constexpr bool half = S != Sampling::s444; // of the columns
     static constexpr size_t step = Pairs ? 2 : 1;     // from sample to sample
-    // Rows end before the Cr of an odd last column.
-    static constexpr bool cut = half && pairs;
 
     Byte *cb, *cr;
-    uint32_t cbStride, crStride;
-
-    static constexpr uint32_t rowBytes(uint32_t width)
-    {
-        return cut ? width : step * chromaColumns(sampling, width);
-    }
+    uint32_t cbStride, crStride, rowBytes;
+    bool cut; // rows end before the Cr of an odd last column
 
     Chroma(uint32_t width, Byte* cb, Byte* cr, uint32_t cbStride, uint32_t crStride)
-        : cb(cb), cr(cr), cbStride(cbStride ? cbStride : rowBytes(width)),
-          crStride(crStride ? crStride : rowBytes(width))
+        : cb(cb), cr(cr), cbStride(cbStride), crStride(crStride),
+          rowBytes(step * chromaColumns(sampling, width)), cut(half && pairs && pairsAreCut(width, cbStride))
     {
+        rowBytes -= cut;
+        defaultStride(this->cbStride, rowBytes);
+        defaultStride(this->crStride, rowBytes);
     }
     Chroma(uint32_t width, Byte* c, uint32_t stride) : Chroma(width, c, c + 1, stride, stride) {}
 
@@ -91,7 +88,7 @@ void convertLastColumn(From src, To dst, uint32_t width)
     constexpr bool grows = From::half && !To::half;
     const size_t from = (chromaColumns(From::sampling, width) - 1) * From::step;
     const size_t to = (chromaColumns(To::sampling, width) - 1) * To::step;
-    const ChromaPair last = From::cut ? lastPair(src.cb, width) : ChromaPair{src.cb[from], src.cr[from]};
+    const ChromaPair last = src.cut ? lastPair(src.cb, width) : ChromaPair{src.cb[from], src.cr[from]};
     const auto put = [=](uint8_t* plane, const uint8_t* samples, uint8_t sample) {
         plane[to] = sample;
         if (grows && From::pairs == To::pairs && width > 1) {
@@ -101,7 +98,7 @@ void convertLastColumn(From src, To dst, uint32_t width)
         }
     };
     put(dst.cb, src.cb, last.cb);
-    if (!To::cut)
+    if (!dst.cut)
         put(dst.cr, src.cr, last.cr);
 }
 
@@ -118,8 +115,8 @@ template <class From, class To>
 void convertChroma(From src, To dst, uint32_t width, uint32_t height)
 {
     constexpr bool fromQuarter = From::sampling == Sampling::s420, toQuarter = To::sampling == Sampling::s420;
-    constexpr bool splits = From::cut && To::half && !To::pairs;
-    if (splits && width == 1) // no whole pair
+    constexpr bool splits = From::pairs && To::half && !To::pairs;
+    if (splits && src.cut && width == 1) // no whole pair
         return;
     eachChromaRow(fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444, height, [=](ChromaRow row) {
         const From from = src.row(fromQuarter ? row.index : row.luma);
@@ -128,9 +125,9 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         if (width % 2)
             convertLastColumn(from, to, width);
         if (!toQuarter && row.lumaRows == 2) {
-            memcpy(to.cb + to.cbStride, to.cb, To::rowBytes(width));
+            memcpy(to.cb + to.cbStride, to.cb, to.rowBytes);
             if (!To::pairs)
-                memcpy(to.cr + to.crStride, to.cr, To::rowBytes(width));
+                memcpy(to.cr + to.crStride, to.cr, to.rowBytes);
         }
     });
 }

@@ -166,17 +166,23 @@ TEST_P(ColorSpaces, Packed420FollowsBt601InVideoRange)
         }
 }
 
-// The last pair of an odd width lacks a byte: the next row's first one serves, or in the last row the one
-// before.
+// In packed rows the last pair of an odd width lacks a byte, for which that of the pair before serves.
 TEST_P(ColorSpaces, Packed420ConvertsOddSizesWhole)
 {
     const Bytes odd = {90, 100, 110, 120, 130, 140, 150, 160, 170, 80, 90, 100, 110, 120, 130};
-    const Bytes even = {90, 100, 110, 0, 120, 130, 140, 0,   150, 160, 170, 0,
-                        0,  0,   0,   0, 80,  90,  100, 110, 110, 120, 130, 120};
-    Bytes narrow(4 * 9), wide(4 * 16);
+    const Bytes even = {90, 100, 110, 0, 120, 130, 140, 0,  150, 160, 170, 0,
+                        0,  0,   0,   0, 80,  90,  100, 90, 110, 120, 130, 120};
+    Bytes narrow(4 * 12), wide(4 * 16);
     nmbColorYUV420toRGB8888u8(odd.data(), 3, 3, narrow.data());
     nmbColorYUV420toRGB8888u8(even.data(), 4, 4, wide.data());
     for (int row = 0; row < 3; ++row)
+        EXPECT_TRUE(std::equal(&narrow[12 * row], &narrow[12 * row] + 12, &wide[16 * row])) << row;
+
+    Bytes whole = even;
+    whole[19] = 200;
+    nmbColorYCrCb420PseudoPlanarToRGB8888u8(whole.data(), 3, 4, 4, 4, narrow.data(), 0);
+    nmbColorYUV420toRGB8888u8(whole.data(), 4, 4, wide.data());
+    for (int row = 0; row < 4; ++row)
         EXPECT_TRUE(std::equal(&narrow[12 * row], &narrow[12 * row] + 12, &wide[16 * row])) << row;
 }
 

@@ -84,9 +84,9 @@ TEST(Rgb, ConvertsOddSizesWhole)
 {
     const uint8_t y[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
     const uint8_t pairs[] = {90, 240, 160, 200, 100, 54};
-    // The pair of column 2 is cut: its Cr is the next row's first byte, and in the last row the Cr before it.
+    // The pair of column 2 is cut: its Cr is that of the pair before.
     const uint8_t cb[] = {90, 90, 160, 90, 90, 160, 200, 200, 54};
-    const uint8_t cr[] = {240, 240, 200, 240, 240, 200, 100, 100, 100};
+    const uint8_t cr[] = {240, 240, 240, 240, 240, 240, 100, 100, 100};
     Bytes expected(27), rgb(27);
     nmbColorYCbCr444PlanarToRGB888u8(y, cb, cr, 3, 3, 0, 0, 0, expected.data(), 0);
     for (auto* convert : {nmbColorYCbCr420PseudoPlanarToRGB888u8C, nmbColorYCbCr420PseudoPlanarToRGB888u8V}) {
@@ -96,7 +96,7 @@ TEST(Rgb, ConvertsOddSizesWhole)
 
     // A single column is converted too, though the portable rows complain.
     CapturedLog log;
-    nmbColorYCbCr444PlanarToRGB888u8(y, Bytes{90, 200}.data(), Bytes{200, 128}.data(), 1, 2, 0, 0, 0,
+    nmbColorYCbCr444PlanarToRGB888u8(y, Bytes{90, 200}.data(), Bytes{128, 128}.data(), 1, 2, 0, 0, 0,
                                      expected.data(), 0);
     nmbColorYCbCr422PseudoPlanarToRGB888u8C(y, Bytes{90, 200}.data(), 1, 2, 0, 0, rgb.data(), 0);
     EXPECT_TRUE(std::equal(rgb.begin(), rgb.begin() + 6, expected.begin()));
@@ -110,6 +110,30 @@ TEST(Rgb, ConvertsOddSizesWhole)
                   ">= (srcWidth*sizeof(uint8_t)) ) && ( srcCStride == 0 || srcCStride >= "
                   "(srcWidth*sizeof(uint8_t)) ) && ( dstStride == 0 || dstStride >= "
                   "(srcWidth*3*sizeof(uint8_t))) && srcWidth > 1\n"});
+}
+
+// Pairs hold what the planes held, but for the last Cr where packed rows have no room for it.
+TEST(Rgb, OddWidthsKeepTheirColourInPairs)
+{
+    const uint8_t y[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
+    const uint8_t cb[] = {90, 160, 200, 54, 70, 20}, cr[] = {240, 60, 100, 130, 30, 200};
+    const struct {
+        decltype(nmbColorYCbCr422PlanarToYCbCr422PseudoPlanaru8)* toPairs;
+        decltype(nmbColorYCbCr422PlanarToRGB888u8)* fromPlanes;
+        decltype(nmbColorYCbCr422PseudoPlanarToRGB888u8)* fromPairs;
+    } samplings[] = {{nmbColorYCbCr422PlanarToYCbCr422PseudoPlanaru8, nmbColorYCbCr422PlanarToRGB888u8,
+                      nmbColorYCbCr422PseudoPlanarToRGB888u8},
+                     {nmbColorYCbCr420PlanarToYCbCr420PseudoPlanaru8, nmbColorYCbCr420PlanarToRGB888u8,
+                      nmbColorYCbCr420PseudoPlanarToRGB888u8}};
+    for (const auto& sampling : samplings)
+        for (uint32_t stride : {3, 4}) {
+            Bytes luma(9), pairs(12, 7), expected(27), rgb(27);
+            sampling.toPairs(y, cb, cr, 3, 3, 0, 0, 0, luma.data(), pairs.data(), 0, stride);
+            sampling.fromPairs(luma.data(), pairs.data(), 3, 3, 0, stride, rgb.data(), 0);
+            const uint8_t repeated[] = {240, 240, 100, 100, 30, 30};
+            sampling.fromPlanes(y, cb, stride == 4 ? cr : repeated, 3, 3, 0, 0, 0, expected.data(), 0);
+            EXPECT_EQ(rgb, expected) << "stride " << stride;
+        }
 }
 
 // Rows have signed widths.
