@@ -1,4 +1,4 @@
-#include "colour/functions.h"
+#include "colour/channel.h"
 
 using namespace nmb;
 
@@ -8,7 +8,7 @@ nmbResult nmbChannelCombine2Planesu8(const uint8_t* src1, uint32_t srcWidth, uin
 {
     Choice<nmbChannelCombine2Planesu8C> choice;
     if (!choice.accepts(srcHeight && isImage(src1, srcWidth, src1Stride) &&
-                        isImage(src2, srcWidth, src2Stride) && isImage(dst, 2 * srcWidth, dstStride)))
+                        isImage(src2, srcWidth, src2Stride) && isImage<2>(dst, srcWidth, dstStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     return choice.callStatus(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst, dstStride);
 }
@@ -21,7 +21,7 @@ nmbResult nmbChannelCombine3Planesu8(const uint8_t* src1, uint32_t srcWidth, uin
     Choice<nmbChannelCombine3Planesu8C> choice;
     if (!choice.accepts(srcHeight && isImage(src1, srcWidth, src1Stride) &&
                         isImage(src2, srcWidth, src2Stride) && isImage(src3, srcWidth, src3Stride) &&
-                        isImage(dst, 3 * srcWidth, dstStride)))
+                        isImage<3>(dst, srcWidth, dstStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     return choice.callStatus(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, src3, src3Stride, dst,
                              dstStride);
@@ -35,7 +35,7 @@ nmbResult nmbChannelCombine4Planesu8(const uint8_t* src1, uint32_t srcWidth, uin
     Choice<nmbChannelCombine4Planesu8C> choice;
     if (!choice.accepts(srcHeight && isImage(src1, srcWidth, src1Stride) &&
                         isImage(src2, srcWidth, src2Stride) && isImage(src3, srcWidth, src3Stride) &&
-                        isImage(src4, srcWidth, src4Stride) && isImage(dst, 4 * srcWidth, dstStride)))
+                        isImage(src4, srcWidth, src4Stride) && isImage<4>(dst, srcWidth, dstStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     return choice.callStatus(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, src3, src3Stride, src4,
                              src4Stride, dst, dstStride);
@@ -47,6 +47,8 @@ nmbResult nmbChannelExtractu8(const uint8_t* src1, uint32_t srcWidth, uint32_t s
                               uint8_t* dst, uint32_t dstStride)
 {
     Choice<nmbChannelExtractu8C> choice;
+    if (srcFormat <= NIMBRO_FORMAT_YUV4)
+        choice.row(uint64_t(srcWidth) * places[srcFormat][0].step);
     if (!choice.accepts(src1 && dst && srcWidth && srcHeight && srcChannel <= NIMBRO_CHANNEL_V &&
                         srcFormat <= NIMBRO_FORMAT_YUV4))
         return NIMBRO_RESULT_BAD_ARGUMENT;

@@ -11,6 +11,7 @@ void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride) &&
                     srcWidth >= 9 && !(srcWidth & 4) && srcHeight >= 40);
+    choice.row(uint64_t(srcWidth) * 2);
     NMB_CHECK(choice, src && dst && (srcStride >= srcWidth*2) && (dstStride >= srcWidth*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
@@ -25,6 +26,7 @@ void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
         defaultStride(dstStride, dstBytes * srcWidth);                                                       \
         Choice<function##C> choice;                                                                          \
         choice.remoteNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));                   \
+        choice.row(uint64_t(srcWidth) * dstBytes);                                                           \
         NMB_CHECK(choice, src && srcWidth && srcHeight && dst && __VA_ARGS__);                               \
         choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);                                    \
     }
@@ -42,6 +44,7 @@ void nmbDeinterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
 {
     Choice<nmbDeinterleaveu8C> choice;
     choice.remoteNeeds(multiples(16, src, dst0, dst1) && multiples(8, srcStride, dst0Stride, dst1Stride));
+    choice.row(uint64_t(srcWidth) * 2);
     NMB_CHECK(choice, src && dst0 && dst1 && srcWidth && srcHeight && (srcStride == 0 || srcStride >= srcWidth*2) &&
                       (dst0Stride == 0 || dst0Stride >= srcWidth) && (dst1Stride == 0 || dst1Stride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst0, dst0Stride, dst1, dst1Stride);
@@ -55,6 +58,7 @@ void nmbInterleaveu8(const uint8_t* src0, const uint8_t* src1, uint32_t imageWid
     defaultStride(dstStride, 2 * imageWidth);
     Choice<nmbInterleaveu8C> choice;
     choice.remoteNeeds(multiples(16, src0, src1, dst) && multiples(8, src0Stride, src1Stride, dstStride));
+    choice.row(uint64_t(imageWidth) * 2);
     NMB_CHECK(choice, src0 && src1 && dst && imageWidth && imageHeight && (src0Stride >= imageWidth) &&
                       (src1Stride >= imageWidth) && (dstStride >= imageWidth*2));
     choice.call(src0, src1, imageWidth, imageHeight, src0Stride, src1Stride, dst, dstStride);

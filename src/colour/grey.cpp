@@ -9,6 +9,7 @@ void nmbColorRGB888ToGrayu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     choice.gpuNeeds(multiples(4, srcWidth));
     choice.dspNeeds(srcStride * srcHeight > smallImage &&
                     multiples(4, src, dst, srcWidth, srcStride, dstStride));
+    choice.row(uint64_t(srcWidth) * 3);
     NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride ==0 || srcStride >= srcWidth*3) && dst &&
                       (dstStride ==0 || dstStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
@@ -19,6 +20,7 @@ void nmbColorRGB888toYCrCbu8(const uint8_t* src, uint32_t width, uint32_t height
     Choice<nmbColorRGB888toYCrCbu8C> choice;
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, width));
     choice.dspNeeds(width * height > smallImage && multiples(8, src, dst, width));
+    choice.row(uint64_t(width) * 3);
     NMB_CHECK(choice, src && dst && width && height);
     choice.call(src, width, height, width * 3, dst, width * 3);
 }
@@ -33,6 +35,7 @@ void nmbColorRGB888toYCrCbu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t 
                     dstStride >= srcWidth * 3);
     choice.dspNeeds(srcStride * srcHeight > smallImage &&
                     multiples(8, src, dst, srcWidth, srcStride, dstStride));
+    choice.row(uint64_t(srcWidth) * 3);
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth * 3) &&
                           (dstStride >= srcWidth * 3));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
@@ -42,8 +45,8 @@ nmbResult nmbColorRGB888ToHSV888u8(const uint8_t* src, uint32_t srcWidth, uint32
                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
     Choice<nmbColorRGB888ToHSV888u8C> choice;
-    if (!choice.accepts(srcHeight && isImage(src, srcWidth * 3, srcStride) &&
-                        isImage(dst, srcWidth * 3, dstStride)))
+    if (!choice.accepts(srcHeight && isImage<3>(src, srcWidth, srcStride) &&
+                        isImage<3>(dst, srcWidth, dstStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     return choice.callStatus(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }

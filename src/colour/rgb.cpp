@@ -1,5 +1,7 @@
 #include "colour/functions.h"
 
+#include <algorithm>
+
 using namespace nmb;
 
 // The factors are the bytes of a source and of a destination pixel.
@@ -10,6 +12,7 @@ using namespace nmb;
     {                                                                                                        \
         Choice<function##C> choice;                                                                          \
         choice.remoteNeeds(multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride));         \
+        choice.row(uint64_t(srcWidth) * std::max(srcBytes, dstBytes));                                       \
         NMB_CHECK(choice, src && dst && srcWidth && srcHeight &&                                             \
                   ( srcStride == 0 || srcStride >= (srcWidth*srcBytes) ) &&                                  \
                   ( dstStride == 0 || dstStride >= (srcWidth*dstBytes)));                                    \

@@ -13,6 +13,7 @@ using namespace nmb;
         Choice<function##C> choice;                                                                          \
         choice.remoteNeeds(multiples(16, srcY, srcCb, srcCr, dst) &&                                         \
                            multiples(8, srcWidth, srcYStride, srcCbStride, srcCrStride, dstStride));         \
+        choice.row(uint64_t(srcWidth) * bytes);                                                              \
         NMB_CHECK(choice, srcY && srcCb && srcCr && dst && srcWidth && srcHeight &&                          \
                   ( srcYStride == 0 || srcYStride >= (srcWidth*sizeof(uint8_t)) ) &&                         \
                   ( srcCbStride == 0 || srcCbStride >= chroma ) &&                                           \
@@ -40,6 +41,7 @@ PLANAR(nmbColorYCbCr420PlanarToRGBA8888u8, ((srcWidth+1)/2*sizeof(uint8_t)), 4)
         Choice<function##C> choice;                                                                          \
         choice.remoteNeeds(multiples(16, srcY, srcC, dst) &&                                                 \
                            multiples(8, srcWidth, srcYStride, srcCStride, dstStride));                       \
+        choice.row(uint64_t(srcWidth) * bytes);                                                              \
         NMB_CHECK(choice, srcY && srcC && dst && srcWidth && srcHeight &&                                    \
                   ( srcYStride == 0 || srcYStride >= (srcWidth*sizeof(uint8_t)) ) &&                         \
                   ( srcCStride == 0 || srcCStride >= chroma ) &&                                             \

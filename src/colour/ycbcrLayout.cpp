@@ -29,6 +29,7 @@ using namespace nmb;
         choice.remoteNeeds(                                                                                  \
             multiples(16, NMB_PLANES_##fromChroma(, src), NMB_PLANES_##toChroma(, dst)) &&                   \
             multiples(8, srcWidth, NMB_STRIDES_##fromChroma(, src), NMB_STRIDES_##toChroma(, dst)));         \
+        choice.row(uint64_t(srcWidth) * 2);                                                                  \
         CHECK(choice, GIVEN_##fromChroma(src) && GIVEN_##toChroma(dst) && srcWidth && srcHeight &&           \
                           ROWS_##fromChroma(src, LEAST_##from##fromChroma) &&                                \
                           ROWS_##toChroma(dst, LEAST_##to##toChroma));                                       \

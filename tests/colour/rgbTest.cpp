@@ -3,6 +3,7 @@
 #include "tests/fakes.h"
 
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -147,6 +148,41 @@ TEST(Rgb, WidthsBelow0AreEmpty)
     for (auto* convert : {nmbColorYCbCr420PseudoPlanarToRGB888u8C, nmbColorYCbCr420PseudoPlanarToRGB888u8V})
         convert(&image[32], &image[32], -1, 1, 0, 0, &rgb[32], 0);
     EXPECT_EQ(rgb, Bytes(64));
+}
+
+// Their byte counts end in a small number, which the strides would reach.
+TEST(Rgb, RejectsRowsThatNoStrideCanTell)
+{
+    CapturedLog log;
+    uint8_t image[64] = {};
+    const uint32_t quarter = (1u << 30) + 1, half = (1u << 31) + 1, third = 0x55555556;
+    const std::function<void()> calls[] = {
+        [&] { nmbColorRGB565ToRGBA8888u8(image, quarter, 1, 0, image, 4); },
+        [&] { nmbColorRGB888ToGrayu8(image, third, 1, 2, image, 0); },
+        [&] { nmbColorRGB888toYCrCbu8(image, third, 1, image); },
+        [&] { nmbColorRGB888ToYCbCr444Planaru8(image, third, 1, 2, image, image, image, 0, 0, 0); },
+        [&] { nmbColorYCbCr422PlanarToRGBA8888u8(image, image, image, quarter, 1, 0, 0, 0, image, 4); },
+        [&] { nmbColorYCbCr444PseudoPlanarToRGB565u8(image, image, half, 1, 0, 2, image, 2); },
+        [&] {
+            nmbColorYCbCr422PlanarToYCbCr420Planaru8(image, image, image, -1, 1, 0, 1, 1, image, image, image,
+                                                     0, 1, 1);
+        },
+        [&] { nmbColorRGBA8888ToLABu8(image, quarter, 1, 4, image, 4); },
+        [&] { nmbColorYUV420toRGB8888u8(image, quarter, 1, image); },
+        [&] { nmbColorYCrCbH2V2toRGB888u8(image, third, 1, image); },
+        [&] { nmbColorCbCrSwapu8(image, half, 1, 2, image, 2); },
+        [&] { nmbUpsample2Du8(image, half, 1, 0, image, 2); },
+        [&] { nmbInterleaveu8(image, image, half, 1, 0, 0, image, 2); }};
+    for (const auto& call : calls) {
+        call();
+        EXPECT_EQ(log.take().size(), 1u) << "call " << &call - calls;
+    }
+    EXPECT_EQ(nmbColorRGB888ToHSV888u8(image, third, 1, 2, image, 2), NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(nmbChannelCombine4Planesu8(image, quarter, 1, 0, image, 0, image, 0, image, 0, image, 4),
+              NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(nmbChannelExtractu8(image, quarter, 1, 4, nullptr, 0, nullptr, 0, 0, NIMBRO_FORMAT_RGBA, image,
+                                  quarter),
+              NIMBRO_RESULT_BAD_ARGUMENT);
 }
 
 TEST(Rgb, AcceleratorsNeedAlignedImages)
