@@ -6,6 +6,84 @@
 
 NIMBRO_BEGIN
 
+/* ======== Integral images ======== */
+
+/* Tables of sums, from which four entries give the sum of any rectangle. Most are bordered: (w + 1) x (h + 1)
+ * entries, of which (x, y) is the sum of the pixels left of column x and above row y, so that the first row
+ * and column are 0 and columns x0 to x1 - 1 of rows y0 to y1 - 1 have the sum
+ * I(x1, y1) - I(x0, y1) - I(x1, y0) + I(x0, y0). Sums wrap in 32 bits; a rectangle whose own sum fits is
+ * right all the same. */
+
+/* ---- Whole images ---- */
+
+/* Bordered. */
+NIMBRO_API void nmbIntegrateImageu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t* dst);
+NIMBRO_API void nmbIntegrateImageu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint32_t* dst, uint32_t dstStride);
+/* The sums of the pixels and of their squares, without a border: entry (x, y) of w x h includes column x and
+ * row y. */
+NIMBRO_API void nmbIntegrateImageu8u64(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint32_t* dstIntgrl, uint64_t* dstIntgrlSqrd,
+                                       uint32_t dstIntgrlStride, uint32_t dstIntgrlSqrdStride);
+/* Bordered, of a luma plane and of both components of its interleaved chroma, of half the size rounded down.
+ * Integral strides of 0 are 32 bytes more than the entries of a plane. */
+NIMBRO_API void nmbIntegrateImageYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcC,
+                                                        uint32_t srcWidth, uint32_t srcHeight,
+                                                        uint32_t srcYStride, uint32_t srcCStride,
+                                                        uint32_t* integralY, uint32_t* integralCb,
+                                                        uint32_t* integralCr, uint32_t integralYStride,
+                                                        uint32_t integralCbStride, uint32_t integralCrStride);
+/* (w + 1) x (h + 1) entries, of which (x, y) is the sum of pixel (x - 1, y - 1) and of the triangle above it
+ * that widens by a column on each side from row to row. */
+NIMBRO_API void nmbTiltedIntegralu8s32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, int32_t* dst, uint32_t dstStride);
+
+/* ---- Patches and lines ---- */
+
+/* Bordered, of the pixels of a patch and of their squares. The patch must lie within the image and have
+ * pixels: nothing checks it. The first two write packed rows and take images of fewer than 2048 rows. */
+NIMBRO_API void nmbIntegratePatchu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t patchX,
+                                    uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
+                                    uint32_t* intgrlSqrdImgOut);
+NIMBRO_API void nmbIntegratePatchu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint32_t patchX, uint32_t patchY, uint32_t patchW,
+                                       uint32_t patchH, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+NIMBRO_API nmbResult nmbIntegratePatchu8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, uint32_t patchX, uint32_t patchY,
+                                            uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
+                                            uint32_t intgrlStride, uint32_t* intgrlSqrdImgOut,
+                                            uint32_t intgrlSqrdStride);
+/* The same for patches of 12 x 12 and 18 x 18 pixels, as packed tables of 13 x 13 and 19 x 19 entries. */
+NIMBRO_API void nmbIntegratePatch12x12u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
+                                         uint32_t* intgrlSqrdImgOut);
+NIMBRO_API void nmbIntegratePatch12x12u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, uint32_t patchX, uint32_t patchY,
+                                            uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+NIMBRO_API void nmbIntegratePatch18x18u8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t patchX,
+                                         uint32_t patchY, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+NIMBRO_API void nmbIntegratePatch18x18u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, uint32_t patchX, uint32_t patchY,
+                                            uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+
+/* The sums of consecutive pixels and of their squares, which wrap; those of 64 pixels always fit. */
+NIMBRO_API void nmbIntegrateImageLineu8(const uint8_t* imageIn, uint32_t numPxls, uint32_t* intgrl,
+                                        uint32_t* intgrlSqrd);
+NIMBRO_API void nmbIntegrateImageLine64u8(const uint8_t* imageIn, uint16_t* intgrl, uint32_t* intgrlSqrd);
+
+/* ---- Foreground ---- */
+
+/* Compares the colour integrals of a frame with those of its background. mask gets 255 for blocks of
+ * srcWidth / outputWidth x srcHeight / outputHeight pixels that are found nowhere near their place in the
+ * background, and 0 for the others. Sums may differ by threshold for each pixel, chroma by a quarter of it.
+ */
+NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
+    const uint32_t* bgIntegralY, const uint32_t* bgIntegralCb, const uint32_t* bgIntegralCr,
+    const uint32_t* fgIntegralY, const uint32_t* fgIntegralCb, const uint32_t* fgIntegralCr,
+    uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,
+    uint8_t* outputMask, uint32_t outputWidth, uint32_t outputHeight, uint32_t outputMaskStride,
+    float threshold);
+
 /* ======== Contours, lines, circles, regions and polygons ======== */
 
 /* Points are x before y. Strides of 0 mean packed rows unless a function says otherwise. */

@@ -45,6 +45,12 @@ inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
     return image && width && stride >= packed;
 }
 
+// For an argument outside a range, which some functions log before anything else.
+inline void logOutOfRange(const char* function = __builtin_FUNCTION())
+{
+    logPrint(logError, libraryTag, "Error at %s\n", function);
+}
+
 // Whether all pointers and numbers are multiples of a power of two.
 template <class... Values>
 inline bool multiples(uint32_t of, Values... values)

@@ -2,3 +2,24 @@
 #pragma once
 
 #include "nimbro/core.h"
+
+NIMBRO_BEGIN
+
+/* ---- Analysis ---- */
+
+/* Integrals of patches in both variants, with the width as the stride where there is none; the public
+ * functions' other rules apply. */
+void nmbIntegratePatchu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint32_t patchX, uint32_t patchY, uint32_t patchW, uint32_t patchH,
+                          uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+void nmbIntegrateImageLine64u8C(const uint8_t* imageIn, uint16_t* intgrl, uint32_t* intgrlSqrd);
+void nmbIntegrateImageLine64u8V(const uint8_t* imageIn, uint16_t* intgrl,
+                                uint32_t* intgrlSqrd) __asm__("nmbV15");
+void nmbIntegratePackedPatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
+                                     uint32_t* intgrlSqrdImgOut) __asm__("nmbV13");
+void nmbIntegratePackedPatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
+                                     uint32_t* intgrlSqrdImgOut) __asm__("nmbV14");
+
+NIMBRO_END
