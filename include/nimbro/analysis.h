@@ -84,6 +84,158 @@ NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
     uint8_t* outputMask, uint32_t outputWidth, uint32_t outputHeight, uint32_t outputMaskStride,
     float threshold);
 
+/* ======== Motion ======== */
+
+/* ---- Points ---- */
+
+/* Follows points from src1 to src2 through the levels of both images' pyramids, of which level 0 is src1 and
+ * src2; src1Pyr tells the sizes and strides for both. Points are x before y. The window around a point has an
+ * odd width and height of 5 or more.
+ *
+ * featureStatus: 1 found, -2 nothing there to hold on to, -4 outside the image, or no memory. featureXY_out
+ * counts only where it is 1. Smaller windows are declined: every status stays as it was. */
+NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
+                                           int32_t srcHeight, int32_t srcStride,
+                                           const nmbPyramidLevel_v2* src1Pyr,
+                                           const nmbPyramidLevel_v2* src2Pyr, const float* featureXY,
+                                           float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
+                                           int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
+                                           int32_t nPyramidLevels);
+/* The same on packed rows; what is called reserved isn't read. */
+NIMBRO_API void nmbTrackLKOpticalFlowu8(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
+                                        int32_t srcHeight, const nmbPyramidLevel* src1Pyr,
+                                        const nmbPyramidLevel* src2Pyr, const nmbPyramidLevel* reservedPyr1,
+                                        const nmbPyramidLevel* reservedPyr2, const float* featureXY,
+                                        float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
+                                        int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
+                                        int32_t nPyramidLevels, float reservedF1, float reservedF2,
+                                        float reservedF3, int32_t reservedI);
+NIMBRO_API void nmbTrackLKOpticalFlowf32(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
+                                         int32_t srcHeight, const nmbPyramidLevel* src1Pyr,
+                                         const nmbPyramidLevel* src2Pyr, const nmbPyramidLevel* reservedPyr1,
+                                         const nmbPyramidLevel* reservedPyr2, const float* featureXY,
+                                         float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
+                                         int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
+                                         int32_t nPyramidLevels, float reservedF1, float reservedF2,
+                                         float reservedF3, int32_t reservedI);
+
+/* For a window whose first pixel is (ix, iy): the columns and rows of it that lie in the image together with
+ * their right and lower neighbours, and where the window's first column would begin in its first such row. */
+NIMBRO_API const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, int32_t* xEnd,
+                                     int32_t* yEnd, int32_t srcWidth, int32_t srcHeight, int32_t srcStride,
+                                     int32_t winWidth, int32_t winHeight, int32_t ix, int32_t iy);
+
+/* ---- Blocks ---- */
+
+/* Looks for blocks of 16 x 16 pixels of src1 in src2: those on a grid of gridStep pixels over a region, each
+ * up to searchWidth and searchHeight pixels around its place, first at every searchStep-th place. Found ones
+ * are those that have moved and fit much better there than elsewhere. The four arrays have room for every
+ * block of the grid. Returns 0, 2 for sizes that can't be searched, -1 for null pointers. */
+NIMBRO_API int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
+                                                uint32_t srcHeight, uint32_t srcStride, uint32_t roiLeft,
+                                                uint32_t roiTop, uint32_t roiRight, uint32_t roiBottom,
+                                                uint32_t gridStep, uint32_t searchWidth,
+                                                uint32_t searchHeight, uint32_t searchStep,
+                                                uint32_t reservedI, uint32_t* numVectors, uint32_t* blockX,
+                                                uint32_t* blockY, uint32_t* matchX, uint32_t* matchY);
+
+/* ---- History ---- */
+
+/* dst holds when each pixel last moved. Where src isn't 0 it becomes timestamp; elsewhere a time of more than
+ * duration before timestamp becomes 0. */
+NIMBRO_API void nmbUpdateMotionHistoryu8s32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, int32_t* dst, uint32_t dstStride,
+                                            int32_t timestamp, int32_t duration);
+
+/* ======== Intensities ======== */
+
+/* The mean and the sample variance of a rectangle of at least two pixels in an image with packed rows. */
+NIMBRO_API void nmbImageIntensityStats(const uint8_t* src, uint32_t srcWidth, uint32_t recLeft,
+                                       uint32_t recTop, uint32_t recWidth, uint32_t recHeight, float* mean,
+                                       float* variance);
+/* How often each of the 256 intensities occurs in a rectangle of such an image. */
+NIMBRO_API void nmbImageIntensityHistogram(const uint8_t* src, uint32_t srcWidth, uint32_t recLeft,
+                                           uint32_t recTop, uint32_t recWidth, uint32_t recHeight,
+                                           uint32_t* histogram);
+/* Gives each intensity the share of pixels that are no brighter, of 255. dst may be src. */
+NIMBRO_API void nmbImageHistogramEqualizeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* The shares of the intensities below binCount in each cell of a grid, row by row. Pixels that are left over
+ * on the right and at the bottom belong to no cell; cells without pixels have no shares: NaN. */
+NIMBRO_API void nmbImageSpatialHistogramu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint32_t binCount, uint32_t gridCols,
+                                           uint32_t gridRows, float* histogram);
+
+/* Subtracts from each pixel the mean of the box of pixels around it and, unless divideByDeviation is 0,
+ * divides by their deviation; where all are equal the result is 0. Boxes end at the image's sides. s8
+ * saturates. */
+NIMBRO_API nmbResult nmbNormalizeLocalBoxu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
+                                            uint32_t divideByDeviation, int8_t* dst, uint32_t dstStride);
+NIMBRO_API nmbResult nmbNormalizeLocalBoxf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
+                                             uint32_t divideByDeviation, float* dst, uint32_t dstStride);
+
+/* ======== Moments ======== */
+
+/* mPQ is the sum of all pixels, each times x^P times y^Q, muPQ the same around the centre of mass, and
+ * invSqrtM00 is 1 / sqrt(|m00|). Below a mass of 1 the centre is taken to be at (0, 0) and the last is 0. */
+typedef struct nmbMoments {
+    float m00, m10, m01, m20, m11, m02, m30, m21, m12, m03;
+    float mu20, mu11, mu02, mu30, mu21, mu12, mu03;
+    float invSqrtM00;
+} nmbMoments;
+
+/* With isBinary pixels count as parts of 255. */
+NIMBRO_API void nmbImageMomentsu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
+NIMBRO_API void nmbImageMomentss32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
+NIMBRO_API void nmbImageMomentsf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
+
+/* i, i^2 and i^3. */
+NIMBRO_API extern const int32_t idx_LUTs32[32], idxSq_LUTs32[32], idxCu_LUTs32[32];
+NIMBRO_API extern const float idx_LUTf32[32], idxSq_LUTf32[32], idxCu_LUTf32[32];
+
+/* Exchange two numbers, or two with separate exponents; the latter returns the one that is now in expA. */
+NIMBRO_API void nmbSwap_int(uint32_t* a, uint32_t* b);
+NIMBRO_API uint16_t nmbSwap_fixed(uint32_t* mantA, uint16_t* expA, uint32_t* mantB, uint16_t* expB);
+
+/* ---- Windows that follow mass ---- */
+
+typedef struct nmbRect {
+    int32_t x, y, width, height;
+} nmbRect;
+
+typedef struct nmbOrientedBox {
+    int32_t centerX, centerY;
+    int32_t width, height; /* across and along the longer axis */
+    int32_t angle;         /* of the longer axis, 0 to 179 degrees */
+} nmbOrientedBox;
+
+/* Moves a window to the centre of what lies in it, again and again until a step is shorter than epsilon.
+ * Returns how many steps were longer; 0 for bad arguments too. */
+NIMBRO_API uint32_t nmbMeanShiftu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
+                                   float epsilon);
+NIMBRO_API uint32_t nmbMeanShifts32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
+                                    float epsilon);
+NIMBRO_API uint32_t nmbMeanShiftf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
+                                    float epsilon);
+/* Then fits the window, and an oriented box, to what it has found. Returns -1 when there is nothing. */
+NIMBRO_API int32_t nmbConAdaTracku8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
+                                    float epsilon, nmbOrientedBox* box);
+NIMBRO_API int32_t nmbConAdaTracks32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
+                                     float epsilon, nmbOrientedBox* box);
+NIMBRO_API int32_t nmbConAdaTrackf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
+                                     float epsilon, nmbOrientedBox* box);
+
 /* ======== Contours, lines, circles, regions and polygons ======== */
 
 /* Points are x before y. Strides of 0 mean packed rows unless a function says otherwise. */
@@ -299,6 +451,44 @@ NIMBRO_API void nmbSeqPopMulti(nmbSeq* seq, void* dst, int32_t count);
  * count them. */
 NIMBRO_API void nmbStartReadSeq(nmbSeq* seq, nmbSeqReader* reader);
 NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
+
+/* ======== Background ======== */
+
+/* A model of a video's background: for each pixel a list of the colours that it has had, three bytes each. It
+ * learns from frames by updates, tells the foreground of others, and forgets. One thread uses it at a time.
+ *
+ * Creation returns the lists, which the other functions want back, or null. A frame that is larger than the
+ * model is cut to its size. */
+typedef struct nmbBGCodeBookModel nmbBGCodeBookModel;
+typedef struct nmbBGCodeWord nmbBGCodeWord;
+
+NIMBRO_API nmbBGCodeWord** nmbCreateBGCodeBookModel(uint32_t srcWidth, uint32_t srcHeight,
+                                                    nmbBGCodeBookModel** cbmodel);
+NIMBRO_API void nmbReleaseBGCodeBookModel(nmbBGCodeBookModel** cbmodel);
+/* Three margins each: how far a learnt colour may reach around one that was seen, and how far below and above
+ * what it has seen another still belongs to the background. */
+NIMBRO_API void nmbConfigBGCodeBookModel(nmbBGCodeBookModel* cbmodel, const uint8_t* learnBounds,
+                                         const uint8_t* matchBelow, const uint8_t* matchAbove);
+/* Learns the pixels where fgMask isn't 0; without a mask all. */
+NIMBRO_API void nmbBGCodeBookUpdateu8(nmbBGCodeBookModel* cbmodel, const uint8_t* src, uint32_t srcWidth,
+                                      uint32_t srcHeight, uint32_t srcStride, const uint8_t* fgMask,
+                                      uint32_t fgMaskStride, nmbBGCodeWord** cbMap, uint32_t* updateCount);
+/* Sets fgMask to 255 where a pixel is foreground, else to 0. */
+NIMBRO_API void nmbBGCodeBookDiffu8(const nmbBGCodeBookModel* cbmodel, const uint8_t* src, uint32_t srcWidth,
+                                    uint32_t srcHeight, uint32_t srcStride, uint8_t* fgMask,
+                                    uint32_t fgMaskStride, nmbBGCodeWord* const* cbMap,
+                                    uint32_t* numFgPixels);
+/* Forgets, where fgMask isn't 0, the colours that weren't seen for more than so many updates. */
+NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t staleThreshold,
+                                          const uint8_t* fgMask, uint32_t width, uint32_t height,
+                                          uint32_t fgMaskStride, nmbBGCodeWord** cbMap);
+
+/* The model's memory: a storage whose record and blocks come from the heap, and lists of unused colours in
+ * it. */
+NIMBRO_API nmbMemStorage* allocateMemStorage(void);
+NIMBRO_API void freeMemStorage(nmbMemStorage** storage);
+NIMBRO_API void* allocateMemBlock(nmbMemStorage* storage, uint32_t size);
+NIMBRO_API nmbBGCodeWord* inmbBGCodeWordListAllocate(nmbMemStorage* storage);
 
 NIMBRO_END
 

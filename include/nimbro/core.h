@@ -20,6 +20,21 @@ enum {
     NIMBRO_RESULT_DECLINED = 0x8000 /* from an implementation only: the next one is asked */
 };
 
+/* A pyramid is the caller's array of levels. Level 0 is an image, each further one half as wide and high as
+ * the one before, rounded down. Without a stride rows are packed. */
+typedef struct nmbPyramidLevel {
+    void* data;
+    uint32_t width;
+    uint32_t height;
+} nmbPyramidLevel;
+
+typedef struct nmbPyramidLevel_v2 {
+    void* data;
+    uint32_t width;
+    uint32_t height;
+    uint32_t stride;
+} nmbPyramidLevel_v2;
+
 /* Which implementations the library uses. Values with bit 31 set override the choice, by their other bits: 1
  * or 4 vector on any maker's device, 2 portable, 8 or 0x400 DSP for calls of any size and alignment, 0x20
  * GPU. */

@@ -65,21 +65,6 @@ NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWi
 
 /* ---- Pyramids ---- */
 
-/* A pyramid is the caller's array of levels. Level 0 is an image, each further one half as wide and high as
- * the one before, rounded down. Without a stride rows are packed. */
-typedef struct nmbPyramidLevel {
-    void* data;
-    uint32_t width;
-    uint32_t height;
-} nmbPyramidLevel;
-
-typedef struct nmbPyramidLevel_v2 {
-    void* data;
-    uint32_t width;
-    uint32_t height;
-    uint32_t stride;
-} nmbPyramidLevel_v2;
-
 /* Memory for the levels from 1 on, and for level 0 when asked for; else level 0 isn't touched. Returns -1
  * when a level gets none: its data and that of all behind it are null then, so that the others can be
  * deleted. */

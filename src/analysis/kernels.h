@@ -4,6 +4,23 @@
 
 #include "nimbro/analysis.h"
 
+/* Blocks of 16 x 16 pixels: their sum, and the sum of absolute differences between two of them that are given
+ * the same mean. */
+typedef uint32_t nmbBlockSum(const uint8_t* block, uint32_t stride);
+typedef uint32_t nmbBlockDifference(const uint8_t* a, const uint8_t* b, uint32_t stride);
+
+/* The derivatives of a packed window, without its outermost values; tmp has room for two of its rows. */
+typedef void nmbWindowGradients(const float* src, float* Ix, float* Iy, float* tmp, int32_t width,
+                                int32_t height);
+
+/* The first ten of nmbMoments for up to 32 x 32 pixels. Returns 0. */
+typedef int32_t nmbTileMomentsu8(const uint8_t* tile, uint32_t width, uint32_t height, uint32_t stride,
+                                 float* moments);
+typedef int32_t nmbTileMomentss32(const int32_t* tile, uint32_t width, uint32_t height, uint32_t stride,
+                                  float* moments);
+typedef int32_t nmbTileMomentsf32(const float* tile, uint32_t width, uint32_t height, uint32_t stride,
+                                  float* moments);
+
 /* ---- Contours, lines, circles, regions and polygons ---- */
 
 /* Makes an image binary, 0 and 1, and clears its outermost pixels. */

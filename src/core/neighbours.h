@@ -7,6 +7,11 @@ NIMBRO_BEGIN
 
 /* ---- Analysis ---- */
 
+/* Packed winWidth x winHeight values around a point between the pixels; beyond its border the image goes on
+ * as there. Returns -1 for an empty window. */
+int32_t getRectSubPix(const uint8_t* src, int32_t srcWidth, int32_t srcHeight, int32_t srcStride, float* dst,
+                      int32_t winWidth, int32_t winHeight, float centerX, float centerY);
+
 /* Integrals of patches in both variants, with the width as the stride where there is none; the public
  * functions' other rules apply. */
 void nmbIntegratePatchu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

@@ -41,6 +41,15 @@ struct Type {
 // An argument or a result of any type, in the first bytes.
 using Value = uint64_t;
 
+// 0 for records that are large or that users don't see into.
+template <class T>
+constexpr uint8_t sizeOfRecord()
+{
+    if constexpr (requires { sizeof(T); })
+        return sizeof(T) < 256 ? sizeof(T) : 0;
+    return 0;
+}
+
 template <class T>
 constexpr Type typeOf()
 {
@@ -55,7 +64,7 @@ constexpr Type typeOf()
         return {std::is_signed_v<Element> ? Type::integer : Type::natural, sizeof(Element),
                 std::is_pointer_v<T>};
     else
-        return {Type::other, sizeof(Element) < 256 ? sizeof(Element) : 0, std::is_pointer_v<T>};
+        return {Type::other, sizeOfRecord<Element>(), std::is_pointer_v<T>};
 }
 
 // A function with its arguments' types, callable through any of its implementations.

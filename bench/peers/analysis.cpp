@@ -1,0 +1,55 @@
+#include "opencv.h"
+
+namespace {
+
+using cv::Mat;
+
+// The first buffer and so many results.
+Peer integral(int results)
+{
+    return [=](const variants::Call& call) {
+        return [=, image = mat(call, 0), sums = Mat(), squares = Mat()]() mutable {
+            if (results == 1)
+                cv::integral(image, sums, CV_32S);
+            else
+                cv::integral(image, sums, squares, CV_32S, CV_64F);
+        };
+    };
+}
+
+const AddPeer all[] = {
+    {"nmbIntegrateImageu8", integral(1)},
+    {"nmbIntegrateImageu8_v2", integral(1)},
+    {"nmbIntegrateImageu8u64", integral(2)},
+    {"nmbIntegratePatchu8_v2", integral(2)},
+    {"nmbIntegratePatchu8_v3", integral(2)},
+    {"nmbTiltedIntegralu8s32",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), sums = Mat(), squares = Mat(), tilted = Mat()]() mutable {
+             cv::integral(image, sums, squares, tilted);
+         };
+     }},
+    {"nmbImageIntensityStats",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), mean = Mat(), deviation = Mat()]() mutable {
+             cv::meanStdDev(image, mean, deviation);
+         };
+     }},
+    {"nmbImageIntensityHistogram",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), histogram = Mat()]() mutable {
+             const int channel = 0, size = 256;
+             const float range[] = {0, 256};
+             const float* const ranges = range;
+             cv::calcHist(&image, 1, &channel, Mat(), histogram, 1, &size, &ranges);
+         };
+     }},
+    {"nmbImageHistogramEqualizeu8",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), result = mat(call, 1)]() mutable { cv::equalizeHist(image, result); };
+     }},
+    {"nmbImageMomentsu8",
+     [](const variants::Call& call) { return [image = mat(call, 0)] { cv::moments(image); }; }},
+};
+
+} // namespace
