@@ -6,6 +6,7 @@
 //     ...less(t, a, x, n)                t minus the n products a * x, singly or in four sums
 #pragma once
 
+#include "geometry/inverseRoot.h"
 #include "nimbro/arithmetic.h"
 
 #include <algorithm>
@@ -13,11 +14,6 @@
 #include <cstddef>
 
 namespace nmb {
-
-inline float inverseRoot(float x)
-{
-    return static_cast<float>(1 / std::sqrt(double(x)));
-}
 
 // Whether no two of these reciprocal roots of the diagonal lie further apart than single precision bears.
 inline bool isConditioned(const float* roots, size_t n)

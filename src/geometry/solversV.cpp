@@ -40,13 +40,23 @@ struct InFours {
 
     static void divide(float* row, float by, size_t n)
     {
+        if (n < 4)
+            return divideSingly(row, by, 0, n);
         const float32x4_t divisor = vdupq_n_f32(by);
         float32x4_t inverse = vrecpeq_f32(divisor);
         inverse = vmulq_f32(inverse, vrecpsq_f32(divisor, inverse));
         inverse = vmulq_f32(inverse, vrecpsq_f32(divisor, inverse));
-        eachBlock<4>(
-            n, [=](size_t i) { vst1q_f32(row + i, vmulq_f32(vld1q_f32(row + i), inverse)); },
-            [=](size_t i) { row[i] /= by; });
+        size_t i = 0;
+        for (; i + 4 <= n; i += 4)
+            vst1q_f32(row + i, vmulq_f32(vld1q_f32(row + i), inverse));
+        divideSingly(row, by, i, n);
+    }
+
+    static void divideSingly(float* row, float by, size_t from, size_t n)
+    {
+#pragma clang loop vectorize(disable) unroll(disable)
+        for (size_t i = from; i < n; ++i)
+            row[i] /= by;
     }
 
     // Two sums of the products of whole blocks.

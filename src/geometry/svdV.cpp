@@ -39,11 +39,14 @@ void nmbGivensRotatef32V(float* x, float* y, int32_t count, float c, float s)
 struct InFours {
     static float dot(const float* a, const float* b, size_t n)
     {
-        float32x4_t sums = vdupq_n_f32(0);
+        float sum = 0;
         size_t i = 0;
-        for (; i + 4 <= n; i += 4)
-            sums = vmlaq_f32(sums, vld1q_f32(a + i), vld1q_f32(b + i));
-        float sum = total(sums);
+        if (n >= 4) {
+            float32x4_t sums = vdupq_n_f32(0);
+            for (; i + 4 <= n; i += 4)
+                sums = vmlaq_f32(sums, vld1q_f32(a + i), vld1q_f32(b + i));
+            sum = total(sums);
+        }
 #pragma clang loop vectorize(disable) unroll(disable)
         for (; i < n; ++i)
             sum += a[i] * b[i];
@@ -57,16 +60,19 @@ struct InFours {
 
     static Squares rotateAndSquare(float* x, float* y, size_t n, float c, float s)
     {
-        float32x4_t xx = vdupq_n_f32(0), yy = vdupq_n_f32(0);
+        Squares squares = {};
         size_t i = 0;
-        for (; i + 4 <= n; i += 4) {
-            const Pair turned = rotated(x + i, y + i, c, s);
-            vst1q_f32(x + i, turned.x);
-            vst1q_f32(y + i, turned.y);
-            xx = vmlaq_f32(xx, turned.x, turned.x);
-            yy = vmlaq_f32(yy, turned.y, turned.y);
+        if (n >= 4) {
+            float32x4_t xx = vdupq_n_f32(0), yy = vdupq_n_f32(0);
+            for (; i + 4 <= n; i += 4) {
+                const Pair turned = rotated(x + i, y + i, c, s);
+                vst1q_f32(x + i, turned.x);
+                vst1q_f32(y + i, turned.y);
+                xx = vmlaq_f32(xx, turned.x, turned.x);
+                yy = vmlaq_f32(yy, turned.y, turned.y);
+            }
+            squares = {total(xx), total(yy)};
         }
-        Squares squares = {total(xx), total(yy)};
 #pragma clang loop vectorize(disable) unroll(disable)
         for (; i < n; ++i) {
             rotateOne(x[i], y[i], c, s);

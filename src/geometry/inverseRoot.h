@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cmath>
+
+namespace nmb {
+
+// Rounded to single precision once.
+inline float inverseRoot(float x)
+{
+    return static_cast<float>(1 / std::sqrt(double(x)));
+}
+
+} // namespace nmb

@@ -1,0 +1,178 @@
+// The refinement of a camera's pose, for both variants. What they do to many points comes from the variant.
+#pragma once
+
+#include "core/scratch.h"
+#include "nimbro/geometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Users find the name, but there is no such method: it does nothing and returns 0.
+extern "C" NIMBRO_API int nmbGeomPoseOptimizeLMf32V(void);
+
+namespace nmb {
+
+// The normal equations of a small rotation and translation, which bring projected points closer to those
+// seen; in one number or in the lanes of a vector. Only the upper triangle is summed.
+template <class Number>
+struct PoseSums {
+    Number left[6][6] = {};
+    Number right[6] = {};
+
+    // A point's projection, its inverse depth, what is missing, and its weight.
+    void add(Number x, Number y, Number z, Number missingX, Number missingY, Number weight)
+    {
+        // How the projection moves. A depth's own zeros take no part.
+        const Number xy = x * y, dx[6] = {-xy, 1 + x * x, -y, z, {}, -(x * z)},
+                     dy[6] = {-(1 + y * y), xy, x, {}, z, -(y * z)};
+        constexpr int zeroOfX = 4, zeroOfY = 3;
+#pragma clang loop unroll(full)
+        for (int i = 0; i < 6; ++i) {
+            const Number weightedX = weight * dx[i], weightedY = weight * dy[i];
+            const auto sum = [&](bool hasX, Number byX, bool hasY, Number byY) {
+                return hasX && hasY ? weightedX * byX + weightedY * byY
+                       : hasX       ? weightedX * byX
+                                    : weightedY * byY;
+            };
+#pragma clang loop unroll(full)
+            for (int j = i; j < 6; ++j) {
+                const bool hasX = i != zeroOfX && j != zeroOfX, hasY = i != zeroOfY && j != zeroOfY;
+                if (hasX || hasY)
+                    left[i][j] += sum(hasX, dx[j], hasY, dy[j]);
+            }
+            right[i] += sum(i != zeroOfX, missingX, i != zeroOfY, missingY);
+        }
+    }
+};
+
+// Tukey's biweight of squared errors, on a scale that their median gives: from the limit on they have none.
+class Weights {
+public:
+    enum State { ready, noScale, noMemory } state = noScale;
+
+    Weights(const float* errorsSquared, uint32_t n)
+    {
+        if (!n)
+            return;
+        const Scratch<float> sorted(n);
+        state = sorted ? noScale : noMemory;
+        if (!sorted)
+            return;
+        // An error that isn't a number is as good as endless.
+        std::transform(errorsSquared, errorsSquared + n, &sorted[0],
+                       [](float e) { return e < INFINITY ? e : INFINITY; });
+        std::nth_element(&sorted[0], sorted + n / 2, sorted + n);
+        const float count = static_cast<float>(n);
+        const float factor = (1 + 5 / ((count + count) - 6)) * 1.4826f;
+        const float scale = static_cast<float>(std::sqrt(double(sorted[n / 2])) * double(factor)) * 4.6851f;
+        limit = scale * scale;
+        inverse = 1 / limit;
+        if (limit > 0)
+            state = ready;
+    }
+
+    // 0 also where there is no number.
+    float of(float errorSquared) const
+    {
+        const float part = 1 - inverse * errorSquared, weight = part * part;
+        return errorSquared <= limit && weight > 0 ? weight : 0;
+    }
+
+    float limit = 0, inverse = 0;
+};
+
+// The pose [R | t] of a rotation vector and a translation along it.
+inline void poseOf(const float (&step)[6], float* pose)
+{
+    const float *const w = step, *const u = step + 3;
+    const float angle = std::sqrt((w[0] * w[0] + w[1] * w[1]) + w[2] * w[2]);
+    float qw = 1, factor = 1;
+    if (angle > 0) {
+        const float half = angle * 0.5f;
+        factor = static_cast<float>(std::sin(double(half)) / double(angle));
+        qw = std::cos(half);
+    }
+    const float qx = factor * w[0], qy = factor * w[1], qz = factor * w[2];
+    float t[3] = {u[0], u[1], u[2]};
+    if (angle != 0) {
+        const float r = 1 / angle;
+        const double rr = r * r;
+        const float a = static_cast<float>((1 - std::cos(double(angle))) * rr);
+        const float b = static_cast<float>(rr * (1 - double(r) * std::sin(double(angle))));
+        const auto cross = [=](const float* v, float* to) {
+            to[0] = w[1] * v[2] - w[2] * v[1];
+            to[1] = w[2] * v[0] - w[0] * v[2];
+            to[2] = w[0] * v[1] - w[1] * v[0];
+        };
+        float once[3], twice[3];
+        cross(u, once);
+        cross(once, twice);
+        for (int i = 0; i < 3; ++i)
+            t[i] = (u[i] + a * once[i]) + b * twice[i];
+    }
+    const float result[] = {
+        1 - 2 * (qy * qy + qz * qz), 2 * (qx * qy - qw * qz),     2 * (qx * qz + qw * qy),     t[0],
+        2 * (qx * qy + qw * qz),     1 - 2 * (qx * qx + qz * qz), 2 * (qy * qz - qw * qx),     t[1],
+        2 * (qx * qz - qw * qy),     2 * (qy * qz + qw * qx),     1 - 2 * (qx * qx + qy * qy), t[2]};
+    std::copy_n(result, 12, pose);
+}
+
+// The pose after another one.
+inline void applyIncrement(const float* delta, float* pose)
+{
+    float old[12];
+    std::copy_n(pose, 12, old);
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 4; ++j) {
+            const float* const d = delta + 4 * i;
+            const float moved = (d[0] * old[j] + d[1] * old[4 + j]) + d[2] * old[8 + j];
+            pose[4 * i + j] = j == 3 ? moved + d[3] : moved;
+        }
+}
+
+using UpdatePose = decltype(nmbGeomPoseUpdatef32);
+using EvaluatePose = decltype(nmbGeomPoseEvaluateErrorf32);
+
+inline int optimizePose(UpdatePose update, const float* projected, const float* residuals,
+                        const float* invDepths, const float* errorsSquared, uint32_t numPoints, float* pose)
+{
+    float delta[12];
+    const int result = update(projected, residuals, invDepths, errorsSquared, numPoints, delta);
+    if (result == 0)
+        applyIncrement(delta, pose);
+    return result;
+}
+
+// Works in 6 values of memory for each correspondence.
+inline float refinePose(EvaluatePose evaluate, UpdatePose update, const nmbCorrespondences* corrs,
+                        int32_t minIterations, int32_t maxIterations, const float* initialPose,
+                        float* refinedPose, float* memory)
+{
+    const size_t n = corrs->numIndices;
+    float *const projected = memory, *const invDepths = memory + 2 * n, *const residuals = memory + 3 * n,
+                 *const errorsSquared = memory + 5 * n;
+    const auto errorOf = [&](const float* pose) {
+        return evaluate(corrs, pose, projected, residuals, invDepths, errorsSquared);
+    };
+    float pose[12], best[12];
+    std::copy_n(initialPose, 12, pose);
+    std::copy_n(initialPose, 12, best);
+    float bestError = errorOf(pose), previous = bestError;
+    for (int32_t i = 1; i <= maxIterations; ++i) {
+        if (optimizePose(update, projected, residuals, invDepths, errorsSquared, corrs->numIndices, pose) !=
+            0)
+            break;
+        const float error = errorOf(pose);
+        if (error < bestError) {
+            bestError = error;
+            std::copy_n(pose, 12, best);
+        }
+        if (i >= minIterations && 1 - error / previous <= 0.05f)
+            break;
+        previous = error;
+    }
+    std::copy_n(best, 12, refinedPose);
+    return bestError;
+}
+
+} // namespace nmb

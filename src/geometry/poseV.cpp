@@ -1,0 +1,124 @@
+#include "geometry/pose.h"
+
+#include "geometry/camera.h"
+#include "geometry/cholesky.h"
+#include "geometry/correspondencesV.h"
+#include "geometry/functions.h"
+#include "lanes/blocks.h"
+#include "lanes/lanes.h"
+
+using namespace nmb;
+
+namespace {
+
+struct Projections {
+    float32x4_t x, y, inverseDepth, missingX, missingY, error;
+
+    Projections(const float* pose, const nmbCorrespondences& corrs, const uint16_t* numbers)
+    {
+        const Four3 from = load3(corrs.from, corrs.fromStride, numbers);
+        const Four2 to = load2(corrs.to, corrs.toStride, numbers);
+        const float32x4_t depth = applyRow(pose + 8, from.x, from.y, from.z);
+        inverseDepth = vrecpeq_f32(depth);
+        inverseDepth = inverseDepth * vrecpsq_f32(depth, inverseDepth);
+        inverseDepth = inverseDepth * vrecpsq_f32(depth, inverseDepth);
+        x = applyRow(pose, from.x, from.y, from.z) * inverseDepth;
+        y = applyRow(pose + 4, from.x, from.y, from.z) * inverseDepth;
+        missingX = to.x - x;
+        missingY = to.y - y;
+        error = missingX * missingX + missingY * missingY;
+    }
+};
+
+} // namespace
+
+float nmbGeomPoseEvaluateErrorf32V(const nmbCorrespondences* corrs, const float* pose, float* projected,
+                                   float* residuals, float* invDepths, float* errorsSquared)
+{
+    const size_t n = corrs->numIndices;
+    const auto project = [=](size_t i) {
+        const Projections points(pose, *corrs, corrs->indices + i);
+        vst1q_f32(projected + i, points.x);
+        vst1q_f32(projected + n + i, points.y);
+        vst1q_f32(residuals + i, points.missingX);
+        vst1q_f32(residuals + n + i, points.missingY);
+        vst1q_f32(invDepths + i, points.inverseDepth);
+        vst1q_f32(errorsSquared + i, points.error);
+    };
+    if (!coverBlocks<4>(0, n, project))
+        return nmbGeomPoseEvaluateErrorf32C(corrs, pose, projected, residuals, invDepths, errorsSquared);
+    float sum = 0;
+    for (size_t i = 0; i < n; ++i)
+        sum += errorsSquared[i];
+    return std::sqrt(sum / static_cast<float>(n));
+}
+
+int nmbGeomPoseEvaluatef32V(const nmbCorrespondences* corrs, const float* pose, float threshold,
+                            uint16_t* inliers, uint32_t* numInliers)
+{
+    return collectInliersInFours(*corrs, inliers, nullptr, numInliers, [=](const uint16_t* numbers) {
+        const float32x4_t error = Projections(pose, *corrs, numbers).error;
+        return Verdicts{error, vcltq_f32(error, vdupq_n_f32(threshold))};
+    });
+}
+
+int nmbGeomPoseUpdatef32V(const float* projected, const float* residuals, const float* invDepths,
+                          const float* errorsSquared, uint32_t numPoints, float* deltaPose)
+{
+    const Weights weights(errorsSquared, numPoints);
+    if (weights.state != Weights::ready)
+        return 1;
+    const size_t n = numPoints, whole = n / 4 * 4;
+    PoseSums<float32x4_t> fours;
+    const float32x4_t limit = vdupq_n_f32(weights.limit), zero = vdupq_n_f32(0);
+    for (size_t i = 0; i < whole; i += 4) {
+        const float32x4_t error = vld1q_f32(errorsSquared + i), part = 1 - weights.inverse * error;
+        const float32x4_t weight = part * part;
+        const uint32x4_t counts = vandq_u32(vcleq_f32(error, limit), vcgtq_f32(weight, zero));
+        // What isn't a number would stay so with a weight of 0.
+        const auto counted = [=](float32x4_t value) {
+            return vreinterpretq_f32_u32(vandq_u32(vreinterpretq_u32_f32(value), counts));
+        };
+        const auto load = [=](const float* from) { return counted(vld1q_f32(from + i)); };
+        fours.add(load(projected), load(projected + n), load(invDepths), load(residuals), load(residuals + n),
+                  counted(weight));
+    }
+    PoseSums<float> sums;
+    for (int i = 0; i < 6; ++i) {
+        for (int j = i; j < 6; ++j)
+            sums.left[i][j] = total(fours.left[i][j]);
+        sums.right[i] = total(fours.right[i]);
+    }
+    for (size_t i = whole; i < n; ++i)
+        if (const float weight = weights.of(errorsSquared[i]); weight > 0)
+            sums.add(projected[i], projected[n + i], invDepths[i], residuals[i], residuals[n + i], weight);
+    if (!factorCholesky(sums.left))
+        return 1;
+    substitute(sums.left, sums.right);
+    poseOf(sums.right, deltaPose);
+    return 0;
+}
+
+int nmbGeomPoseOptimizeGNf32V(const float* projected, const float* residuals, const float* invDepths,
+                              const float* errorsSquared, uint32_t numPoints, float* pose)
+{
+    return optimizePose(nmbGeomPoseUpdatef32V, projected, residuals, invDepths, errorsSquared, numPoints,
+                        pose);
+}
+
+float nmbGeomPoseRefineGNf32V(const nmbCorrespondences* corrs, int32_t minIterations, int32_t maxIterations,
+                              uint32_t, const float* initialPose, float* refinedPose)
+{
+    if (corrs->numIndices < 6)
+        return -1;
+    const Scratch<float> memory(Size(corrs->numIndices) * 6);
+    if (!memory)
+        return -1;
+    return refinePose(nmbGeomPoseEvaluateErrorf32V, nmbGeomPoseUpdatef32V, corrs, minIterations,
+                      maxIterations, initialPose, refinedPose, memory);
+}
+
+int nmbGeomPoseOptimizeLMf32V(void)
+{
+    return 0;
+}

@@ -1,0 +1,251 @@
+#include "nimbro.h"
+#include "tests/bothVariants.h"
+#include "tests/fakes.h"
+
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+namespace {
+
+using Cameras = BothVariants;
+IN_BOTH_VARIANTS(Cameras);
+
+constexpr float camera[] = {500, 400, 320, 240, 0.1f, 0.01f, 0.001f, 0.002f};
+
+TEST_P(Cameras, DistortAndUndistort)
+{
+    const float point[] = {1, 0};
+    float device[2], back[2];
+    nmbGeomDistortPoint2x1f32(camera, point, device);
+    EXPECT_NEAR(device[0], 320 + 1.116 * 500, 1e-3);
+    EXPECT_NEAR(device[1], 240 + 0.001 * 400, 1e-4);
+
+    std::array<float, 8> inverse;
+    std::copy_n(camera, 8, inverse.begin());
+    inverse[0] = 1 / inverse[0];
+    inverse[1] = 1 / inverse[1];
+    const float nearCentre[] = {0.1f, -0.2f};
+    nmbGeomDistortPoint2x1f32(camera, nearCentre, device);
+    nmbGeomUndistortPoint2x1f32(inverse.data(), device, back);
+    EXPECT_NEAR(back[0], nearCentre[0], 2e-5);
+    EXPECT_NEAR(back[1], nearCentre[1], 2e-5);
+}
+
+// Whatever the strides and the count, every point has the result of the single function.
+TEST_P(Cameras, BatchesAreManySinglePoints)
+{
+    const float pose[] = {1, 0, 0, 0.5f, 0, 1, 0, -0.25f, 0, 0, 1, 2};
+    for (const uint32_t gap : {0u, 1u})
+        for (uint32_t n = 1; n < 12; ++n) {
+            const uint32_t planar = 2 + gap, scene = 3 + gap;
+            std::vector<float> from(n * planar), xyz(n * scene), expected(n * planar + 1, 7),
+                result = expected, expectedDevice = expected, device = expected;
+            for (size_t i = 0; i < from.size(); ++i)
+                from[i] = float(i) / 16 - 0.5f;
+            for (size_t i = 0; i < xyz.size(); ++i)
+                xyz[i] = float(i * 5 % 7) - 3;
+            if (n > 2)
+                xyz[1 * scene + 2] = -2; // a depth of 0
+            nmbGeomDistortPoint2xNf32(camera, from.data(), planar * 4, n, result.data(), planar * 4);
+            for (uint32_t i = 0; i < n; ++i)
+                nmbGeomDistortPoint2x1f32(camera, &from[i * planar], &expected[i * planar]);
+            EXPECT_EQ(result, expected);
+            nmbGeomUndistortPoint2xNf32(camera, from.data(), planar * 4, n, result.data(), planar * 4);
+            for (uint32_t i = 0; i < n; ++i)
+                nmbGeomUndistortPoint2x1f32(camera, &from[i * planar], &expected[i * planar]);
+            EXPECT_EQ(result, expected);
+
+            std::vector<uint32_t> inFront(n), expectedInFront(n);
+            nmbGeomProjectPoint3xNf32(pose, camera, xyz.data(), scene * 4, n, result.data(), device.data(),
+                                      planar * 4, inFront.data());
+            for (uint32_t i = 0; i < n; ++i)
+                expectedInFront[i] = uint32_t(nmbGeomProjectPoint3x1f32(
+                    pose, camera, &xyz[i * scene], &expected[i * planar], &expectedDevice[i * planar]));
+            EXPECT_EQ(result, expected);
+            EXPECT_EQ(device, expectedDevice);
+            EXPECT_EQ(inFront, expectedInFront);
+        }
+}
+
+TEST_P(Cameras, PointsBehindAndBesideTheCamera)
+{
+    const float pose[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
+    const float behind[] = {1, 2, -1}, beside[] = {1, 2, 0};
+    float seen[] = {7, 7}, device[] = {7, 7};
+    EXPECT_EQ(nmbGeomProjectPoint3x1f32(pose, camera, beside, seen, device), 0);
+    EXPECT_EQ(seen[0], 7);
+    EXPECT_EQ(device[1], 7);
+    EXPECT_EQ(nmbGeomProjectPoint3x1f32(pose, camera, behind, seen, device), 0);
+    EXPECT_NEAR(seen[0], -1, 2e-5);
+    EXPECT_EQ(nmbGeomProjectPoint3x1f32(pose, camera, behind, seen, nullptr), 0);
+}
+
+using Pose = std::array<float, 12>;
+
+// Scene points seen by a camera without distortion.
+struct Scene {
+    std::vector<float> points, seen;
+    std::vector<uint16_t> indices;
+
+    Scene(std::vector<float> scene, const Pose& pose) : points(std::move(scene))
+    {
+        for (size_t i = 0; i < points.size(); i += 3) {
+            const auto row = [&](size_t r) {
+                return pose[r] * points[i] + pose[r + 1] * points[i + 1] + pose[r + 2] * points[i + 2] +
+                       pose[r + 3];
+            };
+            seen.insert(seen.end(), {row(0) / row(8), row(4) / row(8)});
+        }
+        indices.resize(points.size() / 3);
+        std::iota(indices.begin(), indices.end(), 0);
+    }
+
+    nmbCorrespondences record() const
+    {
+        return {.from = points.data(),
+                .to = seen.data(),
+                .fromStride = 3,
+                .toStride = 2,
+                .numCorrespondences = 0,
+                .indices = indices.data(),
+                .numIndices = uint32_t(indices.size())};
+    }
+};
+
+std::vector<float> cube()
+{
+    std::vector<float> points;
+    for (int i = 0; i < 27; ++i)
+        for (const int c : {i % 3, i / 3 % 3, i / 9})
+            points.push_back(float(c - 1));
+    return points;
+}
+
+void expectNear(const float* pose, const Pose& expected, double tolerance)
+{
+    for (size_t i = 0; i < 12; ++i)
+        EXPECT_NEAR(pose[i], expected[i], tolerance) << "element " << i;
+}
+
+constexpr Pose facing = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 5};
+const Pose start = {
+    std::cos(0.1f), -std::sin(0.1f), 0, 0.2f, std::sin(0.1f), std::cos(0.1f), 0, -0.1f, 0, 0, 1, 5.3f};
+
+TEST_P(Cameras, RefinementFindsThePose)
+{
+    const Scene scene(cube(), facing);
+    nmbCorrespondences record = scene.record();
+    Pose pose = {};
+    EXPECT_LT(nmbGeomPoseRefineGNf32(&record, 5, 20, 0, start.data(), pose.data()), 1e-6);
+    expectNear(pose.data(), facing, 1e-5);
+    const float error = nmbGeomPoseRefineGNf32(&record, 5, 0, 0, start.data(), pose.data());
+    EXPECT_GT(error, 0.01);
+    EXPECT_EQ(pose, start);
+    record.numIndices = 5;
+    EXPECT_EQ(nmbGeomPoseRefineGNf32(&record, 5, 20, 0, start.data(), pose.data()), -1);
+}
+
+TEST_P(Cameras, StepsIgnoreOutliers)
+{
+    Scene scene(cube(), facing);
+    scene.seen[0] += 0.5f;
+    scene.seen[2 * 4 + 1] -= 0.4f;
+    const nmbCorrespondences record = scene.record();
+    constexpr uint32_t n = 27;
+    float projected[2 * n], residuals[2 * n], invDepths[n], errors[n];
+    Pose pose = start;
+    for (int i = 0; i < 5; ++i) {
+        nmbGeomPoseEvaluateErrorf32(&record, pose.data(), projected, residuals, invDepths, errors);
+        ASSERT_EQ(nmbGeomPoseOptimizeGNf32(projected, residuals, invDepths, errors, n, pose.data()), 0);
+    }
+    expectNear(pose.data(), facing, 1e-4);
+
+    uint16_t inliers[n];
+    uint32_t count;
+    EXPECT_EQ(nmbGeomPoseEvaluatef32(&record, pose.data(), 1e-6f, inliers, &count), -1);
+    EXPECT_EQ(count, n - 2);
+    EXPECT_EQ(inliers[0], 1);
+
+    // A point in the camera's plane has no projection; it has no say either.
+    std::copy_n(start.begin(), 12, pose.begin());
+    nmbGeomPoseEvaluateErrorf32(&record, pose.data(), projected, residuals, invDepths, errors);
+    projected[1] = residuals[1] = errors[1] = NAN;
+    invDepths[1] = INFINITY;
+    ASSERT_EQ(nmbGeomPoseOptimizeGNf32(projected, residuals, invDepths, errors, n, pose.data()), 0);
+    EXPECT_NEAR(pose[11], 5, 0.1);
+}
+
+TEST_P(Cameras, NoStepWithoutAScale)
+{
+    const float projected[] = {0, 1, 0, 0, 0, 1}, zeros[6] = {};
+    Pose pose = start;
+    EXPECT_EQ(nmbGeomPoseOptimizeGNf32(projected, zeros, zeros, zeros, 3, pose.data()), 1);
+    EXPECT_EQ(nmbGeomPoseOptimizeGNf32(projected, zeros, zeros, zeros, 0, pose.data()), 1);
+    EXPECT_EQ(nmbGeomPoseOptimizeGNf32(projected, zeros, zeros, nullptr, 3, pose.data()), -1);
+    EXPECT_EQ(pose, start);
+}
+
+TEST_P(Cameras, PoseFromThreePoints)
+{
+    const Pose pose = {1, 0, 0, 0.2f, 0, 1, 0, 0.1f, 0, 0, 1, 2};
+    const Scene scene({0, 0, 0, 1, 0, 0, 0, 1, 0.5f}, pose);
+    nmbCorrespondences record = scene.record();
+    float poses[48];
+    int32_t count = -1;
+    nmbGeom3PointPoseEstimatef32(&record, poses, &count);
+    ASSERT_GT(count, 0);
+    double closest = 1;
+    for (int32_t k = 0; k < count; ++k) {
+        double worst = 0;
+        for (size_t i = 0; i < 12; ++i)
+            worst = std::max(worst, std::abs(double(poses[12 * size_t(k) + i]) - pose[i]));
+        closest = std::min(closest, worst);
+    }
+    EXPECT_LT(closest, 1e-3);
+
+    const float line[] = {0, 0, 1, 1, 2, 2};
+    record.to = line;
+    nmbGeom3PointPoseEstimatef32(&record, poses, &count);
+    EXPECT_EQ(count, 0);
+}
+
+TEST(Quartic, RealRoots)
+{
+    const auto roots = [](float k3, float k2, float k1, float k0) {
+        float found[4];
+        const int count = find_quartic_real_roots(k3, k2, k1, k0, found);
+        return std::vector<float>(found, found + count);
+    };
+    EXPECT_EQ(roots(0, -5, 0, 4), (std::vector<float>{-2, 2, -1, 1}));
+    EXPECT_EQ(roots(0, -2, 0, 1), (std::vector<float>{-1, 1, -1, 1}));
+    EXPECT_EQ(roots(0, 0, 0, 1), std::vector<float>());
+    EXPECT_EQ(roots(-2, 0, 0, 0), std::vector<float>());
+    const std::vector<float> four = roots(-10, 35, -50, 24);
+    ASSERT_EQ(four.size(), 4u);
+    for (size_t i = 0; i < 4; ++i)
+        EXPECT_NEAR(four[i], (std::array{1, 4, 2, 3}[i]), 1e-3);
+}
+
+TEST(CameraChecks, LogTheirCondition)
+{
+    CapturedLog log("E nimbro_lib_log: Assertion failed @nmbGeom");
+    nmbGeomDistortPoint2x1f32(nullptr, nullptr, nullptr);
+    nmbGeomDistortPoint2xNf32(nullptr, nullptr, 0, 0, nullptr, 0);
+    nmbGeomUndistortPoint2x1f32(nullptr, nullptr, nullptr);
+    nmbGeomUndistortPoint2xNf32(nullptr, nullptr, 0, 0, nullptr, 0);
+    nmbGeomProjectPoint3xNf32(nullptr, nullptr, nullptr, 0, 0, nullptr, nullptr, 0, nullptr);
+    nmbGeom3PointPoseEstimatef32(nullptr, nullptr, nullptr);
+    EXPECT_EQ(log.take(),
+              (std::vector<std::string>{
+                  "DistortPoint2x1f32: cameraCalibration && xyDevice && xyCamera\n",
+                  "DistortPoint2xNf32: cameraCalibration && xyDevice && xyCamera\n",
+                  "UndistortPoint2x1f32: cameraCalibration && xyDevice && xyCamera\n",
+                  "UndistortPoint2xNf32: cameraCalibration && xyDevice && xyCamera\n",
+                  "ProjectPoint3xNf32: pose && cameraCalibration && xyz && xyDevice && xyCamera && inFront\n",
+                  "3PointPoseEstimatef32: corrs && corrs->from && corrs->to && corrs->indices && pose && "
+                  "numPoses\n"}));
+}
+
+} // namespace
