@@ -45,6 +45,41 @@ NIMBRO_API void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);
 
+/* ---- To any size ---- */
+
+typedef uint32_t nmbInterpolationType;
+enum {
+    NIMBRO_INTERP_NEAREST = 0,
+    NIMBRO_INTERP_BILINEAR = 1,
+    NIMBRO_INTERP_AREA = 2 /* the mean of what a pixel covers */
+};
+
+/* The centres of both images' pixels lie over each other, and the outermost ones go on beyond the edge.
+ * Exactly half the size is the mean of 2 x 2 pixels in bilinear scaling too. */
+NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                                nmbInterpolationType interpolation);
+/* The same bilinear scaling in integers, for enlargements too. */
+NIMBRO_API void nmbScaleDownBLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                 uint32_t dstStride);
+/* Single pixels from the upper left corner on, for enlargements too: pixel x is that at x * srcWidth /
+ * dstWidth, or the one before it at exact multiples. Returns -1 for bad arguments, 1 for sizes with too many
+ * significant bits, such as 65535 to 30000. */
+NIMBRO_API int32_t nmbScaleDownNNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                    uint32_t dstStride);
+
+/* Enlarges with a sharp filter of 4 x 4 pixels. dst may not be smaller than src, nor have 16384 columns or
+ * rows. */
+NIMBRO_API void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                 uint32_t dstStride);
+/* The same for interleaved chroma, whose rows come out half a pixel higher. Widths count pairs. */
+NIMBRO_API void nmbScaleUpPolyInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
+                                           uint32_t dstHeight, uint32_t dstStride);
+
 /* ---- Halving and doubling with a Gaussian kernel ---- */
 
 /* Smooths with the binomial kernel 1 4 6 4 1, each way, and keeps every second pixel of every second row.
@@ -92,6 +127,82 @@ NIMBRO_API int32_t nmbPyramidCreatef32(const float* base, uint32_t baseWidth, ui
 NIMBRO_API int32_t nmbPyramidCreatef32_v2(const float* base, uint32_t baseWidth, uint32_t baseHeight,
                                           uint32_t baseStride, uint32_t numLevels,
                                           nmbPyramidLevel_v2* pyramid);
+
+/* ---- Warps ---- */
+
+/* Where a pixel of the result lies in src is told by coordinates in pixels: (i, j) is the middle of column i,
+ * row j. Where nothing else is said pixels outside src are 0. */
+
+/* A patch, turned and scaled by a 2 x 2 matrix around a centre that falls on its pixel (width / 2, height /
+ * 2). Bilinear, rounded down. Returns 1, with nothing written, when a corner of the patch lies outside src.
+ */
+NIMBRO_API int32_t nmbTransformAffineu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        const float* center, const float* affine, uint8_t* patch,
+                                        uint32_t patchWidth, uint32_t patchHeight);
+NIMBRO_API int32_t nmbTransformAffineu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, const float* center, const float* affine,
+                                           uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight,
+                                           uint32_t patchStride);
+/* The same for 8 x 8 pixels, with the centre and the matrix in units of 1 / 65536. */
+NIMBRO_API int32_t nmbTransformAffine8x8u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           const int32_t* center, const int32_t* affine, uint8_t* patch);
+NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                              uint32_t srcStride, const int32_t* center,
+                                              const int32_t* affine, uint8_t* patch, uint32_t patchStride);
+
+/* A whole image through a 2 x 3 matrix, which leads from dst to src. dstBorder gets two numbers for each row:
+ * the first column that lies inside src and the one behind the last; both are dstWidth when none does. For
+ * sources of up to 32767 columns and rows. Without a choice it is bilinear, as is NIMBRO_INTERP_AREA. */
+NIMBRO_API void nmbTransformAffineClippedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, const float* affineMatrix, uint8_t* dst,
+                                            uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                                            uint32_t* dstBorder);
+NIMBRO_API nmbResult nmbTransformAffineClippedu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                    uint32_t srcStride, const float* affineMatrix,
+                                                    uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                                    uint32_t dstStride, uint32_t* dstBorder,
+                                                    nmbInterpolationType interpolation);
+/* Bicubic, for three interleaved channels. The last column and row of src aren't reached from the right. */
+NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32_t srcWidth,
+                                                      uint32_t srcHeight, uint32_t srcStride,
+                                                      const float* affineMatrix, uint8_t* dst,
+                                                      uint32_t dstWidth, uint32_t dstHeight,
+                                                      uint32_t dstStride, uint32_t* dstBorder);
+
+/* Through a 3 x 3 matrix, which leads from dst to src. Bilinear, rounded down, unless chosen otherwise;
+ * NIMBRO_INTERP_AREA is bilinear too. Points on the last column and row of src are outside then. */
+NIMBRO_API void nmbWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,
+                                     uint32_t dstwidth, uint32_t dstheight, const float* proj);
+NIMBRO_API void nmbWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
+                                        uint32_t dstHeight, uint32_t dstStride, const float* proj);
+NIMBRO_API nmbResult nmbWarpPerspectiveu8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
+                                             uint32_t dstHeight, uint32_t dstStride, const float* proj,
+                                             nmbInterpolationType interpolation);
+/* Three interleaved channels */
+NIMBRO_API void nmb3ChannelWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight,
+                                             uint8_t* dst, uint32_t dstwidth, uint32_t dstheight,
+                                             const float* proj);
+NIMBRO_API void nmb3ChannelWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
+                                                uint32_t dstHeight, uint32_t dstStride, const float* proj);
+
+/* Each pixel of dst from its own place in src, at column mapX and row mapY. Bilinear samples fade to 0 across
+ * the border. nmbRemapu8 doesn't support NIMBRO_INTERP_AREA. */
+NIMBRO_API nmbResult nmbRemapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                                const float* mapX, const float* mapY, uint32_t mapStride,
+                                nmbInterpolationType interpolation);
+/* Four interleaved channels, nearest and bilinear */
+NIMBRO_API void nmbRemapRGBA8888NNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                     uint32_t dstStride, const float* mapX, const float* mapY,
+                                     uint32_t mapStride);
+NIMBRO_API void nmbRemapRGBA8888BLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                     uint32_t dstStride, const float* mapX, const float* mapY,
+                                     uint32_t mapStride);
 
 NIMBRO_END
 

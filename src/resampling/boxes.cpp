@@ -11,9 +11,9 @@ void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
     choice.row(uint64_t(dstWidth) * 20); // widths that the condition can't multiply
     choice.row(uint64_t(dstHeight) * 20);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth) && (dstStride == 0 || dstStride >= dstWidth) && dstWidth * 20 > srcWidth && dstHeight * 20 > srcHeight);
     if (dstWidth > srcWidth || dstHeight > srcHeight)
-        return choice.logRejected("srcWidth >= dstWidth && srcHeight >= dstHeight");
+        src = nullptr; // the condition doesn't name the sizes
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth) && (dstStride == 0 || dstStride >= dstWidth) && dstWidth * 20 > srcWidth && dstHeight * 20 > srcHeight);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }
 
@@ -26,10 +26,10 @@ void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t 
                     dstWidth * 20 >= srcWidth && dstHeight * 20 >= srcHeight);
     choice.row(uint64_t(srcWidth) * 2);
     choice.row(uint64_t(dstWidth) * 2);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth*2) && (dstStride == 0 || dstStride >= dstWidth*2));
     if (dstWidth > srcWidth || dstHeight > srcHeight || srcWidth > uint64_t(dstWidth) * 16 ||
         srcHeight > uint64_t(dstHeight) * 16)
-        return choice.logRejected("srcWidth >= dstWidth && srcHeight >= dstHeight && srcWidth <= 16*dstWidth && srcHeight <= 16*dstHeight");
+        src = nullptr;
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth*2) && (dstStride == 0 || dstStride >= dstWidth*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }
 // clang-format on

@@ -16,6 +16,10 @@ NIMBRO_API void nmbV1d1_3row(const uint8_t* row0, const uint8_t* row1, const uin
 // The Gaussian doubling of a packed image
 NIMBRO_API void nmbV3t(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 
+// The number of bits that n takes, and that of its trailing zeros; 15 for 0
+NIMBRO_API uint8_t nmbGetNumBits(uint16_t n);
+NIMBRO_API uint8_t nmbGetMaxNumTrail0s(uint16_t n);
+
 // Entry n divides the sum of n bytes: the high word of their product is the mean, rounded down.
 NIMBRO_API extern const uint32_t mn_div_table[401];
 
@@ -48,5 +52,11 @@ NIMBRO_API void scalingInitMN(ScalingLayout* layout, inmb_scale_mn_ctx* ctx, Sca
                               ScalingImage* dstImage, const uint8_t* src, uint32_t srcWidth,
                               uint32_t srcHeight, uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                               uint32_t dstHeight, uint32_t dstStride);
+
+// Samples a patch at start + column * colStep + row * rowStep, as nmbTransformAffineu8 does. All points must
+// lie inside the source.
+NIMBRO_API void nmbVHa1(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
+                        uint32_t dstHeight, uint32_t dstStride, const float* start, const float* colStep,
+                        const float* rowStep);
 
 NIMBRO_END

@@ -139,12 +139,18 @@ private:
         for (size_t i = 0; i < columns; ++i)
             sums[skipped + i] = blend<Sum>(from[0][i], from[1][i], from[2][i], from[3][i], from[4][i]);
 
+        // Apart, so that compilers need no more than neighbours for the rest
+        Sum even[part + 2], odd[part + 1];
+        for (size_t x = 0; x <= n; ++x) {
+            even[x] = sums[2 * x];
+            odd[x] = sums[2 * x + 1];
+        }
+        even[n + 1] = sums[2 * n + 2];
+
         const auto fill = [&](size_t begin, size_t end, uint32_t columnWeight) {
             const auto divide = divider(weight * columnWeight, T());
-            for (size_t x = begin; x < end; ++x) {
-                const Sum* at = sums + 2 * x;
-                dst[first + x] = divide(blend<Sum>(at[0], at[1], at[2], at[3], at[4]));
-            }
+            for (size_t x = begin; x < end; ++x)
+                dst[first + x] = divide(blend<Sum>(even[x], odd[x], even[x + 1], odd[x + 1], even[x + 2]));
         };
         const bool begins = !first, ends = first + n == width && n > begins;
         if (begins)

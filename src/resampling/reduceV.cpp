@@ -4,6 +4,7 @@
 #include "resampling/exported.h"
 #include "resampling/functions.h"
 #include "resampling/reduce.h"
+#include "resampling/whole.h"
 
 using namespace nmb;
 
@@ -91,61 +92,32 @@ void reduceBlocks(const ThreeToTwo& rows, size_t blocks)
 
 // ---- Whole ratios
 
-// The sums of eight neighbouring groups of so many columns
-template <size_t Across>
-uint16x8_t addGroups(uint16x8_t sums, const uint8_t* from)
-{
-    if constexpr (Across == 1) {
-        return vaddw_u8(sums, vld1_u8(from));
-    } else if constexpr (Across == 2) {
-        return vpadalq_u8(sums, vld1q_u8(from));
-    } else if constexpr (Across == 3) {
-        const uint8x8x3_t columns = vld3_u8(from);
-        return vaddw_u8(vaddq_u16(sums, vaddl_u8(columns.val[0], columns.val[1])), columns.val[2]);
-    } else {
-        const auto half = [](const uint8_t* part) {
-            if constexpr (Across == 4) {
-                const uint16x8_t pairs = vpaddlq_u8(vld1q_u8(part));
-                return vpadd_u16(vget_low_u16(pairs), vget_high_u16(pairs));
-            } else {
-                const uint16x8_t a = vpaddlq_u8(vld1q_u8(part)), b = vpaddlq_u8(vld1q_u8(part + 16));
-                return vpadd_u16(vpadd_u16(vget_low_u16(a), vget_high_u16(a)),
-                                 vpadd_u16(vget_low_u16(b), vget_high_u16(b)));
-            }
-        };
-        return vaddq_u16(sums, vcombine_u16(half(from), half(from + 4 * Across)));
+class FlooredMeans {
+public:
+    explicit FlooredMeans(uint32_t n)
+        : reciprocal_(((1 << 24) + n - 1) / n), shifts_(isPowerOfTwo(n)),
+          shift_(vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n))))
+    {
     }
-}
 
-// False when there are fewer than eight columns.
-template <size_t Across>
-bool reduceWhole(Plane<const uint8_t> src, size_t down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
-{
-    // A sum is at most 255 n. Times this it stays in 32 bits, and exact for n up to 255.
-    const uint32_t n = static_cast<uint32_t>(Across * down), reciprocal = ((1 << 24) + n - 1) / n;
-    const bool shifts = isPowerOfTwo(n);
-    const int16x8_t shift = vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n)));
-    const auto quotient = [=](uint16x4_t sums) {
-        return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal), 16);
-    };
-    for (size_t y = 0; y < height; ++y) {
-        uint8_t* to = dst.row(y);
-        const auto eight = [&](size_t x) {
-            uint16x8_t sums = vdupq_n_u16(0);
-            for (size_t i = 0; i < down; ++i)
-                sums = addGroups<Across>(sums, src.row(y * down + i) + Across * x);
-            if (shifts)
-                vst1_u8(to + x, vmovn_u16(vshlq_u16(sums, shift)));
-            else
-                vst1_u8(to + x,
-                        vshrn_n_u16(vcombine_u16(quotient(vget_low_u16(sums)), quotient(vget_high_u16(sums))),
-                                    8));
-        };
-        if (!coverBlocks<8>(0, width, eight))
-            return false;
+    uint8x8_t operator()(uint16x8_t sums) const
+    {
+        if (shifts_)
+            return vmovn_u16(vshlq_u16(sums, shift_));
+        return vshrn_n_u16(vcombine_u16(quotient(vget_low_u16(sums)), quotient(vget_high_u16(sums))), 8);
     }
-    return true;
-}
+
+private:
+    // A sum is at most 255 n. Times the reciprocal it stays in 32 bits, and exact for n up to 255.
+    uint16x4_t quotient(uint16x4_t sums) const
+    {
+        return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal_), 16);
+    }
+
+    uint32_t reciprocal_;
+    bool shifts_;
+    int16x8_t shift_;
+};
 
 } // namespace
 
@@ -189,16 +161,7 @@ void nmbScaleDownu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
 {
     if (dstWidth > srcWidth || !dstHeight)
         return;
-    const Plane from{src, srcStride};
-    const Plane to{dst, dstStride};
-    const uint32_t across = srcWidth / dstWidth, down = srcHeight / dstHeight;
-    const bool done = uint64_t(across) * down > 255 ? false
-                      : across == 1                 ? reduceWhole<1>(from, down, to, dstWidth, dstHeight)
-                      : across == 2                 ? reduceWhole<2>(from, down, to, dstWidth, dstHeight)
-                      : across == 3                 ? reduceWhole<3>(from, down, to, dstWidth, dstHeight)
-                      : across == 4                 ? reduceWhole<4>(from, down, to, dstWidth, dstHeight)
-                      : across == 8                 ? reduceWhole<8>(from, down, to, dstWidth, dstHeight)
-                                                    : false;
-    if (!done)
+    if (!reduceWhole<FlooredMeans>({src, srcStride}, srcWidth / dstWidth, srcHeight / dstHeight,
+                                   {dst, dstStride}, dstWidth, dstHeight))
         nmbScaleDownu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

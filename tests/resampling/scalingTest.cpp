@@ -116,11 +116,147 @@ TEST(ScalingSizes, ThatCannotBeServedAreRefused)
     nmbScaleDownMNu8(src.data(), 4, 4, 0, dst.data(), 5, 4, 0);
     nmbScaleDownMNInterleaveu8(src.data(), 34, 4, 0, dst.data(), 2, 4, 0);
     nmbScaleDownMNInterleaveu8(src.data(), 4, 4, 0, dst.data(), 4, 5, 0);
-    EXPECT_EQ(log.take().size(), 5u);
+    nmbScaleUpPolyu8(src.data(), 4, 4, 0, dst.data(), 4, 3, 0);
+    nmbScaleUpPolyInterleaveu8(src.data(), 4, 4, 0, dst.data(), 16384, 4, 0);
+    EXPECT_EQ(log.take().size(), 7u);
     EXPECT_EQ(nmbScaleDownBy2u8(src.data(), 5, 4, dst.data()), -1);
     EXPECT_EQ(nmbScaleDownBy4u8_v2(src.data(), 8, 8, 0, dst.data(), 1), -1);
     EXPECT_EQ(log.take().size(), 0u);
     EXPECT_EQ(dst, Bytes(dst.size(), 7));
+}
+
+// ---- To any size
+
+using Scale = void (*)(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride);
+
+template <nmbInterpolationType interpolation>
+void scaleBy(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+             uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    EXPECT_EQ(
+        nmbScaleu8(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, interpolation),
+        NIMBRO_RESULT_OK);
+}
+
+void scaleNearestSteps(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    EXPECT_EQ(nmbScaleDownNNu8(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride), 0);
+}
+
+constexpr Scale nearest = scaleBy<NIMBRO_INTERP_NEAREST>, bilinear = scaleBy<NIMBRO_INTERP_BILINEAR>,
+                area = scaleBy<NIMBRO_INTERP_AREA>;
+
+Bytes scaled(Scale scale, const Bytes& src, uint32_t srcWidth, uint32_t dstWidth, uint32_t dstHeight)
+{
+    Bytes dst(dstWidth * dstHeight);
+    scale(src.data(), srcWidth, uint32_t(src.size()) / srcWidth, 0, dst.data(), dstWidth, dstHeight, 0);
+    return dst;
+}
+
+// The columns that a row of the result takes
+std::vector<uint32_t> columns(Scale scale, uint32_t srcWidth, uint32_t dstWidth)
+{
+    std::vector<uint32_t> taken(dstWidth);
+    for (uint32_t shift = 0; shift < 24; shift += 8) {
+        Bytes part(srcWidth);
+        for (uint32_t x = 0; x < srcWidth; ++x)
+            part[x] = static_cast<uint8_t>(x >> shift);
+        part = scaled(scale, part, srcWidth, dstWidth, 1);
+        for (uint32_t x = 0; x < dstWidth; ++x)
+            taken[x] += part[x] << shift;
+    }
+    return taken;
+}
+
+TEST_P(Scaling, NearestTakesThePixelsThatItShould)
+{
+    using Columns = std::vector<uint32_t>;
+    EXPECT_EQ(columns(scaleNearestSteps, 6, 3), (Columns{0, 1, 3}));
+    EXPECT_EQ(columns(scaleNearestSteps, 10, 5), (Columns{0, 2, 4, 6, 8}));
+    EXPECT_EQ(columns(scaleNearestSteps, 3, 5), (Columns{0, 0, 1, 1, 2}));
+    EXPECT_EQ(columns(nearest, 10, 3), (Columns{1, 5, 8}));
+    const Columns half = columns(scaleNearestSteps, 640, 320);
+    for (uint32_t x = 1; x < 320; ++x)
+        EXPECT_EQ(half[x], 2 * x - 1);
+    // The steps of some sizes would miss a fifth of the image, or can't be told.
+    for (const auto& [from, to] : {std::pair{4187u, 3279u}, {3840u, 3743u}, {70000u, 33u}, {7u, 66000u}}) {
+        const Columns taken = columns(scaleNearestSteps, from, to);
+        EXPECT_NEAR(double(taken[to - 1]), double(to - 1) * from / to, 4) << from;
+    }
+    uint8_t pixel;
+    EXPECT_EQ(nmbScaleDownNNu8(Bytes(65535 * 2).data(), 65535, 2, 0, &pixel, 32767, 1, 0), 1);
+    EXPECT_EQ(nmbScaleu8(&pixel, 1, 1, 0, &pixel, 1, 1, 0, 3), NIMBRO_RESULT_BAD_ARGUMENT);
+}
+
+TEST_P(Scaling, BilinearMixesNeighbours)
+{
+    const Bytes wide{0, 25, 75, 100}, ends{0, 100};
+    for (const Scale scale : {bilinear, Scale(nmbScaleDownBLu8)}) {
+        EXPECT_EQ(scaled(scale, ends, 2, 4, 1), wide);
+        EXPECT_EQ(scaled(scale, {77}, 1, 5, 5), Bytes(25, 77));
+        EXPECT_EQ(scaled(scale, {1, 1, 0, 0, 1, 0, 1, 1}, 4, 2, 1), (Bytes{1, 1})); // 0.75 and 0.5, rounded
+        const Bytes src = noise(37 * 23);
+        EXPECT_EQ(scaled(scale, src, 37, 37, 23), src);
+    }
+}
+
+TEST_P(Scaling, AreasCountPartsOfPixels)
+{
+    EXPECT_EQ(scaled(area, {0, 30, 90}, 3, 2, 1), (Bytes{10, 70}));
+    EXPECT_EQ(scaled(area, {1, 2, 3, 4}, 2, 6, 4),
+              (Bytes{1, 1, 1, 2, 2, 2, 1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 3, 3, 3, 4, 4, 4}));
+    EXPECT_EQ(scaled(area, {1, 2, 5, 7, 9, 1}, 2, 1, 3), (Bytes{2, 6, 5}));
+}
+
+TEST_P(Scaling, WhiteStaysWhite)
+{
+    const std::pair<uint32_t, uint32_t> sizes[] = {{1920, 1000}, {4000, 3001}, {1080, 1077}, {720, 719},
+                                                   {64, 5921},   {97, 96},     {5, 7},       {8, 3},
+                                                   {1, 9},       {31, 1}};
+    for (const Scale scale : {nearest, bilinear, area, Scale(nmbScaleDownBLu8)})
+        for (const auto& [from, to] : sizes) {
+            EXPECT_EQ(scaled(scale, Bytes(from * 7, 255), from, to, 5), Bytes(to * 5, 255))
+                << from << " to " << to;
+            EXPECT_EQ(scaled(scale, Bytes(from * 7, 255), 7, 9, to), Bytes(to * 9, 255))
+                << from << " to " << to;
+        }
+}
+
+TEST_P(Scaling, PolyphaseIsCubicConvolution)
+{
+    const Scale sharp = nmbScaleUpPolyu8;
+    EXPECT_EQ(scaled(sharp, {0, 100}, 2, 4, 1), (Bytes{0, 20, 80, 107}));
+    EXPECT_EQ(scaled(sharp, {0, 0, 255, 255}, 4, 8, 1), (Bytes{0, 0, 0, 52, 203, 255, 255, 255}));
+    EXPECT_EQ(scaled(sharp, {0, 100, 100, 200}, 2, 4, 4),
+              (Bytes{0, 19, 74, 100, 13, 40, 100, 127, 73, 100, 160, 187, 100, 127, 187, 214}));
+    const Bytes src = noise(37 * 23);
+    EXPECT_EQ(scaled(sharp, src, 37, 37, 23), src);
+    for (const uint32_t size : {7, 8, 22, 700})
+        EXPECT_EQ(scaled(sharp, Bytes(7 * 7, 255), 7, size, size), Bytes(size * size, 255));
+    Bytes pairs(12);
+    nmbScaleUpPolyInterleaveu8(Bytes{10, 200, 20, 210, 30, 220}.data(), 3, 1, 0, pairs.data(), 6, 1, 0);
+    EXPECT_EQ(pairs, (Bytes{9, 199, 12, 202, 17, 207, 23, 213, 28, 218, 31, 221}));
+}
+
+TEST(ScalingVariants, AgreeForAnySizes)
+{
+    std::minstd_rand random;
+    const auto size = [&] { return uint32_t(1 + random() % (random() % 4 ? 60 : 300)); };
+    for (int round = 0; round < 400; ++round) {
+        const uint32_t fromWidth = size(), fromHeight = size(), width = size(), height = size();
+        const Bytes src = noise(fromWidth * fromHeight, round);
+        for (const Scale scale :
+             {nearest, bilinear, area, Scale(nmbScaleDownBLu8), Scale(scaleNearestSteps)}) {
+            nmbSetOperationMode(INT32_MIN | 2);
+            const Bytes expected = scaled(scale, src, fromWidth, width, height);
+            nmbSetOperationMode(INT32_MIN | 1);
+            EXPECT_EQ(scaled(scale, src, fromWidth, width, height), expected)
+                << fromWidth << " x " << fromHeight << " to " << width << " x " << height;
+        }
+    }
+    nmbSetOperationMode(INT32_MIN | 2);
 }
 
 // ---- The Gaussian kernel

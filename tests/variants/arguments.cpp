@@ -118,6 +118,15 @@ std::string cut(std::string& word, char open, char close)
     return inside;
 }
 
+std::vector<double> numbersOf(const std::string& list)
+{
+    std::vector<double> numbers;
+    std::istringstream text(list);
+    for (std::string number; std::getline(text, number, ',');)
+        numbers.push_back(atof(number.c_str()));
+    return numbers;
+}
+
 uint32_t evaluate(const std::string& expression, const Sizes& sizes)
 {
     uint32_t value = 0;
@@ -165,7 +174,7 @@ bool isExpression(const std::string& word)
 
 bool isBuffer(const std::string& word)
 {
-    const std::string kind = word.substr(0, word.find_first_of("([@"));
+    const std::string kind = word.substr(0, word.find_first_of("([{@"));
     return kind == "in" || kind == "out" || kind == "inout" || kind == "rows" || kind == "mask" ||
            kind == "dominant";
 }
@@ -228,6 +237,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         uint32_t alignment;
         bool hasStride;
         char kind; // the word's first letter
+        std::vector<double> numbers = {};
     };
     std::vector<Plan> plans;
     const uint32_t gap = sizes_.padded ? 1 + random() % 9 : 0;
@@ -241,7 +251,8 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         Value& value = values_[i];
         if (isBuffer(word)) {
             const Bounds bounds(cut(word, '[', ']'));
-            const std::string shape = cut(word, '(', ')');
+            const std::vector<double> numbers = numbersOf(cut(word, '{', '}'));
+            const std::string shape = numbers.empty() ? cut(word, '(', ')') : std::to_string(numbers.size());
             const size_t comma = shape.find(',');
             Buffer buffer = {};
             buffer.type = type;
@@ -255,8 +266,8 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             buffer.written = word[0] == 'o' || word[0] == 'd' || word.substr(0, 5) == "inout";
             const size_t at = word.find('@');
             const bool isVector = !shape.empty() && comma == shape.npos;
-            plans.push_back(
-                {i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)), isVector, word[0]});
+            plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
+                             isVector, word[0], numbers});
             buffers_.push_back(buffer);
         } else if (word.starts_with("corrs")) {
             const std::string shape = cut(word, '(', ')');
@@ -316,7 +327,9 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         for (uint32_t y = 0; y < buffer.rows; ++y)
             for (uint32_t x = 0; x < buffer.columns; ++x) {
                 uint8_t* const element = buffer.data + size_t(y) * buffer.stride + x * buffer.type.size;
-                if (plan.kind == 'm')
+                if (!plan.numbers.empty())
+                    put(element, buffer.type, plan.numbers[x]);
+                else if (plan.kind == 'm')
                     *element = sizes_.picture ? inDisc(buffer, x, y) : random() >> 8 & 1;
                 else if (sizes_.picture && buffer.type.size == 1 && !plan.bounds.given)
                     *element = shapes(x, y, random);

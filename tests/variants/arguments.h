@@ -3,6 +3,7 @@
 //   in out inout     a buffer: an image of w x h elements. in(3*w,h/2) has other columns and rows, in(36)
 //                    is a vector; * / + apply from left to right, and / rounds up
 //   rows(36,n)       an array of pointers to the n rows of such an image
+//     {1,0.5}        exactly these numbers
 //     [0..255]       bounds of its elements; without them integers are any, floats -1000 to 1000
 //     @16            its alignment in bytes; without it that of its elements
 //   dominant(w)      a symmetric matrix of so many rows for a solver: its diagonal outweighs the rest

@@ -1,0 +1,211 @@
+// Affine warps: patches that must lie within the image, and images that are clipped to it.
+#pragma once
+
+#include "resampling/source.h"
+
+namespace nmb {
+
+// ---- Patches
+
+// Where a patch begins in the source, and whether all its corners lie inside. Rounding is part of the result.
+class PatchFrame {
+public:
+    float x, y;
+
+    PatchFrame(const Source& src, const float* center, const float* affine, uint32_t patchWidth,
+               uint32_t patchHeight)
+        : right_(static_cast<float>(src.width - 1)), bottom_(static_cast<float>(src.height - 1))
+    {
+        const float w = static_cast<float>(int32_t(patchWidth)) * 0.5f,
+                    h = static_cast<float>(int32_t(patchHeight)) * 0.5f;
+        const float *a = affine, *c = affine + 2;
+        x = center[0] - (w * a[0] + h * a[1]);
+        y = center[1] - (w * c[0] + h * c[1]);
+        isInside =
+            contains(x, y) &&
+            contains(center[0] + ((w - 1) * a[0] - h * a[1]), center[1] + ((w - 1) * c[0] - h * c[1])) &&
+            contains(center[0] - (w * a[0] - (h - 1) * a[1]), center[1] - (w * c[0] - (h - 1) * c[1])) &&
+            contains(center[0] + ((w - 1) * a[0] + (h - 1) * a[1]),
+                     center[1] + ((w - 1) * c[0] + (h - 1) * c[1]));
+    }
+
+    bool isInside;
+
+private:
+    bool contains(float x, float y) const { return x >= 0 && x <= right_ && y >= 0 && y <= bottom_; }
+
+    float right_, bottom_;
+};
+
+inline uint8_t sampleTruncated(const Source& src, float x, float y)
+{
+    const Between column(x, src.width), row(y, src.height);
+    const uint8_t* top = src.pixels.row(row.pixel) + column.pixel;
+    const uint8_t* bottom = src.pixels.row(row.pixel + (src.height > 1)) + column.pixel;
+    return mixTruncated(top, bottom, src.width > 1, column.part, row.part);
+}
+
+// ---- The 8 x 8 patch, in integers
+
+struct Patch8x8 {
+    int64_t x, y; // of the first pixel, with 16 bits behind the point, as the steps are
+    const int32_t* affine;
+
+    Patch8x8(const int32_t* center, const int32_t* affine)
+        : x(center[0] - 4 * (int64_t(affine[0]) + affine[1])),
+          y(center[1] - 4 * (int64_t(affine[2]) + affine[3])), affine(affine)
+    {
+    }
+
+    int64_t xAt(int i, int j) const { return x + int64_t(i) * affine[0] + int64_t(j) * affine[1]; }
+    int64_t yAt(int i, int j) const { return y + int64_t(i) * affine[2] + int64_t(j) * affine[3]; }
+
+    bool isWithin(const Source& src) const
+    {
+        const int64_t right = int64_t(src.width - 1) << 16, bottom = int64_t(src.height - 1) << 16;
+        for (const int j : {0, 7})
+            for (const int i : {0, 7})
+                if (xAt(i, j) < 0 || xAt(i, j) > right || yAt(i, j) < 0 || yAt(i, j) > bottom)
+                    return false;
+        return true;
+    }
+};
+
+// ---- Clipped images
+
+// Columns from "begin" to before "end"
+struct Range {
+    int64_t begin, end;
+
+    Range operator&(Range other) const { return {std::max(begin, other.begin), std::min(end, other.end)}; }
+};
+
+// Those of n columns at which start + column * step lies between two bounds, themselves included
+inline Range columnsWithin(int64_t start, int64_t step, int64_t n, int64_t low, int64_t high)
+{
+    if (!step)
+        return start >= low && start <= high ? Range{0, n} : Range{0, 0};
+    if (step < 0)
+        return columnsWithin(-start, -step, n, -high, -low);
+    const auto roundedUp = [=](int64_t distance) { return distance <= 0 ? 0 : (distance + step - 1) / step; };
+    return {std::min(n, roundedUp(low - start)), std::min(n, roundedUp(high + 1 - start))};
+}
+
+// How far points may lie from the first pixel and from the last one, with 16 bits behind the point.
+struct Reach {
+    int32_t before, behind, behindAtEnd;
+};
+
+// The columns of a row that lie within the source, with the point of each
+struct ClippedSpan {
+    uint32_t begin, end;
+    int64_t x, y; // of column 0, with 16 bits behind the point, as the steps are
+    int64_t xStep, yStep;
+
+    int64_t xAt(size_t column) const { return x + int64_t(column) * xStep; }
+    int64_t yAt(size_t column) const { return y + int64_t(column) * yStep; }
+
+    // Calls run(begin, end) for the columns whose points lie between 0 and such limits, and single(column)
+    // for those at both ends that don't.
+    template <class Run, class Single>
+    void split(int64_t right, int64_t bottom, Run&& run, Single&& single) const
+    {
+        const auto isInner = [=, this](size_t column) {
+            return xAt(column) >= 0 && xAt(column) <= right && yAt(column) >= 0 && yAt(column) <= bottom;
+        };
+        size_t from = begin, to = end;
+        for (; from < to && !isInner(from); ++from)
+            single(from);
+        for (; from < to && !isInner(to - 1); --to)
+            single(to - 1);
+        run(from, to);
+    }
+};
+
+// Clears each row of the result and has the pixels of its span written: sample(to, span). The last column of
+// a span is found from the end of the row, whose point is rounded by itself, so that it can lie outside the
+// source by the rounding of the steps to it.
+template <size_t Channels, class Sample>
+void eachClippedRow(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t dstWidth,
+                    uint32_t dstHeight, uint32_t* border, Reach reach, Sample&& sample)
+{
+    const auto fixed = [](float x) { return toInteger<int32_t>(x * 65536); };
+    const int64_t right = (int64_t(src.width) - 1) * 65536, bottom = (int64_t(src.height) - 1) * 65536;
+    const int64_t last = dstWidth ? dstWidth - 1 : 0, xStep = fixed(matrix[0]), yStep = fixed(matrix[3]);
+    const auto shiftAtEnd = [=](float step, int64_t fixedStep) {
+        return toInteger<int64_t>(static_cast<float>(last) * step * 65536) - last * fixedStep;
+    };
+    const int64_t xShift = shiftAtEnd(matrix[0], xStep), yShift = shiftAtEnd(matrix[3], yStep);
+    int64_t x = fixed(matrix[2]), y = fixed(matrix[5]);
+    for (size_t row = 0; row < dstHeight; ++row, x += fixed(matrix[1]), y += fixed(matrix[4])) {
+        uint8_t* to = dst.row(row);
+        std::fill_n(to, Channels * dstWidth, uint8_t(0));
+        const auto within = [&](int64_t startX, int64_t startY, int32_t behind) {
+            return columnsWithin(startX, xStep, dstWidth, -reach.before, right + behind) &
+                   columnsWithin(startY, yStep, dstWidth, -reach.before, bottom + behind);
+        };
+        const Range inside = within(x, y, reach.behind);
+        uint32_t* span = border + 2 * row;
+        if (inside.begin >= inside.end) {
+            span[0] = span[1] = dstWidth;
+            continue;
+        }
+        const Range fromEnd = within(x + xShift, y + yShift, reach.behindAtEnd);
+        span[0] = static_cast<uint32_t>(inside.begin);
+        span[1] = std::max(fromEnd.begin < fromEnd.end ? static_cast<uint32_t>(fromEnd.end) : 0, span[0] + 1);
+        sample(to, ClippedSpan{span[0], span[1], x, y, xStep, yStep});
+    }
+}
+
+// ---- What clipped images of one channel are made of
+
+// The nearest pixel, of a point that may lie half a pixel outside
+inline uint8_t sampleNearest(const Source& src, int64_t x, int64_t y)
+{
+    const auto nearest = [](int64_t position, uint32_t size) {
+        return static_cast<size_t>(std::clamp<int64_t>((position + 0x8000) >> 16, 0, size - 1));
+    };
+    return src.pixels.row(nearest(y, src.height))[nearest(x, src.width)];
+}
+
+inline int32_t mixFixed(int32_t a, int32_t b, uint32_t part)
+{
+    return a + (int32_t(part) * (b - a) >> 16);
+}
+
+inline uint8_t sampleBilinear(const Source& src, int64_t x, int64_t y)
+{
+    x = std::clamp<int64_t>(x, 0, int64_t(src.width - 1) << 16);
+    y = std::clamp<int64_t>(y, 0, int64_t(src.height - 1) << 16);
+    const uint32_t xPart = x & 0xFFFF, yPart = y & 0xFFFF;
+    const uint8_t* top = src.pixels.row(static_cast<size_t>(y >> 16)) + (x >> 16);
+    // A neighbour without weight may lie outside.
+    const uint8_t* bottom = yPart ? top + src.pixels.stride : top;
+    const size_t next = xPart ? 1 : 0;
+    return static_cast<uint8_t>(
+        mixFixed(mixFixed(top[0], top[next], xPart), mixFixed(bottom[0], bottom[next], xPart), yPart));
+}
+
+constexpr Reach nearestReach = {0x8000, 0x7FFF, 0x7FFF}, bilinearReach = {0, 0, 0};
+
+// Gathering is all there is to it, so that both variants do it alike.
+inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
+{
+    const int64_t all = int64_t(1) << 32;
+    const auto single = [&](size_t column) {
+        to[column] = sampleNearest(src, span.xAt(column), span.yAt(column));
+    };
+    ClippedSpan shifted = span;
+    shifted.x += 0x8000;
+    shifted.y += 0x8000;
+    const auto run = [&](size_t first, size_t end) {
+        uint32_t x = static_cast<uint32_t>(shifted.xAt(first)), y = static_cast<uint32_t>(shifted.yAt(first));
+        const uint32_t xStep = static_cast<uint32_t>(span.xStep), yStep = static_cast<uint32_t>(span.yStep);
+        for (size_t i = first; i < end; ++i, x += xStep, y += yStep)
+            to[i] = src.pixels.row(y >> 16)[x >> 16];
+    };
+    shifted.split(std::min(int64_t(src.width) << 16, all) - 1, std::min(int64_t(src.height) << 16, all) - 1,
+                  run, single);
+}
+
+} // namespace nmb

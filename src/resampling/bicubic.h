@@ -1,0 +1,98 @@
+// The bicubic warp of three channels.
+#pragma once
+
+#include "resampling/affine.h"
+
+#include <cmath>
+
+namespace nmb {
+
+// Cubic convolution with a = -0.75, each step rounded
+inline float cubicWeight(float distance)
+{
+    if (distance < 1)
+        return 1 + distance * (distance * (distance * 1.25f - 2.25f));
+    if (distance < 2)
+        return 3 + distance * (-6 + distance * (3.75f + distance * -0.75f));
+    return 0;
+}
+
+// One coordinate of a point, with the pixels around it that lie inside the source, from "begin" to before
+// "end"
+struct CubicTaps {
+    int32_t pixel, begin, end;
+    float part;
+
+    // Reaches one pixel to each side of the one that the point lies in, or one more behind it.
+    CubicTaps(int64_t position, uint32_t size, int32_t behind)
+    {
+        pixel = static_cast<int32_t>(std::clamp<int64_t>(position / 65536, 0, size - 1));
+        part = static_cast<float>(position - int64_t(pixel) * 65536) * (1 / 65536.0f);
+        begin = std::max(pixel - 1, 0);
+        end = static_cast<int32_t>(std::min<int64_t>(int64_t(pixel) + behind + 1, size));
+    }
+
+    float weight(int32_t at) const { return cubicWeight(std::fabs(static_cast<float>(at - pixel) - part)); }
+};
+
+struct CubicSum {
+    int32_t channels[3] = {};
+    float weights = 0;
+
+    CubicSum(const Source& src, const CubicTaps& column, const CubicTaps& row)
+    {
+        float across[4];
+        for (int32_t x = column.begin; x < column.end; ++x)
+            across[x - column.begin] = column.weight(x);
+        for (int32_t y = row.begin; y < row.end; ++y) {
+            const float down = row.weight(y);
+            const uint8_t* at = src.pixels.row(static_cast<size_t>(y));
+            for (int32_t x = column.begin; x < column.end; ++x) {
+                const float weight = down * across[x - column.begin];
+                weights += weight;
+                for (int c = 0; c < 3; ++c)
+                    channels[c] += static_cast<int32_t>(weight * at[3 * x + c]);
+            }
+        }
+    }
+    explicit CubicSum(float weights) : weights(weights) {}
+
+    // The first pixel of a row and the others are divided by rules of their own.
+    void writeFirst(uint8_t* to) const
+    {
+        for (int c = 0; c < 3; ++c)
+            to[c] = weights == 0 ? static_cast<uint8_t>(channels[c])
+                                 : static_cast<uint8_t>(
+                                       std::clamp(static_cast<float>(channels[c]) / weights, 0.0f, 255.0f));
+    }
+    void write(uint8_t* to) const
+    {
+        for (int c = 0; c < 3; ++c) {
+            const float sum = static_cast<float>(channels[c]);
+            if (static_cast<int32_t>(weights) == 0)
+                to[c] = static_cast<uint8_t>(channels[c]);
+            else
+                to[c] = std::signbit(sum) == std::signbit(weights)
+                            ? static_cast<uint8_t>(std::min(sum / weights, 255.0f))
+                            : 0;
+        }
+    }
+};
+
+// The last column isn't reached from the end of a row.
+constexpr Reach bicubicReach = {0, 0, -1};
+
+// first(column, x, y, to) and pixel(x, y, to) write one each.
+template <class First, class Pixel>
+void warpBicubic(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t dstWidth,
+                 uint32_t dstHeight, uint32_t* border, First&& first, Pixel&& pixel)
+{
+    eachClippedRow<3>(src, matrix, dst, dstWidth, dstHeight, border, bicubicReach,
+                      [&](uint8_t* to, const ClippedSpan& span) {
+                          first(span.xAt(span.begin), span.yAt(span.begin), to + size_t(3) * span.begin);
+                          for (size_t x = span.begin + size_t(1); x < span.end; ++x)
+                              pixel(span.xAt(x), span.yAt(x), to + 3 * x);
+                      });
+}
+
+} // namespace nmb

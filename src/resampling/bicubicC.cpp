@@ -1,0 +1,20 @@
+#include "resampling/bicubic.h"
+#include "resampling/functions.h"
+
+using namespace nmb;
+
+void nmb3ChannelTransformAffineClippedBCu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, const float* affineMatrix, uint8_t* dst,
+                                            uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                                            uint32_t* dstBorder)
+{
+    const Source from = {{src, srcStride}, srcWidth, srcHeight};
+    warpBicubic(
+        from, affineMatrix, {dst, dstStride}, dstWidth, dstHeight, dstBorder,
+        [&](int64_t x, int64_t y, uint8_t* to) {
+            CubicSum(from, {x, srcWidth, 2}, {y, srcHeight, 2}).writeFirst(to);
+        },
+        [&](int64_t x, int64_t y, uint8_t* to) {
+            CubicSum(from, {x, srcWidth, 1}, {y, srcHeight, 1}).write(to);
+        });
+}

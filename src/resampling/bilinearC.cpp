@@ -1,0 +1,38 @@
+#include "core/assertion.h"
+#include "resampling/bilinear.h"
+#include "resampling/functions.h"
+
+using namespace nmb;
+
+namespace {
+
+struct Method {
+    using Weight = uint16_t;
+    using Line = uint32_t;
+
+    Method(const Q11Axis&, uint32_t) {}
+
+    void along(const Q11Axis& columns, const uint8_t* row, uint32_t* line) const
+    {
+        for (size_t x = 0; x < columns.size; ++x) {
+            const uint8_t* at = row + columns.at[x];
+            line[x] = at[0] * columns.near[x] + at[columns.next] * columns.far[x];
+        }
+    }
+
+    void between(const uint32_t* near, const uint32_t* far, uint32_t nearWeight, uint32_t farWeight,
+                 uint8_t* to, size_t n) const
+    {
+        for (size_t x = 0; x < n; ++x)
+            to[x] = static_cast<uint8_t>((near[x] * nearWeight + far[x] * farWeight + (1 << 21)) >> 22);
+    }
+};
+
+} // namespace
+
+void nmbScaleDownBLu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    if (!scaleBilinear<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
+        logAssertion("src/cpu/nimbroScaleC", 1824, "buffer");
+}

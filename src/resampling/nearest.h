@@ -1,0 +1,81 @@
+// Which pixels nearest-neighbour scaling takes.
+#pragma once
+
+#include "resampling/exported.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace nmb {
+
+// One direction. Pixel i comes from i * src / dst in fixed point: its precision follows from how many bits
+// the sizes take, and the rounding of the step can lead one pixel short of an exact multiple.
+class NearestSteps {
+public:
+    // Bits that a product of a position and the step takes before the binary point. From 17 on positions are
+    // split in two, in both directions alike.
+    static int32_t bits(uint32_t src, uint32_t dst)
+    {
+        return isExact(src, dst)
+                   ? 0
+                   : nmbGetNumBits(low(src)) + nmbGetNumBits(low(dst)) - nmbGetMaxNumTrail0s(low(src));
+    }
+
+    NearestSteps(uint32_t src, uint32_t dst, bool isSplit) : src_(src), dst_(dst), exact_(isExact(src, dst))
+    {
+        if (exact_)
+            return;
+        const int32_t dstBits = nmbGetNumBits(low(dst)), srcZeros = nmbGetMaxNumTrail0s(low(src)),
+                      dstZeros = nmbGetMaxNumTrail0s(low(dst));
+        split_ = isSplit ? (dstBits + 1) / 2 : 0;
+        precision_ = 32 - bits(src, dst) + (isSplit ? dstBits / 2 : 0);
+        if (!fits())
+            return;
+        const uint32_t odd = dst >> dstZeros;
+        step_ = (src >> srcZeros) * (((1u << precision_) + (odd >> 1)) / odd);
+        shift_ = static_cast<uint32_t>(dstZeros - srcZeros - split_ + precision_) & 255;
+        // For some sizes the rounding adds up to a good part of the image.
+        const int64_t last = int64_t(dst - 1) * src / dst;
+        exact_ = std::abs(last - int64_t((*this)(dst - 1))) > 4;
+    }
+
+    // Whether the step can be told.
+    bool fits() const { return exact_ || (precision_ >= 12 && precision_ <= 31); }
+
+    uint32_t operator()(uint32_t i) const
+    {
+        if (exact_)
+            return static_cast<uint32_t>(uint64_t(i) * src_ / dst_);
+        const uint32_t low = (1u << split_) - 1;
+        const uint32_t position =
+            split_ ? (i >> split_ & 255) * step_ + ((i & low & 255) * step_ >> split_) : i * step_;
+        return std::min(src_ - 1, shift_ < 32 ? position >> shift_ & 0xFFFF : 0);
+    }
+
+private:
+    static bool isExact(uint32_t src, uint32_t dst) { return src > 0xFFFF || dst > 0xFFFF; }
+    static uint16_t low(uint32_t size) { return static_cast<uint16_t>(size); }
+
+    uint32_t src_, dst_, step_ = 0, shift_ = 0;
+    int32_t split_ = 0, precision_ = 0;
+    bool exact_;
+};
+
+struct NearestMap {
+    NearestSteps columns, rows;
+
+    NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
+        : NearestMap(srcWidth, srcHeight, dstWidth, dstHeight,
+                     std::max(NearestSteps::bits(srcWidth, dstWidth),
+                              NearestSteps::bits(srcHeight, dstHeight)) >= 17)
+    {
+    }
+
+private:
+    NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight, bool isSplit)
+        : columns(srcWidth, dstWidth, isSplit), rows(srcHeight, dstHeight, isSplit)
+    {
+    }
+};
+
+} // namespace nmb

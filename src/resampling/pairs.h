@@ -1,0 +1,106 @@
+// Pixels that lie anywhere in an image, with their neighbours to the right and below, in vectors.
+#pragma once
+
+#include "resampling/numbers.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+
+namespace nmb {
+
+// Eight pixels by their offsets, and those to their right
+struct Pairs {
+    uint8x8_t first, second;
+
+    Pairs(const uint8_t* from, const uint32_t* offsets)
+    {
+        // The type must stand in each call, or the compiler takes the addresses for aligned.
+        using Pair __attribute__((aligned(1))) = uint16_t;
+        uint16x8_t pairs = vdupq_n_u16(0);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[0]), pairs, 0);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[1]), pairs, 1);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[2]), pairs, 2);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[3]), pairs, 3);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[4]), pairs, 4);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[5]), pairs, 5);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[6]), pairs, 6);
+        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[7]), pairs, 7);
+        first = vmovn_u16(pairs);
+        second = vshrn_n_u16(pairs, 8);
+    }
+};
+
+// Eight single pixels by their offsets
+inline uint8x8_t gather(const uint8_t* from, const uint32_t* offsets)
+{
+    uint8x8_t pixels = vdup_n_u8(0);
+    pixels = vld1_lane_u8(from + offsets[0], pixels, 0);
+    pixels = vld1_lane_u8(from + offsets[1], pixels, 1);
+    pixels = vld1_lane_u8(from + offsets[2], pixels, 2);
+    pixels = vld1_lane_u8(from + offsets[3], pixels, 3);
+    pixels = vld1_lane_u8(from + offsets[4], pixels, 4);
+    pixels = vld1_lane_u8(from + offsets[5], pixels, 5);
+    pixels = vld1_lane_u8(from + offsets[6], pixels, 6);
+    return vld1_lane_u8(from + offsets[7], pixels, 7);
+}
+
+// What is told of points at a time, before the first of them is sampled: the addresses take their time from
+// the vector unit to the processor.
+constexpr size_t pointsAhead = 64;
+
+// Calls part(first, n) for parts that together cover the columns from "begin" to "end", each of 8 columns at
+// least; the last may overlap the one before it. False for fewer than 8.
+template <class Part>
+bool coverParts(size_t begin, size_t end, Part&& part)
+{
+    if (end < begin + 8)
+        return false;
+    for (; begin < end; begin += pointsAhead) {
+        begin = std::min(begin, end - 8);
+        part(begin, std::min(pointsAhead, end - begin));
+    }
+    return true;
+}
+
+// Points between pixels, by the upper left ones
+struct FloatPoints {
+    uint32_t offsets[pointsAhead];
+    float x[pointsAhead], y[pointsAhead]; // how far to the right and down, 0 to 1
+
+    // Four points of an image of at least 2 x 2 pixels. The last column and row are reached from the ones
+    // before.
+    void set(size_t i, float32x4_t column, float32x4_t row, uint32_t width, uint32_t height, uint32_t stride,
+             uint32_t pixelBytes = 1)
+    {
+        const auto pixel = [](float32x4_t position, uint32_t size) {
+            return vminq_s32(vmaxq_s32(vcvtq_s32_f32(position), vdupq_n_s32(0)),
+                             vdupq_n_s32(static_cast<int32_t>(size - 2)));
+        };
+        const int32x4_t left = pixel(column, width), top = pixel(row, height);
+        vst1q_u32(offsets + i, vmlaq_n_u32(vmulq_n_u32(vreinterpretq_u32_s32(left), pixelBytes),
+                                           vreinterpretq_u32_s32(top), stride));
+        vst1q_f32(x + i, vsubq_f32(column, vcvtq_f32_s32(left)));
+        vst1q_f32(y + i, vsubq_f32(row, vcvtq_f32_s32(top)));
+    }
+
+    // Eight mixtures, without rounding
+    uint8x8_t sample(size_t i, const uint8_t* src, uint32_t stride) const
+    {
+        const Pairs top(src, offsets + i), bottom(src + stride, offsets + i);
+        const auto half = [&](size_t at, auto&& part) {
+            const auto widen = [&](uint8x8_t bytes) { return part(vreinterpretq_s16_u16(vmovl_u8(bytes))); };
+            const auto across = [&](const Pairs& pairs) {
+                const int16x4_t first = widen(pairs.first);
+                const float32x4_t step = vcvtq_f32_s32(vsubl_s16(widen(pairs.second), first));
+                return vaddq_f32(vcvtq_f32_s32(vmovl_s16(first)), vmulq_f32(vld1q_f32(x + at), step));
+            };
+            const float32x4_t above = across(top), below = across(bottom);
+            return truncated(vaddq_f32(above, vmulq_f32(vld1q_f32(y + at), vsubq_f32(below, above))));
+        };
+        return vmovn_u16(vcombine_u16(half(i, [](int16x8_t a) { return vget_low_s16(a); }),
+                                      half(i + 4, [](int16x8_t a) { return vget_high_s16(a); })));
+    }
+};
+
+} // namespace nmb

@@ -1,0 +1,236 @@
+#include "resampling/functions.h"
+#include "resampling/pairs.h"
+#include "resampling/perspective.h"
+
+using namespace nmb;
+
+namespace {
+
+// Off by the last bit or two on ARM, which can't divide vectors
+float32x4_t reciprocal(float32x4_t numbers)
+{
+#ifdef __ARM_NEON
+    float32x4_t part = vrecpeq_f32(numbers);
+    part = vmulq_f32(part, vrecpsq_f32(numbers, part));
+    return vmulq_f32(part, vrecpsq_f32(numbers, part));
+#else
+    return 1 / numbers;
+#endif
+}
+
+// The points of a row, four at a time
+class HomogeneousWalk {
+public:
+    HomogeneousWalk(const Homogeneous& start, const Homogeneous& step)
+        : x_(lanes(start.x, step.x)), y_(lanes(start.y, step.y)),
+          w_(lanes(start.w, step.w)), step_{4 * step.x, 4 * step.y, 4 * step.w}
+    {
+    }
+
+    // point(x, y) in the source
+    template <class Point>
+    void next(Point&& point)
+    {
+        const float32x4_t part = reciprocal(w_);
+        point(vmulq_f32(x_, part), vmulq_f32(y_, part));
+        x_ = vaddq_f32(x_, vdupq_n_f32(step_.x));
+        y_ = vaddq_f32(y_, vdupq_n_f32(step_.y));
+        w_ = vaddq_f32(w_, vdupq_n_f32(step_.w));
+    }
+
+    // Of the next four
+    Homogeneous first() const
+    {
+        return {vgetq_lane_f32(x_, 0), vgetq_lane_f32(y_, 0), vgetq_lane_f32(w_, 0)};
+    }
+
+private:
+    static float32x4_t lanes(float start, float step)
+    {
+        const float numbers[] = {0, 1, 2, 3};
+        return vaddq_f32(vdupq_n_f32(start), vmulq_n_f32(vld1q_f32(numbers), step));
+    }
+
+    float32x4_t x_, y_, w_;
+    Homogeneous step_;
+};
+
+// Points that may lie outside the source, where "inside" is 0
+struct NearestPoints {
+    uint32_t offsets[pointsAhead];
+    uint16_t inside[pointsAhead];
+
+    void set(size_t i, float32x4_t x, float32x4_t y, const Source& src)
+    {
+        const auto nearest = [](float32x4_t position) {
+            return vreinterpretq_u32_s32(vcvtq_s32_f32(vaddq_f32(position, vdupq_n_f32(0.5f))));
+        };
+        const uint32x4_t column = nearest(x), row = nearest(y); // negative ones are huge
+        const uint32x4_t isInside =
+            vandq_u32(vcltq_u32(column, vdupq_n_u32(src.width)), vcltq_u32(row, vdupq_n_u32(src.height)));
+        vst1q_u32(offsets + i, vandq_u32(vmlaq_n_u32(column, row, src.pixels.stride), isInside));
+        vst1_u16(inside + i, vmovn_u32(isInside));
+    }
+
+    uint8x8_t sample(size_t i, const Source& src) const { return gather(src.pixels.data, offsets + i); }
+};
+
+template <uint32_t pixelBytes>
+struct BilinearPoints {
+    FloatPoints points;
+    uint16_t inside[pointsAhead];
+
+    void set(size_t i, float32x4_t x, float32x4_t y, const Source& src)
+    {
+        const auto isInside = [](float32x4_t position, uint32_t size) {
+            return vandq_u32(
+                vcgeq_f32(position, vdupq_n_f32(0)),
+                vcltq_u32(vreinterpretq_u32_s32(vcvtq_s32_f32(position)), vdupq_n_u32(size - 1)));
+        };
+        points.set(i, x, y, src.width, src.height, src.pixels.stride, pixelBytes);
+        vst1_u16(inside + i, vmovn_u32(vandq_u32(isInside(x, src.width), isInside(y, src.height))));
+    }
+
+    uint8x8_t sample(size_t i, const Source& src) const
+    {
+        return points.sample(i, src.pixels.data, src.pixels.stride);
+    }
+};
+
+template <class Points, class Single>
+void warp(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t width, uint32_t height,
+          Single&& single)
+{
+    const Homogeneous step = columnOf(matrix, 0);
+    Points points = {};
+    warpPerspective(matrix, dst, height, [&](const Homogeneous& start, uint8_t* to) {
+        HomogeneousWalk walk(start, step);
+        size_t x = 0;
+        for (const size_t whole = width - width % 4; x < whole;) {
+            const size_t n = std::min(pointsAhead, whole - x);
+            for (size_t i = 0; i < n; i += 4)
+                walk.next([&](float32x4_t column, float32x4_t row) { points.set(i, column, row, src); });
+            for (size_t i = 0; i < n; i += 8) {
+                const uint8x8_t pixels =
+                    vand_u8(points.sample(i, src), vmovn_u16(vld1q_u16(points.inside + i)));
+                if (i + 8 <= n) {
+                    vst1_u8(to + x + i, pixels);
+                } else {
+                    uint8_t few[8];
+                    vst1_u8(few, pixels);
+                    std::copy_n(few, 4, to + x + i);
+                }
+            }
+            x += n;
+        }
+        for (Homogeneous point = walk.first(); x < width; ++x, point += step)
+            single(src, point, to + x);
+    });
+}
+
+// ---- Three channels, a pixel at a time
+
+// Two neighbouring pixels, of which no more than their six bytes is read. A fourth channel is anything.
+struct PixelPair {
+    int16x4_t left, right;
+
+    explicit PixelPair(const uint8_t* from)
+    {
+        using Four __attribute__((aligned(1))) = uint32_t;
+        uint32x2_t bytes = vdup_n_u32(0);
+        bytes = vld1_lane_u32(reinterpret_cast<const Four*>(from), bytes, 0);
+        bytes = vld1_lane_u32(reinterpret_cast<const Four*>(from + 2), bytes, 1);
+        const int16x8_t wide = vreinterpretq_s16_u16(vmovl_u8(vreinterpret_u8_u32(bytes)));
+        left = vget_low_s16(wide);
+        right = vget_low_s16(vextq_s16(wide, wide, 5));
+    }
+
+    float32x4_t mix(float part) const
+    {
+        return vaddq_f32(vcvtq_f32_s32(vmovl_s16(left)),
+                         vmulq_n_f32(vcvtq_f32_s32(vsubl_s16(right, left)), part));
+    }
+};
+
+void warpThree(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    const Homogeneous step = columnOf(matrix, 0);
+    BilinearPoints<3> ahead = {};
+    const FloatPoints& points = ahead.points;
+    warpPerspective(matrix, dst, height, [&](const Homogeneous& start, uint8_t* to) {
+        HomogeneousWalk walk(start, step);
+        size_t x = 0;
+        for (const size_t whole = width - width % 4; x < whole;) {
+            const size_t n = std::min(pointsAhead, whole - x);
+            for (size_t i = 0; i < n; i += 4)
+                walk.next([&](float32x4_t column, float32x4_t row) { ahead.set(i, column, row, src); });
+            for (size_t i = 0; i < n; ++i, ++x) {
+                uint8_t pixel[8] = {};
+                if (ahead.inside[i]) {
+                    const uint8_t* top = src.pixels.data + points.offsets[i];
+                    const float32x4_t above = PixelPair(top).mix(points.x[i]),
+                                      below = PixelPair(top + src.pixels.stride).mix(points.x[i]);
+                    const uint16x4_t mixed =
+                        truncated(vaddq_f32(above, vmulq_n_f32(vsubq_f32(below, above), points.y[i])));
+                    vst1_u8(pixel, vmovn_u16(vcombine_u16(mixed, mixed)));
+                }
+                std::copy_n(pixel, 3, to + 3 * x);
+            }
+        }
+        for (Homogeneous point = walk.first(); x < width; ++x, point += step)
+            sampleBilinear<3>(src, point, to + 3 * x);
+    });
+}
+
+} // namespace
+
+nmbResult nmbWarpPerspectiveu8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                   uint32_t dstStride, const float* proj, nmbInterpolationType interpolation)
+{
+    const Source from = {{src, srcStride}, srcWidth, srcHeight};
+    if (interpolation > NIMBRO_INTERP_AREA || !from.isServed())
+        return nmbWarpPerspectiveu8_v3C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,
+                                        dstStride, proj, interpolation);
+    if (interpolation == NIMBRO_INTERP_NEAREST)
+        warp<NearestPoints>(from, proj, {dst, dstStride}, dstWidth, dstHeight,
+                            [](const Source& source, const Homogeneous& point, uint8_t* to) {
+                                sampleNearest(source, point, to);
+                            });
+    else
+        warp<BilinearPoints<1>>(from, proj, {dst, dstStride}, dstWidth, dstHeight, sampleBilinear<1>);
+    return NIMBRO_RESULT_OK;
+}
+
+void nmbWarpPerspectiveu8_v2V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                              const float* proj)
+{
+    nmbWarpPerspectiveu8_v3V(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, proj,
+                             NIMBRO_INTERP_BILINEAR);
+}
+
+void nmbWarpPerspectiveu8V(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,
+                           uint32_t dstwidth, uint32_t dstheight, const float* proj)
+{
+    nmbWarpPerspectiveu8_v2V(src, srcwidth, srcheight, srcwidth, dst, dstwidth, dstheight, dstwidth, proj);
+}
+
+void nmb3ChannelWarpPerspectiveu8_v2V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                      uint32_t dstStride, const float* proj)
+{
+    const Source from = {{src, srcStride}, srcWidth, srcHeight};
+    if (from.isServed())
+        warpThree(from, proj, {dst, dstStride}, dstWidth, dstHeight);
+    else
+        nmb3ChannelWarpPerspectiveu8_v2C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,
+                                         dstStride, proj);
+}
+
+void nmb3ChannelWarpPerspectiveu8V(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,
+                                   uint32_t dstwidth, uint32_t dstheight, const float* proj)
+{
+    nmb3ChannelWarpPerspectiveu8_v2V(src, srcwidth, srcheight, 3 * srcwidth, dst, dstwidth, dstheight,
+                                     3 * dstwidth, proj);
+}

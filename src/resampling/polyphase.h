@@ -1,0 +1,107 @@
+// Enlargement with four taps each way, in 32 phases between two pixels.
+#pragma once
+
+#include "core/rows.h"
+#include "core/scratch.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+// ---- The filter: cubic convolution with a = -1/2, in units of 1/512
+
+struct PhaseTaps {
+    int16_t tap[4];
+};
+
+struct PhaseTable {
+    PhaseTaps phase[32];
+
+    constexpr PhaseTable() : phase()
+    {
+        for (int t = 0; t <= 16; ++t) {
+            const int first = (-t * t * t + 64 * t * t - 1024 * t) / 128;
+            const int third = (-3 * t * t * t + 128 * t * t + 1024 * t) / 128;
+            const int fourth = (t * t * t - 32 * t * t) / 128;
+            const int taps[] = {first, 512 - first - third - fourth, third, fourth};
+            for (int i = 0; i < 4; ++i) {
+                phase[t].tap[i] = static_cast<int16_t>(taps[i]);
+                if (t && t < 16)
+                    phase[32 - t].tap[3 - i] = static_cast<int16_t>(taps[i]);
+            }
+        }
+    }
+};
+inline constexpr PhaseTable phases;
+
+inline uint8_t applyTaps(const PhaseTaps& taps, int a, int b, int c, int d)
+{
+    const int sum = a * taps.tap[0] + b * taps.tap[1] + c * taps.tap[2] + d * taps.tap[3];
+    return static_cast<uint8_t>(std::clamp((sum + 256) >> 9, 0, 255));
+}
+
+// A place between source pixels, with 17 bits behind the point, rounded to a phase. Place 0 is one pixel
+// before the first.
+struct Place {
+    int32_t first; // of the four pixels
+    const PhaseTaps& taps;
+
+    explicit Place(int32_t position)
+        : first((position < 0 ? (position >> 17) + 1 : (position + 2048) >> 17) - 2),
+          taps(phases.phase[((position >> 11 & 63) + 1) / 2 % 32])
+    {
+    }
+};
+
+struct PlaceSteps {
+    int32_t start, step;
+
+    PlaceSteps(uint32_t src, uint32_t dst)
+        : start(static_cast<int32_t>(((src << 17) / dst + (1 << 17)) >> 1)),
+          step(static_cast<int32_t>((src << 17) / dst))
+    {
+    }
+
+    Place operator()(uint32_t i) const { return Place(start + static_cast<int32_t>(i) * step); }
+};
+
+// ---- The image. A Method filters rows:
+//
+//     down(four rows, taps, lines, n)     one line for each channel
+//     across(lines, to)
+//
+// Lines go on beyond both ends of the row. One has this many pixels before column 0, and these more in all.
+constexpr uint32_t lineBegin = 2, lineMargin = 20;
+
+template <size_t Channels, class Method>
+void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+             uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    const Plane from{src, srcStride ? srcStride : uint32_t(Channels * srcWidth)};
+    const Plane to{dst, dstStride ? dstStride : uint32_t(Channels * dstWidth)};
+    const Scratch<uint8_t> memory(Channels * (srcWidth + lineMargin));
+    const Method method(PlaceSteps(srcWidth, dstWidth), srcWidth, dstWidth);
+    if (!memory || !method)
+        return;
+    uint8_t* lines[Channels];
+    for (size_t c = 0; c < Channels; ++c)
+        lines[c] = memory + c * (srcWidth + lineMargin) + lineBegin;
+
+    PlaceSteps steps(srcHeight, dstHeight);
+    if (Channels == 2) // chroma is placed half a row higher
+        steps.start = (steps.step + steps.start - 0x20800) >> 1;
+    for (uint32_t y = 0; y < dstHeight; ++y) {
+        const Place place = steps(y);
+        const uint8_t* rows[4];
+        for (int32_t i = 0; i < 4; ++i)
+            rows[i] = from.row(static_cast<size_t>(std::clamp(place.first + i, 0, int32_t(srcHeight) - 1)));
+        method.down(rows, place.taps, lines, srcWidth);
+        for (uint8_t* line : lines) {
+            std::fill_n(line - lineBegin, lineBegin, line[0]);
+            std::fill_n(line + srcWidth, lineBegin, line[srcWidth - 1]);
+        }
+        method.across(lines, to.row(y));
+    }
+}
+
+} // namespace nmb

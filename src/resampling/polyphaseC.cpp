@@ -1,0 +1,53 @@
+#include "resampling/functions.h"
+#include "resampling/polyphase.h"
+
+using namespace nmb;
+
+namespace {
+
+template <size_t Channels>
+struct Method {
+    Method(PlaceSteps steps, uint32_t, uint32_t dstWidth) : steps(steps), dstWidth(dstWidth) {}
+
+    explicit operator bool() const { return true; }
+
+    void down(const uint8_t* const (&rows)[4], const PhaseTaps& taps, uint8_t* const (&lines)[Channels],
+              size_t n) const
+    {
+        for (size_t x = 0; x < n; ++x)
+            for (size_t c = 0; c < Channels; ++c) {
+                const size_t at = x * Channels + c;
+                lines[c][x] = applyTaps(taps, rows[0][at], rows[1][at], rows[2][at], rows[3][at]);
+            }
+    }
+
+    void across(const uint8_t* const (&lines)[Channels], uint8_t* to) const
+    {
+        for (uint32_t x = 0; x < dstWidth; ++x) {
+            const Place place = steps(x);
+            for (const uint8_t* line : lines) {
+                const uint8_t* at = line + place.first;
+                *to++ = applyTaps(place.taps, at[0], at[1], at[2], at[3]);
+            }
+        }
+    }
+
+private:
+    PlaceSteps steps;
+    uint32_t dstWidth;
+};
+
+} // namespace
+
+void nmbScaleUpPolyu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    enlarge<1, Method<1>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}
+
+void nmbScaleUpPolyInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                 uint32_t dstStride)
+{
+    enlarge<2, Method<2>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}

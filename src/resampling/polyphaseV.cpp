@@ -1,0 +1,125 @@
+#include "lanes/blocks.h"
+#include "resampling/functions.h"
+#include "resampling/polyphase.h"
+#include "resampling/windows.h"
+
+using namespace nmb;
+
+namespace {
+
+int16x8_t widen(uint8x8_t bytes)
+{
+    return vreinterpretq_s16_u16(vmovl_u8(bytes));
+}
+
+// Sums of products of eight pixels
+struct Sums {
+    int32x4_t low, high;
+
+    Sums(int16x8_t pixels, int16x8_t taps)
+        : low(vmull_s16(vget_low_s16(pixels), vget_low_s16(taps))),
+          high(vmull_s16(vget_high_s16(pixels), vget_high_s16(taps)))
+    {
+    }
+
+    void add(int16x8_t pixels, int16x8_t taps)
+    {
+        low = vmlal_s16(low, vget_low_s16(pixels), vget_low_s16(taps));
+        high = vmlal_s16(high, vget_high_s16(pixels), vget_high_s16(taps));
+    }
+
+    uint8x8_t bytes() const
+    {
+        return vqmovun_s16(vcombine_s16(vqrshrn_n_s32(low, 9), vqrshrn_n_s32(high, 9)));
+    }
+};
+
+template <size_t Channels>
+class Method {
+public:
+    Method(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
+        : steps(steps), dstWidth(dstWidth), taps(size_t(4) * dstWidth),
+          windows(dstWidth, srcWidth + lineMargin, 3, [=](uint32_t x) { return steps(x).first + lineBegin; })
+    {
+        for (uint32_t x = 0; taps && x < dstWidth; ++x)
+            for (size_t i = 0; i < 4; ++i)
+                taps[i * dstWidth + x] = steps(x).taps.tap[i];
+    }
+
+    explicit operator bool() const { return bool(taps); }
+
+    void down(const uint8_t* const (&rows)[4], const PhaseTaps& phase, uint8_t* const (&lines)[Channels],
+              size_t n) const
+    {
+        int16x8_t tap[4];
+        for (size_t i = 0; i < 4; ++i)
+            tap[i] = vdupq_n_s16(phase.tap[i]);
+        const auto eight = [&](size_t at) {
+            Sums sums(widen(vld1_u8(rows[0] + at)), tap[0]);
+            for (size_t i = 1; i < 4; ++i)
+                sums.add(widen(vld1_u8(rows[i] + at)), tap[i]);
+            return sums.bytes();
+        };
+        const auto step = [&](size_t x) {
+            if constexpr (Channels == 1) {
+                vst1_u8(lines[0] + x, eight(x));
+            } else {
+                const uint8x8x2_t channels = vuzp_u8(eight(2 * x), eight(2 * x + 8));
+                vst1_u8(lines[0] + x, channels.val[0]);
+                vst1_u8(lines[1] + x, channels.val[1]);
+            }
+        };
+        if (!coverBlocks<8>(0, n, step))
+            for (size_t i = 0; i < n * Channels; ++i)
+                lines[i % Channels][i / Channels] =
+                    applyTaps(phase, rows[0][i], rows[1][i], rows[2][i], rows[3][i]);
+    }
+
+    void across(const uint8_t* const (&lines)[Channels], uint8_t* to) const
+    {
+        const auto eight = [&](const uint8_t* line, uint32_t x, const Window& window) {
+            const uint8x8x2_t bytes = window.load(line - lineBegin);
+            Sums sums(widen(window.pick(bytes)), vld1q_s16(taps + x));
+            for (uint8_t i = 1; i < 4; ++i)
+                sums.add(widen(window.pick(bytes, i)), vld1q_s16(taps + i * size_t(dstWidth) + x));
+            return sums.bytes();
+        };
+        if (windows)
+            windows.each([&](uint32_t x, const Window& window) {
+                const uint8x8_t first = eight(lines[0], x, window);
+                if constexpr (Channels == 1) {
+                    vst1_u8(to + x, first);
+                } else {
+                    const uint8x8x2_t channels = {{first, eight(lines[1], x, window)}};
+                    vst2_u8(to + 2 * x, channels);
+                }
+            });
+        else
+            for (uint32_t i = 0; i < dstWidth * Channels; ++i) {
+                const Place place = steps(i / Channels);
+                const uint8_t* at = lines[i % Channels] + place.first;
+                to[i] = applyTaps(place.taps, at[0], at[1], at[2], at[3]);
+            }
+    }
+
+private:
+    PlaceSteps steps;
+    uint32_t dstWidth;
+    Scratch<int16_t> taps; // the first of all columns, then the second
+    Windows windows;
+};
+
+} // namespace
+
+void nmbScaleUpPolyu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    enlarge<1, Method<1>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}
+
+void nmbScaleUpPolyInterleaveu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                 uint32_t dstStride)
+{
+    enlarge<2, Method<2>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+}

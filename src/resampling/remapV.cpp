@@ -1,0 +1,257 @@
+#include "lanes/blocks.h"
+#include "resampling/functions.h"
+#include "resampling/pairs.h"
+#include "resampling/remap.h"
+
+#include <cstring>
+
+using namespace nmb;
+
+namespace {
+
+using Four __attribute__((aligned(1))) = uint32_t;
+
+// Calls part(first column, n) for each part of a row whose points are told ahead, in whole groups of four,
+// and single(column) for the rest.
+template <class Part, class Single>
+void eachPart(size_t width, Part&& part, Single&& single)
+{
+    size_t x = 0;
+    for (const size_t whole = width - width % 4; x < whole; x += pointsAhead)
+        part(x, std::min(pointsAhead, whole - x));
+    for (x = width - width % 4; x < width; ++x)
+        single(x);
+}
+
+// ---- Nearest
+
+// Single precision throughout. Not a number is outside here, and lies in the first column or row among the
+// last pixels of a line.
+template <uint32_t pixelBytes>
+struct NearestPoints {
+    uint32_t offsets[pointsAhead], inside[pointsAhead];
+
+    void set(size_t i, float32x4_t x, float32x4_t y, const Source& src)
+    {
+        const float32x4_t half = vdupq_n_f32(0.5f);
+        const auto isInside = [=](float32x4_t position, uint32x4_t pixel, uint32_t size) {
+            return vandq_u32(vcgtq_f32(position, vnegq_f32(half)), vcltq_u32(pixel, vdupq_n_u32(size)));
+        };
+        const auto nearest = [=](float32x4_t position) {
+            return vreinterpretq_u32_s32(vcvtq_s32_f32(vaddq_f32(position, half)));
+        };
+        const uint32x4_t column = nearest(x), row = nearest(y);
+        const uint32x4_t mask = vandq_u32(isInside(x, column, src.width), isInside(y, row, src.height));
+        const uint32x4_t offset = vmlaq_n_u32(vmulq_n_u32(column, pixelBytes), row, src.pixels.stride);
+        vst1q_u32(offsets + i, vandq_u32(offset, mask));
+        vst1q_u32(inside + i, mask);
+    }
+};
+
+template <size_t Channels>
+void copySingle(const Source& src, float x, float y, uint8_t* to)
+{
+    const uint32_t column = toInteger<uint32_t>(x + 0.5f), row = toInteger<uint32_t>(y + 0.5f);
+    if (!(x <= -0.5f) && !(y <= -0.5f) && column < src.width && row < src.height)
+        std::copy_n(src.pixels.row(row) + Channels * size_t(column), Channels, to);
+    else
+        std::fill_n(to, Channels, uint8_t(0));
+}
+
+template <size_t Channels>
+void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
+{
+    NearestPoints<Channels> points = {};
+    for (size_t y = 0; y < height; ++y) {
+        const float *columns = maps.x.row(y), *rows = maps.y.row(y);
+        uint8_t* to = dst.row(y);
+        const auto part = [&](size_t first, size_t n) {
+            for (size_t i = 0; i < n; i += 4)
+                points.set(i, vld1q_f32(columns + first + i), vld1q_f32(rows + first + i), src);
+            for (size_t i = 0; i < n; ++i) {
+                const uint8_t* from = src.pixels.data + points.offsets[i];
+                if constexpr (Channels == 1)
+                    to[first + i] = static_cast<uint8_t>(*from & points.inside[i]);
+                else
+                    *reinterpret_cast<Four*>(to + 4 * (first + i)) =
+                        *reinterpret_cast<const Four*>(from) & points.inside[i];
+            }
+        };
+        eachPart(width, part,
+                 [&](size_t x) { copySingle<Channels>(src, columns[x], rows[x], to + Channels * x); });
+    }
+}
+
+// ---- Bilinear. Points with all four neighbours inside are mixed here, the others as in the portable
+// variant.
+
+template <uint32_t pixelBytes>
+struct MixedPoints {
+    FloatPoints points;
+    uint8_t inner[pointsAhead];
+
+    void set(size_t i, const float* columns, const float* rows, const Source& src)
+    {
+        const auto isInner = [](float32x4_t position, uint32_t size) {
+            return vandq_u32(
+                vcgeq_f32(position, vdupq_n_f32(0)),
+                vcltq_u32(vreinterpretq_u32_s32(vcvtq_s32_f32(position)), vdupq_n_u32(size - 1)));
+        };
+        uint16x4_t masks[2];
+        for (size_t half = 0; half < 2; ++half) {
+            const float32x4_t x = vld1q_f32(columns + 4 * half), y = vld1q_f32(rows + 4 * half);
+            points.set(i + 4 * half, x, y, src.width, src.height, src.pixels.stride, pixelBytes);
+            masks[half] = vmovn_u32(vandq_u32(isInner(x, src.width), isInner(y, src.height)));
+        }
+        vst1_u8(inner + i, vmovn_u16(vcombine_u16(masks[0], masks[1])));
+    }
+
+    bool areInner(size_t i) const
+    {
+        uint64_t all;
+        memcpy(&all, inner + i, sizeof all);
+        return all == UINT64_MAX;
+    }
+};
+
+struct Weights {
+    float32x4_t topLeft, topRight, bottomLeft, bottomRight;
+
+    Weights(const float* x, const float* y)
+    {
+        const float32x4_t right = vld1q_f32(x), down = vld1q_f32(y), one = vdupq_n_f32(1);
+        const float32x4_t left = vsubq_f32(one, right), up = vsubq_f32(one, down);
+        topLeft = vmulq_f32(left, up);
+        topRight = vmulq_f32(right, up);
+        bottomLeft = vmulq_f32(left, down);
+        bottomRight = vmulq_f32(right, down);
+    }
+};
+
+uint8x8_t mixEight(const Source& src, const FloatPoints& points, size_t i)
+{
+    const Pairs top(src.pixels.data, points.offsets + i),
+        bottom(src.pixels.data + src.pixels.stride, points.offsets + i);
+    const auto half = [&](size_t at, auto&& part) {
+        const Weights weights(points.x + at, points.y + at);
+        const auto weighted = [&](uint8x8_t pixels, float32x4_t weight) {
+            return vmulq_f32(toFloat(part(vmovl_u8(pixels))), weight);
+        };
+        const float32x4_t sum = vaddq_f32(
+            vaddq_f32(vaddq_f32(weighted(top.first, weights.topLeft), weighted(top.second, weights.topRight)),
+                      weighted(bottom.first, weights.bottomLeft)),
+            weighted(bottom.second, weights.bottomRight));
+        // Rounded as in double precision: the sum with 1/2 could be rounded up to the next number.
+        const int32x4_t whole = vcvtq_s32_f32(sum);
+        const uint32x4_t roundsUp = vcgeq_f32(vsubq_f32(sum, vcvtq_f32_s32(whole)), vdupq_n_f32(0.5f));
+        return vmovn_u32(vsubq_u32(vreinterpretq_u32_s32(whole), roundsUp));
+    };
+    return vmovn_u16(vcombine_u16(half(i, [](uint16x8_t a) { return vget_low_u16(a); }),
+                                  half(i + 4, [](uint16x8_t a) { return vget_high_u16(a); })));
+}
+
+void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
+{
+    MixedPoints<1> ahead;
+    for (size_t y = 0; y < height; ++y) {
+        const float *columns = maps.x.row(y), *rows = maps.y.row(y);
+        uint8_t* to = dst.row(y);
+        const auto single = [&](size_t x) { mixNeighbours<1>(src, columns[x], rows[x], to + x); };
+        const auto part = [&](size_t first, size_t n) {
+            coverBlocks<8>(0, n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
+            coverBlocks<8>(0, n, [&](size_t i) {
+                if (ahead.areInner(i))
+                    vst1_u8(to + first + i, mixEight(src, ahead.points, i));
+                else
+                    for (size_t x = first + i; x < first + i + 8; ++x)
+                        single(x);
+            });
+        };
+        if (!coverParts(0, width, part))
+            for (size_t x = 0; x < width; ++x)
+                single(x);
+    }
+}
+
+void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height,
+                       const Maps& maps)
+{
+    MixedPoints<4> ahead;
+    float weights[pointsAhead][4];
+    for (size_t y = 0; y < height; ++y) {
+        const float *columns = maps.x.row(y), *rows = maps.y.row(y);
+        uint8_t* to = dst.row(y);
+        const auto single = [&](size_t x) { mixNeighbours<4>(src, columns[x], rows[x], to + 4 * x); };
+        const auto mix = [&](size_t i) {
+            const uint8_t* at = src.pixels.data + ahead.points.offsets[i];
+            const uint16x8_t top = vmovl_u8(vld1_u8(at)), bottom = vmovl_u8(vld1_u8(at + src.pixels.stride));
+            const auto weighted = [&](uint16x4_t pixel, int neighbour) {
+                return vmulq_n_f32(toFloat(pixel), weights[i][neighbour]);
+            };
+            float32x4_t sum = vaddq_f32(weighted(vget_low_u16(top), 0), weighted(vget_high_u16(top), 1));
+            sum = vaddq_f32(sum, weighted(vget_low_u16(bottom), 2));
+            sum = vaddq_f32(vaddq_f32(sum, weighted(vget_high_u16(bottom), 3)), vdupq_n_f32(0.5f));
+            const uint16x4_t pixel = truncated(sum);
+            return vreinterpret_u32_u8(vmovn_u16(vcombine_u16(pixel, pixel)));
+        };
+        const auto part = [&](size_t first, size_t n) {
+            coverBlocks<8>(0, n, [&](size_t i) {
+                ahead.set(i, columns + first + i, rows + first + i, src);
+                for (const size_t half : {i, i + 4}) {
+                    const Weights w(ahead.points.x + half, ahead.points.y + half);
+                    const float32x4x4_t all = {{w.topLeft, w.topRight, w.bottomLeft, w.bottomRight}};
+                    vst4q_f32(weights[half], all);
+                }
+            });
+            for (size_t i = 0; i < n; ++i)
+                if (ahead.inner[i])
+                    vst1_lane_u32(reinterpret_cast<Four*>(to + 4 * (first + i)), mix(i), 0);
+                else
+                    single(first + i);
+        };
+        if (!coverParts(0, width, part))
+            for (size_t x = 0; x < width; ++x)
+                single(x);
+    }
+}
+
+} // namespace
+
+void nmbRemapRGBA8888NNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                           const float* mapX, const float* mapY, uint32_t mapStride)
+{
+    const Source from = {{src, srcStride}, srcWidth, srcHeight};
+    if (from.isServed())
+        remapNearest<4>(from, {dst, dstStride}, dstWidth, dstHeight, {{mapX, mapStride}, {mapY, mapStride}});
+    else
+        nmbRemapRGBA8888NNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX,
+                              mapY, mapStride);
+}
+
+void nmbRemapRGBA8888BLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                           const float* mapX, const float* mapY, uint32_t mapStride)
+{
+    const Source from = {{src, srcStride}, srcWidth, srcHeight};
+    if (from.isServed())
+        remapBilinearRgba(from, {dst, dstStride}, dstWidth, dstHeight,
+                          {{mapX, mapStride}, {mapY, mapStride}});
+    else
+        nmbRemapRGBA8888BLu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX,
+                              mapY, mapStride);
+}
+
+nmbResult nmbRemapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                      uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                      const float* mapX, const float* mapY, uint32_t mapStride,
+                      nmbInterpolationType interpolation)
+{
+    const Source from = {{src, srcStride}, srcWidth, srcHeight};
+    if (interpolation > NIMBRO_INTERP_BILINEAR || !from.isServed())
+        return nmbRemapu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX,
+                           mapY, mapStride, interpolation);
+    (interpolation == NIMBRO_INTERP_NEAREST ? remapNearest<1> : remapBilinear)(
+        from, {dst, dstStride}, dstWidth, dstHeight, {{mapX, mapStride}, {mapY, mapStride}});
+    return NIMBRO_RESULT_OK;
+}

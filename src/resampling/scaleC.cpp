@@ -1,0 +1,48 @@
+#include "resampling/functions.h"
+#include "resampling/scale.h"
+
+using namespace nmb;
+
+namespace {
+
+struct Method {
+    using Weight = float;
+    using Line = float;
+
+    Method(const Axis<float>&, uint32_t) {}
+
+    void along(const Axis<float>& columns, const uint8_t* row, float* line) const
+    {
+        for (size_t x = 0; x < columns.size; ++x) {
+            const uint8_t* at = row + columns.at[x];
+            line[x] = columns.near[x] * at[0] + columns.far[x] * at[columns.next];
+        }
+    }
+
+    void between(const float* near, const float* far, float nearWeight, float farWeight, uint8_t* to,
+                 size_t n) const
+    {
+        for (size_t x = 0; x < n; ++x)
+            to[x] =
+                static_cast<uint8_t>(toInteger<uint32_t>(nearWeight * near[x] + farWeight * far[x] + 0.5f));
+    }
+
+    static void average(const SpannedRows& rows, uint8_t* to, size_t n)
+    {
+        for (size_t x = 0; x < n; ++x)
+            to[x] = rows.at(x);
+    }
+
+    static constexpr auto nearest = scaleNearest;
+    static constexpr auto whole = scaleWhole;
+};
+
+} // namespace
+
+nmbResult nmbScaleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                      uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                      nmbInterpolationType interpolation)
+{
+    return scale<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
+                         interpolation);
+}

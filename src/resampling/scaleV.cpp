@@ -1,0 +1,157 @@
+#include "resampling/functions.h"
+#include "resampling/numbers.h"
+#include "resampling/pairs.h"
+#include "resampling/scale.h"
+#include "resampling/whole.h"
+#include "resampling/windows.h"
+
+using namespace nmb;
+
+namespace {
+
+struct Eight {
+    float32x4_t low, high;
+
+    Eight(float32x4_t low, float32x4_t high) : low(low), high(high) {}
+    explicit Eight(uint16x8_t numbers)
+        : low(toFloat(vget_low_u16(numbers))), high(toFloat(vget_high_u16(numbers)))
+    {
+    }
+    explicit Eight(uint8x8_t bytes) : Eight(vmovl_u8(bytes)) {}
+    explicit Eight(const float* from) : Eight(vld1q_f32(from), vld1q_f32(from + 4)) {}
+
+    friend Eight operator*(Eight a, Eight b) { return {vmulq_f32(a.low, b.low), vmulq_f32(a.high, b.high)}; }
+    friend Eight operator*(Eight a, float b) { return {vmulq_n_f32(a.low, b), vmulq_n_f32(a.high, b)}; }
+    friend Eight operator+(Eight a, Eight b) { return {vaddq_f32(a.low, b.low), vaddq_f32(a.high, b.high)}; }
+
+    uint8x8_t rounded() const
+    {
+        const auto half = [](float32x4_t numbers) {
+            return truncated(vaddq_f32(numbers, vdupq_n_f32(0.5f)));
+        };
+        return vmovn_u16(vcombine_u16(half(low), half(high)));
+    }
+};
+
+class RoundedMeans {
+public:
+    explicit RoundedMeans(uint32_t n) : part_(1 / static_cast<float>(n)) {}
+
+    uint8x8_t operator()(uint16x8_t sums) const { return (Eight(sums) * part_).rounded(); }
+
+private:
+    float part_;
+};
+
+struct Method {
+    using Weight = float;
+    using Line = float;
+
+    Method(const Axis<float>& columns, uint32_t srcWidth)
+        : windows(columns.size, srcWidth, 1, [&](uint32_t x) { return columns.at[x]; })
+    {
+    }
+
+    void along(const Axis<float>& columns, const uint8_t* row, float* line) const
+    {
+        const auto eight = [&](size_t x, uint8x8_t near, uint8x8_t far) {
+            const Eight sum = Eight(columns.near + x) * Eight(near) + Eight(columns.far + x) * Eight(far);
+            vst1q_f32(line + x, sum.low);
+            vst1q_f32(line + x + 4, sum.high);
+        };
+        if (windows) {
+            windows.each([&](size_t x, const Window& window) {
+                const uint8x8x2_t bytes = window.load(row);
+                eight(x, window.pick(bytes), window.pick(bytes, 1));
+            });
+        } else if (!columns.next || !coverBlocks<8>(0, columns.size, [&](size_t x) {
+                       const Pairs pairs(row, columns.at + x);
+                       eight(x, pairs.first, pairs.second);
+                   })) {
+            for (size_t x = 0; x < columns.size; ++x) {
+                const uint8_t* at = row + columns.at[x];
+                line[x] = columns.near[x] * at[0] + columns.far[x] * at[columns.next];
+            }
+        }
+    }
+
+    void between(const float* near, const float* far, float nearWeight, float farWeight, uint8_t* to,
+                 size_t n) const
+    {
+        // The lines have room for whole blocks.
+        const auto eight = [=](size_t x) {
+            return (Eight(near + x) * nearWeight + Eight(far + x) * farWeight).rounded();
+        };
+        if (!coverBlocks<8>(0, n, [=](size_t x) { vst1_u8(to + x, eight(x)); })) {
+            uint8_t few[8];
+            vst1_u8(few, eight(0));
+            std::copy_n(few, n, to);
+        }
+    }
+
+    static void average(const SpannedRows& rows, uint8_t* to, size_t n)
+    {
+        const float inner = rows.columns.inner;
+        const auto four = [&](size_t x) {
+            const float32x4x4_t spans = vld4q_f32(reinterpret_cast<const float*>(rows.columns.spans + x));
+            const float32x4_t first = spans.val[2], last = spans.val[3];
+            const auto at = [=](const float* values) { return vld1q_f32(values + x); };
+            const auto end = [=](float32x4_t weights, float weight, const float* values) {
+                return vmulq_f32(vmulq_n_f32(weights, weight), at(values));
+            };
+            const auto between = [=](const SpannedRow& row, float weight) {
+                return vmulq_n_f32(vmulq_n_f32(at(row.inner()), weight), inner);
+            };
+            float32x4_t sum = end(first, rows.topWeight, rows.top.first());
+            sum = vaddq_f32(sum, between(rows.top, rows.topWeight));
+            sum = vaddq_f32(sum, end(last, rows.topWeight, rows.top.last()));
+            if (rows.hasMiddle) {
+                const float32x4_t sides = vaddq_f32(vmulq_f32(first, at(rows.middle.first())),
+                                                    vmulq_f32(last, at(rows.middle.last())));
+                sum =
+                    vaddq_f32(sum, vaddq_f32(vmulq_n_f32(at(rows.middle.inner()), rows.middleWeight * inner),
+                                             vmulq_n_f32(sides, rows.middleWeight)));
+            }
+            sum = vaddq_f32(sum, end(first, rows.bottomWeight, rows.bottom.first()));
+            sum = vaddq_f32(sum, between(rows.bottom, rows.bottomWeight));
+            return vaddq_f32(sum, end(last, rows.bottomWeight, rows.bottom.last()));
+        };
+        if (!coverBlocks<8>(0, n, [&](size_t x) { vst1_u8(to + x, Eight(four(x), four(x + 4)).rounded()); }))
+            for (size_t x = 0; x < n; ++x)
+                to[x] = rows.at(x);
+    }
+
+    static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                        uint32_t dstWidth, uint32_t dstHeight)
+    {
+        const Scratch<uint32_t> columns(dstWidth);
+        if (!columns)
+            return scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
+        CentreWalk across(srcWidth, dstWidth), down(srcHeight, dstHeight);
+        for (uint32_t x = 0; x < dstWidth; ++x)
+            columns[x] = across.pixel();
+        pickPixels(src, srcWidth, columns, dst, dstWidth, dstHeight, [&](uint32_t) { return down.pixel(); });
+    }
+
+    static void whole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                      uint32_t dstWidth, uint32_t dstHeight)
+    {
+        if (srcWidth < dstWidth || srcHeight < dstHeight ||
+            !reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst, dstWidth,
+                                       dstHeight))
+            scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
+    }
+
+private:
+    Windows windows;
+};
+
+} // namespace
+
+nmbResult nmbScaleu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                      uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
+                      nmbInterpolationType interpolation)
+{
+    return scale<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
+                         interpolation);
+}
