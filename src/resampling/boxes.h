@@ -26,12 +26,24 @@ private:
     uint64_t src_, dst_, sum_ = 0;
 };
 
-// Columns are added up over the rows of a box, then over its width. widen(row, sums, n) starts the sums and
-// add(row, sums, n) goes on with them.
-template <class Widen, class Add>
-void reduceBoxes(Widen&& widen, Add&& add, Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight,
-                 uint16_t* columnSums, Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight,
-                 const uint8_t* columnCounts)
+// The means of boxes of so many rows, from the sums of their columns
+inline void divideBoxes(const uint16_t* column, const uint8_t* columnCounts, uint32_t rows, uint8_t* to,
+                        size_t n)
+{
+    for (size_t x = 0; x < n; ++x) {
+        const uint32_t count = columnCounts[x], pixels = count * rows;
+        uint32_t sum = *column++;
+        for (uint32_t i = 1; i < count; ++i)
+            sum += *column++;
+        to[x] = static_cast<uint8_t>(pixels > 1 ? uint64_t(sum) * mn_div_table[pixels] >> 32 : sum);
+    }
+}
+
+// Columns are added up over the rows of a box, then over its width: widen(row, sums, n) starts the sums,
+// add(row, sums, n) goes on with them, and divide(sums, rows, to) makes a row of the result.
+template <class Widen, class Add, class Divide>
+void reduceBoxes(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, uint16_t* columnSums,
+                 Plane<uint8_t> dst, uint32_t dstHeight, Widen&& widen, Add&& add, Divide&& divide)
 {
     Runs runs(srcHeight, dstHeight);
     size_t row = 0;
@@ -40,15 +52,7 @@ void reduceBoxes(Widen&& widen, Add&& add, Plane<const uint8_t> src, uint32_t sr
         uint32_t rows = 1;
         for (; !runs.closes(); ++rows)
             add(src.row(row++), columnSums, srcWidth);
-        const uint16_t* column = columnSums;
-        uint8_t* to = dst.row(y);
-        for (size_t x = 0; x < dstWidth; ++x) {
-            const uint32_t count = columnCounts[x], pixels = count * rows;
-            uint32_t sum = *column++;
-            for (uint32_t i = 1; i < count; ++i)
-                sum += *column++;
-            to[x] = static_cast<uint8_t>(pixels > 1 ? uint64_t(sum) * mn_div_table[pixels] >> 32 : sum);
-        }
+        divide(columnSums, rows, dst.row(y));
     }
 }
 

@@ -45,8 +45,11 @@ void ScaleDownMNu8CoreC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
         for (size_t x = 0; x < n; ++x)
             sums[x] = static_cast<uint16_t>(sums[x] + from[x]);
     };
-    reduceBoxes(widen, add, {src, srcStride}, srcWidth, srcHeight, columnSums, {dst, dstStride}, dstWidth,
-                dstHeight, columnCounts);
+    const auto divide = [=](const uint16_t* sums, uint32_t rows, uint8_t* to) {
+        divideBoxes(sums, columnCounts, rows, to, dstWidth);
+    };
+    reduceBoxes({src, srcStride}, srcWidth, srcHeight, columnSums, {dst, dstStride}, dstHeight, widen, add,
+                divide);
 }
 
 // ---- Interleaved chroma

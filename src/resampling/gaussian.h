@@ -27,7 +27,10 @@ constexpr Sum blend(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, st
 // Divides by the weight, rounding halves up. The product stays in 32 bits and is exact for sums of bytes.
 class ByWeight {
 public:
-    ByWeight(uint32_t weight, uint8_t) : half_(weight / 2), reciprocal_(((1 << 24) + weight - 1) / weight) {}
+    constexpr ByWeight(uint32_t weight, uint8_t)
+        : half_(weight / 2), reciprocal_(((1 << 24) + weight - 1) / weight)
+    {
+    }
 
     uint8_t operator()(uint16_t sum) const { return static_cast<uint8_t>((sum + half_) * reciprocal_ >> 24); }
 
@@ -37,7 +40,7 @@ private:
 
 class ByFloatWeight {
 public:
-    ByFloatWeight(uint32_t weight, float) : factor_(factorOf(weight)) {}
+    constexpr ByFloatWeight(uint32_t weight, float) : factor_(factorOf(weight)) {}
 
     float operator()(float sum) const { return static_cast<float>(sum * factor_); }
 
@@ -72,11 +75,11 @@ private:
     double factor_;
 };
 
-inline ByWeight divider(uint32_t weight, uint8_t kind)
+constexpr ByWeight divider(uint32_t weight, uint8_t kind)
 {
     return {weight, kind};
 }
-inline ByFloatWeight divider(uint32_t weight, float kind)
+constexpr ByFloatWeight divider(uint32_t weight, float kind)
 {
     return {weight, kind};
 }
@@ -121,11 +124,31 @@ struct HalvedRow {
                        T())(blend<Sum>(sums[0], sums[1], sums[2], sums[3], sums[4]));
     }
 
+    // The first and the last pixel of a row that has all its taps
+    T innerFirst() const
+    {
+        constexpr auto divide = divider(16 * 11, T());
+        return divide(blend<Sum>(0, 0, innerSum(0), innerSum(1), innerSum(2)));
+    }
+    T innerLast() const
+    {
+        constexpr auto divide = divider(16 * 15, T());
+        const size_t column = 2 * width - 4;
+        return divide(blend<Sum>(innerSum(column), innerSum(column + 1), innerSum(column + 2),
+                                 innerSum(column + 3), 0));
+    }
+
 private:
     static constexpr size_t part = 256;
     static constexpr T outside[2 * part + 3] = {};
 
     Sum tap(size_t i, size_t column) const { return rows[i] ? rows[i][column] : T(); }
+
+    Sum innerSum(size_t column) const
+    {
+        return blend<Sum>(rows[0][column], rows[1][column], rows[2][column], rows[3][column],
+                          rows[4][column]);
+    }
 
     void writePart(T* dst, size_t first, size_t n) const
     {

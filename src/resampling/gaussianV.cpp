@@ -20,100 +20,163 @@ float32x4_t blend(float32x4_t a, float32x4_t b, float32x4_t c, float32x4_t d, fl
     return vaddq_f32(vaddq_f32(outer, vaddq_f32(vmulq_n_f32(c, 6), vmulq_n_f32(d, 4))), e);
 }
 
-// The sums of neighbouring columns, even and odd ones apart: as many of each as the step makes pixels.
-template <class T>
-struct Columns;
-
-template <>
-struct Columns<uint8_t> {
-    static constexpr size_t step = 8;
-    uint16x8_t even, odd;
-
-    Columns(const uint8_t* const (&rows)[5], size_t column)
-    {
-        const uint8x8x2_t a = vld2_u8(rows[0] + column), b = vld2_u8(rows[1] + column),
-                          c = vld2_u8(rows[2] + column), d = vld2_u8(rows[3] + column),
-                          e = vld2_u8(rows[4] + column);
-        const uint8x8_t six = vdup_n_u8(6);
-        const auto sum = [&](int i) {
-            const uint16x8_t outer = vaddl_u8(a.val[i], e.val[i]), inner = vaddl_u8(b.val[i], d.val[i]);
-            return vmlal_u8(vaddq_u16(outer, vshlq_n_u16(inner, 2)), c.val[i], six);
-        };
-        even = sum(0);
-        odd = sum(1);
-    }
-
-    template <int n>
-    static uint16x8_t from(uint16x8_t a, uint16x8_t b)
-    {
-        return vextq_u16(a, b, n);
-    }
-
-    static void store(uint8_t* to, uint16x8_t sums) { vst1_u8(to, vrshrn_n_u16(sums, 8)); }
-};
-
-template <>
-struct Columns<float> {
-    static constexpr size_t step = 4;
-    float32x4_t even, odd;
-
-    Columns(const float* const (&rows)[5], size_t column)
-    {
-        const float32x4x2_t a = vld2q_f32(rows[0] + column), b = vld2q_f32(rows[1] + column),
-                            c = vld2q_f32(rows[2] + column), d = vld2q_f32(rows[3] + column),
-                            e = vld2q_f32(rows[4] + column);
-        even = blend(a.val[0], b.val[0], c.val[0], d.val[0], e.val[0]);
-        odd = blend(a.val[1], b.val[1], c.val[1], d.val[1], e.val[1]);
-    }
-
-    template <int n>
-    static float32x4_t from(float32x4_t a, float32x4_t b)
-    {
-        return vextq_f32(a, b, n);
-    }
-
-    static void store(float* to, float32x4_t sums) { vst1q_f32(to, vmulq_n_f32(sums, 0.00390625f)); }
-};
-
-// A row with all its taps inside the image; it has at least a step of pixels between its ends.
-template <class T>
-void halveInnerRow(const HalvedRow<T>& row, T* dst)
+template <int n>
+uint16x8_t lanesFrom(uint16x8_t a, uint16x8_t b)
 {
-    using C = Columns<T>;
-    constexpr size_t step = C::step;
-    const size_t last = row.width - 1; // the first and the last pixel lack taps
-    dst[0] = row.at(0);
-    C left(row.rows, 0);
+    return vextq_u16(a, b, n);
+}
+
+template <int n>
+float32x4_t lanesFrom(float32x4_t a, float32x4_t b)
+{
+    return vextq_f32(a, b, n);
+}
+
+// The sums of neighbouring columns, even and odd ones apart: as many of each as a step makes pixels.
+template <class Sums>
+struct Columns {
+    Sums even, odd;
+};
+
+// What a row is made by: columns(first) adds up columns of the source, and store() divides what comes of
+// them.
+struct InnerBytes {
+    static constexpr size_t step = 8;
+
+    const HalvedRow<uint8_t>& row;
+
+    Columns<uint16x8_t> columns(size_t first) const
+    {
+        uint8x8x2_t pixels[5];
+        for (size_t i = 0; i < 5; ++i)
+            pixels[i] = vld2_u8(row.rows[i] + first);
+        const auto sum = [&](int i) {
+            const uint16x8_t outer = vaddl_u8(pixels[0].val[i], pixels[4].val[i]),
+                             inner = vaddl_u8(pixels[1].val[i], pixels[3].val[i]);
+            return vmlal_u8(vaddq_u16(outer, vshlq_n_u16(inner, 2)), pixels[2].val[i], vdup_n_u8(6));
+        };
+        return {sum(0), sum(1)};
+    }
+
+    void store(uint8_t* to, uint16x8_t sums) const { vst1_u8(to, vrshrn_n_u16(sums, 8)); }
+};
+
+// The first and the last row: those outside the image are others without weight.
+class BorderBytes {
+public:
+    static constexpr size_t step = 8;
+
+    explicit BorderBytes(const HalvedRow<uint8_t>& row)
+        : half_(8 * row.weight), reciprocal_(((1 << 24) + 2 * half_ - 1) / (2 * half_))
+    {
+        constexpr uint8_t taps[] = {1, 4, 6, 4, 1};
+        for (size_t i = 0; i < 5; ++i) {
+            rows_[i] = row.rows[i] ? row.rows[i] : row.rows[2];
+            weights_[i] = vdup_n_u8(row.rows[i] ? taps[i] : 0);
+        }
+    }
+
+    Columns<uint16x8_t> columns(size_t first) const
+    {
+        Columns<uint16x8_t> sums = {vdupq_n_u16(0), vdupq_n_u16(0)};
+        for (size_t i = 0; i < 5; ++i) {
+            const uint8x8x2_t pixels = vld2_u8(rows_[i] + first);
+            sums.even = vmlal_u8(sums.even, pixels.val[0], weights_[i]);
+            sums.odd = vmlal_u8(sums.odd, pixels.val[1], weights_[i]);
+        }
+        return sums;
+    }
+
+    void store(uint8_t* to, uint16x8_t sums) const
+    {
+        const auto quotient = [this](uint16x4_t part) {
+            return vshrn_n_u32(vmulq_n_u32(vaddw_u16(vdupq_n_u32(half_), part), reciprocal_), 16);
+        };
+        vst1_u8(to,
+                vshrn_n_u16(vcombine_u16(quotient(vget_low_u16(sums)), quotient(vget_high_u16(sums))), 8));
+    }
+
+private:
+    const uint8_t* rows_[5];
+    uint8x8_t weights_[5];
+    uint32_t half_, reciprocal_; // of the weight
+};
+
+struct InnerFloats {
+    static constexpr size_t step = 4;
+
+    const HalvedRow<float>& row;
+
+    Columns<float32x4_t> columns(size_t first) const
+    {
+        float32x4x2_t pixels[5];
+        for (size_t i = 0; i < 5; ++i)
+            pixels[i] = vld2q_f32(row.rows[i] + first);
+        const auto sum = [&](int i) {
+            return blend(pixels[0].val[i], pixels[1].val[i], pixels[2].val[i], pixels[3].val[i],
+                         pixels[4].val[i]);
+        };
+        return {sum(0), sum(1)};
+    }
+
+    void store(float* to, float32x4_t sums) const { vst1q_f32(to, vmulq_n_f32(sums, 0.00390625f)); }
+};
+
+// The pixels between the first and the last, which lack taps; they are at least a step.
+template <class Rows, class T>
+void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
+{
+    constexpr size_t step = Rows::step;
+    const size_t last = width - 1;
+    auto left = rows.columns(0);
     size_t x = 1;
-    for (; x + step < last && 2 * x + 4 * step - 2 <= 2 * row.width; x += step) {
-        const C right(row.rows, 2 * (x + step - 1));
-        C::store(dst + x,
-                 blend(left.even, left.odd, C::template from<1>(left.even, right.even),
-                       C::template from<1>(left.odd, right.odd), C::template from<2>(left.even, right.even)));
+    for (; x + step < last && 2 * x + 4 * step - 2 <= 2 * width; x += step) {
+        const auto right = rows.columns(2 * (x + step - 1));
+        rows.store(dst + x, blend(left.even, left.odd, lanesFrom<1>(left.even, right.even),
+                                  lanesFrom<1>(left.odd, right.odd), lanesFrom<2>(left.even, right.even)));
         left = right;
     }
     // What remains is less than two steps, whose columns are added up anew.
     const auto alone = [&](size_t at) {
-        const C a(row.rows, 2 * at - 2), b(row.rows, 2 * at), c(row.rows, 2 * at + 2);
-        C::store(dst + at, blend(a.even, a.odd, b.even, b.odd, c.even));
+        const auto a = rows.columns(2 * at - 2), b = rows.columns(2 * at), c = rows.columns(2 * at + 2);
+        rows.store(dst + at, blend(a.even, a.odd, b.even, b.odd, c.even));
     };
     if (x + step < last)
         alone(x);
     alone(last - step);
-    dst[last] = row.at(last);
+}
+
+template <class Inner, class T>
+void halveInnerRow(const HalvedRow<T>& row, T* dst)
+{
+    dst[0] = row.innerFirst();
+    halveBetweenEnds(Inner{row}, dst, row.width);
+    dst[row.width - 1] = row.innerLast();
+}
+
+void halveRow(const HalvedRow<uint8_t>& row, uint8_t* dst)
+{
+    if (row.width < InnerBytes::step + 2)
+        return row.write(dst);
+    if (row.isInner())
+        return halveInnerRow<InnerBytes>(row, dst);
+    dst[0] = row.at(0);
+    halveBetweenEnds(BorderBytes(row), dst, row.width);
+    dst[row.width - 1] = row.at(row.width - 1);
+}
+
+void halveRow(const HalvedRow<float>& row, float* dst)
+{
+    if (row.width < InnerFloats::step + 2 || !row.isInner())
+        return row.write(dst);
+    halveInnerRow<InnerFloats>(row, dst);
 }
 
 template <class T>
 void halve(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {
-    const bool isWide = width / 2 >= Columns<T>::step + 2;
-    for (size_t y = 0; y < height / 2; ++y) {
-        const HalvedRow<T> row(src, width, height, y);
-        if (isWide && row.isInner())
-            halveInnerRow(row, dst.row(y));
-        else
-            row.write(dst.row(y));
-    }
+    for (size_t y = 0; y < height / 2; ++y)
+        halveRow(HalvedRow<T>(src, width, height, y), dst.row(y));
 }
 
 // ---- Doubling

@@ -106,11 +106,12 @@ struct MixedPoints {
         vst1_u8(inner + i, vmovn_u16(vcombine_u16(masks[0], masks[1])));
     }
 
-    bool areInner(size_t i) const
+    // Of eight points
+    uint64_t innerOnes(size_t i) const
     {
         uint64_t all;
         memcpy(&all, inner + i, sizeof all);
-        return all == UINT64_MAX;
+        return all;
     }
 };
 
@@ -160,11 +161,13 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
         const auto part = [&](size_t first, size_t n) {
             coverBlocks<8>(0, n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
             coverBlocks<8>(0, n, [&](size_t i) {
-                if (ahead.areInner(i))
+                const uint64_t inner = ahead.innerOnes(i);
+                if (inner)
                     vst1_u8(to + first + i, mixEight(src, ahead.points, i));
-                else
-                    for (size_t x = first + i; x < first + i + 8; ++x)
-                        single(x);
+                if (~inner)
+                    for (size_t at = i; at < i + 8; ++at)
+                        if (!ahead.inner[at])
+                            single(first + at);
             });
         };
         if (!coverParts(0, width, part))
