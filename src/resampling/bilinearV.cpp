@@ -2,7 +2,6 @@
 #include "lanes/blocks.h"
 #include "resampling/bilinear.h"
 #include "resampling/functions.h"
-#include "resampling/pairs.h"
 #include "resampling/windows.h"
 
 using namespace nmb;
@@ -30,20 +29,10 @@ struct Method {
             vst1q_u32(line + x, low);
             vst1q_u32(line + x + 4, high);
         };
-        if (windows) {
-            windows.each([&](size_t x, const Window& window) {
-                const uint8x8x2_t bytes = window.load(row);
-                eight(x, window.pick(bytes), window.pick(bytes, 1));
-            });
-        } else if (!columns.next || !coverBlocks<8>(0, columns.size, [&](size_t x) {
-                       const Pairs pairs(row, columns.at + x);
-                       eight(x, pairs.first, pairs.second);
-                   })) {
-            for (size_t x = 0; x < columns.size; ++x) {
-                const uint8_t* at = row + columns.at[x];
-                line[x] = at[0] * columns.near[x] + at[columns.next] * columns.far[x];
-            }
-        }
+        eachBetween(windows, columns, row, eight, [&](size_t x) {
+            const uint8_t* at = row + columns.at[x];
+            line[x] = at[0] * columns.near[x] + at[columns.next] * columns.far[x];
+        });
     }
 
     void between(const uint32_t* near, const uint32_t* far, uint32_t nearWeight, uint32_t farWeight,

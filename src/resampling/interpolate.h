@@ -12,9 +12,12 @@ namespace nmb {
 // One direction: pixel i of the result lies between source pixel at[i] and the next, which have these
 // weights. A source of one pixel has no next one; it stands for it.
 template <class Weight>
-class Axis {
-public:
-    Axis(uint32_t src, uint32_t dst) : at(dst), near(dst), far(dst), size(dst), last_(src - 1), next(src > 1)
+struct Axis {
+    const Scratch<uint32_t> at;
+    const Scratch<Weight> near, far;
+    const uint32_t size, last, next; // the last pixel of the source; how far the next one is, 1 or 0
+
+    Axis(uint32_t src, uint32_t dst) : at(dst), near(dst), far(dst), size(dst), last(src - 1), next(src > 1)
     {
     }
 
@@ -23,27 +26,17 @@ public:
     // The last pixel is given as the next of the one before it, so that nobody looks behind it.
     void set(uint32_t i, uint32_t pixel, Weight nearWeight, Weight farWeight)
     {
-        const bool isLast = pixel >= last_ && next;
-        at[i] = isLast ? last_ - 1 : pixel;
+        const bool isLast = pixel >= last && next;
+        at[i] = isLast ? last - 1 : pixel;
         near[i] = isLast ? 0 : nearWeight;
         far[i] = isLast ? nearWeight : farWeight;
     }
-
-    const Scratch<uint32_t> at;
-    const Scratch<Weight> near, far;
-    const uint32_t size;
-
-private:
-    const uint32_t last_;
-
-public:
-    const uint32_t next;
 };
 
 // A Method works on rows:
 //
-//     along(columns, row, line)                     a row of the source at the width of the result
-//     between(near line, far line, weights..., to, n)     a row of the result
+//     along(columns, row, line)                        a row of the source at the width of the result
+//     between(near line, far line, weights..., to, n)  a row of the result
 //
 // Each row of the source is worked on once for all rows of the result in a sequence that need it. False
 // without memory.

@@ -6,8 +6,18 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 
 namespace nmb {
+
+// From any address: compilers take what the device's loads of single lanes are given for aligned.
+template <class Word>
+Word readWord(const uint8_t* from)
+{
+    Word word;
+    memcpy(&word, from, sizeof word);
+    return word;
+}
 
 // Eight pixels by their offsets, and those to their right
 struct Pairs {
@@ -15,17 +25,15 @@ struct Pairs {
 
     Pairs(const uint8_t* from, const uint32_t* offsets)
     {
-        // The type must stand in each call, or the compiler takes the addresses for aligned.
-        using Pair __attribute__((aligned(1))) = uint16_t;
         uint16x8_t pairs = vdupq_n_u16(0);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[0]), pairs, 0);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[1]), pairs, 1);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[2]), pairs, 2);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[3]), pairs, 3);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[4]), pairs, 4);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[5]), pairs, 5);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[6]), pairs, 6);
-        pairs = vld1q_lane_u16(reinterpret_cast<const Pair*>(from + offsets[7]), pairs, 7);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[0]), pairs, 0);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[1]), pairs, 1);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[2]), pairs, 2);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[3]), pairs, 3);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[4]), pairs, 4);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[5]), pairs, 5);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[6]), pairs, 6);
+        pairs = vsetq_lane_u16(readWord<uint16_t>(from + offsets[7]), pairs, 7);
         first = vmovn_u16(pairs);
         second = vshrn_n_u16(pairs, 8);
     }
@@ -48,6 +56,16 @@ inline uint8x8_t gather(const uint8_t* from, const uint32_t* offsets)
 // What is told of points at a time, before the first of them is sampled: the addresses take their time from
 // the vector unit to the processor.
 constexpr size_t pointsAhead = 64;
+
+// Calls part(first, n) for the columns of a row in whole groups of four, and returns the first of the rest.
+template <class Part>
+size_t eachPart(size_t width, Part&& part)
+{
+    const size_t whole = width - width % 4;
+    for (size_t x = 0; x < whole; x += pointsAhead)
+        part(x, std::min(pointsAhead, whole - x));
+    return whole;
+}
 
 // Calls part(first, n) for parts that together cover the columns from "begin" to "end", each of 8 columns at
 // least; the last may overlap the one before it. False for fewer than 8.

@@ -105,24 +105,22 @@ void warp(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t w
     Points points = {};
     warpPerspective(matrix, dst, height, [&](const Homogeneous& start, uint8_t* to) {
         HomogeneousWalk walk(start, step);
-        size_t x = 0;
-        for (const size_t whole = width - width % 4; x < whole;) {
-            const size_t n = std::min(pointsAhead, whole - x);
+        const auto part = [&](size_t first, size_t n) {
             for (size_t i = 0; i < n; i += 4)
                 walk.next([&](float32x4_t column, float32x4_t row) { points.set(i, column, row, src); });
             for (size_t i = 0; i < n; i += 8) {
                 const uint8x8_t pixels =
                     vand_u8(points.sample(i, src), vmovn_u16(vld1q_u16(points.inside + i)));
                 if (i + 8 <= n) {
-                    vst1_u8(to + x + i, pixels);
+                    vst1_u8(to + first + i, pixels);
                 } else {
                     uint8_t few[8];
                     vst1_u8(few, pixels);
-                    std::copy_n(few, 4, to + x + i);
+                    std::copy_n(few, 4, to + first + i);
                 }
             }
-            x += n;
-        }
+        };
+        size_t x = eachPart(width, part);
         for (Homogeneous point = walk.first(); x < width; ++x, point += step)
             single(src, point, to + x);
     });
@@ -136,10 +134,9 @@ struct PixelPair {
 
     explicit PixelPair(const uint8_t* from)
     {
-        using Four __attribute__((aligned(1))) = uint32_t;
         uint32x2_t bytes = vdup_n_u32(0);
-        bytes = vld1_lane_u32(reinterpret_cast<const Four*>(from), bytes, 0);
-        bytes = vld1_lane_u32(reinterpret_cast<const Four*>(from + 2), bytes, 1);
+        bytes = vset_lane_u32(readWord<uint32_t>(from), bytes, 0);
+        bytes = vset_lane_u32(readWord<uint32_t>(from + 2), bytes, 1);
         const int16x8_t wide = vreinterpretq_s16_u16(vmovl_u8(vreinterpret_u8_u32(bytes)));
         left = vget_low_s16(wide);
         right = vget_low_s16(vextq_s16(wide, wide, 5));
@@ -156,27 +153,30 @@ void warpThree(const Source& src, const float* matrix, Plane<uint8_t> dst, uint3
 {
     const Homogeneous step = columnOf(matrix, 0);
     BilinearPoints<3> ahead = {};
-    const FloatPoints& points = ahead.points;
+    const auto pixel = [&](size_t i) {
+        struct {
+            uint8_t channels[8];
+        } result = {};
+        if (ahead.inside[i]) {
+            const FloatPoints& points = ahead.points;
+            const uint8_t* top = src.pixels.data + points.offsets[i];
+            const float32x4_t above = PixelPair(top).mix(points.x[i]),
+                              below = PixelPair(top + src.pixels.stride).mix(points.x[i]);
+            const uint16x4_t mixed =
+                truncated(vaddq_f32(above, vmulq_n_f32(vsubq_f32(below, above), points.y[i])));
+            vst1_u8(result.channels, vmovn_u16(vcombine_u16(mixed, mixed)));
+        }
+        return result;
+    };
     warpPerspective(matrix, dst, height, [&](const Homogeneous& start, uint8_t* to) {
         HomogeneousWalk walk(start, step);
-        size_t x = 0;
-        for (const size_t whole = width - width % 4; x < whole;) {
-            const size_t n = std::min(pointsAhead, whole - x);
+        const auto part = [&](size_t first, size_t n) {
             for (size_t i = 0; i < n; i += 4)
                 walk.next([&](float32x4_t column, float32x4_t row) { ahead.set(i, column, row, src); });
-            for (size_t i = 0; i < n; ++i, ++x) {
-                uint8_t pixel[8] = {};
-                if (ahead.inside[i]) {
-                    const uint8_t* top = src.pixels.data + points.offsets[i];
-                    const float32x4_t above = PixelPair(top).mix(points.x[i]),
-                                      below = PixelPair(top + src.pixels.stride).mix(points.x[i]);
-                    const uint16x4_t mixed =
-                        truncated(vaddq_f32(above, vmulq_n_f32(vsubq_f32(below, above), points.y[i])));
-                    vst1_u8(pixel, vmovn_u16(vcombine_u16(mixed, mixed)));
-                }
-                std::copy_n(pixel, 3, to + 3 * x);
-            }
-        }
+            for (size_t i = 0; i < n; ++i)
+                std::copy_n(pixel(i).channels, 3, to + 3 * (first + i));
+        };
+        size_t x = eachPart(width, part);
         for (Homogeneous point = walk.first(); x < width; ++x, point += step)
             sampleBilinear<3>(src, point, to + 3 * x);
     });

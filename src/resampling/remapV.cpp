@@ -9,20 +9,6 @@ using namespace nmb;
 
 namespace {
 
-using Four __attribute__((aligned(1))) = uint32_t;
-
-// Calls part(first column, n) for each part of a row whose points are told ahead, in whole groups of four,
-// and single(column) for the rest.
-template <class Part, class Single>
-void eachPart(size_t width, Part&& part, Single&& single)
-{
-    size_t x = 0;
-    for (const size_t whole = width - width % 4; x < whole; x += pointsAhead)
-        part(x, std::min(pointsAhead, whole - x));
-    for (x = width - width % 4; x < width; ++x)
-        single(x);
-}
-
 // ---- Nearest
 
 // Single precision throughout. Not a number is outside here, and lies in the first column or row among the
@@ -61,6 +47,7 @@ void copySingle(const Source& src, float x, float y, uint8_t* to)
 template <size_t Channels>
 void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
 {
+    using Pixel = std::conditional_t<Channels == 1, uint8_t, uint32_t>;
     NearestPoints<Channels> points = {};
     for (size_t y = 0; y < height; ++y) {
         const float *columns = maps.x.row(y), *rows = maps.y.row(y);
@@ -70,15 +57,12 @@ void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_
                 points.set(i, vld1q_f32(columns + first + i), vld1q_f32(rows + first + i), src);
             for (size_t i = 0; i < n; ++i) {
                 const uint8_t* from = src.pixels.data + points.offsets[i];
-                if constexpr (Channels == 1)
-                    to[first + i] = static_cast<uint8_t>(*from & points.inside[i]);
-                else
-                    *reinterpret_cast<Four*>(to + 4 * (first + i)) =
-                        *reinterpret_cast<const Four*>(from) & points.inside[i];
+                const Pixel pixel = readWord<Pixel>(from) & static_cast<Pixel>(points.inside[i]);
+                memcpy(to + Channels * (first + i), &pixel, Channels);
             }
         };
-        eachPart(width, part,
-                 [&](size_t x) { copySingle<Channels>(src, columns[x], rows[x], to + Channels * x); });
+        for (size_t x = eachPart(width, part); x < width; ++x)
+            copySingle<Channels>(src, columns[x], rows[x], to + Channels * x);
     }
 }
 
@@ -195,7 +179,7 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
             sum = vaddq_f32(sum, weighted(vget_low_u16(bottom), 2));
             sum = vaddq_f32(vaddq_f32(sum, weighted(vget_high_u16(bottom), 3)), vdupq_n_f32(0.5f));
             const uint16x4_t pixel = truncated(sum);
-            return vreinterpret_u32_u8(vmovn_u16(vcombine_u16(pixel, pixel)));
+            return vget_lane_u32(vreinterpret_u32_u8(vmovn_u16(vcombine_u16(pixel, pixel))), 0);
         };
         const auto part = [&](size_t first, size_t n) {
             coverBlocks<8>(0, n, [&](size_t i) {
@@ -206,11 +190,14 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
                     vst4q_f32(weights[half], all);
                 }
             });
-            for (size_t i = 0; i < n; ++i)
-                if (ahead.inner[i])
-                    vst1_lane_u32(reinterpret_cast<Four*>(to + 4 * (first + i)), mix(i), 0);
-                else
+            for (size_t i = 0; i < n; ++i) {
+                if (ahead.inner[i]) {
+                    const uint32_t pixel = mix(i);
+                    memcpy(to + 4 * (first + i), &pixel, sizeof pixel);
+                } else {
                     single(first + i);
+                }
+            }
         };
         if (!coverParts(0, width, part))
             for (size_t x = 0; x < width; ++x)

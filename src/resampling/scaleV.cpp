@@ -1,6 +1,5 @@
 #include "resampling/functions.h"
 #include "resampling/numbers.h"
-#include "resampling/pairs.h"
 #include "resampling/scale.h"
 #include "resampling/whole.h"
 #include "resampling/windows.h"
@@ -59,20 +58,10 @@ struct Method {
             vst1q_f32(line + x, sum.low);
             vst1q_f32(line + x + 4, sum.high);
         };
-        if (windows) {
-            windows.each([&](size_t x, const Window& window) {
-                const uint8x8x2_t bytes = window.load(row);
-                eight(x, window.pick(bytes), window.pick(bytes, 1));
-            });
-        } else if (!columns.next || !coverBlocks<8>(0, columns.size, [&](size_t x) {
-                       const Pairs pairs(row, columns.at + x);
-                       eight(x, pairs.first, pairs.second);
-                   })) {
-            for (size_t x = 0; x < columns.size; ++x) {
-                const uint8_t* at = row + columns.at[x];
-                line[x] = columns.near[x] * at[0] + columns.far[x] * at[columns.next];
-            }
-        }
+        eachBetween(windows, columns, row, eight, [&](size_t x) {
+            const uint8_t* at = row + columns.at[x];
+            line[x] = columns.near[x] * at[0] + columns.far[x] * at[columns.next];
+        });
     }
 
     void between(const float* near, const float* far, float nearWeight, float farWeight, uint8_t* to,
