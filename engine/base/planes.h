@@ -10,6 +10,13 @@ namespace TARU {
 // Gives each plane of the format the common stride, unless the client set the planes' strides itself.
 void completePlanes(_ImageDimension& dimension, ColorFormat format);
 
+// Bytes from one row of the first plane to the next. Clients may leave it to the library.
+inline uint32_t rowStride(const _Image& image)
+{
+    const _ImageDimension& d = image.dimension;
+    return d.planeStride[0] ? d.planeStride[0] : d.stride ? d.stride : d.width * image.channels;
+}
+
 // The second plane of a completed two-plane image.
 inline uint8_t* chromaPlane(const _Image& image)
 {

@@ -1,4 +1,4 @@
-#include "taru/memory.h"
+#include "engine/base/block.h"
 
 #include "tests/fakes.h"
 
@@ -33,6 +33,16 @@ TEST(EngineMemory, RefusesWhatItCannotAllocate)
     EXPECT_EQ(log.take(), Lines{"TARU - Memory Allocation Failed (Size = -16)"});
     EXPECT_FALSE(MemAlloc(0x80000000, 0x80000000, TARU_MEM_DEVICE));
     EXPECT_EQ(log.take(), Lines{"TARU - Failed to Allocate Device Memory 1 !!!"});
+}
+
+TEST(EngineMemory, BlocksFreeThemselves)
+{
+    FakeDevice device; // expects everything back
+    const Block<float> block = allocateBlock<float>(100, TARU_MEM_DEVICE, 64);
+    ASSERT_TRUE(block);
+    EXPECT_EQ(reinterpret_cast<uintptr_t>(block.get()) % 64, 0u);
+    block[99] = 1;
+    EXPECT_FALSE(allocateBlock<uint32_t>(0x40000001)) << "a size that wraps";
 }
 
 TEST(EngineMemory, LeavesBlocksOfOthersAlone)

@@ -22,6 +22,16 @@ TEST(Planes, GetTheCommonStride)
     }
 }
 
+TEST(Planes, RowsArePackedUnlessTheClientSaysMore)
+{
+    _Image image = {nullptr, {.width = 10, .height = 1}, TARU_COLOR_FOUR_CHANNELS, 4};
+    EXPECT_EQ(rowStride(image), 40u);
+    image.dimension.stride = 48;
+    EXPECT_EQ(rowStride(image), 48u);
+    image.dimension.planeStride[0] = 64;
+    EXPECT_EQ(rowStride(image), 64u);
+}
+
 TEST(Planes, ChromaFollowsLuma)
 {
     uint8_t pixels[640 * 3] = {};
