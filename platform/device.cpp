@@ -1,6 +1,8 @@
 // The device's own services, for builds that run on it.
 #include "core/platform.h"
 
+#define CL_TARGET_OPENCL_VERSION 120
+#include <CL/cl.h>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/ioctl.h>
@@ -25,4 +27,5 @@ nmb::Platform nmb::platform = {
     dlopen,
     dlsym,
     [] { return const_cast<char*>(dlerror()); },
-    dlclose};
+    dlclose,
+    {CL_DEVICE_TYPE_GPU, NIMBRO_GPU_VENDOR, true}};

@@ -1,6 +1,8 @@
 // The device's system services for hosts that lack them, in the simplest form that lets every feature run.
 #include "core/platform.h"
 
+#define CL_TARGET_OPENCL_VERSION 120
+#include <CL/cl.h>
 #include <cerrno>
 #include <cstdint>
 #include <cstdio>
@@ -106,5 +108,6 @@ int hostIoctl(int, unsigned long request, void* record)
 
 } // namespace
 
-nmb::Platform nmb::platform = {logWrite, propertyGet, sysconf, hostOpen, read,    close,  hostIoctl,
-                               mmap,     munmap,      dlopen,  dlsym,    dlerror, dlclose};
+nmb::Platform nmb::platform = {
+    logWrite, propertyGet, sysconf, hostOpen, read,    close,   hostIoctl,
+    mmap,     munmap,      dlopen,  dlsym,    dlerror, dlclose, {CL_DEVICE_TYPE_ALL, 0, false}};

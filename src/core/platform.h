@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <sys/types.h>
 
 namespace nmb {
@@ -26,6 +27,13 @@ struct Platform {
     void* (*dlsym)(void* handle, const char* name);
     char* (*dlerror)();
     int (*dlclose)(void* handle);
+
+    // The OpenCL devices on which images are segmented.
+    struct Gpu {
+        uint64_t deviceType;
+        uint32_t vendor;      // 0 for any
+        bool extendedPointer; // the driver takes device memory by a record of its own, not by its address
+    } gpu;
 };
 
 // Tests put their own calls here; nothing else writes it.
