@@ -8,62 +8,74 @@
 
 namespace {
 
-// Counts the one bits of so many bytes. Parts of any type come from part(i, &it), which sets the one at byte
-// i. Always inlined, so that a fixed length leaves no loop.
-template <class Part>
-__attribute__((always_inline)) inline uint32_t count(size_t bytes, Part part)
-{
-    size_t i = 0;
 #ifdef __ARM_NEON
+
+// The one bits of an array of bytes, or those in which two differ. Always inlined, so that a fixed length
+// leaves no loop.
+template <class... Bytes>
+__attribute__((always_inline)) inline uint32_t count(size_t bytes, const Bytes*... src)
+{
+    const auto ones = [=](size_t i) { return vcntq_u8((nmb::load<16>(src + i) ^ ...)); };
     uint32x4_t sums = vdupq_n_u32(0);
-    while (bytes - i >= 16) {
-        // With 31 vectors no lane passes 255.
-        const size_t end = i + std::min<size_t>((bytes - i) / 16, 31) * 16;
-        uint8x16_t ones = vdupq_n_u8(0), vector;
-        for (; i < end; i += 16) {
-            part(i, &vector);
-            ones = vaddq_u8(ones, vcntq_u8(vector));
+    size_t i = 0;
+    while (bytes - i >= 64) {
+        // With 28 vectors no lane passes 255.
+        const size_t end = i + std::min<size_t>((bytes - i) / 64, 7) * 64;
+        uint8x16_t first = vdupq_n_u8(0), second = first;
+        for (; i < end; i += 64) {
+            const uint8x16_t a = ones(i), b = ones(i + 16), c = ones(i + 32), d = ones(i + 48);
+            first = vaddq_u8(first, vaddq_u8(a, b));
+            second = vaddq_u8(second, vaddq_u8(c, d));
         }
-        sums = vpadalq_u16(sums, vpaddlq_u8(ones));
+        sums = vpadalq_u16(sums, vpaddlq_u8(vaddq_u8(first, second)));
     }
-    uint32_t sum = nmb::total(sums);
+    if (i < bytes) {
+        uint8x16_t rest = vdupq_n_u8(0);
+        for (; i + 16 <= bytes; i += 16)
+            rest = vaddq_u8(rest, ones(i));
+        if (i < bytes)
+            rest = vaddq_u8(rest, vcntq_u8((nmb::loadFew(src + i, bytes - i) ^ ...)));
+        sums = vpadalq_u16(sums, vpaddlq_u8(rest));
+    }
+    return nmb::total(sums);
+}
+
 #else
-    // The processor counts a word in one instruction.
-    const auto ones = [&](size_t i) {
+
+// The processor counts a word in one instruction.
+template <class... Bytes>
+inline uint32_t count(size_t bytes, const Bytes*... src)
+{
+    const auto ones = [](auto... part) { return std::popcount(uint64_t((part ^ ...))); };
+    const auto word = [](const uint8_t* from) {
         uint64_t word;
-        part(i, &word);
-        return std::popcount(word);
+        memcpy(&word, from, sizeof word);
+        return word;
     };
+    size_t i = 0;
     // Several sums, so that none waits for another.
     uint32_t sums[4] = {};
     for (const size_t whole = bytes - bytes % 32; i < whole; i += 32)
         for (size_t s = 0; s < 4; ++s)
-            sums[s] += ones(i + 8 * s);
+            sums[s] += ones(word(src + i + 8 * s)...);
     uint32_t sum = sums[0] + sums[1] + sums[2] + sums[3];
     for (; i + 8 <= bytes; i += 8)
-        sum += ones(i);
-#endif
-    for (; i < bytes; ++i) {
-        uint8_t byte;
-        part(i, &byte);
-        sum += precomputed[byte];
-    }
+        sum += ones(word(src + i)...);
+    for (; i < bytes; ++i)
+        sum += ones(src[i]...);
     return sum;
 }
 
+#endif
+
 inline uint32_t ones(const uint8_t* src, size_t bytes)
 {
-    return count(bytes, [=](size_t i, auto* part) { memcpy(part, src + i, sizeof *part); });
+    return count(bytes, src);
 }
 
 inline uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 {
-    return count(bytes, [=](size_t i, auto* part) {
-        auto other = *part;
-        memcpy(part, a + i, sizeof *part);
-        memcpy(&other, b + i, sizeof other);
-        *part ^= other;
-    });
+    return count(bytes, a, b);
 }
 
 } // namespace

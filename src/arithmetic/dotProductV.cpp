@@ -43,15 +43,22 @@ NMB_DOT_PRODUCTS_NORM(nmbDotProductNorm128x4u8V, uint8_t, 128)
 void nmbDotProduct8x8u8V(const uint8_t* ptch, const uint8_t* img, uint32_t imgW, uint32_t, int32_t nX,
                          int32_t nY, uint32_t nNum, uint32_t* dotProducts)
 {
-    uint8x8_t patch[8];
-    for (size_t r = 0; r < 8; ++r)
-        patch[r] = vld1_u8(ptch + 8 * r);
+    const auto twoRows = [](const uint8_t* from, size_t stride) {
+        return vcombine_u8(vld1_u8(from), vld1_u8(from + stride));
+    };
+    uint8x16_t patch[4];
+    for (size_t r = 0; r < 4; ++r)
+        patch[r] = vld1q_u8(ptch + 16 * r);
     const uint8_t* const windows = firstWindow(img, imgW, nX, nY);
     for (size_t i = 0; i < nNum; ++i) {
-        uint32x4_t sums = vdupq_n_u32(0);
-        for (size_t r = 0; r < 8; ++r)
-            sums = addProducts<uint8_t>(sums, patch[r], vld1_u8(windows + r * imgW + i));
-        dotProducts[i] = total(sums);
+        uint32x4_t first = vdupq_n_u32(0), second = first;
+#pragma clang loop unroll(full)
+        for (size_t r = 0; r < 4; ++r) {
+            const uint8x16_t rows = twoRows(windows + 2 * r * imgW + i, imgW);
+            first = addProducts<uint8_t, 0>(first, patch[r], rows);
+            second = addProducts<uint8_t, 1>(second, patch[r], rows);
+        }
+        dotProducts[i] = total(vaddq_u32(first, second));
     }
 }
 

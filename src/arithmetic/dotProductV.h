@@ -4,14 +4,16 @@
 #include "arithmetic/dotProduct.h"
 #include "lanes/lanes.h"
 
+#include <algorithm>
+
 namespace nmb {
 
-// Adds the products of eight elements in pairs to four sums.
+// Adds the products of eight elements to sums that are to be added up.
 template <class T>
 inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 {
 #ifndef __ARM_NEON
-    // SSE has one instruction for it, whose signed 16-bit factors hold bytes of either kind.
+    // SSE multiplies and adds signed 16-bit lanes, which hold bytes of either kind.
     const auto widen = [](uint8x8_t bytes) {
         return (__m128i) __builtin_convertvector((Vector<T, 8>)bytes, Vector<int16_t, 8>);
     };
@@ -26,32 +28,66 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 #endif
 }
 
+// The same for half of 16 elements.
+template <class T, int half>
+inline uint32x4_t addProducts(uint32x4_t sums, uint8x16_t a, uint8x16_t b)
+{
+#ifndef __ARM_NEON
+    // Those at even or at odd places, which are the quickest to widen.
+    using Words = Vector<std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>, 8>;
+    const auto widen = [](uint8x16_t v) { return (__m128i)((half ? (Words)v : (Words)v << 8) >> 8); };
+    return sums + (uint32x4_t)_mm_madd_epi16(widen(a), widen(b));
+#else
+    const auto part = [](uint8x16_t v) { return half ? vget_high_u8(v) : vget_low_u8(v); };
+    return addProducts<T>(sums, part(a), part(b));
+#endif
+}
+
 // a's dot product with each b. Always inlined, so that a fixed length leaves no loop.
 template <class T, size_t Count>
 __attribute__((always_inline)) inline std::array<DotSum<T>, Count>
 dots(const T* a, const std::array<const T*, Count>& b, size_t n)
 {
-    const auto load = [](const T* from) { return vld1_u8(reinterpret_cast<const uint8_t*>(from)); };
     std::array<DotSum<T>, Count> result;
     if (n < 8) {
         for (size_t v = 0; v < Count; ++v)
             result[v] = dotProduct(a, b[v], n);
         return result;
     }
-    std::array<uint32x4_t, Count> sums;
+    // A processor that runs instructions in order would wait for a single sum.
+    std::array<uint32x4_t, std::max<size_t>(Count, 2)> sums;
     sums.fill(vdupq_n_u32(0));
+    const auto bytes = [](const T* from) { return reinterpret_cast<const uint8_t*>(from); };
     size_t i = 0;
 #pragma clang loop unroll_count(4)
-    for (; i + 8 <= n; i += 8)
+    for (; i + 16 <= n; i += 16) {
+        const uint8x16_t elements = vld1q_u8(bytes(a + i));
+        std::array<uint8x16_t, Count> others;
+#pragma clang loop unroll(full)
+        for (size_t v = 0; v < Count; ++v) {
+            others[v] = vld1q_u8(bytes(b[v] + i));
+            sums[v] = addProducts<T, 0>(sums[v], elements, others[v]);
+        }
+#pragma clang loop unroll(full)
+        for (size_t v = 0; v < Count; ++v) {
+            uint32x4_t& sum = sums[Count > 1 ? v : 1];
+            sum = addProducts<T, 1>(sum, elements, others[v]);
+        }
+    }
+    if (i + 8 <= n) {
+        const uint8x8_t elements = vld1_u8(bytes(a + i));
         for (size_t v = 0; v < Count; ++v)
-            sums[v] = addProducts<T>(sums[v], load(a + i), load(b[v] + i));
+            sums[v] = addProducts<T>(sums[v], elements, vld1_u8(bytes(b[v] + i)));
+        i += 8;
+    }
     if (i < n) {
         // The last eight again, without those that are counted.
-        static constexpr uint8_t keep[16] = {0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 255, 255};
-        const uint8x8_t rest = vand_u8(load(a + n - 8), vld1_u8(keep + (n - i)));
+        const uint8x8_t elements = vand_u8(vld1_u8(bytes(a + n - 8)), lastBytes(n - i));
         for (size_t v = 0; v < Count; ++v)
-            sums[v] = addProducts<T>(sums[v], rest, load(b[v] + n - 8));
+            sums[v] = addProducts<T>(sums[v], elements, vld1_u8(bytes(b[v] + n - 8)));
     }
+    if (Count == 1)
+        sums[0] = vaddq_u32(sums[0], sums[1]);
     for (size_t v = 0; v < Count; ++v)
         result[v] = static_cast<DotSum<T>>(total(sums[v]));
     return result;
@@ -68,6 +104,7 @@ inline std::array<float, Count> dots(const float* a, const std::array<const floa
         for (size_t v = 0; v < Count; ++v)
             sums[v] = vmlaq_f32(sums[v], vld1q_f32(a + i), vld1q_f32(b[v] + i));
     std::array<float, Count> result;
+#pragma clang loop unroll(full)
     for (size_t v = 0; v < Count; ++v)
         result[v] = total(sums[v]);
     for (; i < n; ++i)

@@ -1,7 +1,7 @@
 #include "arithmetic/functions.h"
 #include "arithmetic/layout.h"
 #include "lanes/blocks.h"
-#include "lanes/neon.h"
+#include "lanes/lanes.h"
 
 #include <cstring>
 
@@ -9,45 +9,23 @@ using namespace nmb;
 
 namespace {
 
-// ---- Vectors by element
+// ---- Transposes, in square tiles that the registers hold
 
 template <class T>
-struct Lanes;
+constexpr size_t side = sizeof(T) > 2 ? 4 : 8;
 
-#define LANES_OF(T, V, suffix)                                                                               \
-    template <>                                                                                              \
-    struct Lanes<T> {                                                                                        \
-        static constexpr size_t count = 16 / sizeof(T);                                                      \
-        static V##_t load(const T* from) { return vld1q_##suffix(from); }                                    \
-        static void store(T* to, V##_t v) { vst1q_##suffix(to, v); }                                         \
-        static V##x2_t zip(V##_t a, V##_t b) { return vzipq_##suffix(a, b); }                                \
-        static V##_t reverse(V##_t v)                                                                        \
-        {                                                                                                    \
-            v = vrev64q_##suffix(v);                                                                         \
-            return vcombine_##suffix(vget_high_##suffix(v), vget_low_##suffix(v));                           \
-        }                                                                                                    \
-    };
+template <class T>
+auto zip(Vector<T, side<T>> a, Vector<T, side<T>> b)
+{
+    if constexpr (sizeof(T) == 1)
+        return vzip_u8(a, b);
+    else if constexpr (sizeof(T) == 2)
+        return vzipq_u16(a, b);
+    else
+        return vzipq_u32(a, b);
+}
 
-LANES_OF(uint8_t, uint8x16, u8)
-LANES_OF(uint16_t, uint16x8, u16)
-LANES_OF(uint32_t, uint32x4, u32)
-
-template <>
-struct Lanes<Rgb888> {
-    static constexpr size_t count = 16;
-    static uint8x16x3_t load(const Rgb888* from) { return vld3q_u8(from->channels); }
-    static void store(Rgb888* to, uint8x16x3_t v) { vst3q_u8(to->channels, v); }
-    static uint8x16x3_t reverse(uint8x16x3_t v)
-    {
-        for (uint8x16_t& channel : v.val)
-            channel = Lanes<uint8_t>::reverse(channel);
-        return v;
-    }
-};
-
-// ---- Transposes
-
-// Transposes as many vectors as one has lanes: each round zips the first half of them with the second.
+// Each round zips the first half of the rows with the second.
 template <class T, class V, size_t n>
 void transpose(V (&rows)[n])
 {
@@ -57,7 +35,7 @@ void transpose(V (&rows)[n])
     for (size_t round = 1; round < n; round *= 2) {
 #pragma clang loop unroll(full)
         for (size_t i = 0; i < n / 2; ++i) {
-            const auto pair = Lanes<T>::zip(rows[i], rows[i + n / 2]);
+            const auto pair = zip<T>(rows[i], rows[i + n / 2]);
             zipped[2 * i] = pair.val[0];
             zipped[2 * i + 1] = pair.val[1];
         }
@@ -66,31 +44,49 @@ void transpose(V (&rows)[n])
 }
 
 template <class T>
-void transposeTile(Plane<const T> src, size_t x, size_t y, Plane<T> dst)
+void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
-    using L = Lanes<T>;
-    decltype(L::load(nullptr)) rows[L::count];
-    for (size_t i = 0; i < L::count; ++i)
-        rows[i] = L::load(src.row(y + i) + x);
+    Vector<T, side<T>> rows[side<T>];
+#pragma clang loop unroll(full)
+    for (auto& row : rows) {
+        row = load<side<T>>(from);
+        from = src.below(from);
+    }
     transpose<T>(rows);
-    for (size_t i = 0; i < L::count; ++i)
-        L::store(dst.row(x + i) + y, rows[i]);
+#pragma clang loop unroll(full)
+    for (const auto& row : rows) {
+        store<side<T>>(to, row);
+        to = dst.below(to);
+    }
 }
 
-// Channel by channel, as the registers hold only one.
-void transposeTile(Plane<const Rgb888> src, size_t x, size_t y, Plane<Rgb888> dst)
+// Each pixel is loaded into its place as a word, of which a byte belongs to a neighbour: the last, or in the
+// last column, where that could lie outside the image, the first.
+void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
 {
-    using L = Lanes<Rgb888>;
-    uint8x16_t channels[3][L::count];
-    for (size_t i = 0; i < L::count; ++i) {
-        const uint8x16x3_t row = L::load(src.row(y + i) + x);
-        for (size_t c = 0; c < 3; ++c)
-            channels[c][i] = row.val[c];
+    Vector<uint32_t, 4> columns[4];
+#pragma clang loop unroll(full)
+    for (int y = 0; y < 4; ++y) {
+#pragma clang loop unroll(full)
+        for (int x = 0; x < 4; ++x) {
+            uint32_t word;
+            memcpy(&word, from->channels + (x < 3 ? 3 * x : 8), sizeof word);
+            columns[x][y] = word;
+        }
+        from = src.below(from);
     }
-    for (auto& rows : channels)
-        transpose<uint8_t>(rows);
-    for (size_t i = 0; i < L::count; ++i)
-        L::store(dst.row(x + i) + y, {channels[0][i], channels[1][i], channels[2][i]});
+#pragma clang loop unroll(full)
+    for (int x = 0; x < 4; ++x) {
+        const uint8x16_t words = vreinterpretq_u8_u32(columns[x]);
+        const uint8x8x2_t pixels = {{vget_low_u8(words), vget_high_u8(words)}};
+        const uint8x8_t skipped = vdup_n_u8(x == 3);
+        const uint8x8_t first = {0, 1, 2, 4, 5, 6, 8, 9}, rest = {10, 12, 13, 14, 10, 12, 13, 14};
+        const uint8x8_t end = vtbl2_u8(pixels, vadd_u8(rest, skipped));
+        const uint32_t lastWord = vget_lane_u32(vreinterpret_u32_u8(end), 0);
+        vst1_u8(to->channels, vtbl2_u8(pixels, vadd_u8(first, skipped)));
+        memcpy(to->channels + 8, &lastWord, sizeof lastWord);
+        to = dst.below(to);
+    }
 }
 
 // False when the image is smaller than a tile. The last tiles of a row or column overlap the ones before.
@@ -98,13 +94,15 @@ void transposeTile(Plane<const Rgb888> src, size_t x, size_t y, Plane<Rgb888> ds
 template <class T>
 bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {
-    constexpr size_t n = Lanes<T>::count, strip = 64;
+    constexpr size_t n = side<T>, strip = 64;
     if (width < n || height < n)
         return false;
     for (size_t left = 0; left < width; left += strip)
         for (size_t y = 0; y < height; y += n)
-            for (size_t x = left; x < width && x < left + strip; x += n)
-                transposeTile(src, std::min(x, width - n), std::min(y, height - n), dst);
+            for (size_t x = left; x < width && x < left + strip; x += n) {
+                const size_t column = std::min(x, width - n), row = std::min(y, height - n);
+                transposeTile(src, src.row(row) + column, dst, dst.row(column) + row);
+            }
     return true;
 }
 
@@ -145,29 +143,58 @@ nmbResult nmbTransposeRGB888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t 
 
 namespace {
 
+// Size pixels from the last to the first.
+template <size_t Size, class T>
+auto reversed(const T* from)
+{
+    if constexpr (sizeof(T) == 3) {
+        const uint8x8x3_t pixels = vld3_u8(from->channels);
+        return uint8x8x3_t{{vrev64_u8(pixels.val[0]), vrev64_u8(pixels.val[1]), vrev64_u8(pixels.val[2])}};
+    } else {
+        return loadReversed<Size>(from);
+    }
+}
+
+template <class T, class V>
+void put(T* to, const V& pixels)
+{
+    if constexpr (sizeof(T) == 3)
+        vst3_u8(to->channels, pixels);
+    else
+        store<sizeof(V) / sizeof(T)>(to, pixels);
+}
+
 struct Rows {
-    template <class T>
+    template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>
     static void reverseCopy(const T* from, T* to, size_t n)
     {
-        using L = Lanes<T>;
-        eachBlock<L::count>(
-            n, [=](size_t i) { L::store(to + n - L::count - i, L::reverse(L::load(from + i))); },
-            [=](size_t i) { to[n - 1 - i] = from[i]; });
+        if (n >= Size)
+            moveBlocks<Size>(
+                n, [=](size_t i) { return reversed<Size>(from + i); },
+                [=](size_t i, const auto& pixels) { put(to + n - Size - i, pixels); });
+        else if constexpr (Size * sizeof(T) == 16)
+            reverseCopy<T, Size / 2>(from, to, n);
+        else
+            std::reverse_copy(from, from + n, to);
     }
 
-    template <class T>
+    template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>
     static void exchange(T* a, T* b, size_t n)
     {
-        using L = Lanes<T>;
-        eachBlock<L::count>(
-            n,
-            [=](size_t i) {
-                T* mirrored = b + n - L::count - i;
-                const auto kept = L::load(a + i);
-                L::store(a + i, L::reverse(L::load(mirrored)));
-                L::store(mirrored, L::reverse(kept));
-            },
-            [=](size_t i) { std::swap(a[i], b[n - 1 - i]); });
+        if (n >= Size) {
+            const auto both = [=](size_t i) {
+                return std::pair(reversed<Size>(a + i), reversed<Size>(b + n - Size - i));
+            };
+            moveBlocks<Size>(n, both, [=](size_t i, const auto& pixels) {
+                put(a + i, pixels.second);
+                put(b + n - Size - i, pixels.first);
+            });
+        } else if constexpr (Size * sizeof(T) == 16) {
+            exchange<T, Size / 2>(a, b, n);
+        } else {
+            for (size_t i = 0; i < n; ++i)
+                std::swap(a[i], b[n - 1 - i]);
+        }
     }
 };
 
@@ -191,6 +218,8 @@ nmbResult nmbFlipRGB888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
     // The portable form copies the image then.
     if (src != dst && (dir < 1 || dir > 3))
         return NIMBRO_RESULT_OK;
+    if (srcWidth < 8)
+        return nmbFlipRGB888u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride, dir);
     const bool done = flip<Rows>("nmbFlipRGB888u8", reinterpret_cast<const Rgb888*>(src), srcWidth, srcHeight,
                                  srcStride, reinterpret_cast<Rgb888*>(dst), dstStride, dir);
     return done ? NIMBRO_RESULT_OK : NIMBRO_RESULT_BAD_ARGUMENT;

@@ -43,6 +43,8 @@ template <size_t N>
 void differences(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src, uint32_t width,
                  uint32_t height, Plane<uint16_t> dst)
 {
+    if (width < N || height < N)
+        return;
     uint8x16_t kept[vectors<N>];
     for (size_t i = 0; i < vectors<N>; ++i)
         kept[i] = rows<N>(patch, patchStride, i);

@@ -10,7 +10,15 @@
 
 namespace nmb {
 
-// setWhere(row, mask, width, pixel) sets the pixels of a row whose mask isn't 0.
+template <class P>
+inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
+{
+    for (size_t i = 0; i < n; ++i)
+        if (mask[i])
+            row[i] = pixel;
+}
+
+// setWhere(pixel) gives the function (row, mask, width) that sets the pixels of a row whose mask isn't 0.
 template <class SetWhere, class T, size_t Channels>
 void setElements(SetWhere setWhere, const T (&pixel)[Channels], T* src, uint32_t width, uint32_t height,
                  uint32_t stride, const uint8_t* mask, uint32_t maskStride)
@@ -21,9 +29,8 @@ void setElements(SetWhere setWhere, const T (&pixel)[Channels], T* src, uint32_t
     if (mask) {
         P value;
         std::copy_n(pixel, Channels, value.channels);
-        eachRow(
-            width, height, [=](P* row, const uint8_t* where, uint32_t n) { setWhere(row, where, n, value); },
-            Plane(reinterpret_cast<P*>(src), stride), Plane(mask, maskStride));
+        eachRow(width, height, setWhere(value), Plane(reinterpret_cast<P*>(src), stride),
+                Plane(mask, maskStride));
     } else {
         const auto copy = [](size_t n, T* to, const T* same) { memcpy(to, same, n * sizeof(T)); };
         eachPlace(copy, width, height, pixel, Plane(src, stride));

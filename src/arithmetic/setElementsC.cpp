@@ -4,10 +4,8 @@ using namespace nmb;
 
 namespace {
 
-constexpr auto setWhere = [](auto* row, const uint8_t* mask, uint32_t n, auto pixel) {
-    for (uint32_t i = 0; i < n; ++i)
-        if (mask[i])
-            row[i] = pixel;
+constexpr auto setWhere = [](auto pixel) {
+    return [=](auto* row, const uint8_t* mask, uint32_t n) { setEach(row, mask, n, pixel); };
 };
 
 } // namespace

@@ -5,8 +5,6 @@ using namespace nmb;
 
 namespace {
 
-using Byte = Pixel<uint8_t, 1>;
-
 // For each byte of eight pixels of so many bytes: which pixel it belongs to.
 template <size_t Size>
 constexpr std::array<uint8_t, 8 * Size> pixelOfByte = [] {
@@ -16,39 +14,82 @@ constexpr std::array<uint8_t, 8 * Size> pixelOfByte = [] {
     return pixels;
 }();
 
-struct SetWhere {
-    void operator()(Byte* row, const uint8_t* mask, uint32_t n, Byte pixel) const
+// Masks are mostly of one piece: of eight pixels at a time, all or none are set.
+template <class P>
+class SetPixels {
+public:
+    explicit SetPixels(P pixel) : pixel_(pixel) { same_.fill(pixel); }
+
+    void operator()(P* row, const uint8_t* mask, uint32_t n) const
     {
-        const auto set = [=](uint8x16_t old, uint8x16_t where) {
-            return vbslq_u8(vtstq_u8(where, where), vdupq_n_u8(pixel.channels[0]), old);
-        };
-        inVectors<16>(set)(n, row->channels, row->channels, mask);
+        uint32_t i = 0;
+        for (; i + 8 <= n; i += 8)
+            setOf(row + i, mask + i);
+        setEach(row + i, mask + i, n - i, pixel_);
     }
 
-    // Eight pixels at a time: their mask bytes are spread over the bytes of the pixels.
-    template <class P>
-    void operator()(P* row, const uint8_t* mask, uint32_t n, P pixel) const
+private:
+    void setOf(P* row, const uint8_t* mask) const
     {
-        uint8_t same[8 * sizeof(P)];
-        for (size_t i = 0; i < 8; ++i)
-            memcpy(same + i * sizeof(P), &pixel, sizeof(P));
-        uint32_t i = 0;
-        for (; n - i >= 8; i += 8) {
-            uint8_t* to = reinterpret_cast<uint8_t*>(row + i);
-            const uint8x8_t where = vld1_u8(mask + i), set = vtst_u8(where, where);
-            for (size_t b = 0; b < sizeof same; b += 8) {
-                const uint8x8_t chosen = vtbl1_u8(set, vld1_u8(&pixelOfByte<sizeof(P)>[b]));
-                vst1_u8(to + b, vbsl_u8(chosen, vld1_u8(same + b), vld1_u8(to + b)));
-            }
-        }
-        for (; i < n; ++i)
-            if (mask[i])
-                row[i] = pixel;
+        uint32_t where[2];
+        memcpy(where, mask, sizeof where);
+        if (!(where[0] | where[1]))
+            return;
+        if (hasZero(where[0]) | hasZero(where[1]))
+            setSome(row, mask);
+        else
+            setEight(row);
     }
+
+    // Only a byte of 0 borrows its top bit without having had it, and those above it may.
+    static uint32_t hasZero(uint32_t bytes) { return (bytes - 0x01010101) & ~bytes & 0x80808080; }
+
+    // The mask's bytes are spread over those of small pixels.
+    void setSome(P* row, const uint8_t* mask) const
+    {
+        if constexpr (sizeof(P) > 4)
+            return setEach(row, mask, 8, pixel_);
+        const uint8x8_t where = vld1_u8(mask), set = vtst_u8(where, where);
+        uint8_t* const to = reinterpret_cast<uint8_t*>(row);
+#pragma clang loop unroll(full)
+        for (size_t b = 0; b < sizeof same_; b += 8) {
+            const uint8x8_t chosen = vtbl1_u8(set, vld1_u8(&pixelOfByte<sizeof(P)>[b]));
+            vst1_u8(to + b, vbsl_u8(chosen, vld1_u8(bytes() + b), vld1_u8(to + b)));
+        }
+    }
+
+    void setEight(P* row) const
+    {
+        constexpr size_t part = sizeof(P) % 2 ? 8 : 16;
+        uint8_t* const to = reinterpret_cast<uint8_t*>(row);
+#pragma clang loop unroll(full)
+        for (size_t b = 0; b < sizeof same_; b += part)
+            store<part>(to + b, load<part>(bytes() + b));
+    }
+
+    const uint8_t* bytes() const
+    {
+        return reinterpret_cast<const uint8_t*>(same_.data());
+    }
+
+    P pixel_;
+    std::array<P, 8> same_;
+};
+
+constexpr auto setWhere = [](auto pixel) {
+    if constexpr (sizeof pixel > 1)
+        return SetPixels(pixel);
+    else
+        return [=](auto* row, const uint8_t* mask, uint32_t n) {
+            const auto set = [=](uint8x16_t old, uint8x16_t where) {
+                return vbslq_u8(vtstq_u8(where, where), vdupq_n_u8(pixel.channels[0]), old);
+            };
+            inVectors<16>(set)(n, row->channels, row->channels, mask);
+        };
 };
 
 } // namespace
 
-NMB_SET_ELEMENTS(float, SetWhere(), nmbSetElementsf32V, nmbSetElementsc3f32V, nmbSetElementsc4f32V)
-NMB_SET_ELEMENTS(int32_t, SetWhere(), nmbSetElementss32V, nmbSetElementsc3s32V, nmbSetElementsc4s32V)
-NMB_SET_ELEMENTS(uint8_t, SetWhere(), nmbSetElementsu8V, nmbSetElementsc3u8V, nmbSetElementsc4u8V)
+NMB_SET_ELEMENTS(float, setWhere, nmbSetElementsf32V, nmbSetElementsc3f32V, nmbSetElementsc4f32V)
+NMB_SET_ELEMENTS(int32_t, setWhere, nmbSetElementss32V, nmbSetElementsc3s32V, nmbSetElementsc4s32V)
+NMB_SET_ELEMENTS(uint8_t, setWhere, nmbSetElementsu8V, nmbSetElementsc3u8V, nmbSetElementsc4u8V)

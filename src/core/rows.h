@@ -19,6 +19,9 @@ struct Plane {
     Plane(T* data, uint32_t stride) : data(data), stride(stride - stride % alignof(T)) {}
 
     T* row(size_t y) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * stride); }
+
+    // The element below another one.
+    T* below(T* element) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(element) + stride); }
 };
 
 // Calls kernel(row of each plane..., elements) from top to bottom. Images without gaps are one long row,

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstring>
 #include <type_traits>
+#include <utility>
 
 namespace nmb {
 
@@ -31,11 +32,25 @@ void store(T* to, const V& vector)
     memcpy(to, &vector, sizeof vector);
 }
 
+template <size_t Size, class T, size_t... i>
+Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
+{
+    const Vector<T, Size> vector = load<Size>(from);
+    return __builtin_shufflevector(vector, vector, (Size - 1 - i)...);
+}
+
+// The first Size elements, from the last to the first.
+template <size_t Size, class T>
+Vector<T, Size> loadReversed(const T* from)
+{
+    return loadReversed<Size>(from, std::make_index_sequence<Size>());
+}
+
 // Both ends of a row that is shorter than a vector, side by side: the first and the last Part elements, each
 // at the beginning of one half. Those of less than eight bytes are lanes of one word each, or compilers would
 // put them together in memory.
 template <size_t bytes>
-using Word = std::conditional_t<bytes == 1, uint8_t, std::conditional_t<bytes == 2, uint16_t, uint32_t>>;
+using Word = std::conditional_t<bytes <= 2, uint16_t, std::conditional_t<bytes == 4, uint32_t, uint64_t>>;
 
 template <size_t Size, size_t Part, class T>
 Vector<T, Size> loadEnds(const T* from, size_t n)
@@ -44,8 +59,13 @@ Vector<T, Size> loadEnds(const T* from, size_t n)
         Word<Part * sizeof(T)> first, last;
         memcpy(&first, from, sizeof first);
         memcpy(&last, from + n - Part, sizeof last);
+#ifdef __ARM_NEON
         Vector<Word<Part * sizeof(T)>, Size / Part> words = first - decltype(words){};
         words[Size / Part / 2] = last;
+#else
+        // Whole halves: what compilers needn't define they would take from the row before, and wait for it.
+        const Vector<Word<Size * sizeof(T) / 2>, 2> words = {first, last};
+#endif
         return (Vector<T, Size>)words;
     } else {
         Vector<T, Size> vector{};
@@ -80,6 +100,36 @@ void inEnds(size_t n, Operation operation, D* to, const S*... from)
         else
             inEnds<Size, Part / 2>(n, operation, to, from...);
     }
+}
+
+// All bits of the last n of eight bytes.
+inline uint8x8_t lastBytes(size_t n)
+{
+    static constexpr uint8_t bytes[16] = {0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 255, 255};
+    return vld1_u8(bytes + n);
+}
+
+// Less than 16 bytes, each once, beside zeros: for sums, as their order depends on n.
+inline uint8x16_t loadFew(const uint8_t* from, size_t n)
+{
+    // The last eight without those that are among the first.
+    if (n >= 8)
+        return vcombine_u8(vld1_u8(from), vand_u8(vld1_u8(from + n - 8), lastBytes(n - 8)));
+    uint32_t first = 0, last = 0;
+    if (n >= 4) {
+        memcpy(&first, from, 4);
+        memcpy(&last, from + n - 4, 4);
+        last = n == 4 ? 0 : last >> 8 * (8 - n);
+    } else if (n > 0) {
+        first = from[0] | (n > 1 ? from[n - 1] << 8 : 0) | (n > 2 ? from[1] << 16 : 0);
+    }
+    return vreinterpretq_u8_u32(uint32x4_t{first, last});
+}
+
+inline bool isAny(uint32x4_t mask)
+{
+    const uint32x2_t either = vorr_u32(vget_low_u32(mask), vget_high_u32(mask));
+    return vget_lane_u32(either, 0) | vget_lane_u32(either, 1);
 }
 
 // Sums wrap like the lanes themselves.

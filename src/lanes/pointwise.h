@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/pointwise.h"
+#include "lanes/blocks.h"
 #include "lanes/lanes.h"
 
 namespace nmb {
@@ -14,32 +15,9 @@ constexpr auto inVectors(Operation operation)
     return [=](size_t n, auto* to, const auto*... from) {
         const size_t whole = n - n % Single;
         if (whole >= Size) {
-            // The last block may overlap the one before it, and "to" may be a source: so it is read first.
-            const size_t end = whole - Size;
-            const auto last = operation(load<Size>(from + end)...);
-            size_t i = 0;
-            // A processor that runs instructions in order waits for each result that is stored at once.
-            for (; i + 4 * Size <= end; i += 4 * Size) {
-                const auto a = operation(load<Size>(from + i)...);
-                const auto b = operation(load<Size>(from + i + Size)...);
-                const auto c = operation(load<Size>(from + i + 2 * Size)...);
-                const auto d = operation(load<Size>(from + i + 3 * Size)...);
-                store<Size>(to + i, a);
-                store<Size>(to + i + Size, b);
-                store<Size>(to + i + 2 * Size, c);
-                store<Size>(to + i + 3 * Size, d);
-            }
-            if (i + 2 * Size <= end) {
-                const auto a = operation(load<Size>(from + i)...);
-                const auto b = operation(load<Size>(from + i + Size)...);
-                store<Size>(to + i, a);
-                store<Size>(to + i + Size, b);
-                i += 2 * Size;
-            }
-#pragma clang loop unroll(disable)
-            for (; i < end; i += Size)
-                store<Size>(to + i, operation(load<Size>(from + i)...));
-            store<Size>(to + end, last);
+            moveBlocks<Size>(
+                whole, [=](size_t i) { return operation(load<Size>(from + i)...); },
+                [=](size_t i, const auto& result) { store<Size>(to + i, result); });
         } else if (whole) {
             inEnds<Size>(whole, operation, to, from...);
         }
