@@ -25,7 +25,7 @@ public:
         uint32_t i = 0;
         for (; i + 8 <= n; i += 8)
             setOf(row + i, mask + i);
-        setEach(row + i, mask + i, n - i, pixel_);
+        setFew(row + i, mask + i, n - i);
     }
 
 private:
@@ -41,6 +41,16 @@ private:
             setEight(row);
     }
 
+    void setFew(P* row, const uint8_t* mask, size_t n) const
+    {
+        if constexpr (sizeof(P) <= 4)
+            return setEach(row, mask, n, pixel_);
+        const uint8x16_t pixel = vld1q_u8(bytes());
+        for (size_t i = 0; i < n; ++i)
+            if (mask[i])
+                memcpy(row + i, &pixel, sizeof(P));
+    }
+
     // Only a byte of 0 borrows its top bit without having had it, and those above it may.
     static uint32_t hasZero(uint32_t bytes) { return (bytes - 0x01010101) & ~bytes & 0x80808080; }
 
@@ -48,7 +58,7 @@ private:
     void setSome(P* row, const uint8_t* mask) const
     {
         if constexpr (sizeof(P) > 4)
-            return setEach(row, mask, 8, pixel_);
+            return setFew(row, mask, 8);
         const uint8x8_t where = vld1_u8(mask), set = vtst_u8(where, where);
         uint8_t* const to = reinterpret_cast<uint8_t*>(row);
 #pragma clang loop unroll(full)
