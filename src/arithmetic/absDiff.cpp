@@ -8,6 +8,7 @@ void nmbAbsDifff32(const float* src1, const float* src2, uint32_t srcWidth, uint
     defaultStride(srcStride, srcWidth * 4);
     defaultStride(dstStride, srcWidth * 4);
     Choice<nmbAbsDifff32C> choice;
+    choice.row(uint64_t(srcWidth) * sizeof *src1);
     choice.dspNeeds(8 * srcWidth * srcHeight > smallImage &&
                     multiples(4, src1, src2, dst, srcStride, dstStride));
     NMB_CHECK(choice, src1 && src2 && dst && srcWidth && srcHeight &&
@@ -22,6 +23,7 @@ void nmbAbsDiffs32(const int32_t* src1, const int32_t* src2, uint32_t srcWidth, 
     defaultStride(srcStride, srcWidth * 4);
     defaultStride(dstStride, srcWidth * 4);
     Choice<nmbAbsDiffs32C> choice;
+    choice.row(uint64_t(srcWidth) * sizeof *src1);
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src1, src2, dst, srcStride, dstStride));
     NMB_CHECK(choice,
               src1 && src2 && dst && srcWidth && srcHeight && (srcStride >= srcWidth * sizeof(int32_t)));
@@ -40,16 +42,17 @@ void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, u
     choice.call(src1, src2, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// The difference from a pixel: "row" are the bytes of a packed row, as the log shows them, and the portable
+// The difference from a pixel: "bytes" are those of a packed row, as the log shows them, and the portable
 // variant is followed by its arguments up to the pixel's last value.
 // clang-format off
-#define FROM_PIXEL(row, portable, ...)                                                                       \
-    defaultStride(srcStride, row);                                                                           \
-    defaultStride(dstStride, row);                                                                           \
+#define FROM_PIXEL(bytes, portable, ...)                                                                     \
+    defaultStride(srcStride, bytes);                                                                         \
+    defaultStride(dstStride, bytes);                                                                         \
     Choice<portable> choice;                                                                                 \
-    choice.dspNeeds(uint32_t(row) * srcHeight > smallImage &&                                                \
+    choice.row([](uint64_t srcWidth) { return bytes; }(srcWidth));                                           \
+    choice.dspNeeds(uint32_t(bytes) * srcHeight > smallImage &&                                              \
                     multiples(sizeof *src == 1 ? 8 : 4, src, dst, srcStride, dstStride));                    \
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= row) && (dstStride >= row));      \
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= bytes) && (dstStride >= bytes));  \
     choice.call(__VA_ARGS__, srcWidth, srcHeight, srcStride, dst, dstStride)
 // clang-format on
 

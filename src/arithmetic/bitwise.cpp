@@ -6,6 +6,7 @@ using namespace nmb;
 // clang-format off
 #define OR(portable)                                                                                         \
     Choice<portable> choice;                                                                                 \
+    choice.row(uint64_t(srcWidth) * sizeof *dst);                                                            \
     choice.dspNeeds(srcWidth * srcHeight > smallImage &&                                                     \
                     multiples(8, src1, src2, dst, srcStride, dstStride));                                    \
     NMB_CHECK(choice, src1 && src2 && srcWidth && srcHeight && (srcStride >= srcWidth) && dst &&             \

@@ -10,6 +10,7 @@ using namespace nmb;
     defaultStride(src2Stride, sourceRow);                                                                    \
     defaultStride(dstStride, resultRow);                                                                     \
     Choice<portable> choice;                                                                                 \
+    choice.row(uint64_t(width) * sizeof *dst);                                                               \
     choice.dspNeeds(sourceRow * height > smallImage && width >= leastWidth &&                                \
                     multiples(8, src1, src2, dst, src1Stride, src2Stride, dstStride));                       \
     choice.gpuNeeds(multiples(16, src1, src2, dst) && multiples(8, src1Stride, src2Stride, dstStride));      \

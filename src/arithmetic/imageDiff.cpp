@@ -20,6 +20,7 @@ void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
     defaultStride(dstStride, srcWidth * sizeof *dst);                                                        \
     const bool aligned = multiples(8, srcStride, dstStride);                                                 \
     Choice<portable> choice;                                                                                 \
+    choice.row(uint64_t(srcWidth) * sizeof *dst);                                                            \
     choice.dspNeeds(dspNeeds_);                                                                              \
     choice.gpuNeeds(aligned && multiples(16, src1, src2) && srcStride >= srcWidth && dstStride >= srcWidth); \
     NMB_CHECK(choice, src1 && src2 && dst && srcWidth && srcHeight && (srcStride >= least) &&                \

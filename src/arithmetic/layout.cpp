@@ -1,5 +1,7 @@
 #include "arithmetic/functions.h"
 
+#include <algorithm>
+
 using namespace nmb;
 
 namespace {
@@ -32,6 +34,7 @@ void nmbTransposeu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight,
     defaultStride(srcStride, 2 * srcWidth);
     defaultStride(dstStride, 2 * srcHeight);
     Choice<nmbTransposeu16C> choice;
+    choice.row(uint64_t(std::max(srcWidth, srcHeight)) * sizeof *src);
     limit(choice, srcStride * srcHeight, src, srcStride, dst, dstStride);
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*2) && (dstStride >= srcHeight*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
@@ -43,6 +46,7 @@ void nmbTransposef32(const float* src, uint32_t srcWidth, uint32_t srcHeight, ui
     defaultStride(srcStride, 4 * srcWidth);
     defaultStride(dstStride, 4 * srcHeight);
     Choice<nmbTransposef32C> choice;
+    choice.row(uint64_t(std::max(srcWidth, srcHeight)) * sizeof *src);
     limit(choice, srcStride * srcHeight, src, srcStride, dst, dstStride);
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*4) && (dstStride >= srcHeight*4));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
@@ -75,6 +79,7 @@ void nmbFlipu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint
     defaultStride(srcStride, 2 * srcWidth);
     defaultStride(dstStride, 2 * srcWidth);
     Choice<nmbFlipu16C> choice;
+    choice.row(uint64_t(srcWidth) * sizeof *src);
     limit(choice, 2 * srcWidth * srcHeight, src, srcStride, dst, dstStride);
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*2) && (dstStride >= srcWidth*2) && dir >= 1 && dir <= 3);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, dir);

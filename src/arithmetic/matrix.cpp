@@ -1,5 +1,7 @@
 #include "arithmetic/functions.h"
 
+#include <algorithm>
+
 using namespace nmb;
 
 void nmbMatrixMultiplys8s32(const int8_t* src1, uint32_t src1Width, uint32_t src1Height, uint32_t src1Stride,
@@ -10,6 +12,7 @@ void nmbMatrixMultiplys8s32(const int8_t* src1, uint32_t src1Width, uint32_t src
     defaultStride(src2Stride, src2Width);
     defaultStride(dstStride, src2Width * sizeof(int32_t));
     Choice<nmbMatrixMultiplys8s32C> choice;
+    choice.row(uint64_t(src2Width) * sizeof *dst);
     choice.dspNeeds(src1Width * src1Height > smallImage || src1Width * src2Width > smallImage);
     choice.gpuNeeds(multiples(16, src1, src2, dst));
     NMB_CHECK(choice, src1 && src2 && dst && src1Width && src1Height && src2Width && (src1Stride >= src1Width) && (src2Stride >= src2Width) && (dstStride >= src2Width*sizeof(int32_t)) && src1Width <= 131072);
@@ -24,6 +27,7 @@ void nmbMatrixMultiplyf32(const float* src1, uint32_t src1Width, uint32_t src1He
     defaultStride(src2Stride, src2Width * sizeof(float));
     defaultStride(dstStride, src2Width * sizeof(float));
     Choice<nmbMatrixMultiplyf32C> choice;
+    choice.row(uint64_t(std::max(src1Width, src2Width)) * sizeof *dst);
     choice.dspNeeds(4 * src1Width * src1Height > smallImage || 4 * src1Width * src2Width > smallImage);
     choice.gpuNeeds(multiples(16, src1, src2, dst));
     NMB_CHECK(choice, src1 && src2 && dst && src1Width && src1Height && src2Width && (src1Stride >= src1Width*sizeof(float32_t)) && (src2Stride >= src2Width*sizeof(float32_t)) && (dstStride >= src2Width*sizeof(float32_t)));

@@ -7,6 +7,7 @@ void nmbSumOfAbsoluteDiffs8x8u8(const uint8_t* patch, const uint8_t* src, uint32
 {
     defaultStride(srcStride, width);
     Choice<nmbSumOfAbsoluteDiffs8x8u8C> choice;
+    choice.row(uint64_t(width) * sizeof *dst);
     choice.dspNeeds(width * height > smallImage && multiples(8, src, dst, srcStride));
     choice.gpuNeeds(patch && src && dst && multiples(16, src, dst));
     NMB_CHECK(choice, patch && src && dst && width && height);
@@ -21,6 +22,7 @@ void nmbSumOfAbsoluteDiffs8x8u8_v2(const uint8_t* patch, uint32_t patchStride, c
     defaultStride(srcStride, srcWidth);
     defaultStride(dstStride, 2 * srcWidth);
     Choice<nmbSumOfAbsoluteDiffs8x8u8C> choice;
+    choice.row(uint64_t(srcWidth) * sizeof *dst);
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
     choice.gpuNeeds(patch && src && dst && multiples(16, src, dst) && patchStride >= 8 &&
                     srcStride >= srcWidth && dstStride >= 2 * srcWidth);
@@ -36,6 +38,7 @@ void nmbSumOfAbsoluteDiffs16x16u8(const uint8_t* patch, uint32_t patchStride, co
     defaultStride(srcStride, srcWidth);
     defaultStride(dstStride, 2 * srcWidth);
     Choice<nmbSumOfAbsoluteDiffs16x16u8C> choice;
+    choice.row(uint64_t(srcWidth) * sizeof *dst);
     choice.remoteNeeds(patch && src && dst && multiples(16, src, dst) && patchStride >= 16 &&
                        srcStride >= srcWidth && dstStride >= 2 * srcWidth);
     NMB_CHECK(choice, patch && src && dst && (patchStride >= 16) && srcWidth && srcHeight && (srcStride >= srcWidth) && (dstStride >= srcWidth*2));

@@ -2,13 +2,14 @@
 
 using namespace nmb;
 
-// The whole of a function: "row" are the bytes of a packed row, as the log shows them, and the values stand
+// The whole of a function: "bytes" are those of a packed row, as the log shows them, and the values stand
 // last. A stride of 0 is left to the implementation.
 // clang-format off
-#define SET(row, portable, ...)                                                                              \
+#define SET(bytes, portable, ...)                                                                            \
     Choice<portable> choice;                                                                                 \
+    choice.row([](uint64_t srcWidth) { return bytes; }(srcWidth));                                           \
     choice.dspNeeds(uint32_t(sizeof *src) * srcWidth * srcHeight > smallImage);                              \
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride == 0 || srcStride >= row));                 \
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride == 0 || srcStride >= bytes));               \
     choice.call(src, srcWidth, srcHeight, srcStride, __VA_ARGS__, mask, maskStride)
 
 void nmbSetElementsc3f32(float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float value1,

@@ -19,6 +19,7 @@ void nmbAverages32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
 {
     defaultStride(srcStride, 4 * srcWidth);
     Choice<nmbAverages32C> choice;
+    choice.row(uint64_t(srcWidth) * sizeof *src);
     choice.dspNeeds(4 * srcWidth * srcHeight > smallImage && multiples(8, src, srcWidth, srcStride));
     choice.gpuNeeds(multiples(16, src) && multiples(8, srcStride) && srcStride >= 4 * srcWidth);
     NMB_CHECK(choice, src && avgValue && ( srcStride >= srcWidth * sizeof(uint32_t) ));
@@ -30,6 +31,7 @@ static nmbResult minMaxLoc(Choice<portable> choice, uint32_t widest, const T* sr
                            uint32_t height, uint32_t stride, T* minVal, T* maxVal, uint32_t* minLocX,
                            uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY)
 {
+    choice.row(uint64_t(width) * sizeof(T));
     defaultStride(stride, width * sizeof(T));
     if (!choice.accepts(src && minVal && maxVal && minLocX && minLocY && maxLocX && maxLocY && width &&
                         height && stride >= width && width <= widest))

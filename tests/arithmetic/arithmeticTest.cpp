@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <vector>
 
@@ -152,6 +153,7 @@ TEST_P(Arithmetic, ScalesSquaresAndWeighs)
     EXPECT_EQ(weighted(200, 10, 1.5f, -0.25f), 255);
     EXPECT_EQ(weighted(128, 0, 0x1p-9f, 0), 1) << "half a step is rounded away from zero";
     EXPECT_EQ(weighted(255, 0, 128, 0), 0) << "weights wrap";
+    EXPECT_EQ(weighted(128, 255, 1, -0x1.cp-8f), 126) << "as is a negative weight";
     EXPECT_EQ(weighted(255, 9, NAN, 1), 9);
     EXPECT_EQ(weighted(255, 9, INFINITY, 1), 8) << "the low bits of the largest number are -1";
 }
@@ -232,9 +234,12 @@ TEST_P(Arithmetic, MasksChooseWhateverTheirValue)
     // A mask without a stride serves every row.
     nmbBitwiseOrs32(a.data(), b.data(), width, 2, 4 * width, either.data(), 4 * width, mask, 0);
     nmbSetElementsc3u8(pixels.data(), width, 2, 3 * width + 1, 1, 2, 3, mask, 0);
+    std::vector<uint8_t> packed(2 * width, 9);
+    nmbSetElementsu8(packed.data(), width, 2, 0, 1, mask, 0);
     for (uint32_t i = 0; i < 2 * width; ++i) {
         const bool chosen = mask[i % width];
         EXPECT_EQ(either[i], chosen ? 0x70000007 : 0) << i;
+        EXPECT_EQ(packed[i], chosen ? 1 : 9) << i;
         const uint8_t* pixel = &pixels[i / width * (3 * width + 1) + i % width * 3];
         EXPECT_EQ(std::vector(pixel, pixel + 3),
                   chosen ? (std::vector<uint8_t>{1, 2, 3}) : std::vector<uint8_t>(3, 9))
@@ -276,8 +281,47 @@ TEST_P(Arithmetic, RejectedCallsLeaveTheResultAlone)
     // A row whose bytes leave 32 bits.
     EXPECT_EQ(nmbAddScalars16(&wide, 0x80000001, 1, 0, 1, &wide, 0), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbBitwiseNotu8(image, 4, 2, 4, image, 8), NIMBRO_RESULT_BAD_ARGUMENT) << "in place";
+    EXPECT_EQ(nmbBitwiseAndu8(image, 4, 2, 4, image + 32, 9, image, 8), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbBitwiseAndu8(image, 4, 2, 4, image + 32, 9, image, 4), NIMBRO_RESULT_OK);
     EXPECT_TRUE(result == 1 && wide == 1);
+}
+
+// Widths whose rows have 4 or 12 bytes when they are counted in 32 bits, as the strides say.
+TEST(ArithmeticChecks, RefuseRowsThatNoStrideCanTell)
+{
+    CapturedLog log("E nimbro_lib_log: Assertion failed @");
+    alignas(4) uint8_t image[64] = {};
+    const auto floats = reinterpret_cast<float*>(image);
+    const auto words = reinterpret_cast<int32_t*>(image);
+    const auto shorts = reinterpret_cast<int16_t*>(image);
+    const auto naturals = reinterpret_cast<uint16_t*>(image);
+    constexpr uint32_t half = 0x80000001, quarter = 0x40000001;
+    const std::pair<const char*, std::function<void()>> calls[] = {
+        {"nmbAddf32", [&] { nmbAddf32(floats, quarter, 1, 4, floats, 4, floats, 4); }},
+        {"nmbAdds16", [&] { nmbAdds16(shorts, half, 1, 2, shorts, 2, shorts, 2); }},
+        {"nmbAddu8u16", [&] { nmbAddu8u16(image, half, 1, half, image, half, naturals, 2); }},
+        {"nmbAbsDifff32", [&] { nmbAbsDifff32(floats, floats, quarter, 1, 4, floats, 4); }},
+        {"nmbAbsDiffs32", [&] { nmbAbsDiffs32(words, words, quarter, 1, 4, words, 4); }},
+        {"nmbAbsDiffVc3s32", [&] { nmbAbsDiffVc3s32(words, 1, 2, 3, quarter, 1, 12, words, 12); }},
+        {"nmbAbsDiffVc4u8", [&] { nmbAbsDiffVc4u8(image, 1, 2, 3, 4, quarter, 1, 4, image, 4); }},
+        {"nmbImageDifff32", [&] { nmbImageDifff32(floats, floats, quarter, 1, 4, floats, 4); }},
+        {"nmbSetElementsc4u8", [&] { nmbSetElementsc4u8(image, quarter, 1, 4, 1, 2, 3, 4, nullptr, 0); }},
+        {"nmbSetElementsf32", [&] { nmbSetElementsf32(floats, quarter, 1, 0, 1, nullptr, 0); }},
+        {"nmbTransposeu16", [&] { nmbTransposeu16(naturals, half, 1, 2, naturals, 2); }},
+        {"nmbTransposef32", [&] { nmbTransposef32(floats, 1, quarter, 4, floats, 4); }},
+        {"nmbFlipu16", [&] { nmbFlipu16(naturals, half, 1, 2, naturals, 2, 1); }},
+        {"nmbAverages32", [&] { nmbAverages32(words, quarter, 1, 4, floats); }},
+        {"nmbMatrixMultiplyf32",
+         [&] { nmbMatrixMultiplyf32(floats, 1, 1, 4, floats, quarter, 4, floats, 4); }},
+        {"nmbSumOfAbsoluteDiffs8x8u8_v2",
+         [&] { nmbSumOfAbsoluteDiffs8x8u8_v2(image, 8, image, half, 8, half, naturals, 2); }},
+    };
+    for (const auto& [function, call] : calls) {
+        call();
+        const auto lines = log.take();
+        ASSERT_EQ(lines.size(), 1u) << function;
+        EXPECT_NE(lines[0].find(function + std::string(": ")), std::string::npos) << lines[0];
+    }
 }
 
 // Log readers know the texts, blank by blank.

@@ -62,7 +62,8 @@ void findPlanted(Function function)
     constexpr T low = std::numeric_limits<T>::lowest(), high = std::numeric_limits<T>::max();
     constexpr uint32_t height = 400;
     for (const uint32_t width : {1, 3, 16, 37})
-        for (const uint32_t place : {0u, 1u, width * 3 - 1, width * 299 + width / 2, width * height - 1}) {
+        for (const uint32_t place :
+             {0u, 1u, width * 3 - 1, width * 32, width * 255, width * 299 + width / 2, width * height - 1}) {
             std::vector<T> image(width * height, T(7));
             const uint32_t other = width * height - 1 - place;
             image[place] = low;
