@@ -40,7 +40,7 @@ const AddPeer all[] = {
          return [image = mat(call, 0), histogram = Mat()]() mutable {
              const int channel = 0, size = 256;
              const float range[] = {0, 256};
-             const float* const ranges = range;
+             const float* ranges = range;
              cv::calcHist(&image, 1, &channel, Mat(), histogram, 1, &size, &ranges);
          };
      }},

@@ -39,7 +39,7 @@ struct Sums;
 template <>
 struct Sums<uint32_t> {
     using V = uint32x4_t;
-    static V all(uint32_t value) { return vdupq_n_u32(value); }
+    static V all(const uint32_t* value) { return vld1q_dup_u32(value); }
 
     static void store(const uint32_t* above, V before, uint32x4_t more, uint32_t* to)
     {
@@ -65,7 +65,7 @@ struct Sums<uint32_t> {
 template <>
 struct Sums<uint64_t> {
     using V = uint64x2_t;
-    static V all(uint64_t value) { return vdupq_n_u64(value); }
+    static V all(const uint64_t* value) { return vld1q_dup_u64(value); }
 
     static void store(const uint64_t* above, V before, uint32x4_t more, uint64_t* to)
     {
@@ -95,11 +95,8 @@ struct Squares {
     const uint8_t* from;
 
     uint32_t operator()(size_t x) const { return square(from[x]); }
-    auto sums(size_t x) const
-    {
-        const uint8x8_t pixels = vld1_u8(from + x);
-        return runningSums(vmull_u8(pixels, pixels));
-    }
+    auto sums(size_t x) const { return runningSums(eight(vld1_u8(from + x))); }
+    static uint16x8_t eight(uint8x8_t pixels) { return vmull_u8(pixels, pixels); }
 };
 
 // For rows that are shorter than a block of Pixels.
@@ -108,7 +105,8 @@ struct FewPixels {
     const uint8_t* from;
 
     uint32_t operator()(size_t x) const { return from[x]; }
-    auto sums(size_t x) const { return runningSums(vmovl_u8(vld1_u8(from + x))); }
+    auto sums(size_t x) const { return runningSums(eight(vld1_u8(from + x))); }
+    static uint16x8_t eight(uint8x8_t pixels) { return vmovl_u8(pixels); }
 };
 
 // The first or second byte of each pair.
@@ -130,22 +128,30 @@ template <class Values, class Sum>
 void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
 {
     using S = Sums<Sum>;
-    if (!above || n < Values::block)
+    constexpr size_t block = Values::block;
+    if (!above || n < block)
         return addRow(n, values, above, sums);
-    typename S::V before = S::all(0);
-    const auto block = [&](size_t x) {
-        const auto more = values.sums(x);
+    typename S::V before{};
+    const auto put = [&](size_t x, const auto& more) {
         S::store(above + x, before, more.val[0], sums + x);
-        S::store(above + x + Values::block / 2, before, more.val[1], sums + x + Values::block / 2);
+        S::store(above + x + block / 2, before, more.val[1], sums + x + block / 2);
         before = S::addLast(before, more.val[1]);
     };
     size_t x = 0;
-    for (; x + Values::block <= n; x += Values::block)
-        block(x);
+    // Two at a time, so that one needn't wait for the other's sums.
+    for (; x + 2 * block <= n; x += 2 * block) {
+        const auto first = values.sums(x), second = values.sums(x + block);
+        put(x, first);
+        put(x + block, second);
+    }
+    if (x + block <= n) {
+        put(x, values.sums(x));
+        x += block;
+    }
     if (x < n) {
-        x = n - Values::block;
-        before = S::all(sums[x - 1] - above[x - 1]);
-        block(x);
+        x = n - block;
+        before = S::all(sums + x - 1) - S::all(above + x - 1);
+        put(x, values.sums(x));
     }
 }
 
@@ -171,6 +177,48 @@ void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t w
     const Plane patch{src.row(y) + x, src.stride};
     integratePixels(patch, width, height, sums);
     integrateBordered(patch, width, height, ofSquares, adding<Squares>(width));
+}
+
+// Patches of a fixed size, whose rows have two or four values behind the last whole block. The sums above
+// stay in registers.
+template <uint32_t size, class Values>
+void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
+{
+    constexpr uint32_t rest = size % 8, whole = size - rest;
+    static_assert(rest == 2 || rest == 4);
+    uint32x4_t above[whole / 4 + 1] = {};
+    std::fill_n(table, size + 1, 0);
+    for (uint32_t y = 0; y < size; ++y) {
+        const uint8_t* const from = patch.row(y);
+        uint32_t* const sums = table + (y + 1) * (size + 1) + 1;
+        sums[-1] = 0;
+        uint32x4_t before = vdupq_n_u32(0);
+#pragma clang loop unroll(full)
+        for (uint32_t x = 0; x < whole; x += 8) {
+            const uint32x4x2_t more = Values{from}.sums(x);
+            uint32x4_t &low = above[x / 4], &high = above[x / 4 + 1];
+            low = vaddq_u32(low, vaddq_u32(before, more.val[0]));
+            high = vaddq_u32(high, vaddq_u32(before, more.val[1]));
+            vst1q_u32(sums + x, low);
+            vst1q_u32(sums + x + 4, high);
+            before = Sums<uint32_t>::addLast(before, more.val[1]);
+        }
+        const uint8x8_t last = vext_u8(vld1_u8(from + size - 8), vdup_n_u8(0), 8 - rest);
+        uint32x4_t& end = above[whole / 4];
+        end = vaddq_u32(end, vaddq_u32(before, runningSums(Values::eight(last)).val[0]));
+        if constexpr (rest == 4)
+            vst1q_u32(sums + whole, end);
+        else
+            vst1_u32(sums + whole, vget_low_u32(end));
+    }
+}
+
+template <uint32_t size>
+void integrateFixed(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t* sums, uint32_t* ofSquares)
+{
+    const Plane patch{src.row(y) + x, src.stride};
+    integrateFixed<size, FewPixels>(patch, sums);
+    integrateFixed<size, Squares>(patch, ofSquares);
 }
 
 } // namespace
@@ -225,20 +273,16 @@ nmbResult nmbIntegratePatchu8_v3V(const uint8_t* src, uint32_t, uint32_t, uint32
     return NIMBRO_RESULT_OK;
 }
 
-void nmbIntegratePatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                               uint32_t* intgrlSqrdImgOut)
+void nmbIntegratePatch12x12u8V(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
+                               uint32_t patchY, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)
 {
-    nmbIntegratePatchu8V(src, srcWidth, srcHeight, srcStride, patchX, patchY, 12, 12, intgrlImgOut,
-                         intgrlSqrdImgOut);
+    integrateFixed<12>({src, srcStride}, patchX, patchY, intgrlImgOut, intgrlSqrdImgOut);
 }
 
-void nmbIntegratePatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                               uint32_t* intgrlSqrdImgOut)
+void nmbIntegratePatch18x18u8V(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
+                               uint32_t patchY, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)
 {
-    nmbIntegratePatchu8V(src, srcWidth, srcHeight, srcStride, patchX, patchY, 18, 18, intgrlImgOut,
-                         intgrlSqrdImgOut);
+    integrateFixed<18>({src, srcStride}, patchX, patchY, intgrlImgOut, intgrlSqrdImgOut);
 }
 
 void nmbIntegratePackedPatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -36,9 +36,8 @@ constexpr uint32_t tileSize = 32;
 
 // Ten moments: m00, m10, m01, m20, m11, m02, m30, m21, m12, m03. Sums of signed pixels are signed when they
 // become floats.
-template <class T, class Row>
-inline int32_t momentsInTile(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments,
-                             Row rowMoments)
+template <class T>
+inline int32_t momentsInTile(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments)
 {
     using Sum = MomentSum<T>;
     const auto real = [](Sum sum) {

@@ -88,17 +88,17 @@ void nmbImageMomentsf32C(const float* src, uint32_t srcWidth, uint32_t srcHeight
 int32_t nmbMomentsInTileu8C(const uint8_t* tile, uint32_t width, uint32_t height, uint32_t stride,
                             float* moments)
 {
-    return momentsInTile(tile, width, height, stride, moments, rowMoments<uint8_t>);
+    return momentsInTile(tile, width, height, stride, moments);
 }
 
 int32_t nmbMomentsInTiles32C(const int32_t* tile, uint32_t width, uint32_t height, uint32_t stride,
                              float* moments)
 {
-    return momentsInTile(tile, width, height, stride, moments, rowMoments<int32_t>);
+    return momentsInTile(tile, width, height, stride, moments);
 }
 
 int32_t nmbMomentsInTilef32C(const float* tile, uint32_t width, uint32_t height, uint32_t stride,
                              float* moments)
 {
-    return momentsInTile(tile, width, height, stride, moments, rowMoments<float>);
+    return momentsInTile(tile, width, height, stride, moments);
 }

@@ -26,6 +26,65 @@ struct Position {
     }
 };
 
+// Blends the pixels around places between them, of two rows and of neighbouring columns. Each column is
+// weighted for its right neighbour; what its left one needs differs by a factor, which a weight of 0 wouldn't
+// have.
+class Blend {
+public:
+    Blend(float right, float lower)
+        : upper_(1 - lower), lower_(lower), left_(1 - std::max(right, 0.0001f)),
+          upperRight_(std::max(right, 0.0001f) * upper_), lowerRight_(lower * std::max(right, 0.0001f)),
+          ratio_(left_ / std::max(right, 0.0001f))
+    {
+    }
+
+    // In one column.
+    float rows(const uint8_t* top, const uint8_t* bottom) const
+    {
+        return upper_ * static_cast<float>(*top) + lower_ * static_cast<float>(*bottom);
+    }
+
+    // n places, at least one, from n + 1 columns. Windows are small: a call for each row would cost as much.
+    [[gnu::always_inline]] void places(const uint8_t* top, const uint8_t* bottom, float* dst, int32_t n) const
+    {
+        dst[0] = left_ * rows(top, bottom) + weighted(top + 1, bottom + 1);
+        inBlocks<8>(top + 1, bottom + 1, dst + 1, n - 1);
+    }
+
+private:
+    float weighted(const uint8_t* top, const uint8_t* bottom) const
+    {
+        return upperRight_ * static_cast<float>(*top) + lowerRight_ * static_cast<float>(*bottom);
+    }
+
+    // A constant size lets the compiler keep the columns in registers.
+    template <int size>
+    [[gnu::always_inline]] void block(const uint8_t* top, const uint8_t* bottom, float* dst) const
+    {
+        float columns[size + 1];
+        for (int i = 0; i <= size; ++i)
+            columns[i] = weighted(top + i, bottom + i);
+        for (int i = 0; i < size; ++i)
+            dst[i] = ratio_ * columns[i] + columns[i + 1];
+    }
+
+    // The last block may overlap the one before it.
+    template <int size>
+    [[gnu::always_inline]] void inBlocks(const uint8_t* top, const uint8_t* bottom, float* dst,
+                                         int32_t n) const
+    {
+        if (n >= size) {
+            for (int32_t i = 0; i < n - size; i += size)
+                block<size>(top + i, bottom + i, dst + i);
+            block<size>(top + n - size, bottom + n - size, dst + n - size);
+        } else if constexpr (size > 1) {
+            inBlocks<size / 2>(top, bottom, dst, n);
+        }
+    }
+
+    const float upper_, lower_, left_, upperRight_, lowerRight_, ratio_;
+};
+
 } // namespace
 
 const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, int32_t* xEnd, int32_t* yEnd,
@@ -55,36 +114,23 @@ int32_t getRectSubPix(const uint8_t* src, int32_t srcWidth, int32_t srcHeight, i
     const int32_t begin = std::max(-x.pixel, 0);
     const int32_t end = std::clamp(srcWidth - x.pixel - 1, 0, winWidth);
 
-    // Each column is weighted for its right neighbour; what its left one needs differs by a factor, which a
-    // weight of 0 wouldn't have.
-    const float right = std::max(x.rest, 0.0001f), left = 1 - right, ratio = left / right;
-    const float lower = y.rest, upper = 1 - lower;
-    const float upperRight = right * upper, lowerRight = lower * right;
+    const Blend blend(x.rest, y.rest);
+    const ptrdiff_t stride = srcStride;
+    if (!begin && end == winWidth && y.pixel >= 0 && y.pixel + winHeight < srcHeight) {
+        const uint8_t* top = src + y.pixel * stride + x.pixel;
+        for (int32_t i = 0; i < winHeight; ++i, top += stride, dst += winWidth)
+            blend.places(top, top + stride, dst, winWidth);
+        return 0;
+    }
+    const int32_t afterLast = std::max(begin, end);
     for (int32_t i = 0; i < winHeight; ++i, dst += winWidth) {
-        const auto row = [=](int32_t at) {
-            return src + ptrdiff_t(std::clamp(at, 0, srcHeight - 1)) * srcStride;
-        };
+        const auto row = [=](int32_t at) { return src + std::clamp(at, 0, srcHeight - 1) * stride; };
         const uint8_t *const top = row(y.pixel + i), *const bottom = row(y.pixel + i + 1);
-        const auto between = [=](int32_t column) {
-            return upper * static_cast<float>(top[column]) + lower * static_cast<float>(bottom[column]);
-        };
-        const auto weighted = [=](int32_t column) {
-            return upperRight * static_cast<float>(top[column]) +
-                   lowerRight * static_cast<float>(bottom[column]);
-        };
-        if (begin > 0)
-            std::fill_n(dst, begin, between(0));
-        if (begin < end) {
-            float next = weighted(x.pixel + begin + 1);
-            dst[begin] = left * between(x.pixel + begin) + next;
-            for (int32_t j = begin + 1; j < end; ++j) {
-                const float before = next;
-                next = weighted(x.pixel + j + 1);
-                dst[j] = ratio * before + next;
-            }
-        }
-        if (end < winWidth)
-            std::fill_n(dst + std::max(begin, end), winWidth - std::max(begin, end), between(srcWidth - 1));
+        std::fill_n(dst, begin, blend.rows(top, bottom));
+        if (begin < end)
+            blend.places(top + x.pixel + begin, bottom + x.pixel + begin, dst + begin, end - begin);
+        std::fill_n(dst + afterLast, winWidth - afterLast,
+                    blend.rows(top + srcWidth - 1, bottom + srcWidth - 1));
     }
     return 0;
 }
