@@ -153,7 +153,7 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
                 const auto freedom = real(count - 1);
                 const auto spread = freedom * (total(e, f, g, h) - sum * mean);
                 const auto result = freedom * inverseRoot(spread) * (pixel - mean);
-                // Equal pixels have none, but for what rounding makes of it.
+                // Equal pixels have no deviation but what rounding makes up.
                 return spread > 0 ? result : decltype(result){};
             });
         normalize(width, dst.row(y), src.row(y), s.topLeft, s.topRight, s.bottomLeft, s.bottomRight,

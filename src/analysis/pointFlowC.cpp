@@ -33,20 +33,17 @@ struct Range {
 // Those of a window around a point that lie in an image and in another range.
 Range rangeAround(float centre, int32_t half, int32_t length, Range within)
 {
+    if (centre != centre)
+        return {0, 0};
     int64_t first = toInteger<int32_t>(centre);
     if (static_cast<float>(first) > centre)
         --first;
     first -= half;
-    if (centre != centre)
-        return {0, 0};
     return {static_cast<int32_t>(std::min<int64_t>(std::max<int64_t>(-first, within.begin), within.end)),
             static_cast<int32_t>(std::max<int64_t>(std::min<int64_t>(length - first, within.end), -1))};
 }
 
-// What a rectangle of a window tells about where the second image shows the first one's pixels.
-struct Sums {
-    float x = 0, y = 0;
-};
+// The sums of a window's squared derivatives.
 struct Matrix {
     float xx = 0, xy = 0, yy = 0;
 };
@@ -107,7 +104,7 @@ private:
             const float *dx = dx_ + above * width + before, *dy = dy_ + above * width + before;
             const float* second = second_;
             const bool isKnown = x == knownColumns && y == knownRows;
-            Sums b;
+            Point b = {0, 0};
             if (!isKnown)
                 m = {};
             for (int32_t row = 0; row < y.size(); ++row) {
@@ -209,27 +206,19 @@ void lkOpticalFlow(const uint8_t* src1, const uint8_t* src2, const Level* src1Py
 
 } // namespace
 
-void nmbTrackLKOpticalFlowf32C(const uint8_t* src1, const uint8_t* src2, int32_t, int32_t,
-                               const nmbPyramidLevel* src1Pyr, const nmbPyramidLevel* src2Pyr,
-                               const nmbPyramidLevel*, const nmbPyramidLevel*, const float* featureXY,
-                               float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
-                               int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
-                               int32_t nPyramidLevels, float, float, float, int32_t)
-{
-    lkOpticalFlow(src1, src2, src1Pyr, src2Pyr, featureXY, featureXY_out, featureStatus, featureLen,
-                  windowWidth, windowHeight, maxIterations, nPyramidLevels);
-}
+#define TRACK_IN_PACKED_PYRAMIDS(function)                                                                   \
+    void function(const uint8_t* src1, const uint8_t* src2, int32_t, int32_t,                                \
+                  const nmbPyramidLevel* src1Pyr, const nmbPyramidLevel* src2Pyr, const nmbPyramidLevel*,    \
+                  const nmbPyramidLevel*, const float* featureXY, float* featureXY_out,                      \
+                  int32_t* featureStatus, int32_t featureLen, int32_t windowWidth, int32_t windowHeight,     \
+                  int32_t maxIterations, int32_t nPyramidLevels, float, float, float, int32_t)               \
+    {                                                                                                        \
+        lkOpticalFlow(src1, src2, src1Pyr, src2Pyr, featureXY, featureXY_out, featureStatus, featureLen,     \
+                      windowWidth, windowHeight, maxIterations, nPyramidLevels);                             \
+    }
 
-void nmbTrackLKOpticalFlowu8C(const uint8_t* src1, const uint8_t* src2, int32_t, int32_t,
-                              const nmbPyramidLevel* src1Pyr, const nmbPyramidLevel* src2Pyr,
-                              const nmbPyramidLevel*, const nmbPyramidLevel*, const float* featureXY,
-                              float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
-                              int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
-                              int32_t nPyramidLevels, float, float, float, int32_t)
-{
-    lkOpticalFlow(src1, src2, src1Pyr, src2Pyr, featureXY, featureXY_out, featureStatus, featureLen,
-                  windowWidth, windowHeight, maxIterations, nPyramidLevels);
-}
+TRACK_IN_PACKED_PYRAMIDS(nmbTrackLKOpticalFlowu8C)
+TRACK_IN_PACKED_PYRAMIDS(nmbTrackLKOpticalFlowf32C)
 
 void nmbTrackLKOpticalFlowu8_v2C(const uint8_t* src1, const uint8_t* src2, int32_t, int32_t, int32_t,
                                  const nmbPyramidLevel_v2* src1Pyr, const nmbPyramidLevel_v2* src2Pyr,
