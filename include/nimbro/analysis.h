@@ -333,6 +333,10 @@ NIMBRO_API void nmbHoughLineu8(const uint8_t* src, uint32_t srcWidth, uint32_t s
                                float threshold, uint32_t maxLines, uint32_t* pNumLines,
                                nmbLineSegment* pLines);
 
+typedef struct nmbCircle {
+    int32_t x, y, radius;
+} nmbCircle;
+
 /* ---- Regions ---- */
 
 typedef struct nmbConnectedComponent {

@@ -40,7 +40,7 @@ struct Contours {
 // The first column from x on with another value, or the row's end.
 uint32_t otherValue(const uint8_t* row, uint32_t x, uint32_t end, uint8_t value)
 {
-    const uint64_t same = value * 0x0101010101010101;
+    const uint64_t same = value * uint64_t(0x0101010101010101);
     for (; x + 8 <= end; x += 8) {
         uint64_t pixels;
         memcpy(&pixels, row + x, 8);

@@ -11,7 +11,7 @@ using namespace nmb;
 namespace {
 
 template <class Coordinate>
-struct __attribute__((packed)) Place {
+struct Place {
     Coordinate x, y;
 };
 
@@ -42,8 +42,6 @@ void spread(uint32_t width, uint32_t height, Place<Coordinate>* waiting, Place<C
 
 // ---- splitting an image into regions
 
-using Word = uint32_t __attribute__((aligned(1))); // the caller's work buffer may begin anywhere
-
 template <uint32_t Channels>
 class Regions {
 public:
@@ -52,22 +50,26 @@ public:
         : src(src), width(width), height(height), srcStride(srcStride), threshold(threshold),
           smallest(smallest), pixels(size_t(width) * height)
     {
-        // Regions are numbered from 1, so that the last entry of each list lies in the next one's first,
-        // which nobody uses.
-        isSmall = work;
+        // The work buffer has 12 bytes for each pixel and its flags and means. It may begin anywhere: one
+        // pixel never waits, which leaves room to align the words.
+        uint32_t* const words =
+            reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
+        labels = words;
+        best = labels + pixels;
+        waiting = reinterpret_cast<Place<uint16_t>*>(best + pixels);
+        // Regions are numbered from 1, so that the last entry of a list lies in the next one's first, which
+        // nobody uses.
+        isSmall = reinterpret_cast<uint8_t*>(best + 2 * pixels - 1);
         isNear = isSmall + pixels;
         for (uint32_t i = 0; i < Channels; ++i)
             means[i] = isNear + pixels * (i + 1);
-        best = reinterpret_cast<Word*>(means[Channels - 1] + pixels);
-        waiting = reinterpret_cast<Place<uint16_t>*>(best + pixels + 1);
-        labels = best + 2 * pixels;
     }
 
     // Leaves the labels in packed rows.
-    void run(Word* dst)
+    void run(uint32_t* dst)
     {
         uint32_t regions = grow();
-        Word* next = dst;
+        uint32_t* next = dst;
         for (;;) {
             findNearest();
             const uint32_t left = merge(next);
@@ -114,7 +116,7 @@ private:
 
     // Numbers the regions that join() makes, and notes their means and which are small.
     template <class Join>
-    uint32_t number(Word* to, Join&& join)
+    uint32_t number(uint32_t* to, Join&& join)
     {
         memset(to, 0, 4 * pixels);
         uint32_t label = 0;
@@ -166,19 +168,19 @@ private:
     void findNearest()
     {
         memset(isNear, 0, pixels);
-        memset(best, 0, 4 * (pixels + 1));
+        memset(best, 0, 4 * pixels);
         for (uint32_t y = 1; y + 1 < height; ++y)
             for (uint32_t x = 1; x + 1 < width; ++x) {
-                const Word* const pixel = labels + index(x, y);
+                const uint32_t* const pixel = labels + index(x, y);
                 const uint32_t own = *pixel;
                 int32_t nearest = 2000;
                 for (const uint32_t other : {pixel[-ptrdiff_t(width)], pixel[width], pixel[-1], pixel[1]}) {
-                    if (other == own || other == best[own])
+                    if (other == own || other == best[own - 1])
                         continue;
                     const int32_t far = distance(own, other);
                     if (far < nearest) {
                         nearest = far;
-                        best[own] = other;
+                        best[own - 1] = other;
                     }
                 }
                 if (nearest < threshold)
@@ -186,10 +188,10 @@ private:
             }
     }
 
-    uint32_t merge(Word* to)
+    uint32_t merge(uint32_t* to)
     {
         const auto joins = [this](uint32_t a, uint32_t b) {
-            return best[a] == b && (isSmall[a] || isNear[a]);
+            return best[a - 1] == b && (isSmall[a] || isNear[a]);
         };
         return number(to, [=, this](Place<uint16_t> from, uint32_t x, uint32_t y) {
             const uint32_t a = labels[index(from.x, from.y)], b = labels[index(x, y)];
@@ -206,10 +208,10 @@ private:
     // By region.
     uint8_t *isSmall, *isNear; // near to another one
     uint8_t* means[Channels];
-    Word* best; // neighbour
+    uint32_t* best; // neighbour; from region 1 on
 
     Place<uint16_t>* waiting;
-    Word* labels;
+    uint32_t* labels;
 };
 
 // Packed rows of labels apart, from the last one on, with 0 between them.

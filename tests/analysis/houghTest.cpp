@@ -1,11 +1,14 @@
 #include "analysis/functions.h"
+#include "analysis/houghCircle.h"
 #include "analysis/houghLine.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -202,6 +205,79 @@ TEST(HoughGeometry, FitsAreCutAtTheRectangle)
     linearRegression(xs, ys, 3, &slope, &intercept);
     EXPECT_EQ(slope, FLT_MAX);
     EXPECT_EQ(intercept, FLT_MAX);
+}
+
+// ---- circles
+
+TEST(HoughSort, PutsTheLargestFirst)
+{
+    std::minstd_rand random(1);
+    for (const uint32_t n : {0, 1, 2, 7, 8, 40, 41, 100, 5000})
+        for (const uint32_t values : {1, 3, 1000000}) {
+            std::vector<int32_t> keys(n), indices(n);
+            for (int32_t& key : keys)
+                key = int32_t(random() % values) - 1;
+            std::iota(indices.begin(), indices.end(), 0);
+            _houghSortDescent32s(indices.data(), n, keys.data());
+            EXPECT_TRUE(std::is_sorted(indices.begin(), indices.end(),
+                                       [&](int32_t a, int32_t b) { return keys[a] > keys[b]; }));
+            std::sort(indices.begin(), indices.end());
+            for (uint32_t i = 0; i < n; ++i)
+                ASSERT_EQ(indices[i], int32_t(i));
+        }
+}
+
+TEST(HoughVotes, EndAtTheImagesBorder)
+{
+    const auto votes = [](nmbCircleVotes* cast, int32_t stepX, int32_t stepY, int32_t least, int32_t most) {
+        std::vector<uint32_t> accumulator(12 * 12);
+        cast(stepX, stepY, 5 * 1024, 5 * 1024, least, most, 12, accumulator.data(), 10, 10);
+        for (int i = 0; i < 144; ++i)
+            EXPECT_TRUE(!accumulator[i] || (i % 12 < 10 && i < 120));
+        return std::accumulate(accumulator.begin(), accumulator.end(), 0);
+    };
+    EXPECT_EQ(votes(calc_accumDataC, 1024, 0, 1, 3), 6);
+    EXPECT_EQ(votes(calc_accumDataC, 1024, 0, 1, 100), 4 + 5);
+    EXPECT_EQ(votes(calc_accumDataC, -724, 724, 0, 2000000000), 8 + 8);
+    EXPECT_EQ(votes(calc_accumDataC, 1024, 0, 3, 2), 0);
+    EXPECT_EQ(votes(calc_accumDataC, 1024, 0, 2000000000, 2000000001), 0);
+    EXPECT_EQ(votes(calc_accumDataV, 1024, 0, 1, 3), 6);
+    EXPECT_EQ(votes(calc_accumDataV, 1024, 0, 1, 100), 4 + 4) << "by fours";
+}
+
+// A disc with a soft border has its edge where its gradient is largest.
+TEST(HoughCircles, FindASoftDisc)
+{
+    for (const uint32_t width : {96u, 104u, 107u}) {
+        const uint32_t height = 96, size = width * height;
+        const auto light = [](int x, int y) {
+            return int(200 * std::clamp(20.5 - std::hypot(x - 48, y - 48), 0., 1.));
+        };
+        std::vector<uint8_t> edges(size);
+        std::vector<int16_t> dx(size), dy(size);
+        for (int y = 1; y + 1 < int(height); ++y)
+            for (int x = 1; x + 1 < int(width); ++x) {
+                const size_t i = size_t(y) * width + size_t(x);
+                for (int j = -1; j <= 1; ++j) {
+                    dx[i] += int16_t((2 - j * j) * (light(x + 1, y + j) - light(x - 1, y + j)));
+                    dy[i] += int16_t((2 - j * j) * (light(x + j, y + 1) - light(x + j, y - 1)));
+                }
+                edges[i] = std::abs(std::hypot(x - 48, y - 48) - 20) < 0.5;
+            }
+        std::vector<uint32_t> accumulator((width + 2) * (height + 2));
+        std::vector<uint8_t> work(10 * size);
+        const nmb::CircleSearch search = {width,        height,
+                                          edges.data(), dx.data(),
+                                          dy.data(),    accumulator.data(),
+                                          work.data(),  work.data() + work.size()};
+        nmbCircle circles[9];
+        ASSERT_EQ(nmb::findCircles(search, {9, 20, 30, 5, 100}, circles), 1u);
+        EXPECT_NEAR(circles[0].x, 48, 1);
+        EXPECT_NEAR(circles[0].y, 48, 1);
+        EXPECT_NEAR(circles[0].radius, 20, 1);
+        std::fill(accumulator.begin(), accumulator.end(), 0);
+        EXPECT_EQ(nmb::findCircles(search, {0, 20, 30, 5, 100}, circles), 0u);
+    }
 }
 
 } // namespace

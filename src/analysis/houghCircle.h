@@ -1,0 +1,66 @@
+// Circles in an edge image: every edge pixel votes for the centres that lie along its gradient.
+#pragma once
+
+#include "nimbro/analysis.h"
+
+#include <algorithm>
+
+NIMBRO_BEGIN
+
+// Orders the indices by their keys, the largest first. Which of equal keys comes first shows in the circles
+// found.
+NIMBRO_API void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys);
+
+NIMBRO_END
+
+namespace nmb {
+
+// Positions are in 1/1024 pixels.
+struct Ray {
+    int32_t x, y, stepX, stepY;
+
+    Ray back() const { return {x, y, -stepX, -stepY}; }
+
+    // How many radii from the first on lie inside the image.
+    int64_t inside(int64_t first, int64_t last, uint32_t width, uint32_t height) const
+    {
+        return std::max<int64_t>(
+            std::min({last, reach(x, stepX, first, width), reach(y, stepY, first, height)}) - first + 1, 0);
+    }
+
+    template <class Cell>
+    void vote(int64_t first, int64_t count, Cell* accumulator, uint32_t stride) const
+    {
+        int32_t atX = int32_t(x + first * stepX), atY = int32_t(y + first * stepY);
+        for (; count > 0; --count, atX += stepX, atY += stepY)
+            ++accumulator[size_t(atY >> 10) * stride + size_t(atX >> 10)];
+    }
+
+private:
+    // The last radius at which a coordinate is inside; below the first when none is.
+    static int64_t reach(int32_t from, int32_t step, int64_t first, uint32_t size)
+    {
+        const int64_t end = int64_t(size) * 1024, start = from + first * step;
+        if (start < 0 || start >= end)
+            return first - 1;
+        return step > 0 ? first + (end - 1 - start) / step : step < 0 ? first + start / -step : INT64_MAX;
+    }
+};
+
+// What the detector knows of an image, and its work area.
+struct CircleSearch {
+    uint32_t width, height;
+    const uint8_t* edges;    // in packed rows
+    const int16_t *dx, *dy;  // likewise
+    uint32_t* accumulator;   // cleared; rows of width + 2
+    uint8_t *work, *workEnd; // may begin with the edges and gradients, which are read first
+};
+
+struct CircleRules {
+    uint32_t most, minDistance, threshold, minRadius, maxRadius;
+};
+
+// Returns the number of circles.
+uint32_t findCircles(const CircleSearch& search, const CircleRules& rules, nmbCircle* circles);
+
+} // namespace nmb
