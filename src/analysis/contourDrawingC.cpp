@@ -16,7 +16,8 @@ static void drawContours(const Canvas& canvas, const Canvas& holeCanvas, const C
     for (int32_t first = 0; first >= 0; first = contours.hierarchy[first].next) {
         uint32_t points = 0;
         const auto count = [&](int32_t contour) {
-            const uint32_t here = contours.numPoints[contour], taken = std::max(here, 1u);
+            const uint32_t here = contours.starts[contour] ? contours.numPoints[contour] : 0;
+            const uint32_t taken = std::max(here, 1u);
             if (taken > room)
                 return false;
             room -= taken;

@@ -258,7 +258,8 @@ inline Size deepest(const Contours& contours)
 }
 
 // Calls visit(c) for a contour and all that lie in it, each before those within, and perhaps also for those
-// that follow it on its level. False when a call has returned false, which ends the walk.
+// that follow it on its level. Without a start a contour stands alone. False when a call has returned false,
+// which ends the walk.
 template <class Visit>
 bool eachWithin(const Contours& contours, int32_t first, bool andFollowing, int32_t* path, uint32_t levels,
                 Visit&& visit)
@@ -268,14 +269,12 @@ bool eachWithin(const Contours& contours, int32_t first, bool andFollowing, int3
     path[0] = first;
     for (uint32_t level = 0;;) {
         const int32_t contour = path[level];
-        if (contours.starts[contour]) {
-            if (!visit(contour))
-                return false;
-            const int32_t child = contours.hierarchy[contour].firstChild;
-            if (child >= 0 && level + 1 < levels) {
-                path[++level] = child;
-                continue;
-            }
+        if (!visit(contour))
+            return false;
+        const int32_t child = contours.starts[contour] ? contours.hierarchy[contour].firstChild : -1;
+        if (child >= 0 && level + 1 < levels) {
+            path[++level] = child;
+            continue;
         }
         for (;; --level) {
             if (!level && !andFollowing)
@@ -291,12 +290,14 @@ bool eachWithin(const Contours& contours, int32_t first, bool andFollowing, int3
     }
 }
 
-// Writes a contour's edges, fills it if it is a hole, and returns their number. A contour that reaches out of
-// the image has none.
+// Writes a contour's edges, fills it if it is a hole, and returns their number. A contour without a start or
+// one that reaches out of the image has none.
 template <class Slopes, class Canvas>
 uint32_t retrieveContour(const Canvas& holeCanvas, const Contours& contours, int32_t contour,
                          typename Slopes::Edge* edges)
 {
+    if (!contours.starts[contour])
+        return 0;
     const uint32_t count = retrieveEdges(contours.numPoints[contour], contours.starts[contour], edges);
     for (uint32_t i = 0; i < count; ++i)
         if (uint32_t(std::max(edges[i].x0, edges[i].x1)) >= contours.width ||

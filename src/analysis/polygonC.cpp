@@ -129,8 +129,11 @@ void nmbFillConvexPolyu8C(uint32_t nPts, const int32_t* polygon, uint32_t nChann
 {
     onCanvas({dst, dstWidth, dstHeight, dstStride, nChannel, color}, [=](const auto& canvas) {
         fillConvex(canvas, polygon, nPts, [&](uint8_t* pixel, size_t count) {
-            for (; count; --count, pixel += canvas.bytes())
-                canvas.set(pixel);
+            if (canvas.bytes() == 1)
+                memset(pixel, color[0], count);
+            else
+                for (; count; --count, pixel += canvas.bytes())
+                    canvas.set(pixel);
         });
     });
 }

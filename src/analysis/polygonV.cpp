@@ -30,35 +30,23 @@ void nmbBoundingRectangleV(const uint32_t* xy, uint32_t numPoints, uint32_t* rec
     *rectHeight = vget_lane_u32(size, 1);
 }
 
-// 16 pixels of one colour, stored again and again.
-template <uint32_t Channels>
-static void fillSpan(const Canvas<Channels>& canvas, uint8_t* pixel, size_t count)
+void nmbFillConvexPolyu8V(uint32_t nPts, const int32_t* polygon, uint32_t nChannel, const uint8_t* color,
+                          uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    if constexpr (Channels == 1) {
-        memset(pixel, canvas.color[0], count);
-    } else if constexpr (Channels == 3) {
-        uint8_t pixels[48];
-        for (uint32_t i = 0; i < 48; ++i)
-            pixels[i] = canvas.color[i % 3];
-        const uint8x16_t a = vld1q_u8(pixels), b = vld1q_u8(pixels + 16), c = vld1q_u8(pixels + 32);
+    if (nChannel != 3)
+        return nmbFillConvexPolyu8C(nPts, polygon, nChannel, color, dst, dstWidth, dstHeight, dstStride);
+    uint8_t pixels[48]; // 16 of them fill whole vectors
+    for (int i = 0; i < 48; i += 3)
+        memcpy(pixels + i, color, 3);
+    const uint8x16_t a = vld1q_u8(pixels), b = vld1q_u8(pixels + 16), c = vld1q_u8(pixels + 32);
+    const Canvas<3> canvas = {dst, dstWidth, dstHeight, dstStride, nChannel, pixels};
+    fillConvex(canvas, polygon, nPts, [&](uint8_t* pixel, size_t count) {
         const bool enough = coverBlocks<16>(0, count, [=](size_t i) {
             vst1q_u8(pixel + 3 * i, a);
             vst1q_u8(pixel + 3 * i + 16, b);
             vst1q_u8(pixel + 3 * i + 32, c);
         });
-        if (!enough)
-            memcpy(pixel, pixels, 3 * count);
-    } else {
-        for (; count; --count, pixel += canvas.bytes())
-            canvas.set(pixel);
-    }
-}
-
-void nmbFillConvexPolyu8V(uint32_t nPts, const int32_t* polygon, uint32_t nChannel, const uint8_t* color,
-                          uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
-{
-    onCanvas({dst, dstWidth, dstHeight, dstStride, nChannel, color}, [=](const auto& canvas) {
-        fillConvex(canvas, polygon, nPts,
-                   [&](uint8_t* pixel, size_t count) { fillSpan(canvas, pixel, count); });
+        for (size_t i = 0; !enough && i < count; ++i)
+            canvas.set(pixel + 3 * i);
     });
 }

@@ -176,7 +176,7 @@ bool isBuffer(const std::string& word)
 {
     const std::string kind = word.substr(0, word.find_first_of("([{@"));
     return kind == "in" || kind == "out" || kind == "inout" || kind == "rows" || kind == "mask" ||
-           kind == "dominant";
+           kind == "dominant" || kind == "work";
 }
 
 // Makes a matrix symmetric, with a diagonal that outweighs the rest.
@@ -264,6 +264,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
                 buffer.rows = buffer.columns;
             buffer.stride = buffer.columns * type.size;
             buffer.written = word[0] == 'o' || word[0] == 'd' || word.substr(0, 5) == "inout";
+            buffer.compared = !word.starts_with("work");
             const size_t at = word.find('@');
             const bool isVector = !shape.empty() && comma == shape.npos;
             plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
@@ -390,7 +391,7 @@ std::string Call::difference(Value result, const Call& other, Value otherResult,
     for (size_t b = 0; b < buffers_.size(); ++b) {
         const Buffer &mine = buffers_[b], &theirs = other.buffers_[b];
         const size_t size = mine.size + Guarded::margin;
-        if (!memcmp(mine.data - Guarded::margin, theirs.data - Guarded::margin, size))
+        if (!mine.compared || !memcmp(mine.data - Guarded::margin, theirs.data - Guarded::margin, size))
             continue;
         for (size_t i = 0; i < size; ++i) {
             const ptrdiff_t at = ptrdiff_t(i) - ptrdiff_t(Guarded::margin);

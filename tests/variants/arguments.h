@@ -10,6 +10,7 @@
 //   corrs(2,8)       n correspondences, but at least 8, of points with 2 or 3 coordinates, which a projection
 //                    relates
 //   mask             a buffer of bytes, of which about half are 0
+//   work(n)          a buffer for which it doesn't matter what is left in it
 //   null             a null pointer
 //   w h n            width, height, count; w%8 is a multiple of 8, w>=5 at least 5, n<=64 at most 64
 //   w*2/3            such an expression's value
@@ -94,6 +95,7 @@ struct Buffer {
     uint32_t columns, rows, stride, size;
     Type type;
     bool written;
+    bool compared;
 };
 
 // A function's arguments, made twice over the same seed they are the same. Each buffer ends at a page that
