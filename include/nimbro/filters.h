@@ -1,10 +1,90 @@
-/* Linear filters, medians, morphology and thresholds. */
+/* Linear filters, medians, morphology and thresholds.
+ *
+ * Strides are in bytes; 0 means packed rows. dst is another image than src unless a function says otherwise.
+ * Functions without a result log what they reject and write nothing. */
 #ifndef NIMBRO_FILTERS_H
 #define NIMBRO_FILTERS_H
 
 #include "nimbro/core.h"
 
 NIMBRO_BEGIN
+
+/* What a filter finds outside the image. */
+typedef int32_t nmbBorderType;
+enum {
+    NIMBRO_BORDER_SKIP = 0, /* nothing: pixels whose window reaches outside stay as they are, or zeros */
+    NIMBRO_BORDER_FILL = 1, /* the border value */
+    NIMBRO_BORDER_CLAMP = 2 /* the nearest pixel of the image */
+};
+
+/* Copies an image with margins of half a kernel, rounded down, on every side: of zeros unless the border type
+ * is FILL or CLAMP. Rows of dst are packed. */
+NIMBRO_API void PadImageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t kernelWidth, uint32_t kernelHeight,
+                           nmbBorderType borderType, uint8_t borderValue);
+
+/* ---- Gaussian filters ---- */
+
+/* Smooth with a binomial window. Results round down. The margins, whose window reaches outside the image, are
+ * written only when blurBorder is 1, from the part of the window that lies inside. 3x3 takes widths from 7,
+ * the others images from the size of their window; 5x5s16 takes any from two rows. Pixels of 5x5s32 lie
+ * within 2^23. */
+NIMBRO_API void nmbFilterGaussian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
+                                       int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                          int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
+                                       int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                          int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian11x11u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
+                                         int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian11x11u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                            int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian5x5s16(const int16_t* src, uint32_t width, uint32_t height, int16_t* dst,
+                                        int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian5x5s16_v2(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, int16_t* dst, uint32_t dstStride,
+                                           int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian5x5s32(const int32_t* src, uint32_t width, uint32_t height, int32_t* dst,
+                                        int32_t blurBorder);
+NIMBRO_API void nmbFilterGaussian5x5s32_v2(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, int32_t* dst, uint32_t dstStride,
+                                           int32_t blurBorder);
+
+/* The windows' weights, row by row. */
+NIMBRO_API extern const int32_t knl5x5[25];
+NIMBRO_API extern const int32_t knl11x11[121];
+
+/* ---- Separable kernels ---- */
+
+/* What a caller knows of a separable kernel: its interior results may then come from one half of the taps. */
+typedef int32_t nmbSepKernelType;
+enum {
+    NIMBRO_KERNEL_GENERAL = 0,
+    NIMBRO_KERNEL_SYMMETRIC_X = 1, /* for the row kernel */
+    NIMBRO_KERNEL_ANTISYMMETRIC_X = 2,
+    NIMBRO_KERNEL_SYMMETRIC_Y = 3, /* for the column kernel */
+    NIMBRO_KERNEL_ANTISYMMETRIC_Y = 4
+};
+
+/* Which pixels are written: the frame is those whose window reaches outside the image. */
+typedef uint32_t nmbFilterRegion;
+enum { NIMBRO_REGION_ALL = 0, NIMBRO_REGION_FRAME = 1, NIMBRO_REGION_INTERIOR = 2 };
+
+/* The convolution with a column and then a row kernel of any odd lengths, saturated. Kernels are applied
+ * flipped: 1, 0, -1 gives the right neighbour minus the left one. With SKIP the frame stays as it is. With
+ * FILL the border value stands beside the image as it is, not weighted by the column kernel. */
+NIMBRO_API nmbResult nmbFilterConvSepMxNs16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, const int16_t* rowKernel,
+                                            uint32_t rowKernelLength, nmbSepKernelType rowSymmetry,
+                                            const int16_t* colKernel, uint32_t colKernelLength,
+                                            nmbSepKernelType colSymmetry, int16_t* dst, uint32_t dstStride,
+                                            nmbBorderType borderType, int32_t borderValue,
+                                            nmbFilterRegion mode);
 
 NIMBRO_END
 

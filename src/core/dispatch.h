@@ -58,6 +58,12 @@ inline bool multiples(uint32_t of, Values... values)
     return (((uintptr_t)values | ...) & (of - 1)) == 0;
 }
 
+// For a size that a function refuses before it chooses its variant.
+inline void logRefused(const char* function = __builtin_FUNCTION())
+{
+    logPrint(logError, libraryTag, "Error at %s\n", function);
+}
+
 // The id under which the tables hold a function, from the row of its portable variant. Internal ids follow
 // the others.
 template <auto& portable>

@@ -28,3 +28,10 @@ void nmbIntegratePackedPatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint
                                      uint32_t* intgrlSqrdImgOut) __asm__("nmbV14");
 
 NIMBRO_END
+namespace nmb {
+
+// nmbFilterGaussian3x3u8_v2 for images of any width from 2. It logs under the name of the function given.
+void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+               uint32_t dstStride, int32_t blurBorder, const char* function = "nmbFilterGaussian3x3u8_v2");
+
+} // namespace nmb

@@ -1,0 +1,41 @@
+#include "filters/separable.h"
+
+#include "filters/weigh.h"
+
+using namespace nmb;
+
+namespace {
+
+struct Lines {
+    template <class T, class Rows>
+    static void down(size_t n, T* to, Rows rows, const int16_t* taps, size_t count)
+    {
+        weigh<std::make_unsigned_t<T>>(n, to, rows, count, 1, taps, [](auto sum) { return sum; });
+    }
+
+    template <class T>
+    static void across(size_t n, int16_t* to, const T* line, const int16_t* taps, size_t count, bool narrow)
+    {
+        const auto one = [=](size_t) { return line; };
+        if (narrow)
+            weigh<uint16_t>(n, to, one, 1, count, taps, [](uint16_t sum) { return sum; });
+        else
+            weigh<uint32_t>(n, to, one, 1, count, taps, [](uint32_t sum) {
+                return std::clamp<int32_t>(static_cast<int32_t>(sum), INT16_MIN, INT16_MAX);
+            });
+    }
+};
+
+} // namespace
+
+nmbResult nmbFilterConvSepMxNs16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, const int16_t* rowKernel, uint32_t rowKernelLength,
+                                  nmbSepKernelType rowSymmetry, const int16_t* colKernel,
+                                  uint32_t colKernelLength, nmbSepKernelType colSymmetry, int16_t* dst,
+                                  uint32_t dstStride, nmbBorderType borderType, int32_t borderValue,
+                                  nmbFilterRegion mode)
+{
+    return convolveSeparable<Lines, true>(src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength,
+                                          rowSymmetry, colKernel, colKernelLength, colSymmetry, dst,
+                                          dstStride, borderType, borderValue, mode);
+}

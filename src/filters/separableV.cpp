@@ -1,0 +1,63 @@
+#include "filters/separable.h"
+
+#include "filters/weighV.h"
+
+using namespace nmb;
+
+namespace {
+
+// Sums of sums that themselves need 32 bits.
+struct WideSums {
+    static constexpr size_t size = 4, groups = 4;
+    int32x4_t all = {};
+
+    void add(int32x4_t sums, int16_t tap) { all = vmlaq_n_s32(all, sums, tap); }
+};
+
+struct Lines {
+    template <class Rows>
+    static void down(size_t n, int16_t* to, Rows rows, const int16_t* taps, size_t count)
+    {
+        weighV<ShortSums>(n, to, rows, count, 1, taps, [](const ShortSums& sums) {
+            return int16x8x2_t{{sums.low, sums.high}};
+        });
+    }
+    template <class Rows>
+    static void down(size_t n, int32_t* to, Rows rows, const int16_t* taps, size_t count)
+    {
+        weighV<LongSums>(n, to, rows, count, 1, taps, [](const LongSums& sums) {
+            return int32x4x2_t{{sums.low, sums.high}};
+        });
+    }
+
+    static void across(size_t n, int16_t* to, const int16_t* line, const int16_t* taps, size_t count,
+                       bool narrow)
+    {
+        const auto one = [=](size_t) { return line; };
+        if (narrow)
+            weighV<SumsOfShorts>(n, to, one, 1, count, taps,
+                                 [](const SumsOfShorts& sums) { return sums.all; });
+        else
+            weighV<LongSums>(n, to, one, 1, count, taps, saturated);
+    }
+    static void across(size_t n, int16_t* to, const int32_t* line, const int16_t* taps, size_t count, bool)
+    {
+        weighV<WideSums>(
+            n, to, [=](size_t) { return line; }, 1, count, taps,
+            [](const WideSums& sums) { return vqmovn_s32(sums.all); });
+    }
+};
+
+} // namespace
+
+nmbResult nmbFilterConvSepMxNs16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, const int16_t* rowKernel, uint32_t rowKernelLength,
+                                  nmbSepKernelType rowSymmetry, const int16_t* colKernel,
+                                  uint32_t colKernelLength, nmbSepKernelType colSymmetry, int16_t* dst,
+                                  uint32_t dstStride, nmbBorderType borderType, int32_t borderValue,
+                                  nmbFilterRegion mode)
+{
+    return convolveSeparable<Lines, false>(src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength,
+                                           rowSymmetry, colKernel, colKernelLength, colSymmetry, dst,
+                                           dstStride, borderType, borderValue, mode);
+}

@@ -1,0 +1,81 @@
+// The vector form of weigh.h.
+#pragma once
+
+#include "lanes/columns.h"
+
+namespace nmb {
+
+// Sums of so many columns in 16 bits, which may wrap.
+struct ShortSums {
+    static constexpr size_t size = 16, groups = 2;
+    int16x8_t low = {}, high = {};
+
+    void add(uint8x16_t pixels, int16_t tap)
+    {
+        low = vmlaq_n_s16(low, vreinterpretq_s16_u16(vmovl_u8(vget_low_u8(pixels))), tap);
+        high = vmlaq_n_s16(high, vreinterpretq_s16_u16(vmovl_u8(vget_high_u8(pixels))), tap);
+    }
+};
+
+struct SumsOfShorts {
+    static constexpr size_t size = 8, groups = 4;
+    int16x8_t all = {};
+
+    void add(int16x8_t pixels, int16_t tap) { all = vmlaq_n_s16(all, pixels, tap); }
+};
+
+// The same in 32 bits.
+struct LongSums {
+    static constexpr size_t size = 8, groups = 2;
+    int32x4_t low = {}, high = {};
+
+    void add(int16x8_t pixels, int16_t tap)
+    {
+        low = vmlal_n_s16(low, vget_low_s16(pixels), tap);
+        high = vmlal_n_s16(high, vget_high_s16(pixels), tap);
+    }
+    void add(uint8x8_t pixels, int16_t tap) { add(vreinterpretq_s16_u16(vmovl_u8(pixels)), tap); }
+};
+
+inline int16x8_t saturated(const LongSums& sums)
+{
+    return vcombine_s16(vqmovn_s32(sums.low), vqmovn_s32(sums.high));
+}
+
+// Columns and what is gathered for them.
+template <class Columns, class Sums>
+struct Gathered {
+    Columns columns;
+    Sums sums = {};
+};
+
+// Sets n columns to finish(their sums), as Sums gathers them. Several groups of columns at a time share the
+// taps.
+template <class Sums, class D, class Rows, class Tap, class Finish>
+void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, const Tap* taps, Finish finish)
+{
+    const auto gather = [=](auto... groups) {
+        const Tap* tap = taps;
+        for (size_t i = 0; i < height; ++i) {
+            const auto* row = rows(i);
+            for (size_t j = 0; j < width; ++j, ++row, ++tap)
+                (groups.sums.add(groups.columns.load(row), *tap), ...);
+        }
+        (groups.columns.store(to, finish(groups.sums)), ...);
+    };
+    constexpr size_t size = Sums::size;
+    using Group = Gathered<Columns<size>, Sums>;
+    if (n < size)
+        return inColumnEnds<size>(n, [=](auto ends) { gather(Gathered<decltype(ends), Sums>{ends}); });
+    size_t x = 0;
+    for (; x + Sums::groups * size <= n; x += Sums::groups * size) {
+        if constexpr (Sums::groups == 2)
+            gather(Group{{x}}, Group{{x + size}});
+        else
+            gather(Group{{x}}, Group{{x + size}}, Group{{x + 2 * size}}, Group{{x + 3 * size}});
+    }
+    for (; x < n; x += size)
+        gather(Group{{std::min(x, n - size)}});
+}
+
+} // namespace nmb

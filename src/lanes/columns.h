@@ -1,0 +1,78 @@
+// Images in vectors that go down the rows, so that what a row gives serves all windows that hold it.
+#pragma once
+
+#include "lanes/lanes.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+// A vector's columns in any row: load() and store() take the row at the first column that is worked on,
+// load() also at one beside it.
+template <size_t Size>
+struct Columns {
+    size_t first;
+
+    template <class T>
+    Vector<T, Size> load(const T* row) const
+    {
+        return nmb::load<Size>(row + first);
+    }
+    template <class T, class V>
+    void store(T* row, const V& vector) const
+    {
+        nmb::store<Size>(row + first, vector);
+    }
+};
+
+// The same for n columns, fewer than a vector has: their first and their last Part ones.
+template <size_t Size, size_t Part>
+struct ColumnEnds {
+    size_t n;
+
+    template <class T>
+    Vector<T, Size> load(const T* row) const
+    {
+        return loadEnds<Size, Part>(row, n);
+    }
+    template <class T, class V>
+    void store(T* row, const V& vector) const
+    {
+        storeEnds<Size, Part>(row, vector, n);
+    }
+};
+
+template <size_t Size, size_t Part = Size / 2, class Work>
+void inColumnEnds(size_t n, Work&& work)
+{
+    if constexpr (Part > 0) {
+        if (n >= Part)
+            work(ColumnEnds<Size, Part>{n});
+        else
+            inColumnEnds<Size, Part / 2>(n, work);
+    }
+}
+
+// Calls work(columns) for vectors that together cover n columns; the last one may overlap the one before it.
+template <size_t Size, class Work>
+void inColumns(size_t n, Work&& work)
+{
+    if (n < Size)
+        return inColumnEnds<Size>(n, work);
+    for (size_t x = 0; x + Size < n; x += Size)
+        work(Columns<Size>{x});
+    work(Columns<Size>{n - Size});
+}
+
+// Calls work(columns, from, to) for tiles that cover n columns of the rows from begin to end. A tile has so
+// few rows that what lies around it stays in the cache.
+template <size_t Size, size_t Height = 16, class Work>
+void inTiles(size_t n, size_t begin, size_t end, Work&& work)
+{
+    for (size_t to; begin < end; begin = to) {
+        to = std::min(begin + Height, end);
+        inColumns<Size>(n, [&](auto columns) { work(columns, begin, to); });
+    }
+}
+
+} // namespace nmb
