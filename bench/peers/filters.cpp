@@ -1,5 +1,7 @@
 #include "opencv.h"
 
+#include <cmath>
+
 namespace {
 
 using cv::Mat;
@@ -18,14 +20,27 @@ void gaussian(const Mat& a, Mat& d)
     cv::GaussianBlur(a, d, {size, size}, 0);
 }
 
+// The kernel is the first buffer, the image the second.
+template <int depth>
+std::function<void()> whole(const variants::Call& call)
+{
+    const int size = int(std::sqrt(call.buffers()[0].columns));
+    Mat kernel;
+    mat(call, 0).convertTo(kernel, CV_32F);
+    kernel = size * size == kernel.cols ? kernel.reshape(1, size) : kernel.reshape(1, 3);
+    return [=, a = mat(call, 1), d = mat(call, 2)]() mutable {
+        cv::filter2D(a, d, depth, kernel, {-1, -1}, 0, cv::BORDER_REPLICATE);
+    };
+}
+
 // The kernels are the buffers of these places.
-template <int row, int column, int result, int depth>
+template <int source, int row, int column, int result, int depth>
 std::function<void()> separable(const variants::Call& call)
 {
     Mat rows, columns;
     mat(call, row).convertTo(rows, CV_32F);
     mat(call, column).convertTo(columns, CV_32F);
-    return [=, a = mat(call, 0), d = mat(call, result)]() mutable {
+    return [=, a = mat(call, source), d = mat(call, result)]() mutable {
         cv::sepFilter2D(a, d, depth, rows, columns, {-1, -1}, 0, cv::BORDER_REPLICATE);
     };
 }
@@ -34,6 +49,16 @@ const AddPeer all[] = {{"nmbFilterGaussian3x3u8_v2", ofOne(gaussian<3>)},
                        {"nmbFilterGaussian5x5u8_v2", ofOne(gaussian<5>)},
                        {"nmbFilterGaussian11x11u8_v2", ofOne(gaussian<11>)},
                        {"nmbFilterGaussian5x5s16_v2", ofOne(gaussian<5>)},
-                       {"nmbFilterConvSepMxNs16", separable<1, 2, 3, CV_16S>}};
+                       {"nmbFilterConvSepMxNs16", separable<0, 1, 2, 3, CV_16S>},
+                       {"nmbFilterCorrSep9x9s16_v2", separable<1, 0, 0, 3, CV_16S>},
+                       {"nmbFilterCorrSep13x13s16_v2", separable<1, 0, 0, 3, CV_16S>},
+                       {"nmbFilterCorrSepNxNs16", separable<1, 0, 0, 3, CV_16S>},
+                       {"nmbFilterCorrSepMxNu8", separable<2, 0, 1, 3, CV_8U>},
+                       {"nmbFilterCorr3x3s8_v2", whole<CV_8U>},
+                       {"nmbFilterCorrNxNu8", whole<CV_8U>},
+                       {"nmbFilterCorrNxNu8s16", whole<CV_16S>},
+                       {"nmbFilterCorrNxNu8f32", whole<CV_32F>},
+                       {"nmbFilterConvolveMxNu8", whole<CV_8U>},
+                       {"nmbFilterConvolveMxNu8s16", whole<CV_16S>}};
 
 } // namespace

@@ -86,6 +86,88 @@ NIMBRO_API nmbResult nmbFilterConvSepMxNs16(const uint8_t* src, uint32_t srcWidt
                                             nmbBorderType borderType, int32_t borderValue,
                                             nmbFilterRegion mode);
 
+/* The correlation of fractions of 2^15 with a column and then a row kernel, which is the same. Both passes
+ * round, and keep the low 16 bits. Outside the image lie zeros. tmp is as large as src, with its stride, and
+ * keeps the result of the columns. The width is at least 8. */
+NIMBRO_API void nmbFilterCorrSep9x9s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
+                                       int16_t* tmp, int16_t* dst);
+NIMBRO_API void nmbFilterCorrSep9x9s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
+                                          uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
+                                          uint32_t dstStride);
+NIMBRO_API void nmbFilterCorrSep11x11s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
+                                         int16_t* tmp, int16_t* dst);
+NIMBRO_API void nmbFilterCorrSep11x11s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
+                                            uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
+                                            uint32_t dstStride);
+NIMBRO_API void nmbFilterCorrSep13x13s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
+                                         int16_t* tmp, int16_t* dst);
+NIMBRO_API void nmbFilterCorrSep13x13s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
+                                            uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
+                                            uint32_t dstStride);
+NIMBRO_API void nmbFilterCorrSep15x15s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
+                                         int16_t* tmp, int16_t* dst);
+NIMBRO_API void nmbFilterCorrSep15x15s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
+                                            uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
+                                            uint32_t dstStride);
+NIMBRO_API void nmbFilterCorrSep17x17s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
+                                         int16_t* tmp, int16_t* dst);
+NIMBRO_API void nmbFilterCorrSep17x17s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
+                                            uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
+                                            uint32_t dstStride);
+NIMBRO_API void nmbFilterCorrSepNxNs16(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg,
+                                       uint32_t w, uint32_t h, uint32_t srcStride, int16_t* tmpImg,
+                                       int16_t* dstImg, uint32_t dstStride);
+
+/* The correlation with a row kernel of up to 32 taps and then a column kernel, whose taps are fractions of
+ * 2^kernelShift. Outside the image lie zeros. */
+NIMBRO_API nmbResult nmbFilterCorrSepMxNu8(const int8_t* rowKernel, uint32_t rowKernelLength,
+                                           const int8_t* colKernel, uint32_t colKernelLength,
+                                           int32_t kernelShift, const uint8_t* src, uint32_t srcWidth,
+                                           uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+                                           uint32_t dstStride);
+
+/* By how many bits the results of a row kernel of so many taps are shifted to fit 16. */
+NIMBRO_API extern const uint32_t Shifts_Tbl[33];
+
+/* ---- Whole kernels ---- */
+
+/* The correlation with a kernel of signed bytes, for pixels whose window lies inside the image; the others
+ * stay as they are. Kernels are given row by row. 3x3 divides by 16, rounded down. NxN divides by 2^shift,
+ * halves rounded up, or multiplies by 2^-shift; the image is larger than the kernel. */
+NIMBRO_API void nmbFilterCorr3x3s8(const int8_t* kernel, const uint8_t* src, uint32_t w, uint32_t h,
+                                   uint8_t* dst);
+NIMBRO_API void nmbFilterCorr3x3s8_v2(const int8_t* kernel, const uint8_t* src, uint32_t srcWidth,
+                                      uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+                                      uint32_t dstStride);
+NIMBRO_API nmbResult nmbFilterCorrNxNu8(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
+                                        uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                        uint8_t* dst, uint32_t dstStride);
+NIMBRO_API nmbResult nmbFilterCorrNxNu8s16(const int8_t* kernel, uint32_t N, int32_t shift,
+                                           const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+NIMBRO_API nmbResult nmbFilterCorrNxNu8f32(const float* kernel, uint32_t N, const uint8_t* src,
+                                           uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                           float* dst, uint32_t dstStride);
+
+/* The convolution with a kernel of any size, which is applied turned by 180 degrees; shift as above. All
+ * pixels are written; SKIP surrounds the image by zeros. */
+NIMBRO_API nmbResult nmbFilterConvolveMxNu8(const int16_t* kernel, uint32_t kernelWidth,
+                                            uint32_t kernelHeight, int32_t shift, const uint8_t* src,
+                                            uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                            uint8_t* dst, uint32_t dstStride, nmbBorderType borderType,
+                                            uint8_t borderValue);
+NIMBRO_API nmbResult nmbFilterConvolveMxNu8s16(const int16_t* kernel, uint32_t kernelWidth,
+                                               uint32_t kernelHeight, int32_t shift, const uint8_t* src,
+                                               uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                               int16_t* dst, uint32_t dstStride, nmbBorderType borderType,
+                                               uint8_t borderValue);
+
+/* The convolution of two images for the places where src2 lies within src1, of which dst has src1Width -
+ * src2Width + 1 columns and as many rows by the heights. Sums wrap. */
+NIMBRO_API void nmbConvValids16(const int16_t* src1, uint32_t src1Width, uint32_t src1Height,
+                                uint32_t src1Stride, const int16_t* src2, uint32_t src2Width,
+                                uint32_t src2Height, uint32_t src2Stride, int32_t* dst, uint32_t dstStride);
+
 NIMBRO_END
 
 #endif

@@ -34,15 +34,6 @@ auto saturated(Operation operation)
 const std::plus<int> sum;
 const std::minus<int> difference;
 
-// value / 2^shift, halves rounded upward, or the low 32 bits of value * 2^-shift.
-template <class V>
-V scaled(V value, int32_t shift)
-{
-    if (shift > 0)
-        return ((value >> std::min(shift - 1, 31)) + 1) >> 1;
-    return shift > -32 ? V(uint32_t(value) << -shift) : V(0);
-}
-
 template <class V>
 auto product(int32_t shift)
 {

@@ -1,11 +1,14 @@
-// Floating point to integer as the device's processor converts: towards zero, to the nearest end of the range
-// from outside it, and NaN to 0.
+// Numbers brought into another range.
 #pragma once
 
+#include <algorithm>
+#include <cstdint>
 #include <limits>
 
 namespace nmb {
 
+// Floating point to integer as the device's processor converts: towards zero, to the nearest end of the range
+// from outside it, and NaN to 0.
 template <class Integer, class Float>
 constexpr Integer toInteger(Float value)
 {
@@ -18,6 +21,15 @@ constexpr Integer toInteger(Float value)
     if (value >= end)
         return Limits::max();
     return value <= Float(Limits::min()) ? Limits::min() : static_cast<Integer>(value);
+}
+
+// value / 2^shift, halves rounded upward, or the low 32 bits of value * 2^-shift.
+template <class V>
+constexpr V scaled(V value, int32_t shift)
+{
+    if (shift > 0)
+        return ((value >> std::min(shift - 1, 31)) + 1) >> 1;
+    return shift > -32 ? V(uint32_t(value) << -shift) : V(0);
 }
 
 } // namespace nmb

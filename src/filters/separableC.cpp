@@ -10,7 +10,8 @@ struct Lines {
     template <class T, class Rows>
     static void down(size_t n, T* to, Rows rows, const int16_t* taps, size_t count)
     {
-        weigh<std::make_unsigned_t<T>>(n, to, rows, count, 1, taps, [](auto sum) { return sum; });
+        weigh<std::make_unsigned_t<T>>(n, to, rows, count, 1, packedTaps(taps, 1),
+                                       [](auto sum) { return sum; });
     }
 
     template <class T>
@@ -18,9 +19,9 @@ struct Lines {
     {
         const auto one = [=](size_t) { return line; };
         if (narrow)
-            weigh<uint16_t>(n, to, one, 1, count, taps, [](uint16_t sum) { return sum; });
+            weigh<uint16_t>(n, to, one, 1, count, packedTaps(taps, count), [](uint16_t sum) { return sum; });
         else
-            weigh<uint32_t>(n, to, one, 1, count, taps, [](uint32_t sum) {
+            weigh<uint32_t>(n, to, one, 1, count, packedTaps(taps, count), [](uint32_t sum) {
                 return std::clamp<int32_t>(static_cast<int32_t>(sum), INT16_MIN, INT16_MAX);
             });
     }

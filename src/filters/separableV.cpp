@@ -18,14 +18,14 @@ struct Lines {
     template <class Rows>
     static void down(size_t n, int16_t* to, Rows rows, const int16_t* taps, size_t count)
     {
-        weighV<ShortSums>(n, to, rows, count, 1, taps, [](const ShortSums& sums) {
+        weighV<ShortSums>(n, to, rows, count, 1, packedTaps(taps, 1), [](const ShortSums& sums) {
             return int16x8x2_t{{sums.low, sums.high}};
         });
     }
     template <class Rows>
     static void down(size_t n, int32_t* to, Rows rows, const int16_t* taps, size_t count)
     {
-        weighV<LongSums>(n, to, rows, count, 1, taps, [](const LongSums& sums) {
+        weighV<LongSums>(n, to, rows, count, 1, packedTaps(taps, 1), [](const LongSums& sums) {
             return int32x4x2_t{{sums.low, sums.high}};
         });
     }
@@ -35,15 +35,15 @@ struct Lines {
     {
         const auto one = [=](size_t) { return line; };
         if (narrow)
-            weighV<SumsOfShorts>(n, to, one, 1, count, taps,
+            weighV<SumsOfShorts>(n, to, one, 1, count, packedTaps(taps, count),
                                  [](const SumsOfShorts& sums) { return sums.all; });
         else
-            weighV<LongSums>(n, to, one, 1, count, taps, saturated);
+            weighV<LongSums>(n, to, one, 1, count, packedTaps(taps, count), saturated);
     }
     static void across(size_t n, int16_t* to, const int32_t* line, const int16_t* taps, size_t count, bool)
     {
         weighV<WideSums>(
-            n, to, [=](size_t) { return line; }, 1, count, taps,
+            n, to, [=](size_t) { return line; }, 1, count, packedTaps(taps, count),
             [](const WideSums& sums) { return vqmovn_s32(sums.all); });
     }
 };

@@ -1,6 +1,7 @@
 // The vector form of weigh.h.
 #pragma once
 
+#include "filters/weigh.h"
 #include "lanes/columns.h"
 
 namespace nmb {
@@ -37,10 +38,48 @@ struct LongSums {
     void add(uint8x8_t pixels, int16_t tap) { add(vreinterpretq_s16_u16(vmovl_u8(pixels)), tap); }
 };
 
+inline int32x4x2_t asTheyAre(const LongSums& sums)
+{
+    return {{sums.low, sums.high}};
+}
+
 inline int16x8_t saturated(const LongSums& sums)
 {
     return vcombine_s16(vqmovn_s32(sums.low), vqmovn_s32(sums.high));
 }
+
+// Divides sums by 2^shift, halves rounded upward, or multiplies them by 2^-shift, and saturates them.
+template <class D>
+struct ScaledTo {
+    int left;
+
+    explicit ScaledTo(int32_t shift) : left(-std::clamp(shift, -127, 127)) {}
+
+    auto operator()(const LongSums& sums) const
+    {
+        const int32x4_t by = vdupq_n_s32(left);
+        return narrowed(
+            vcombine_s16(vqmovn_s32(vqrshlq_s32(sums.low, by)), vqmovn_s32(vqrshlq_s32(sums.high, by))));
+    }
+    auto operator()(const ShortSums& sums) const
+    {
+        const int16x8_t by = vdupq_n_s16(int16_t(left));
+        const auto low = narrowed(vqrshlq_s16(sums.low, by)), high = narrowed(vqrshlq_s16(sums.high, by));
+        if constexpr (sizeof(D) == 1)
+            return vcombine_u8(low, high);
+        else
+            return int16x8x2_t{{low, high}};
+    }
+
+private:
+    static auto narrowed(int16x8_t values)
+    {
+        if constexpr (sizeof(D) == 1)
+            return vqmovun_s16(values);
+        else
+            return values;
+    }
+};
 
 // Columns and what is gathered for them.
 template <class Columns, class Sums>
@@ -51,12 +90,12 @@ struct Gathered {
 
 // Sets n columns to finish(their sums), as Sums gathers them. Several groups of columns at a time share the
 // taps.
-template <class Sums, class D, class Rows, class Tap, class Finish>
-void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, const Tap* taps, Finish finish)
+template <class Sums, class D, class Rows, class Taps, class Finish>
+void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
     const auto gather = [=](auto... groups) {
-        const Tap* tap = taps;
         for (size_t i = 0; i < height; ++i) {
+            auto tap = taps(i);
             const auto* row = rows(i);
             for (size_t j = 0; j < width; ++j, ++row, ++tap)
                 (groups.sums.add(groups.columns.load(row), *tap), ...);

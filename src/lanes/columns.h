@@ -38,7 +38,12 @@ struct ColumnEnds {
     template <class T, class V>
     void store(T* row, const V& vector) const
     {
-        storeEnds<Size, Part>(row, vector, n);
+        if constexpr (sizeof vector <= 16) {
+            storeEnds<Size, Part>(row, vector, n);
+        } else { // two vectors, one for each end
+            memcpy(row, &vector, Part * sizeof(T));
+            memcpy(row + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
+        }
     }
 };
 

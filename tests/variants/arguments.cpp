@@ -132,7 +132,7 @@ uint32_t evaluate(const std::string& expression, const Sizes& sizes)
     uint32_t value = 0;
     char operation = '+';
     for (size_t at = 0; at < expression.size();) {
-        const size_t end = std::min(expression.find_first_of("*/+", at), expression.size());
+        const size_t end = std::min(expression.find_first_of("*/+-", at), expression.size());
         const std::string term = expression.substr(at, end - at);
         const uint32_t operand = term == "w"   ? sizes.width
                                  : term == "h" ? sizes.height
@@ -140,6 +140,7 @@ uint32_t evaluate(const std::string& expression, const Sizes& sizes)
                                                : static_cast<uint32_t>(atoi(term.c_str()));
         value = operation == '*'   ? value * operand
                 : operation == '/' ? (value + operand - 1) / operand
+                : operation == '-' ? value - operand
                                    : value + operand;
         operation = end < expression.size() ? expression[end] : 0;
         at = end + 1;

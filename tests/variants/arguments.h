@@ -1,7 +1,7 @@
 // Calls any function of the manifest on data made for it, from the words that its row gives:
 //
 //   in out inout     a buffer: an image of w x h elements. in(3*w,h/2) has other columns and rows, in(36)
-//                    is a vector; * / + apply from left to right, and / rounds up
+//                    is a vector; * / + - apply from left to right, and / rounds up
 //   rows(36,n)       an array of pointers to the n rows of such an image
 //     {1,0.5}        exactly these numbers
 //     [0..255]       bounds of its elements; without them integers are any, floats -1000 to 1000

@@ -1,0 +1,80 @@
+// The walks of the filters with a whole kernel, for both variants, which bring their own sums:
+//
+//     sums(n, to, rows)       sets n columns from the rows that the kernel covers
+#pragma once
+
+#include "core/rows.h"
+#include "core/scratch.h"
+#include "filters/functions.h"
+#include "filters/weigh.h"
+
+namespace nmb {
+
+// Only the pixels whose window lies inside the image.
+template <class Sums, class D>
+nmbResult correlateInside(Sums sums, uint32_t length, const uint8_t* source, uint32_t width, uint32_t height,
+                          uint32_t srcStride, D* result, uint32_t dstStride)
+{
+    const size_t reach = length / 2;
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    if (width > 2 * reach)
+        for (size_t y = 0; y + 2 * reach < height; ++y)
+            sums(width - 2 * reach, dst.row(y + reach) + reach, [=](size_t i) { return src.row(y + i); });
+    return NIMBRO_RESULT_OK;
+}
+
+// All pixels, by way of a copy with margins.
+template <class Sums, class D>
+nmbResult convolvePadded(Sums sums, uint32_t kernelWidth, uint32_t kernelHeight, const uint8_t* source,
+                         uint32_t width, uint32_t height, uint32_t srcStride, D* result, uint32_t dstStride,
+                         nmbBorderType borderType, uint8_t borderValue)
+{
+    const Size stride = Size(kernelWidth / 2) * 2 + width;
+    const Scratch<uint8_t> padded((Size(kernelHeight / 2) * 2 + height) * stride);
+    if (!padded)
+        return NIMBRO_RESULT_NO_MEMORY;
+    PadImageu8(source, width, height, srcStride, padded, kernelWidth, kernelHeight, borderType, borderValue);
+    const Plane<const uint8_t> src(padded, stride.value());
+    const Plane dst(result, dstStride);
+    for (size_t y = 0; y < height; ++y)
+        sums(width, dst.row(y), [=](size_t i) { return src.row(y + i); });
+    return NIMBRO_RESULT_OK;
+}
+
+struct ValidConvolution {
+    const int16_t* src1;
+    uint32_t width1, height1, stride1;
+    const int16_t* src2;
+    uint32_t width2, height2, stride2;
+    int32_t* dst;
+    uint32_t dstStride;
+};
+
+// sums(n, to, rows, taps)
+template <class Sums>
+void convolveValid(const ValidConvolution& call, Sums sums)
+{
+    constexpr size_t few = 8;
+    const Plane src(call.src1, call.stride1);
+    const Plane dst(call.dst, call.dstStride);
+    const size_t pitch = call.stride2 / sizeof(int16_t), n = call.width1 - call.width2 + 1;
+    const auto taps = turnedTaps(call.src2, call.width2, call.height2, pitch);
+    for (size_t y = 0; y + call.height2 <= call.height1; ++y) {
+        int32_t* const to = dst.row(y);
+        if (n >= few) {
+            sums(
+                n, to, [=](size_t i) { return src.row(y + i); }, taps);
+            continue;
+        }
+        // Then there is more to gain along the kernel's rows.
+        for (size_t x = 0; x < n; ++x) {
+            uint32_t sum = 0;
+            for (size_t i = 0; i < call.height2; ++i)
+                sum += weighOne(src.row(y + i) + x, taps(i), call.width2);
+            to[x] = static_cast<int32_t>(sum);
+        }
+    }
+}
+
+} // namespace nmb

@@ -1,0 +1,88 @@
+// The correlations with a column and a row kernel, for both variants, which bring their own sums.
+#pragma once
+
+#include "core/convert.h"
+#include "core/rows.h"
+#include "core/scratch.h"
+#include "filters/functions.h"
+#include "filters/weigh.h"
+
+namespace nmb {
+
+// A sum in fractions of 2^15, rounded.
+inline int16_t fromFraction(uint32_t sum)
+{
+    return static_cast<int16_t>((sum + 0x4000) >> 15);
+}
+
+// sums(n, to, rows, height, width, taps) sets n columns to rounded sums.
+template <class Sums>
+void correlateFractions(Sums sums, const int16_t* kernel, int32_t length, const int16_t* source,
+                        uint32_t width, uint32_t height, uint32_t srcStride, int16_t* between,
+                        int16_t* result, uint32_t dstStride)
+{
+    // Taps of 0 at both ends change nothing.
+    for (; length > 2 && !kernel[0] && !kernel[length - 1]; length -= 2)
+        ++kernel;
+    if (length < 1)
+        return;
+    const size_t count = size_t(length), reach = count / 2;
+    const Plane src(source, srcStride);
+    const Plane tmp(between, srcStride);
+    const Plane dst(result, dstStride);
+    for (size_t y = 0; y < height; ++y) {
+        const size_t first = reach - std::min(reach, y), last = std::min(count, height + reach - y);
+        sums(
+            width, tmp.row(y), [=](size_t i) { return src.row(y + first - reach + i); }, last - first, 1,
+            packedTaps(kernel + first, 1));
+    }
+    const auto whole = [=](size_t n, int16_t* to, const int16_t* line) {
+        sums(
+            n, to, [=](size_t) { return line; }, 1, count, packedTaps(kernel, count));
+    };
+    for (size_t y = 0; y < height; ++y)
+        weighLine(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
+}
+
+#define NMB_CORRELATE_FRACTIONS(name, length, sums)                                                          \
+    void name(const int16_t* kernel, const int16_t* srcImg, uint32_t w, uint32_t h, uint32_t srcStride,      \
+              int16_t* tmpImg, int16_t* dstImg, uint32_t dstStride)                                          \
+    {                                                                                                        \
+        correlateFractions(sums, kernel, length, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);        \
+    }
+
+// Passes::across() divides the sums of a row by 2^shift and keeps 16 bits, Passes::down() scales those of a
+// column and saturates them.
+template <class Passes>
+nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8_t* columnKernel,
+                         uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,
+                         uint32_t height, uint32_t srcStride, uint8_t* result, uint32_t dstStride)
+{
+    const Scratch<int16_t> between(Size(width) * height);
+    if (!between)
+        return NIMBRO_RESULT_NO_MEMORY;
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    const int32_t first = int32_t(Shifts_Tbl[rowLength]);
+    // Beyond 62 nothing changes any more.
+    const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
+    const auto line = [&](size_t y) { return between + y * width; };
+    const auto whole = [=](size_t n, int16_t* to, const uint8_t* pixels) {
+        Passes::across(n, to, pixels, rowKernel, rowLength, first);
+    };
+    const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
+    for (size_t y = 0; y < height; ++y)
+        weighLine(width, line(y), src.row(y), rowKernel, rowLength, whole, single);
+
+    const size_t reach = columnLength / 2;
+    for (size_t y = 0; y < height; ++y) {
+        const size_t top = reach - std::min(reach, y),
+                     end = std::min<size_t>(columnLength, height + reach - y);
+        Passes::down(
+            width, dst.row(y), [=](size_t i) { return line(y + top - reach + i); }, end - top,
+            columnKernel + top, second);
+    }
+    return NIMBRO_RESULT_OK;
+}
+
+} // namespace nmb

@@ -1,0 +1,52 @@
+#include "filters/sepCorrelation.h"
+
+#include "filters/weighV.h"
+
+using namespace nmb;
+
+namespace {
+
+constexpr auto fractions = [](size_t n, int16_t* to, auto rows, size_t height, size_t width, auto taps) {
+    weighV<LongSums>(n, to, rows, height, width, taps, [](const LongSums& sums) {
+        return vcombine_s16(vrshrn_n_s32(sums.low, 15), vrshrn_n_s32(sums.high, 15));
+    });
+};
+
+struct Passes {
+    static void across(size_t n, int16_t* to, const uint8_t* pixels, const int8_t* taps, size_t count,
+                       int32_t shift)
+    {
+        weighV<LongSums>(
+            n, to, [=](size_t) { return pixels; }, 1, count, packedTaps(taps, count),
+            ScaledTo<int16_t>(shift));
+    }
+    template <class Rows>
+    static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int8_t* taps, int32_t shift)
+    {
+        weighV<LongSums>(n, to, rows, count, 1, packedTaps(taps, 1), ScaledTo<uint8_t>(shift));
+    }
+};
+
+} // namespace
+
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16V, 9, fractions)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16V, 11, fractions)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16V, 13, fractions)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16V, 15, fractions)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16V, 17, fractions)
+
+void nmbFilterCorrSepNxNs16V(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg, uint32_t w,
+                             uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
+                             uint32_t dstStride)
+{
+    correlateFractions(fractions, kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
+}
+
+nmbResult nmbFilterCorrSepMxNu8V(const int8_t* rowKernel, uint32_t rowKernelLength, const int8_t* colKernel,
+                                 uint32_t colKernelLength, int32_t kernelShift, const uint8_t* src,
+                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+                                 uint32_t dstStride)
+{
+    return correlateBytes<Passes>(rowKernel, rowKernelLength, colKernel, colKernelLength, kernelShift, src,
+                                  srcWidth, srcHeight, srcStride, dst, dstStride);
+}
