@@ -45,6 +45,33 @@ std::function<void()> separable(const variants::Call& call)
     };
 }
 
+void dilate(const Mat& a, Mat& d, int size)
+{
+    cv::dilate(a, d, Mat::ones(size, size, CV_8U));
+}
+
+void erode(const Mat& a, Mat& d, int size)
+{
+    cv::erode(a, d, Mat::ones(size, size, CV_8U));
+}
+
+template <void (*filter)(const Mat&, Mat&, int), int size>
+void sized(const Mat& a, Mat& d)
+{
+    filter(a, d, size);
+}
+
+void median(const Mat& a, Mat& d, int size)
+{
+    cv::medianBlur(a, d, size);
+}
+
+template <int type>
+void threshold(const Mat& a, Mat& d)
+{
+    cv::threshold(a, d, 100, 255, type);
+}
+
 const AddPeer all[] = {{"nmbFilterGaussian3x3u8_v2", ofOne(gaussian<3>)},
                        {"nmbFilterGaussian5x5u8_v2", ofOne(gaussian<5>)},
                        {"nmbFilterGaussian11x11u8_v2", ofOne(gaussian<11>)},
@@ -59,6 +86,13 @@ const AddPeer all[] = {{"nmbFilterGaussian3x3u8_v2", ofOne(gaussian<3>)},
                        {"nmbFilterCorrNxNu8s16", whole<CV_16S>},
                        {"nmbFilterCorrNxNu8f32", whole<CV_32F>},
                        {"nmbFilterConvolveMxNu8", whole<CV_8U>},
-                       {"nmbFilterConvolveMxNu8s16", whole<CV_16S>}};
+                       {"nmbFilterConvolveMxNu8s16", whole<CV_16S>},
+                       {"nmbFilterMedian3x3u8_v2", ofOne(sized<median, 3>)},
+                       {"nmbFilterDilate3x3u8_v2", ofOne(sized<dilate, 3>)},
+                       {"nmbFilterErode3x3u8_v2", ofOne(sized<erode, 3>)},
+                       {"nmbFilterDilateNxNu8", ofOne(sized<dilate, 9>)},
+                       {"nmbFilterErodeNxNu8", ofOne(sized<erode, 9>)},
+                       {"nmbFilterThresholdu8_v2", ofOne(threshold<cv::THRESH_BINARY>)},
+                       {"nmbFilterThresholdOtsuu8", ofOne(threshold<cv::THRESH_OTSU>)}};
 
 } // namespace

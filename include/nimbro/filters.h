@@ -168,6 +168,55 @@ NIMBRO_API void nmbConvValids16(const int16_t* src1, uint32_t src1Width, uint32_
                                 uint32_t src1Stride, const int16_t* src2, uint32_t src2Width,
                                 uint32_t src2Height, uint32_t src2Stride, int32_t* dst, uint32_t dstStride);
 
+/* ---- Medians ---- */
+
+/* 3x3 writes the pixels whose window lies inside the image and leaves the others as they are. MxN, for
+ * windows of M columns and N rows, odd and from 3, copies them; it takes no stride of 0. */
+NIMBRO_API void nmbFilterMedian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbFilterMedian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API nmbResult nmbFilterMedianMxNs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, uint32_t M, uint32_t N, int16_t* dst,
+                                           uint32_t dstStride);
+
+/* ---- Dilation and erosion ---- */
+
+/* The largest and the smallest pixel of a window. A window of 3x3 ends where the image does. */
+NIMBRO_API void nmbFilterDilate3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbFilterDilate3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbFilterErode3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbFilterErode3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* With k = knlSize / 2 rounded down, at most the width and the height, windows have 2k + 1 columns and rows.
+ * In the k outermost rows and columns all pixels that lie in one line towards the edge are alike, from
+ * knlSize places along the edge and k towards it; corners are blocks of one value. The vector variant leaves
+ * the k outermost columns out of all other windows. */
+NIMBRO_API nmbResult nmbFilterDilateNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t knlSize, uint8_t* dst,
+                                          uint32_t dstStride);
+NIMBRO_API nmbResult nmbFilterErodeNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint32_t knlSize, uint8_t* dst,
+                                         uint32_t dstStride);
+
+/* ---- Thresholds ---- */
+
+/* 255 where a pixel is at least the threshold, lies between the two, or above the level that separates the
+ * image's grey values best; else 0. dst may be src. Thresholds above 255 act as 255, a low one as more than
+ * any pixel. With a thresholdType of 1 the last function marks the other pixels. */
+NIMBRO_API void nmbFilterThresholdu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
+                                     uint32_t threshold);
+NIMBRO_API void nmbFilterThresholdu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                        uint32_t threshold);
+NIMBRO_API nmbResult nmbFilterThresholdRangeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                               uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                               uint32_t lowThreshold, uint32_t highThreshold);
+NIMBRO_API void nmbFilterThresholdOtsuu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                         int32_t thresholdType);
+
 NIMBRO_END
 
 #endif

@@ -4,4 +4,7 @@
 
 #include "nimbro/filters.h"
 
+typedef void nmbThreshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride, uint32_t threshold);
+
 #endif

@@ -1,0 +1,34 @@
+// The median of nine pixels from three columns or rows that are sorted: it is the median of the largest low
+// one, the median of the middle ones, and the smallest high one.
+#pragma once
+
+namespace nmb {
+
+template <class T>
+struct Sorted {
+    T low, middle, high;
+};
+
+// Order has lower(a, b) and higher(a, b).
+template <class Order, class T>
+Sorted<T> sorted(T a, T b, T c)
+{
+    const T low = Order::lower(a, b), high = Order::higher(a, b), rest = Order::lower(high, c);
+    return {Order::lower(low, rest), Order::higher(low, rest), Order::higher(high, c)};
+}
+
+template <class Order, class T>
+T medianOf(T a, T b, T c)
+{
+    return Order::higher(Order::lower(a, b), Order::lower(Order::higher(a, b), c));
+}
+
+template <class Order, class T>
+T medianOf(const Sorted<T>& a, const Sorted<T>& b, const Sorted<T>& c)
+{
+    return medianOf<Order>(Order::higher(Order::higher(a.low, b.low), c.low),
+                           medianOf<Order>(a.middle, b.middle, c.middle),
+                           Order::lower(Order::lower(a.high, b.high), c.high));
+}
+
+} // namespace nmb

@@ -1,0 +1,69 @@
+#include "filters/morphology.h"
+
+#include "core/pointwise.h"
+#include "filters/functions.h"
+
+using namespace nmb;
+
+namespace {
+
+// Windows end where the image does, which is as if its outermost pixels were repeated.
+template <class Extreme>
+void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
+{
+    constexpr size_t part = 256;
+    constexpr auto extreme = extremeOf<Extreme>;
+    for (size_t y = 0; y < height; ++y) {
+        const uint8_t* const above = src.row(y - (y > 0));
+        const uint8_t* const here = src.row(y);
+        const uint8_t* const below = src.row(y + (y + 1 < height));
+        for (size_t from = 0; from < width; from += part) {
+            const size_t n = std::min<size_t>(part, width - from);
+            const size_t before = from > 0, behind = from + n < width;
+            uint8_t columns[part + 2];
+            for (size_t x = 1 - before; x < n + 1 + behind; ++x)
+                columns[x] = extreme(above[from + x - 1], here[from + x - 1], below[from + x - 1]);
+            if (!before)
+                columns[0] = columns[1];
+            if (!behind)
+                columns[n + 1] = columns[n];
+            uint8_t* const to = dst.row(y) + from;
+            for (size_t x = 0; x < n; ++x)
+                to[x] = extreme(columns[x], columns[x + 1], columns[x + 2]);
+        }
+    }
+}
+
+template <class Extreme>
+nmbResult inWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, uint32_t size,
+                    Plane<uint8_t> dst)
+{
+    const auto extremes = singly(extremeOf<Extreme>);
+    return Windows<Extreme, decltype(extremes)>(extremes, width, height, src, size, dst, true).run();
+}
+
+} // namespace
+
+void nmbFilterDilate3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    inSmallWindows<Largest>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
+}
+
+void nmbFilterErode3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride)
+{
+    inSmallWindows<Smallest>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
+}
+
+nmbResult nmbFilterDilateNxNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
+{
+    return inWindows<Largest>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
+}
+
+nmbResult nmbFilterErodeNxNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
+{
+    return inWindows<Smallest>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
+}

@@ -1,0 +1,89 @@
+#include "filters/morphology.h"
+
+#include "filters/functions.h"
+#include "lanes/columns.h"
+#include "lanes/pointwise.h"
+
+using namespace nmb;
+
+namespace {
+
+struct LargestLanes : Largest {
+    using Largest::operator();
+    uint8x16_t operator()(uint8x16_t a, uint8x16_t b) const { return vmaxq_u8(a, b); }
+};
+
+struct SmallestLanes : Smallest {
+    using Smallest::operator();
+    uint8x16_t operator()(uint8x16_t a, uint8x16_t b) const { return vminq_u8(a, b); }
+};
+
+// Windows end where the image does, which is as if its outermost rows were repeated.
+template <class Extreme>
+void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
+{
+    constexpr auto extreme = extremeOf<Extreme>;
+    // across(row) gives the extremes of a row's neighbours. Two rows that follow each other serve two
+    // windows.
+    const auto down = [=](auto across, auto store, size_t y, size_t end) {
+        uint8x16_t last = across(src.row(y));
+        uint8x16_t pair = extreme(last, across(src.row(y - (y > 0))));
+#pragma clang loop unroll_count(2)
+        for (; y < end; ++y) {
+            const uint8x16_t next = across(src.row(y + (y + 1 < height))), both = extreme(last, next);
+            store(dst.row(y), extreme(pair, both));
+            last = next;
+            pair = both;
+        }
+    };
+    if (width > 2)
+        inTiles<16>(width - 2, 0, height, [=](auto columns, size_t y, size_t end) {
+            down(
+                [=](const uint8_t* row) {
+                    return extreme(columns.load(row), columns.load(row + 1), columns.load(row + 2));
+                },
+                [=](uint8_t* row, uint8x16_t pixels) { columns.store(row + 1, pixels); }, y, end);
+        });
+    // The outermost columns together.
+    const ColumnEnds<16, 1> outer{width};
+    const size_t beside = width > 1;
+    down(
+        [=](const uint8_t* row) {
+            return extreme(outer.load(row), ColumnEnds<16, 1>{width - 2 * beside}.load(row + beside));
+        },
+        [=](uint8_t* row, uint8x16_t pixels) { outer.store(row, pixels); }, 0, height);
+}
+
+template <class Extreme>
+nmbResult inWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, uint32_t size,
+                    Plane<uint8_t> dst)
+{
+    const auto extremes = inVectors<16>(extremeOf<Extreme>);
+    return Windows<Extreme, decltype(extremes)>(extremes, width, height, src, size, dst, false).run();
+}
+
+} // namespace
+
+void nmbFilterDilate3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    inSmallWindows<LargestLanes>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
+}
+
+void nmbFilterErode3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride)
+{
+    inSmallWindows<SmallestLanes>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
+}
+
+nmbResult nmbFilterDilateNxNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
+{
+    return inWindows<LargestLanes>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
+}
+
+nmbResult nmbFilterErodeNxNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
+{
+    return inWindows<SmallestLanes>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
+}
