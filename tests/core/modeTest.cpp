@@ -21,8 +21,8 @@ constexpr int32_t override(int32_t bits)
 extern "C" nmbFunction firstCell asm("nmb3ChannelTransformAffineClippedBCu8_");
 extern "C" nmbFunction* lastAddress asm("ppprobeKXTime");
 
-constexpr int vectorId = 5;   // nmbAbsDiffu8
-constexpr int remoteId = 216; // offered by the fake remote library
+constexpr int vectorId = 5;  // nmbAbsDiffu8
+constexpr int remoteId = 26; // offered by the fake remote library, without a vector variant
 constexpr int internalProbe = 10;
 
 void* openFake(const char* path, int flags)
@@ -94,7 +94,7 @@ TEST_F(Mode, ChoosesTheStatedVariants)
         {override(0), true, true, -1, 0, 0, 1},
         {override(0x401), true, true, -1, 0, 0, 1},
     };
-    const nmbFunction offered = *remote<nmbFunction>("nmbFilterMedian3x3u8_v2R_");
+    const nmbFunction offered = *remote<nmbFunction>("nmbBGCodeBookClearStaleu8R_");
     for (const auto& row : rows) {
         SCOPED_TRACE(testing::Message() << std::hex << row.mode << (row.supported ? "" : ", other maker"));
         cpuInfo.implementer = row.supported ? NIMBRO_MAKER_IMPLEMENTER : NIMBRO_MAKER_IMPLEMENTER + 1;

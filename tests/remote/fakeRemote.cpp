@@ -34,7 +34,7 @@ NIMBRO_API int nmbInitializeMasterFuncManager(NMB_FUNC_MANAGER* manager)
 }
 
 // Offered under a later signature's name, and one variable that offers nothing.
-NIMBRO_API nmbFunction nmbFilterMedian3x3u8_v2R_ = [] {};
+NIMBRO_API nmbFunction nmbBGCodeBookClearStaleu8R_ = [] {};
 NIMBRO_API nmbFunction nmbAbsDiffs32R_ = nullptr;
 NIMBRO_API nmbFunction probeKXTimeR_ = reinterpret_cast<nmbFunction>(
     +[](uint32_t first, uint32_t second) -> uint64_t { return uint64_t(first) << 32 | second; });
