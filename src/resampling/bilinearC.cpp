@@ -12,6 +12,11 @@ struct Method {
 
     Method(const Q11Axis&, uint32_t) {}
 
+    static bool together(const Q11Axis&, const uint8_t*, const uint8_t*, uint16_t, uint16_t, uint8_t*)
+    {
+        return false;
+    }
+
     void along(const Q11Axis& columns, const uint8_t* row, uint32_t* line) const
     {
         for (size_t x = 0; x < columns.size; ++x) {

@@ -37,6 +37,7 @@ struct Axis {
 //
 //     along(columns, row, line)                        a row of the source at the width of the result
 //     between(near line, far line, weights..., to, n)  a row of the result
+//     together(columns, two rows, weights..., to)      both in one; false when it can't
 //
 // Each row of the source is worked on once for all rows of the result in a sequence that need it. False
 // without memory.
@@ -57,6 +58,10 @@ bool interpolate(const Method& method, Plane<const uint8_t> src, const Axis<type
         const size_t nearRow = rows.at[y], farRow = nearRow + rows.next;
         if (far.row == nearRow)
             std::swap(near, far);
+        const bool isShared = near.row == nearRow || (y + 1 < rows.size && rows.at[y + 1] <= farRow);
+        if (!isShared && method.together(columns, src.row(nearRow), src.row(farRow), rows.near[y],
+                                         rows.far[y], dst.row(y)))
+            continue;
         if (near.row != nearRow)
             method.along(columns, src.row(near.row = nearRow), near.line);
         if (far.row != farRow)

@@ -11,6 +11,11 @@ struct Method {
 
     Method(const Axis<float>&, uint32_t) {}
 
+    static bool together(const Axis<float>&, const uint8_t*, const uint8_t*, float, float, uint8_t*)
+    {
+        return false;
+    }
+
     void along(const Axis<float>& columns, const uint8_t* row, float* line) const
     {
         for (size_t x = 0; x < columns.size; ++x) {

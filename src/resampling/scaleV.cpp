@@ -1,14 +1,17 @@
 #include "resampling/functions.h"
+#include "resampling/lines.h"
 #include "resampling/numbers.h"
 #include "resampling/scale.h"
 #include "resampling/whole.h"
-#include "resampling/windows.h"
 
 using namespace nmb;
 
 namespace {
 
 struct Eight {
+    using Weight = float;
+    using Line = float;
+
     float32x4_t low, high;
 
     Eight(float32x4_t low, float32x4_t high) : low(low), high(high) {}
@@ -19,9 +22,30 @@ struct Eight {
     explicit Eight(uint8x8_t bytes) : Eight(vmovl_u8(bytes)) {}
     explicit Eight(const float* from) : Eight(vld1q_f32(from), vld1q_f32(from + 4)) {}
 
+    Eight(uint8x8_t near, uint8x8_t far, const float* nearWeights, const float* farWeights)
+        : Eight(Eight(nearWeights) * Eight(near) + Eight(farWeights) * Eight(far))
+    {
+    }
+
     friend Eight operator*(Eight a, Eight b) { return {vmulq_f32(a.low, b.low), vmulq_f32(a.high, b.high)}; }
     friend Eight operator*(Eight a, float b) { return {vmulq_n_f32(a.low, b), vmulq_n_f32(a.high, b)}; }
     friend Eight operator+(Eight a, Eight b) { return {vaddq_f32(a.low, b.low), vaddq_f32(a.high, b.high)}; }
+
+    void store(float* to) const
+    {
+        vst1q_f32(to, low);
+        vst1q_f32(to + 4, high);
+    }
+
+    friend uint8x8_t bytes(Eight near, Eight far, float nearWeight, float farWeight)
+    {
+        return (near * nearWeight + far * farWeight).rounded();
+    }
+
+    static float single(float near, float far, float nearWeight, float farWeight)
+    {
+        return nearWeight * near + farWeight * far;
+    }
 
     uint8x8_t rounded() const
     {
@@ -42,41 +66,8 @@ private:
     float part_;
 };
 
-struct Method {
-    using Weight = float;
-    using Line = float;
-
-    Method(const Axis<float>& columns, uint32_t srcWidth)
-        : windows(columns.size, srcWidth, 1, [&](uint32_t x) { return columns.at[x]; })
-    {
-    }
-
-    void along(const Axis<float>& columns, const uint8_t* row, float* line) const
-    {
-        const auto eight = [&](size_t x, uint8x8_t near, uint8x8_t far) {
-            const Eight sum = Eight(columns.near + x) * Eight(near) + Eight(columns.far + x) * Eight(far);
-            vst1q_f32(line + x, sum.low);
-            vst1q_f32(line + x + 4, sum.high);
-        };
-        eachBetween(windows, columns, row, eight, [&](size_t x) {
-            const uint8_t* at = row + columns.at[x];
-            line[x] = columns.near[x] * at[0] + columns.far[x] * at[columns.next];
-        });
-    }
-
-    void between(const float* near, const float* far, float nearWeight, float farWeight, uint8_t* to,
-                 size_t n) const
-    {
-        // The lines have room for whole blocks.
-        const auto eight = [=](size_t x) {
-            return (Eight(near + x) * nearWeight + Eight(far + x) * farWeight).rounded();
-        };
-        if (!coverBlocks<8>(0, n, [=](size_t x) { vst1_u8(to + x, eight(x)); })) {
-            uint8_t few[8];
-            vst1_u8(few, eight(0));
-            std::copy_n(few, n, to);
-        }
-    }
+struct Method : VectorLines<Eight> {
+    using VectorLines::VectorLines;
 
     static void average(const SpannedRows& rows, uint8_t* to, size_t n)
     {
@@ -130,9 +121,6 @@ struct Method {
                                        dstHeight))
             scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     }
-
-private:
-    Windows windows;
 };
 
 } // namespace

@@ -3,8 +3,7 @@
 
 #include "core/rows.h"
 #include "core/scratch.h"
-#include "lanes/blocks.h"
-#include "resampling/pairs.h"
+#include "lanes/neon.h"
 
 #include <algorithm>
 
@@ -87,26 +86,6 @@ void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* col
             for (uint32_t x = 0; x < dstWidth; ++x)
                 to[x] = from[columns[x]];
     }
-}
-
-// The pixels that the columns of an interpolated row lie between: eight(x, near ones, far ones), or single(x)
-// in rows that are too short.
-template <class Columns, class Eight, class Single>
-void eachBetween(const Windows& windows, const Columns& columns, const uint8_t* row, Eight&& eight,
-                 Single&& single)
-{
-    const auto gathered = [&](size_t x) {
-        const Pairs pairs(row, columns.at + x);
-        eight(x, pairs.first, pairs.second);
-    };
-    if (windows)
-        windows.each([&](size_t x, const Window& window) {
-            const uint8x8x2_t bytes = window.load(row);
-            eight(x, window.pick(bytes), window.pick(bytes, 1));
-        });
-    else if (!columns.next || !coverBlocks<8>(0, columns.size, gathered))
-        for (size_t x = 0; x < columns.size; ++x)
-            single(x);
 }
 
 } // namespace nmb
