@@ -56,6 +56,7 @@ public:
             tap[i] = vdupq_n_s16(phase.tap[i]);
         const auto eight = [&](size_t at) {
             Sums sums(widen(vld1_u8(rows[0] + at)), tap[0]);
+#pragma clang loop unroll(full)
             for (size_t i = 1; i < 4; ++i)
                 sums.add(widen(vld1_u8(rows[i] + at)), tap[i]);
             return sums.bytes();
@@ -80,6 +81,7 @@ public:
         const auto eight = [&](const uint8_t* line, uint32_t x, const Window& window) {
             const uint8x8x2_t bytes = window.load(line - lineBegin);
             Sums sums(widen(window.pick(bytes)), vld1q_s16(taps + x));
+#pragma clang loop unroll(full)
             for (uint8_t i = 1; i < 4; ++i)
                 sums.add(widen(window.pick(bytes, i)), vld1q_s16(taps + i * size_t(dstWidth) + x));
             return sums.bytes();
