@@ -7,8 +7,8 @@
 NIMBRO_BEGIN
 
 /* Images are planes of 8-bit pixels unless the name says otherwise. Strides are in bytes; where there is one,
- * 0 means packed rows. Functions of the first kind below return -1 for arguments that they don't accept;
- * those without a result log it. Either way nothing is written. */
+ * 0 means packed rows. What isn't accepted gives -1, or NIMBRO_RESULT_BAD_ARGUMENT from functions with a
+ * status; those without a result log it. Nothing is written then. */
 
 /* ---- Smaller by a fixed ratio ---- */
 
