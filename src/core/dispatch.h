@@ -93,6 +93,8 @@ public:
             variant_ = NIMBRO_IMPL_C;
     }
 
+    bool is(uint32_t variant) const { return variant_ == variant; }
+
     // The bytes of a packed row. A call isn't accepted when no stride can tell them: conditions count in 32
     // bits.
     void row(uint64_t bytes) { tooWide_ |= bytes > UINT32_MAX; }

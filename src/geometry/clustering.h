@@ -1,0 +1,111 @@
+// A step of k-means for both variants, which bring how they find a point's nearest centre and add it there.
+#pragma once
+
+#include "core/rows.h"
+#include "nimbro/core.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+extern "C" {
+
+// Binds points without bringing the new centres to their place: they are the sums of their points. Users find
+// both.
+using ClusterHelper = int32_t(const float* points, uint32_t numPoints, int32_t dim, uint32_t pointStride,
+                              const uint32_t* indices, int32_t numIndices, int32_t numClusters,
+                              const float* clusterCenters, uint32_t clusterCenterStride,
+                              float* newClusterCenters, uint32_t* clusterMemberCounts,
+                              uint32_t* clusterBindings, float* sumOfClusterDistances, int32_t normed);
+NIMBRO_API ClusterHelper inmbClusterEuclideanf32HelperC, inmbClusterEuclideanf32HelperV;
+}
+
+namespace nmb {
+
+// The caller's arrays.
+struct Clusters {
+    size_t dim, count;
+    Plane<const float> centers;
+    Plane<float> newCenters;
+    uint32_t* members;
+    uint32_t* bindings;
+    float* distances;
+
+    Clusters(int32_t dim, int32_t count, const float* centers, uint32_t stride, float* newCenters,
+             uint32_t* members, uint32_t* bindings, float* distances)
+        : dim(static_cast<size_t>(dim)), count(static_cast<size_t>(count)), centers(centers, stride),
+          newCenters(newCenters, stride), members(members), bindings(bindings), distances(distances)
+    {
+    }
+};
+
+// The nearest of the centres offered, the first one among equals. Squared distances are compared as their
+// bits, which are in the same order; only what may win needs a root.
+class Nearest {
+public:
+    void offer(uint32_t cluster, uint32_t squaredBits)
+    {
+        if (squaredBits >= squaredBits_)
+            return;
+        const float root = std::sqrt(std::bit_cast<float>(squaredBits));
+        if (root >= distance)
+            return;
+        squaredBits_ = squaredBits;
+        distance = root;
+        this->cluster = cluster;
+    }
+
+    uint32_t cluster = 0;
+    float distance = NAN;
+
+private:
+    uint32_t squaredBits_ = UINT32_MAX;
+};
+
+// What a variant brings:
+//
+//     nearest(point, clusters, areUnits)    the nearest centre, of vectors of length 1 where they are
+//     add(point, center, n)                 center + point
+//     scale(center, factor, n)              center * factor
+//     squaredLength(center, n)
+template <class Steps, class T>
+void bindPoints(Plane<const T> points, const uint32_t* indices, int32_t n, const Clusters& clusters,
+                bool areUnits)
+{
+    for (size_t c = 0; c < clusters.count; ++c) {
+        clusters.members[c] = 0;
+        clusters.distances[c] = 0;
+        std::fill_n(clusters.newCenters.row(c), clusters.dim, 0.0f);
+    }
+    for (int32_t i = 0; i < n; ++i) {
+        const T* const point = points.row(indices ? indices[i] : static_cast<uint32_t>(i));
+        const Nearest found = Steps::nearest(point, clusters, areUnits);
+        clusters.bindings[i] = found.cluster;
+        ++clusters.members[found.cluster];
+        clusters.distances[found.cluster] += found.distance;
+        Steps::add(point, clusters.newCenters.row(found.cluster), clusters.dim);
+    }
+}
+
+template <class Steps>
+void makeMeans(const Clusters& clusters)
+{
+    for (size_t c = 0; c < clusters.count; ++c)
+        if (clusters.members[c])
+            Steps::scale(clusters.newCenters.row(c), 1 / static_cast<float>(clusters.members[c]),
+                         clusters.dim);
+}
+
+// Centres whose points cancel each other out stay as they are.
+template <class Steps>
+void makeUnits(const Clusters& clusters)
+{
+    for (size_t c = 0; c < clusters.count; ++c) {
+        float* const center = clusters.newCenters.row(c);
+        const float length = std::sqrt(Steps::squaredLength(center, clusters.dim));
+        if (clusters.members[c] && length > 1e-6f)
+            Steps::scale(center, 1 / length, clusters.dim);
+    }
+}
+
+} // namespace nmb

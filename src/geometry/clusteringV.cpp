@@ -1,0 +1,126 @@
+#include "geometry/clustering.h"
+
+#include "geometry/functions.h"
+#include "geometry/rowProductsV.h"
+#include "lanes/blocks.h"
+#include "lanes/lanes.h"
+
+using namespace nmb;
+
+namespace {
+
+struct InFours {
+    // Distances go through memory, many at once: an in-order processor waits long for what passes from its
+    // vectors to its core.
+    template <class T>
+    static Nearest nearest(const T* point, const Clusters& clusters, bool areUnits)
+    {
+        constexpr size_t block = 32;
+        uint32_t squares[block];
+        Nearest result;
+        for (size_t begin = 0; begin < clusters.count; begin += block) {
+            const size_t end = std::min(begin + block, clusters.count);
+            for (size_t c = begin; c < end; c += 4) {
+                const auto row = [&](size_t i) { return clusters.centers.row(std::min(c + i, end - 1)); };
+                const float* const rows[4] = {row(0), row(1), row(2), row(3)};
+                vst1q_u32(squares + (c - begin),
+                          vreinterpretq_u32_f32(
+                              areUnits ? ofUnits(point, rows, clusters.dim)
+                                       : sumTerms(point, rows, clusters.dim, addSquaredDifference)));
+            }
+            for (size_t c = begin; c < end; ++c)
+                result.offer(static_cast<uint32_t>(c), squares[c - begin]);
+        }
+        return result;
+    }
+
+    template <class T>
+    static float32x4_t ofUnits(const T* point, const float* const (&rows)[4], size_t n)
+    {
+        const float32x4_t products = sumTerms(point, rows, n, addProduct);
+        return vmaxq_f32(vsubq_f32(vdupq_n_f32(2), vaddq_f32(products, products)), vdupq_n_f32(0));
+    }
+
+    template <class T>
+    static void add(const T* point, float* center, size_t n)
+    {
+        eachBlock<4>(
+            n,
+            [=](size_t i) { vst1q_f32(center + i, vaddq_f32(vld1q_f32(center + i), loadFour(point + i))); },
+            [=](size_t i) { center[i] += static_cast<float>(point[i]); });
+    }
+
+    static void scale(float* center, float factor, size_t n)
+    {
+        eachBlock<4>(
+            n, [=](size_t i) { vst1q_f32(center + i, vmulq_n_f32(vld1q_f32(center + i), factor)); },
+            [=](size_t i) { center[i] *= factor; });
+    }
+
+    static float squaredLength(const float* center, size_t n)
+    {
+        float32x4_t sums = vdupq_n_f32(0);
+        size_t i = 0;
+        for (; i + 4 <= n; i += 4)
+            sums = vmlaq_f32(sums, vld1q_f32(center + i), vld1q_f32(center + i));
+        float sum = total(sums);
+        for (; i < n; ++i)
+            sum += center[i] * center[i];
+        return sum;
+    }
+};
+
+} // namespace
+
+int32_t inmbClusterEuclideanf32HelperV(const float* points, uint32_t, int32_t dim, uint32_t pointStride,
+                                       const uint32_t* indices, int32_t numIndices, int32_t numClusters,
+                                       const float* clusterCenters, uint32_t clusterCenterStride,
+                                       float* newClusterCenters, uint32_t* clusterMemberCounts,
+                                       uint32_t* clusterBindings, float* sumOfClusterDistances,
+                                       int32_t normed)
+{
+    bindPoints<InFours>(Plane{points, pointStride}, indices, numIndices,
+                        Clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
+                                 clusterMemberCounts, clusterBindings, sumOfClusterDistances),
+                        normed);
+    return 0;
+}
+
+int32_t nmbClusterEuclideanf32V(const float* points, uint32_t, int32_t dim, uint32_t pointStride,
+                                const uint32_t* indices, int32_t numIndices, int32_t numClusters,
+                                const float* clusterCenters, uint32_t clusterCenterStride,
+                                float* newClusterCenters, uint32_t* clusterMemberCounts,
+                                uint32_t* clusterBindings, float* sumOfClusterDistances)
+{
+    const Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
+                            clusterMemberCounts, clusterBindings, sumOfClusterDistances);
+    bindPoints<InFours>(Plane{points, pointStride}, indices, numIndices, clusters, false);
+    makeMeans<InFours>(clusters);
+    return 0;
+}
+
+int32_t nmbClusterEuclideanNormedf32V(const float* points, uint32_t, int32_t dim, uint32_t pointStride,
+                                      const uint32_t* indices, int32_t numIndices, int32_t numClusters,
+                                      const float* clusterCenters, uint32_t clusterCenterStride,
+                                      float* newClusterCenters, uint32_t* clusterMemberCounts,
+                                      uint32_t* clusterBindings, float* sumOfClusterDistances)
+{
+    const Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
+                            clusterMemberCounts, clusterBindings, sumOfClusterDistances);
+    bindPoints<InFours>(Plane{points, pointStride}, indices, numIndices, clusters, true);
+    makeUnits<InFours>(clusters);
+    return 0;
+}
+
+int32_t nmbClusterEuclideanu8V(const uint8_t* points, uint32_t, int32_t dim, uint32_t pointStride,
+                               int32_t numPointsToCluster, int32_t numClusters, const float* clusterCenters,
+                               uint32_t clusterCenterStride, float* newClusterCenters,
+                               uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
+                               float* sumOfClusterDistances)
+{
+    const Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
+                            clusterMemberCounts, clusterBindings, sumOfClusterDistances);
+    bindPoints<InFours>(Plane{points, pointStride}, nullptr, numPointsToCluster, clusters, false);
+    makeMeans<InFours>(clusters);
+    return 0;
+}

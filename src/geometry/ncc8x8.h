@@ -1,0 +1,97 @@
+// The searches for a patch of 8 x 8 pixels. Their dot products and tables are those of the operation mode, so
+// both variants are this one.
+#pragma once
+
+#include "geometry/ncc.h"
+#include "nimbro/analysis.h"
+#include "nimbro/arithmetic.h"
+
+namespace nmb {
+
+struct Search8x8 {
+    const uint8_t* patch;
+    const uint8_t* src;
+    uint32_t width, height, centerX, centerY;
+    int32_t varianceThreshold;
+    uint16_t *bestX, *bestY;
+    int32_t* bestNCC;
+    uint32_t findSubPixel;
+    float *subX, *subY;
+
+    // What a search returns; some would need larger tables.
+    enum : int32_t { found, isHuge, leavesImage, nothing, flatPatch, flatWindow, tooLarge };
+    static int32_t code(int32_t result) { return result == tooLarge ? int32_t(nothing) : result; }
+
+    int32_t inCircle(uint32_t radius) const
+    {
+        return run(radius, radius > 9, [=](int32_t dy) {
+            int32_t x = static_cast<int32_t>(radius);
+            while (x * x + dy * dy > static_cast<int32_t>(radius * radius))
+                --x;
+            return x;
+        });
+    }
+
+    int32_t inSquare(uint32_t size) const
+    {
+        return run(size / 2, size > 19, [=](int32_t) { return static_cast<int32_t>(size / 2); });
+    }
+
+private:
+    static constexpr uint32_t side = 8, largestHalf = 5, tableSide = 2 * largestHalf + 1 + side;
+
+    template <class Extent>
+    int32_t run(uint32_t half, bool isTooLarge, Extent extent) const
+    {
+        *bestX = *bestY = 0;
+        *bestNCC = 0;
+        if (isTooLarge)
+            return isHuge;
+        const uint32_t margin = half + side / 2, region = 2 * margin;
+        if (centerX < margin || uint64_t(centerX) + margin >= width || centerY < margin ||
+            uint64_t(centerY) + margin >= height)
+            return leavesImage;
+        if (half > largestHalf)
+            return tooLarge;
+
+        // Only the rows searched, because tables aren't made of tall images.
+        const uint8_t* const rows = src + size_t(centerY - margin) * width;
+        uint32_t sums[tableSide * tableSide], squares[tableSide * tableSide], products[tableSide];
+        int32_t numerators[tableSide * tableSide];
+        nmbIntegratePatchu8(rows, width, region, centerX - margin, 0, region, region, sums, squares);
+        uint16_t patchSum;
+        uint32_t patchSquares;
+        nmbIntegrateImageLine64u8(patch, &patchSum, &patchSquares);
+        CorrelationSearch search(Integrals{sums, squares, region + 1, side, side}, MeanOf64(),
+                                 WindowSums{patchSum, patchSquares}, static_cast<int32_t>(half),
+                                 static_cast<int32_t>(half), numerators);
+        if (varianceThreshold && search.patchVariance < varianceThreshold) {
+            *bestNCC = rejectedScore;
+            return flatPatch;
+        }
+        const auto dots = [=, this](int32_t dx, int32_t dy, uint32_t n, uint32_t* to) {
+            nmbDotProduct8x8u8(patch, rows, width, region, static_cast<int32_t>(centerX) + dx,
+                               static_cast<int32_t>(margin) + dy, n, to);
+        };
+        const bool isMatch = search.run(extent, dots, products);
+        if (search.hasPosition) {
+            *bestX = static_cast<uint16_t>(int64_t(centerX) + search.x);
+            *bestY = static_cast<uint16_t>(int64_t(centerY) + search.y);
+        }
+        if (!isMatch)
+            return nothing;
+        if (varianceThreshold && search.varianceAt(search.x, search.y) <= varianceThreshold) {
+            *bestNCC = rejectedScore;
+            return flatWindow;
+        }
+        const int16_t score = search.scoreAt(search.x, search.y);
+        *bestNCC = score;
+        if (findSubPixel) {
+            *subX = search.offsetX(score);
+            *subY = search.offsetY(score);
+        }
+        return found;
+    }
+};
+
+} // namespace nmb

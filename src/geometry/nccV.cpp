@@ -1,0 +1,57 @@
+#include "geometry/ncc8x8.h"
+
+#include "core/assertion.h"
+#include "geometry/functions.h"
+#include "lanes/blocks.h"
+#include "lanes/neon.h"
+
+using namespace nmb;
+
+int32_t nmbNCCPatchOnCircle8x8u8V(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
+                                  uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY,
+                                  uint32_t searchRadius, int32_t varianceThreshold, uint16_t* bestX,
+                                  uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel, float* subX,
+                                  float* subY)
+{
+    const Search8x8 search = {
+        patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,
+        bestX, bestY, bestNCC,  findSubPixel, subX,          subY};
+    return Search8x8::code(search.inCircle(searchRadius));
+}
+
+int32_t nmbNCCPatchOnSquare8x8u8V(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
+                                  uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY,
+                                  uint32_t searchSize, int32_t varianceThreshold, uint16_t* bestX,
+                                  uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel, float* subX,
+                                  float* subY)
+{
+    const Search8x8 search = {
+        patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,
+        bestX, bestY, bestNCC,  findSubPixel, subX,          subY};
+    const int32_t result = search.inSquare(searchSize);
+    if (result == Search8x8::tooLarge)
+        logAssertion("src/lanex/nimbroNCCPatchV", 468, "sumW <= ((2*5+1)+8)");
+    return Search8x8::code(result);
+}
+
+// Every pixel of the patch meets those of eight windows, or four, side by side.
+void dotProductNV(const uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight, const uint8_t* src,
+                  uint32_t srcStride, uint32_t x, uint32_t y, uint32_t count, uint32_t* out)
+{
+    const uint8_t* const first = src + size_t(y - patchHeight / 2) * srcStride + (x - patchWidth / 2);
+    const auto eight = [=](size_t k) {
+        uint32x4_t low = vdupq_n_u32(0), high = low;
+        const uint8_t* pixel = patch;
+        for (size_t r = 0; r < patchHeight; ++r)
+            for (size_t c = 0; c < patchWidth; ++c) {
+                const uint16x8_t products =
+                    vmull_u8(vld1_u8(first + r * srcStride + k + c), vld1_dup_u8(pixel++));
+                low = vaddw_u16(low, vget_low_u16(products));
+                high = vaddw_u16(high, vget_high_u16(products));
+            }
+        vst1q_u32(out + k, low);
+        vst1q_u32(out + k + 4, high);
+    };
+    if (!coverBlocks<8>(0, count, eight))
+        dotProductNC(patch, patchWidth, patchHeight, src, srcStride, x, y, count, out);
+}
