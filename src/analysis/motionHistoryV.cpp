@@ -9,6 +9,9 @@ void nmbUpdateMotionHistoryu8s32V(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t srcStride, int32_t* dst, uint32_t dstStride, int32_t timestamp,
                                   int32_t duration)
 {
+    if (srcWidth < 8)
+        return nmbUpdateMotionHistoryu8s32C(src, srcWidth, srcHeight, srcStride, dst, dstStride, timestamp,
+                                            duration);
     const int32x4_t now = vdupq_n_s32(timestamp), length = vdupq_n_s32(duration);
     const auto four = [=](int32x4_t history, int16x4_t moves) {
         const uint32x4_t isOld = vcltq_s32(vaddq_s32(history, length), now);
@@ -24,9 +27,7 @@ void nmbUpdateMotionHistoryu8s32V(const uint8_t* src, uint32_t srcWidth, uint32_
             vst1q_s32(history + x, low);
             vst1q_s32(history + x + 4, high);
         };
-        // Blocks may overlap: a second update changes nothing.
-        if (!coverBlocks<8>(0, n, eight))
-            nmbUpdateMotionHistoryu8s32C(silhouette, n, 1, n, history, 4 * n, timestamp, duration);
+        coverBlocks<8>(0, n, eight); // which may overlap: a second update changes nothing
     };
     eachRow(srcWidth, srcHeight, update, Plane{src, srcStride}, Plane{dst, dstStride});
 }
