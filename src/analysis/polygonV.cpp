@@ -10,13 +10,19 @@ void nmbBoundingRectangleV(const uint32_t* xy, uint32_t numPoints, uint32_t* rec
 {
     // x and y stay side by side in the lanes.
     uint32x4_t low = vdupq_n_u32(UINT32_MAX), high = vdupq_n_u32(0), low2 = low, high2 = high;
-    const bool enough = coverBlocks<16>(0, 2 * size_t(numPoints), [&](size_t i) {
-        const uint32x4_t a = vld1q_u32(xy + i), b = vld1q_u32(xy + i + 4), c = vld1q_u32(xy + i + 8),
-                         d = vld1q_u32(xy + i + 12);
-        low = vminq_u32(low, vminq_u32(a, b));
-        high = vmaxq_u32(high, vmaxq_u32(a, b));
-        low2 = vminq_u32(low2, vminq_u32(c, d));
-        high2 = vmaxq_u32(high2, vmaxq_u32(c, d));
+    const bool enough = coverBlocks<32>(0, 2 * size_t(numPoints), [&](size_t i) {
+        for (const uint32_t* from = xy + i; from < xy + i + 32; from += 16) {
+            const uint32x4_t a = vld1q_u32(from), b = vld1q_u32(from + 4), c = vld1q_u32(from + 8),
+                             d = vld1q_u32(from + 12);
+            low = vminq_u32(low, a);
+            high = vmaxq_u32(high, a);
+            low2 = vminq_u32(low2, b);
+            high2 = vmaxq_u32(high2, b);
+            low = vminq_u32(low, c);
+            high = vmaxq_u32(high, c);
+            low2 = vminq_u32(low2, d);
+            high2 = vmaxq_u32(high2, d);
+        }
     });
     if (!enough)
         return nmbBoundingRectangleC(xy, numPoints, rectTopLeftX, rectTopLeftY, rectWidth, rectHeight);
@@ -35,17 +41,10 @@ void nmbFillConvexPolyu8V(uint32_t nPts, const int32_t* polygon, uint32_t nChann
 {
     if (nChannel != 3)
         return nmbFillConvexPolyu8C(nPts, polygon, nChannel, color, dst, dstWidth, dstHeight, dstStride);
-    uint8_t pixels[48]; // 16 of them fill whole vectors
-    for (int i = 0; i < 48; i += 3)
-        memcpy(pixels + i, color, 3);
-    const uint8x16_t a = vld1q_u8(pixels), b = vld1q_u8(pixels + 16), c = vld1q_u8(pixels + 32);
-    const Canvas<3> canvas = {dst, dstWidth, dstHeight, dstStride, nChannel, pixels};
+    const uint8x16x3_t pixels = {{vdupq_n_u8(color[0]), vdupq_n_u8(color[1]), vdupq_n_u8(color[2])}};
+    const Canvas<3> canvas = {dst, dstWidth, dstHeight, dstStride, nChannel, color};
     fillConvex(canvas, polygon, nPts, [&](uint8_t* pixel, size_t count) {
-        const bool enough = coverBlocks<16>(0, count, [=](size_t i) {
-            vst1q_u8(pixel + 3 * i, a);
-            vst1q_u8(pixel + 3 * i + 16, b);
-            vst1q_u8(pixel + 3 * i + 32, c);
-        });
+        const bool enough = coverBlocks<16>(0, count, [&](size_t i) { vst3q_u8(pixel + 3 * i, pixels); });
         for (size_t i = 0; !enough && i < count; ++i)
             canvas.set(pixel + 3 * i);
     });
