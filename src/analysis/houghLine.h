@@ -60,7 +60,8 @@ enum {
 
 // ---- one tile
 
-// Adds a vote for each line through each edge pixel of a region.
+// Writes a tile's strongest lines: cells with more votes than the threshold and their neighbours at the
+// sides.
 NIMBRO_API void localMaxSearchInArea(const uint16_t* accum, int32_t numAngles, int32_t numDists,
                                      HoughTileLine* lines, uint16_t* pCount, int32_t threshold,
                                      int32_t maxLines);
