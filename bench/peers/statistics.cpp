@@ -38,6 +38,7 @@ std::function<void()> shortDistance(const variants::Call& call)
 }
 
 const AddPeer all[] = {{"nmbAverageu8", average},
+                       {"nmbAverages32", average},
                        {"nmbMinMaxLocu8", minMax},
                        {"nmbMinMaxLocu16", minMax},
                        {"nmbMinMaxLocs16", minMax},

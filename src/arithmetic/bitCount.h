@@ -1,24 +1,10 @@
-// Bit counts and distances of any length and of fixed ones, these one and four at once, from a variant's own
-// ones(src, bytes) and distance(a, b, bytes).
+// Bit counts and distances of a fixed length, one and four at once, from a variant's own ones(src, bytes) and
+// distance(a, b, bytes).
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <initializer_list>
-
-#define NMB_ANY_LENGTH(bytesCount, wordsCount, bytesDistance)                                                \
-    uint32_t bytesCount(const uint8_t* src, uint32_t len)                                                    \
-    {                                                                                                        \
-        return ones(src, len);                                                                               \
-    }                                                                                                        \
-    uint32_t wordsCount(const uint32_t* src, uint32_t len)                                                   \
-    {                                                                                                        \
-        return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);                                 \
-    }                                                                                                        \
-    uint32_t bytesDistance(const uint8_t* a, const uint8_t* b, uint32_t len)                                 \
-    {                                                                                                        \
-        return distance(a, b, len);                                                                          \
-    }
 
 #define NMB_COUNT(function, bytes)                                                                           \
     uint32_t function(const uint8_t* src)                                                                    \

@@ -26,7 +26,21 @@ uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 
 } // namespace
 
-NMB_ANY_LENGTH(nmbBitCountu8C, nmbBitCountu32C, nmbHammingDistanceu8C)
+uint32_t nmbBitCountu8C(const uint8_t* src, uint32_t len)
+{
+    return ones(src, len);
+}
+
+uint32_t nmbBitCountu32C(const uint32_t* src, uint32_t len)
+{
+    return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
+}
+
+uint32_t nmbHammingDistanceu8C(const uint8_t* a, const uint8_t* b, uint32_t len)
+{
+    return distance(a, b, len);
+}
+
 NMB_COUNT(nmbBitCount32x1u8C, 32)
 NMB_COUNT(nmbBitCount64x1u8C, 64)
 NMB_COUNTS(nmbBitCount32x4u8C, 32)

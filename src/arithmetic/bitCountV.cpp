@@ -80,7 +80,21 @@ inline uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 
 } // namespace
 
-NMB_ANY_LENGTH(nmbBitCountu8V, nmbBitCountu32V, nmbHammingDistanceu8V)
+uint32_t nmbBitCountu8V(const uint8_t* src, uint32_t len)
+{
+    return ones(src, len);
+}
+
+uint32_t nmbBitCountu32V(const uint32_t* src, uint32_t len)
+{
+    return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
+}
+
+uint32_t nmbHammingDistanceu8V(const uint8_t* a, const uint8_t* b, uint32_t len)
+{
+    return distance(a, b, len);
+}
+
 NMB_COUNT(nmbBitCount32x1u8V, 32)
 NMB_COUNT(nmbBitCount64x1u8V, 64)
 NMB_COUNTS(nmbBitCount32x4u8V, 32)

@@ -30,17 +30,15 @@ void nmbBitwiseOru8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
 
 // In place both strides must be the same.
 template <auto& portable>
-static nmbResult twoImages // clang-format off
-(Choice<portable> choice, const uint8_t* src1, uint32_t width, uint32_t height,
+static nmbResult twoImages(Choice<portable> choice, const uint8_t* src1, uint32_t width, uint32_t height,
                            uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride, uint8_t* dst,
                            uint32_t dstStride)
 {
-    if (!choice.accepts(height && isImage(src1, width, src1Stride) && isImage(src2, width, src2Stride) &&    \
-                   isImage(dst, width, dstStride) && (src1 != dst || src1Stride == dstStride)))
+    if (!choice.accepts(height && isImage(src1, width, src1Stride) && isImage(src2, width, src2Stride) &&
+                        isImage(dst, width, dstStride) && (src1 != dst || src1Stride == dstStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     return choice.callStatus(src1, width, height, src1Stride, src2, src2Stride, dst, dstStride);
 }
-// clang-format on
 
 nmbResult nmbBitwiseAndu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
                           const uint8_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)

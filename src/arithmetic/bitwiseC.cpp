@@ -10,6 +10,18 @@ constexpr auto either = singly([](int a, int b, auto... mask) { return ((a | b) 
 
 NMB_OR(nmbBitwiseOrs32C, int32_t, either)
 NMB_OR(nmbBitwiseOru8C, uint8_t, either)
-NMB_AND_XOR(nmbBitwiseAndu8C, singly(std::bit_and<int>()))
-NMB_AND_XOR(nmbBitwiseXoru8C, singly(std::bit_xor<int>()))
-NMB_NOT(nmbBitwiseNotu8C, singly(std::bit_not<int>()))
+
+nmbResult nmbBitwiseAndu8C(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint8_t))
+{
+    return apply(singly(std::bit_and<int>()), NMB_TWO_IMAGES);
+}
+
+nmbResult nmbBitwiseXoru8C(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint8_t))
+{
+    return apply(singly(std::bit_xor<int>()), NMB_TWO_IMAGES);
+}
+
+nmbResult nmbBitwiseNotu8C(NMB_SOURCE(uint8_t), NMB_RESULT(uint8_t))
+{
+    return apply(singly(std::bit_not<int>()), NMB_ONE_IMAGE);
+}

@@ -22,6 +22,18 @@ constexpr auto eitherByte = inVectors<16>(
 
 NMB_OR(nmbBitwiseOrs32V, int32_t, eitherWord)
 NMB_OR(nmbBitwiseOru8V, uint8_t, eitherByte)
-NMB_AND_XOR(nmbBitwiseAndu8V, inVectors<16>(std::bit_and<>()))
-NMB_AND_XOR(nmbBitwiseXoru8V, inVectors<16>(std::bit_xor<>()))
-NMB_NOT(nmbBitwiseNotu8V, inVectors<16>(std::bit_not<>()))
+
+nmbResult nmbBitwiseAndu8V(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint8_t))
+{
+    return apply(inVectors<16>(std::bit_and<>()), NMB_TWO_IMAGES);
+}
+
+nmbResult nmbBitwiseXoru8V(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint8_t))
+{
+    return apply(inVectors<16>(std::bit_xor<>()), NMB_TWO_IMAGES);
+}
+
+nmbResult nmbBitwiseNotu8V(NMB_SOURCE(uint8_t), NMB_RESULT(uint8_t))
+{
+    return apply(inVectors<16>(std::bit_not<>()), NMB_ONE_IMAGE);
+}

@@ -1,4 +1,4 @@
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 
 using namespace nmb;
 
@@ -48,29 +48,9 @@ void nmbElementMultiplyu8u16(const uint8_t* src1, uint32_t width, uint32_t heigh
     LOGGED(width, width*2, 16, nmbElementMultiplyu8u16C);
 }
 
-// ---- Newer functions, of one image or two. What else they take comes last here and before dst there.
-
-template <auto& portable, class S, class D, class... Options>
-static nmbResult oneImage(Choice<portable> choice, const S* src, uint32_t width, uint32_t height,
-                          uint32_t srcStride, D* dst, uint32_t dstStride, Options... options)
-{
-    if (!choice.accepts(height && isImage(src, width, srcStride) && isImage(dst, width, dstStride)))
-        return NIMBRO_RESULT_BAD_ARGUMENT;
-    return choice.callStatus(src, width, height, srcStride, options..., dst, dstStride);
-}
-
-template <auto& portable, class A, class B, class D, class... Options>
-static nmbResult twoImages(Choice<portable> choice, const A* src1, uint32_t width, uint32_t height,
-                           uint32_t src1Stride, const B* src2, uint32_t src2Stride, D* dst,
-                           uint32_t dstStride, Options... options)
-{
-    if (!choice.accepts(height && isImage(src1, width, src1Stride) && isImage(src2, width, src2Stride) &&    \
-                   isImage(dst, width, dstStride)))
-        return NIMBRO_RESULT_BAD_ARGUMENT;
-    return choice.callStatus(src1, width, height, src1Stride, src2, src2Stride, options..., dst,             \
-               dstStride);
-}
 // clang-format on
+
+// ---- Newer functions
 
 nmbResult nmbAddScalarf32(const float* src, uint32_t width, uint32_t height, uint32_t srcStride, float scalar,
                           float* dst, uint32_t dstStride)

@@ -87,13 +87,12 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
             decltype(low == high) equal{};
             for (size_t x = begin; x < end; x += lanes)
                 equal |= elements(row, x) == extreme.value;
-            if (isAny((uint32x4_t)equal)) {
-                uint32_t x = begin;
-                while (row[x] != extreme.value)
-                    ++x;
-                extreme = {row[x], x, y}; // zeros may differ in sign
-                return;
-            }
+            // Lanes take subnormal numbers for zero, so the row may not have it after all.
+            for (uint32_t x = isAny((uint32x4_t)equal) ? begin : end; x < end; ++x)
+                if (row[x] == extreme.value) {
+                    extreme = {row[x], x, y}; // zeros may differ in sign
+                    return;
+                }
         }
     };
     if (found.low.value < before.low.value)

@@ -108,6 +108,12 @@ TEST_P(Statistics, ANanCountsOnlyAsTheFirstElement)
     EXPECT_EQ(first.lowX + first.lowY + first.highX + first.highY, 0u);
 }
 
+TEST_P(Statistics, SubnormalExtremesAreFoundBesideZeros)
+{
+    EXPECT_EQ(find(nmbMinMaxLocf32, std::vector<float>{5, 0, 5, 5, -0x1p-130f, 5, 5, 5}, 4),
+              (Found<float>{-0x1p-130f, 5, 0, 1, 0, 0}));
+}
+
 TEST_P(Statistics, ByteImagesAreSearchedUpToAWidthOf4096)
 {
     const std::vector<uint8_t> image(4097);
