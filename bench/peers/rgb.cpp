@@ -18,32 +18,37 @@ const AddPeer packed[] = {{"nmbColorRGB565ToBGR888u8", convert(cv::COLOR_BGR5652
                           {"nmbColorRGBA8888ToRGB565u8", convert(cv::COLOR_BGRA2BGR565, 4, 2)},
                           {"nmbColorRGBA8888ToRGB888u8", convert(cv::COLOR_RGBA2RGB, 4, 3)}};
 
-// Planar 4:2:0 is one image there, the chroma below the luma.
+// 4:2:0 has even sizes only there.
+cv::Mat even(const cv::Mat& image)
+{
+    return image(cv::Rect(0, 0, image.cols & ~1, image.rows & ~1));
+}
+
+// The planar one is one image, the chroma below the luma.
 cv::Mat stacked(const variants::Call& call)
 {
-    return cv::Mat(int(call.sizes().height) * 3 / 2, int(call.sizes().width), CV_8U, cv::Scalar(99));
+    return cv::Mat(int(call.sizes().height) / 2 * 3, int(call.sizes().width) & ~1, CV_8U, cv::Scalar(99));
 }
 
 Peer fromPlanar(int channels, int code)
 {
     return [=](const variants::Call& call) {
-        return [=, src = stacked(call), dst = mat(call, 3, channels)] { cv::cvtColor(src, dst, code); };
+        return [=, src = stacked(call), dst = even(mat(call, 3, channels))] { cv::cvtColor(src, dst, code); };
     };
 }
 
 Peer fromPseudoPlanar(int channels, int code)
 {
     return [=](const variants::Call& call) {
-        return [=, y = mat(call, 0), c = mat(call, 1, 2), dst = mat(call, 2, channels)] {
-            cv::cvtColorTwoPlane(y, c, dst, code);
-        };
+        const cv::Mat y = even(mat(call, 0)), c = mat(call, 1, 2)(cv::Rect(0, 0, y.cols / 2, y.rows / 2));
+        return [=, dst = even(mat(call, 2, channels))] { cv::cvtColorTwoPlane(y, c, dst, code); };
     };
 }
 
 Peer toPlanar(int channels, int code)
 {
     return [=](const variants::Call& call) {
-        return [=, src = mat(call, 0, channels), dst = stacked(call)] { cv::cvtColor(src, dst, code); };
+        return [=, src = even(mat(call, 0, channels)), dst = stacked(call)] { cv::cvtColor(src, dst, code); };
     };
 }
 

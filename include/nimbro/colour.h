@@ -21,7 +21,7 @@ NIMBRO_BEGIN
 /* ---- Packed RGB ---- */
 
 /* Another layout, without arithmetic: 8 bits lose their low ones for 565, which come back as 0. Alpha is 255
- * unless both sides have it. */
+ * unless both sides have it. Where pixels stay as large, dst may be src, with the same stride. */
 NIMBRO_API void nmbColorRGB565ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbColorRGB565ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -465,7 +465,7 @@ NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr444Planaru8(const uint8_t* sr
 
 /* ---- Chroma planes ---- */
 
-/* (Cb, Cr) becomes (Cr, Cb); srcWidth counts pairs. */
+/* (Cb, Cr) becomes (Cr, Cb); srcWidth counts pairs. dst may be src, with the same stride. */
 NIMBRO_API void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 

@@ -1,9 +1,8 @@
 #include "colour/blocks.h"
 
 #include "colour/functions.h"
+#include "lanes/blocks.h"
 #include "lanes/pixels.h"
-
-#include <cstring>
 
 using namespace nmb;
 
@@ -91,22 +90,48 @@ private:
     }
 };
 
+// 16 columns from x on.
+template <class Format>
+void convertColumns(const typename Format::Strip& strip, size_t x)
+{
+    const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
+    const VideoTerms<Format::formula> terms(pairs.val[Format::crFirst], pairs.val[!Format::crFirst]);
+    for (size_t y = 0; y < strip.rows; ++y) {
+        const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
+        const Planes planes = terms.pixels(luma.val[0], luma.val[1]);
+        storePlanes<typename Format::Layout>(strip.to(x, 16, y), Format::turned ? reversed(planes) : planes);
+    }
+}
+
+// Less than 16 columns, with room for the others.
+template <class Format>
+void convertNarrow(const typename Format::Strip& strip)
+{
+    constexpr size_t bytes = Format::Layout::bytes;
+    uint8_t luma[2 * 16], pairs[16], dst[2 * 16 * bytes];
+    typename Format::Strip wide = strip;
+    wide.luma = luma, wide.lumaStride = 16, wide.pairs = pairs;
+    wide.dst = dst, wide.dstStride = 16 * bytes, wide.width = 16;
+    const uint32_t width = strip.width;
+    for (size_t y = 0; y < strip.rows; ++y)
+        copyFew(luma + 16 * y, strip.luma + y * strip.lumaStride, width);
+    copyFew(pairs, strip.pairs, strip.cut ? width : width + width % 2);
+    if (strip.cut)
+        pairs[width] = lastPair(pairs, width).cr;
+    convertColumns<Format>(wide, 0);
+    for (size_t y = 0; y < strip.rows; ++y)
+        copyFew(strip.to(0, width, y), wide.to(0, width, y), width * bytes);
+}
+
 template <class Format>
 void convertStrip(const typename Format::Strip& strip)
 {
-    size_t x = 0;
-    for (; x + 16 <= strip.width; x += 16) {
-        const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
-        const VideoTerms<Format::formula> terms(pairs.val[Format::crFirst], pairs.val[!Format::crFirst]);
-        for (size_t y = 0; y < strip.rows; ++y) {
-            const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
-            const Planes planes = terms.pixels(luma.val[0], luma.val[1]);
-            storePlanes<typename Format::Layout>(strip.to(x, 16, y),
-                                                 Format::turned ? reversed(planes) : planes);
-        }
-    }
-    for (; x < strip.width; x += 2)
-        strip.convertPair(x);
+    const size_t even = strip.width - strip.width % 2;
+    if (strip.width < 16)
+        return convertNarrow<Format>(strip);
+    coverBlocks<16>(0, even, [&](size_t x) { convertColumns<Format>(strip, x); });
+    if (even < strip.width)
+        strip.convertPair(even);
 }
 
 // ---- JPEG units
@@ -151,26 +176,33 @@ private:
 };
 
 template <class Unit>
-void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* dst, size_t dstStride)
+void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dstStride)
 {
-    uint8_t cut[Unit::columns * RGB888::bytes];
-    const bool whole = columns == Unit::columns;
     for (uint32_t y = 0; y < rows; y += Unit::V) {
         const uint8_t* chroma = unit + y / Unit::V * 8;
         const JpegTerms terms(vld1_u8(chroma + Unit::cb), vld1_u8(chroma + Unit::cr));
         for (uint32_t row = y; row < std::min(y + Unit::V, rows); ++row, dst += dstStride) {
             const uint8_t* luma = unit + Unit::luma(row);
-            uint8_t* to = whole ? dst : cut;
             if constexpr (Unit::H == 1) {
-                vst3_u8(to, terms.pixels(vld1_u8(luma)));
+                vst3_u8(dst, terms.pixels(vld1_u8(luma)));
             } else {
                 const uint8x8x2_t split = vuzp_u8(vld1_u8(luma), vld1_u8(luma + 64));
-                storePlanes<RGB888>(to, terms.pixels(split.val[0], split.val[1]));
+                storePlanes<RGB888>(dst, terms.pixels(split.val[0], split.val[1]));
             }
-            if (!whole)
-                memcpy(dst, cut, columns * RGB888::bytes);
         }
     }
+}
+
+template <class Unit>
+void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* dst, size_t dstStride)
+{
+    if (columns == Unit::columns)
+        return convertColumns<Unit>(unit, rows, dst, dstStride);
+    constexpr size_t stride = Unit::columns * RGB888::bytes;
+    uint8_t whole[Unit::rows * stride];
+    convertColumns<Unit>(unit, rows, whole, stride);
+    for (uint32_t y = 0; y < rows; ++y)
+        copyFew(dst + y * dstStride, whole + y * stride, columns * RGB888::bytes);
 }
 
 } // namespace
@@ -184,20 +216,21 @@ NMB_JPEG_TO_RGB(nmbColorYCrCbH2V1toRGB888u8V, 2, 1)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8V, 2, 2)
 
 // Reads a row from its end back; srcBlock lies 8 pixels before it.
-extern "C" NIMBRO_API void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
+void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
 {
-    const uint8_t* end = srcBlock + 8 * RGB888::bytes;
-    size_t i = 0;
-    for (; i + 16 <= count; i += 16)
-        storePlanes<RGB565>(dst + i * RGB565::bytes,
-                            reversed(loadPlanes<RGB888>(end - (i + 16) * RGB888::bytes)));
-    for (; i < count; ++i)
-        RGB565::store(dst + i * RGB565::bytes, RGB888::load(end - (i + 1) * RGB888::bytes));
+    const uint8_t* const end = srcBlock + 8 * RGB888::bytes;
+    if (!moveBlocks<16, 2>(
+            count, [=](size_t i) { return reversed(loadPlanes<RGB888>(end - (i + 16) * RGB888::bytes)); },
+            [=](size_t i, const Planes& planes) { storePlanes<RGB565>(dst + i * RGB565::bytes, planes); }))
+        for (size_t i = 0; i < count; ++i)
+            RGB565::store(dst + i * RGB565::bytes, RGB888::load(end - (i + 1) * RGB888::bytes));
 }
 
 void nmbColorRGB888ToRGB565Rotate180u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 16)
+        return nmbColorRGB888ToRGB565Rotate180u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     defaultStride(srcStride, srcWidth * 3);
     defaultStride(dstStride, srcWidth * 2);
     for (size_t y = 0; y < srcHeight; ++y)

@@ -6,13 +6,26 @@
 #include "core/rows.h"
 
 #include <cstddef>
+#include <cstring>
 
 namespace nmb {
 
-template <class... Bytes>
-inline void putPixel(uint8_t* to, Bytes... channels)
+// A row of pixels from one of each channel, and a channel from a row of groups of "step" bytes.
+template <class... Rows>
+inline void combineRows(uint8_t* to, size_t n, Rows... channels)
 {
-    ((*to++ = channels), ...);
+    for (size_t i = 0; i < n; ++i)
+        ((*to++ = channels[i]), ...);
+}
+
+template <size_t step, size_t offset>
+inline void extractRow(const uint8_t* from, uint8_t* to, size_t n)
+{
+    if constexpr (step == 1)
+        memcpy(to, from, n);
+    else
+        for (size_t i = 0; i < n; ++i)
+            to[i] = from[step * i + offset];
 }
 
 // Where a channel lies: its plane, the bytes from sample to sample and to the first one, and whether it has
@@ -36,10 +49,10 @@ constexpr Place places[][4] = {
 struct Extraction {
     const uint8_t* src1;
     uint32_t srcWidth, srcHeight, src1Stride;
-    const uint8_t* src2;
-    uint32_t src2Stride;
-    const uint8_t* src3;
-    uint32_t src3Stride;
+    const uint8_t* src2 = nullptr;
+    uint32_t src2Stride = 0;
+    const uint8_t* src3 = nullptr;
+    uint32_t src3Stride = 0;
     nmbChannelType srcChannel;
     nmbImageFormat srcFormat;
     uint8_t* dst;
@@ -54,7 +67,6 @@ struct Extraction {
         defaultStride(src3Stride, chroma);
         const uint32_t srcStride = src1Stride;
         // clang-format off
-// clang-format off
 #define NMB_UNMET(...) NMB_UNMET_(__VA_ARGS__)
 #define NMB_UNMET_(...) (__VA_ARGS__) ? nullptr : #__VA_ARGS__
 #define NMB_YUV_CHANNEL (((srcChannel >= NIMBRO_CHANNEL_0) && (srcChannel <= NIMBRO_CHANNEL_2)) ||           \
@@ -86,7 +98,6 @@ struct Extraction {
 #undef NMB_UNMET_
 #undef NMB_UNMET
         // clang-format on
-        // clang-format on
     }
 
     // Variant has a function row<step, offset>(groups, dst, samples).
@@ -105,9 +116,10 @@ struct Extraction {
             places[srcFormat][srcChannel < NIMBRO_CHANNEL_R ? srcChannel : srcChannel - named];
         const uint8_t* const planes[] = {src1, src2, src3};
         const uint32_t strides[] = {src1Stride, place.step == 2 ? pairsStride() : src2Stride, src3Stride};
-        const uint32_t width = place.halfWidth ? srcWidth / 2 : srcWidth;
-        const uint32_t height = place.halfHeight ? srcHeight / 2 : srcHeight;
+        uint32_t width = place.halfWidth ? srcWidth / 2 : srcWidth;
+        uint32_t height = place.halfHeight ? srcHeight / 2 : srcHeight;
         const uint32_t toStride = dstStride ? dstStride : width;
+        joinRows(width, height, strides[place.plane] == width * place.step && toStride == width);
         Row* const row = rows[place.step * (place.step - 1) / 2 + place.offset];
         for (size_t y = 0; y < height; ++y)
             row(planes[place.plane] + y * strides[place.plane], dst + y * toStride, width);
@@ -148,8 +160,14 @@ private:
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                               \
     {                                                                                                        \
-        extract({src, srcWidth, srcHeight, srcStride, nullptr, 0, nullptr, 0, srcChannel, format, dst,       \
-                 dstStride},                                                                                 \
+        extract({.src1 = src,                                                                                \
+                 .srcWidth = srcWidth,                                                                       \
+                 .srcHeight = srcHeight,                                                                     \
+                 .src1Stride = srcStride,                                                                    \
+                 .srcChannel = srcChannel,                                                                   \
+                 .srcFormat = format,                                                                        \
+                 .dst = dst,                                                                                 \
+                 .dstStride = dstStride},                                                                    \
                 line);                                                                                       \
     }
 #define NMB_EXTRACT_PSEUDO_PLANAR(function, format, line)                                                    \
@@ -157,7 +175,15 @@ private:
                   const uint8_t* src2, uint32_t src2Stride, nmbChannelType srcChannel, uint8_t* dst,         \
                   uint32_t dstStride)                                                                        \
     {                                                                                                        \
-        extract({src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, nullptr, 0, srcChannel, format,    \
-                 dst, dstStride},                                                                            \
+        extract({.src1 = src1,                                                                               \
+                 .srcWidth = srcWidth,                                                                       \
+                 .srcHeight = srcHeight,                                                                     \
+                 .src1Stride = src1Stride,                                                                   \
+                 .src2 = src2,                                                                               \
+                 .src2Stride = src2Stride,                                                                   \
+                 .srcChannel = srcChannel,                                                                   \
+                 .srcFormat = format,                                                                        \
+                 .dst = dst,                                                                                 \
+                 .dstStride = dstStride},                                                                    \
                 line);                                                                                       \
     }

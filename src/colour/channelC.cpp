@@ -2,8 +2,6 @@
 
 #include "colour/functions.h"
 
-#include <cstring>
-
 using namespace nmb;
 
 // ---- combination
@@ -17,15 +15,9 @@ nmbResult nmbChannelCombine2Planesu8C(const uint8_t* src1, uint32_t srcWidth, ui
 }
 
 static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
-                                        uint32_t n) {
-    for (size_t i = 0; i < n; ++i)
-        putPixel(to + 3 * i, a[i], b[i], c[i]);
-};
+                                        uint32_t n) { combineRows(to, n, a, b, c); };
 static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
-                                       uint8_t* to, uint32_t n) {
-    for (size_t i = 0; i < n; ++i)
-        putPixel(to + 4 * i, a[i], b[i], c[i], d[i]);
-};
+                                       uint8_t* to, uint32_t n) { combineRows(to, n, a, b, c, d); };
 NMB_COMBINE_3(nmbChannelCombine3Planesu8C, combineThree)
 NMB_COMBINE_4(nmbChannelCombine4Planesu8C, combineFour)
 
@@ -37,11 +29,7 @@ struct Portable {
     template <size_t step, size_t offset>
     static void row(const uint8_t* from, uint8_t* to, uint32_t n)
     {
-        if constexpr (step == 1)
-            memcpy(to, from, n);
-        else
-            for (size_t i = 0; i < n; ++i)
-                to[i] = from[step * i + offset];
+        extractRow<step, offset>(from, to, n);
     }
 };
 
@@ -67,8 +55,18 @@ NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYV_C, NIMBRO_FORMAT_YUYV, 379)
                          const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride, \
                          nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                        \
     {                                                                                                        \
-        extract({src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, src3, src3Stride, srcChannel,      \
-                 format, dst, dstStride},                                                                    \
+        extract({.src1 = src1,                                                                               \
+                 .srcWidth = srcWidth,                                                                       \
+                 .srcHeight = srcHeight,                                                                     \
+                 .src1Stride = src1Stride,                                                                   \
+                 .src2 = src2,                                                                               \
+                 .src2Stride = src2Stride,                                                                   \
+                 .src3 = src3,                                                                               \
+                 .src3Stride = src3Stride,                                                                   \
+                 .srcChannel = srcChannel,                                                                   \
+                 .srcFormat = format,                                                                        \
+                 .dst = dst,                                                                                 \
+                 .dstStride = dstStride},                                                                    \
                 __LINE__);                                                                                   \
     }
 EXTRACT_PLANAR(inmbChannelExtractFromIYUV, NIMBRO_FORMAT_IYUV)
@@ -118,7 +116,17 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
         return NIMBRO_RESULT_BAD_ARGUMENT;
     }
     // Kernels have no result: a rejected call is in the log, and here told to the caller.
-    Extraction extraction = {src1, srcWidth,   srcHeight,  src1Stride, src2, src2Stride,
-                             src3, src3Stride, srcChannel, srcFormat,  dst,  dstStride};
+    Extraction extraction = {.src1 = src1,
+                             .srcWidth = srcWidth,
+                             .srcHeight = srcHeight,
+                             .src1Stride = src1Stride,
+                             .src2 = src2,
+                             .src2Stride = src2Stride,
+                             .src3 = src3,
+                             .src3Stride = src3Stride,
+                             .srcChannel = srcChannel,
+                             .srcFormat = srcFormat,
+                             .dst = dst,
+                             .dstStride = dstStride};
     return extraction.unmet(srcFormat) ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }

@@ -3,32 +3,29 @@
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 
-#include <cstring>
-
 using namespace nmb;
 
 // ---- combination
 
 static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
                                         uint32_t n) {
-    eachBlock<16>(
-        n,
-        [=](size_t i) {
-            const uint8x16x3_t pixels = {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i)}};
-            vst3q_u8(to + 3 * i, pixels);
-        },
-        [=](size_t i) { putPixel(to + 3 * i, a[i], b[i], c[i]); });
+    if (!moveBlocks<16, 2>(
+            n,
+            [=](size_t i) -> uint8x16x3_t {
+                return {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i)}};
+            },
+            [=](size_t i, const uint8x16x3_t& pixels) { vst3q_u8(to + 3 * i, pixels); }))
+        combineRows(to, n, a, b, c);
 };
 static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
                                        uint8_t* to, uint32_t n) {
-    eachBlock<16>(
-        n,
-        [=](size_t i) {
-            const uint8x16x4_t pixels = {
-                {vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i), vld1q_u8(d + i)}};
-            vst4q_u8(to + 4 * i, pixels);
-        },
-        [=](size_t i) { putPixel(to + 4 * i, a[i], b[i], c[i], d[i]); });
+    if (!moveBlocks<16, 2>(
+            n,
+            [=](size_t i) -> uint8x16x4_t {
+                return {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i), vld1q_u8(d + i)}};
+            },
+            [=](size_t i, const uint8x16x4_t& pixels) { vst4q_u8(to + 4 * i, pixels); }))
+        combineRows(to, n, a, b, c, d);
 };
 NMB_COMBINE_3(nmbChannelCombine3Planesu8V, combineThree)
 NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)
@@ -42,11 +39,11 @@ struct Vector {
     static void row(const uint8_t* from, uint8_t* to, uint32_t n)
     {
         if constexpr (step == 1)
-            memcpy(to, from, n);
-        else
-            eachBlock<16>(
-                n, [=](size_t i) { vst1q_u8(to + i, groups<step>(from + step * i).val[offset]); },
-                [=](size_t i) { to[i] = from[step * i + offset]; });
+            extractRow<step, offset>(from, to, n);
+        else if (!moveBlocks<16, 2>(
+                     n, [=](size_t i) { return groups<step>(from + step * i).val[offset]; },
+                     [=](size_t i, uint8x16_t channel) { vst1q_u8(to + i, channel); }))
+            extractRow<step, offset>(from, to, n);
     }
 
 private:

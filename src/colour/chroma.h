@@ -31,20 +31,26 @@ struct TwoRows {
     uint32_t operator[](size_t i) const { return 3 * near[i] + far[i]; }
 };
 
-// Writes a row of `count` samples, or pairs of them, each of which lies a quarter of a step from the nearest
-// of the row it is made from. Both ends repeat theirs. `done` pairs of inner samples are there already.
+// A denser row has `count` samples, or pairs of them, each of which lies a quarter of a step from the nearest
+// of the row it is made from. The first repeats that one, and so does the last of an even count.
 template <size_t Components, class Samples>
-inline void upsampleRow(Samples from, uint8_t* dst, size_t count, size_t done = 0)
+inline void upsampleEnds(Samples from, uint8_t* dst, size_t count)
+{
+    for (size_t c = 0; c < Components; ++c) {
+        dst[c] = rounded(from[c], from.bits);
+        if (count % 2 == 0)
+            dst[(count - 1) * Components + c] = rounded(from[(count / 2 - 1) * Components + c], from.bits);
+    }
+}
+
+template <size_t Components, class Samples>
+inline void upsampleRow(Samples from, uint8_t* dst, size_t count)
 {
     constexpr size_t next = Components;
     if (!count)
         return;
-    for (size_t c = 0; c < Components; ++c) {
-        dst[c] = rounded(from[c], from.bits);
-        if (count % 2 == 0)
-            dst[(count - 1) * next + c] = rounded(from[(count / 2 - 1) * next + c], from.bits);
-    }
-    for (size_t i = done; i < (count - 1) / 2; ++i)
+    upsampleEnds<Components>(from, dst, count);
+    for (size_t i = 0; i < (count - 1) / 2; ++i)
         for (size_t c = 0; c < Components; ++c) {
             const uint32_t left = from[i * next + c], right = from[(i + 1) * next + c];
             dst[(2 * i + 1) * next + c] = rounded(3 * left + right, from.bits + 2);

@@ -29,6 +29,12 @@ constexpr uint32_t chromaRows(Sampling sampling, uint32_t height)
     return sampling == Sampling::s420 ? height / 2 + height % 2 : height;
 }
 
+// Whether rows without gaps are one long row, in which every sample has its columns still.
+constexpr bool rowsCanJoin(Sampling sampling, uint32_t width)
+{
+    return sampling == Sampling::s444 || (sampling == Sampling::s422 && width % 2 == 0);
+}
+
 struct ChromaRow {
     size_t index;      // in the chroma planes
     size_t luma;       // the first luma row that it serves

@@ -2,40 +2,37 @@
 #pragma once
 
 #include "colour/functions.h"
+#include "colour/weights.h"
 #include "core/rows.h"
 
 #include <algorithm>
 
 namespace nmb {
 
-struct Rgb {
-    uint8_t red, green, blue;
-};
+// Full-range BT.601. Grey is Y with 16 fraction bits, the others have 15; Cr is (R - Y) / 1.402 and Cb
+// (B - Y) / 1.772, both from 128.
+constexpr Weights greyWeights = {19595, 38469, 7471};
+constexpr Weights yWeights = {9798, 19235, 3736};
+constexpr Weights crWeights = {16384, -13720, -2664};
+constexpr Weights cbWeights = {-5529, -10855, 16384};
 
-struct YCrCb {
-    uint8_t y, cr, cb;
-};
+// Of RGB, YCrCb or HSV.
+using Triple = Pixel<uint8_t, 3>;
 
-struct Hsv {
-    uint8_t hue, saturation, value;
-};
-
-inline uint8_t greyOf(Rgb from)
+inline uint8_t greyOf(Colour from)
 {
-    return static_cast<uint8_t>((19595 * from.red + 38469 * from.green + 7471 * from.blue + 32768) >> 16);
+    return static_cast<uint8_t>((greyWeights.of(from) + 32768) >> 16);
 }
 
-inline YCrCb yCrCbOf(Rgb from)
+inline Triple yCrCbOf(Colour from)
 {
-    const int r = from.red, g = from.green, b = from.blue;
-    const auto chroma = [](int sum) {
-        return static_cast<uint8_t>(std::min(128 + ((sum + 16384) >> 15), 255));
+    const auto chroma = [=](Weights weights) {
+        return static_cast<uint8_t>(std::min(128 + ((weights.of(from) + 16384) >> 15), 255));
     };
-    return {static_cast<uint8_t>((9798 * r + 19235 * g + 3736 * b + 16384) >> 15),
-            chroma(16384 * r - 13720 * g - 2664 * b), chroma(-5529 * r - 10855 * g + 16384 * b)};
+    return {static_cast<uint8_t>((yWeights.of(from) + 16384) >> 15), chroma(crWeights), chroma(cbWeights)};
 }
 
-inline Hsv hsvOf(Rgb from)
+inline Triple hsvOf(Colour from)
 {
     const int r = from.red, g = from.green, b = from.blue;
     const int value = std::max({r, g, b}), range = value - std::min({r, g, b});
@@ -49,13 +46,21 @@ inline Hsv hsvOf(Rgb from)
             static_cast<uint8_t>(value)};
 }
 
+// Kept apart: known to be short, it would be vectorised, which takes longer.
+template <auto convert, class To>
+[[gnu::noinline]] void convertSingly(const Triple* src, To* dst, uint32_t n)
+{
+    for (size_t i = 0; i < n; ++i)
+        dst[i] = convert(RGB888::load(src[i].channels));
+}
+
 template <class To>
-inline void convertRows(void (*row)(const Rgb*, To*, uint32_t), const uint8_t* src, uint32_t width,
+inline void convertRows(void (*row)(const Triple*, To*, uint32_t), const uint8_t* src, uint32_t width,
                         uint32_t height, uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
-    defaultStride(srcStride, width * sizeof(Rgb));
+    defaultStride(srcStride, width * sizeof(Triple));
     defaultStride(dstStride, width * sizeof(To));
-    eachRow(width, height, row, Plane{reinterpret_cast<const Rgb*>(src), srcStride},
+    eachRow(width, height, row, Plane{reinterpret_cast<const Triple*>(src), srcStride},
             Plane{reinterpret_cast<To*>(dst), dstStride});
 }
 

@@ -20,40 +20,21 @@ const uint32_t OneByxLUT[256] = {
     293,  291,   290,   289,   287,   286,   285,   284,  282,  281,  280,  279,  278,  277,  275,  274,
     273,  272,   271,   270,   269,   267,   266,   265,  264,  263,  262,  261,  260,  259,  258,  257};
 
-namespace {
-
-void greyRow(const Rgb* src, uint8_t* dst, uint32_t n)
-{
-    std::transform(src, src + n, dst, greyOf);
-}
-
-void rgb888toYCrCb(const Rgb* src, YCrCb* dst, uint32_t n)
-{
-    std::transform(src, src + n, dst, yCrCbOf);
-}
-
-void rgb8882hsv(const Rgb* src, Hsv* dst, uint32_t n)
-{
-    std::transform(src, src + n, dst, hsvOf);
-}
-
-} // namespace
-
 void nmbColorRGB888ToGrayu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride)
 {
-    convertRows(greyRow, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    convertRows(convertSingly<greyOf, uint8_t>, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbColorRGB888toYCrCbu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               uint8_t* dst, uint32_t dstStride)
 {
-    convertRows(rgb888toYCrCb, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    convertRows(convertSingly<yCrCbOf, Triple>, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 nmbResult nmbColorRGB888ToHSV888u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
-    convertRows(rgb8882hsv, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    convertRows(convertSingly<hsvOf, Triple>, src, srcWidth, srcHeight, srcStride, dst, dstStride);
     return NIMBRO_RESULT_OK;
 }

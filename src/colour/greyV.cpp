@@ -10,16 +10,19 @@ namespace {
 
 // 16 pixels at a time: greyOf16 and yCrCbOf16.
 #ifdef __ARM_NEON
-// (R red + G green + B blue) >> Shift, rounded, from the products of the weights' upper and lower bits in
+// The weighted sum >> Shift, rounded, from the products of the weights' upper and lower bits in
 // 16-bit lanes. Only the lower ones have bits to lose, so the result is exact.
-template <int Shift, int R, int G, int B>
+template <int Shift, Weights w>
 uint8x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
 {
     constexpr int bits = Shift - 8, low = (1 << bits) - 1;
-    static_assert((R >> bits) + (G >> bits) + (B >> bits) < 256 && (R & low) + (G & low) + (B & low) <= 257);
-    uint16x8_t upper = vmull_u8(red, vdup_n_u8(R >> bits)), lower = vmull_u8(red, vdup_n_u8(R & low));
-    upper = vmlal_u8(upper, green, vdup_n_u8(G >> bits)), lower = vmlal_u8(lower, green, vdup_n_u8(G & low));
-    upper = vmlal_u8(upper, blue, vdup_n_u8(B >> bits)), lower = vmlal_u8(lower, blue, vdup_n_u8(B & low));
+    static_assert((w.red >> bits) + (w.green >> bits) + (w.blue >> bits) < 256 &&
+                  (w.red & low) + (w.green & low) + (w.blue & low) <= 257);
+    uint16x8_t upper = vmull_u8(red, vdup_n_u8(w.red >> bits)), lower = vmull_u8(red, vdup_n_u8(w.red & low));
+    upper = vmlal_u8(upper, green, vdup_n_u8(w.green >> bits)),
+    lower = vmlal_u8(lower, green, vdup_n_u8(w.green & low));
+    upper = vmlal_u8(upper, blue, vdup_n_u8(w.blue >> bits)),
+    lower = vmlal_u8(lower, blue, vdup_n_u8(w.blue & low));
     return vrshrn_n_u16(vsraq_n_u16(upper, lower, bits), 8);
 }
 
@@ -35,22 +38,22 @@ uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
 
 uint8x16_t greyOf16(const uint8_t* from)
 {
-    return inHalves(loadPlanes<RGB888>(from), luma<16, 19595, 38469, 7471>);
+    return inHalves(loadPlanes<RGB888>(from), luma<16, greyWeights>);
 }
 
 uint8x16x3_t yCrCbOf16(const uint8_t* from)
 {
     const Planes planes = loadPlanes<RGB888>(from);
     const auto cb = [](uint8x8_t red, uint8x8_t green, uint8x8_t blue) {
-        return chroma<5529>(blue, green, red);
+        return chroma<-cbWeights.red>(blue, green, red);
     };
-    return {{inHalves(planes, luma<15, 9798, 19235, 3736>), inHalves(planes, chroma<2664>),
+    return {{inHalves(planes, luma<15, yWeights>), inHalves(planes, chroma<-crWeights.blue>),
              inHalves(planes, cb)}};
 }
 #else
-// centre + ((R red + G green + B blue) >> Shift), rounded. SSE adds products in pairs: red and blue each go
+// centre + the weighted sum >> Shift, rounded. SSE adds products in pairs: red and blue each go
 // with green, which has half of its weight there.
-template <int Shift, int R, int G, int B, int centre = 0>
+template <int Shift, Weights w, int centre = 0>
 uint8x16_t weighted(const uint8_t* from)
 {
     const auto four = [=](int at, int first) {
@@ -62,7 +65,8 @@ uint8x16_t weighted(const uint8_t* from)
             return _mm_madd_epi16(_mm_shuffle_epi8(bytes, _mm_add_epi8(order, start)),
                                   _mm_set1_epi32(green * 65536 + (weight & 0xFFFF)));
         };
-        const __m128i sum = _mm_add_epi32(products(red, R, G / 2), products(blue, B, G - G / 2));
+        const __m128i sum =
+            _mm_add_epi32(products(red, w.red, w.green / 2), products(blue, w.blue, w.green - w.green / 2));
         const __m128i rounding = _mm_set1_epi32((centre << Shift) + (1 << (Shift - 1)));
         return _mm_srai_epi32(_mm_add_epi32(sum, rounding), Shift);
     };
@@ -73,28 +77,32 @@ uint8x16_t weighted(const uint8_t* from)
 
 uint8x16_t greyOf16(const uint8_t* from)
 {
-    return weighted<16, 19595, 38469, 7471>(from);
+    return weighted<16, greyWeights>(from);
 }
 
 uint8x16x3_t yCrCbOf16(const uint8_t* from)
 {
-    return {{weighted<15, 9798, 19235, 3736>(from), weighted<15, 16384, -13720, -2664, 128>(from),
-             weighted<15, -5529, -10855, 16384, 128>(from)}};
+    return {{weighted<15, yWeights>(from), weighted<15, crWeights, 128>(from),
+             weighted<15, cbWeights, 128>(from)}};
 }
 #endif
 
-void greyRow(const Rgb* src, uint8_t* dst, uint32_t n)
+void greyRow(const Triple* src, uint8_t* dst, uint32_t n)
 {
-    eachBlock<16>(
-        n, [=](size_t i) { vst1q_u8(dst + i, greyOf16(&src[i].red)); },
-        [=](size_t i) { dst[i] = greyOf(src[i]); });
+    if (n < leastRow)
+        return convertSingly<greyOf>(src, dst, n);
+    inBlocks<16>(
+        n, [](const uint8_t* from, uint8_t* to) { vst1q_u8(to, greyOf16(from)); }, reads<3>(src->channels),
+        writes<1>(dst));
 }
 
-void yCrCbRow(const Rgb* src, YCrCb* dst, uint32_t n)
+void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
 {
-    eachBlock<16>(
-        n, [=](size_t i) { vst3q_u8(&dst[i].y, yCrCbOf16(&src[i].red)); },
-        [=](size_t i) { dst[i] = yCrCbOf(src[i]); });
+    if (n < leastRow)
+        return convertSingly<yCrCbOf>(src, dst, n);
+    inBlocks<16>(
+        n, [](const uint8_t* from, uint8_t* to) { vst3q_u8(to, yCrCbOf16(from)); }, reads<3>(src->channels),
+        writes<3>(dst->channels));
 }
 
 struct Reciprocals {
@@ -139,19 +147,21 @@ uint8x8_t hue(uint8x8_t r, uint8x8_t g, uint8x8_t b, uint8x8_t value, uint8x8_t 
                                   part(scale.high, vget_high_s16(difference), vget_high_u16(start))));
 }
 
-void rgb8882hsvV(const Rgb* src, Hsv* dst, uint32_t n)
+void rgb8882hsvV(const Triple* src, Triple* dst, uint32_t n)
 {
-    eachBlock<8>(
+    if (n < std::min<size_t>(leastRow, 8))
+        return convertSingly<hsvOf>(src, dst, n);
+    inBlocks<8>(
         n,
-        [=](size_t i) {
-            const uint8x8x3_t from = vld3_u8(&src[i].red);
+        [](const uint8_t* src, uint8_t* dst) {
+            const uint8x8x3_t from = vld3_u8(src);
             const uint8x8_t r = from.val[0], g = from.val[1], b = from.val[2];
             const uint8x8_t value = vmax_u8(r, vmax_u8(g, b)),
                             range = vsub_u8(value, vmin_u8(r, vmin_u8(g, b)));
             const uint8x8x3_t to = {{hue(r, g, b, value, range), saturation(value, range), value}};
-            vst3_u8(&dst[i].hue, to);
+            vst3_u8(dst, to);
         },
-        [=](size_t i) { dst[i] = hsvOf(src[i]); });
+        reads<3>(src->channels), writes<3>(dst->channels));
 }
 
 } // namespace

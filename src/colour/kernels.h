@@ -13,6 +13,11 @@ typedef void nmbRgbToPlanesRow(const uint8_t* src, uint8_t* dstY, uint8_t* dstCb
 typedef void nmbRgbToPairsRow(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, int32_t width);
 typedef void nmbRgbToLumaRow(const uint8_t* src, uint8_t* dstY, int32_t width);
 
+/* YCbCr to RGB: a row of luma with as many samples of Cb and Cr, or half as many. */
+typedef void nmbPlanesToRgbRow(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint8_t* dst,
+                               int32_t width);
+typedef void nmbPairsToRgbRow(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst, int32_t width);
+
 /* Chroma rows, n as the manifest says. Only the joining row has its destination first. */
 typedef void nmbChromaRow(const uint8_t* src, uint8_t* dst, uint32_t n);
 typedef void nmbChromaRows(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32_t n);
@@ -31,5 +36,14 @@ typedef void nmbExtractPseudoPlanar(const uint8_t* src1, uint32_t srcWidth, uint
  * kernel may use. A vector kernel takes a multiple of 8 pixels. */
 typedef void nmbLabRow(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curve, uint16_t* lookup,
                        uint16_t* index, uint16_t* knots, const uint16_t* cubeRoots);
+
+/* Vector rows that are exported without a cell: YCbCr 4:4:4 and 4:2:2 to RGB565, RGB888 and RGBA8888, from
+ * planes and from pairs; RGB888 to RGB565, and the same from the row's end back, where src lies 8 pixels
+ * before the end. */
+NIMBRO_BEGIN
+NIMBRO_API nmbPlanesToRgbRow nmbccbgr1, nmbccbgr2, nmbccbgr3, nmbccbgr4, nmbccbgr5, nmbccbgr6;
+NIMBRO_API nmbPairsToRgbRow nmbccbgr7, nmbccbgr8, nmbccbgr9, nmbccbgr10, nmbccbgr11, nmbccbgr12;
+NIMBRO_API nmbRgbRow nmbccbgr13, nmbccbgr14;
+NIMBRO_END
 
 #endif

@@ -1,3 +1,5 @@
+#include "colour/lab.h"
+
 #include "colour/functions.h"
 
 #include <cstring>
@@ -46,18 +48,15 @@ const uint16_t POW1O3TABLE[258] = {
 
 namespace {
 
-// 14 fraction bits. Dark values lie on the straight part of the sRGB curve.
 int linearLight(uint8_t value, const uint16_t* curve)
 {
-    return value > 10 ? curve[value] : (20369 * value + 2048) >> 12;
+    return value > lastDark ? curve[value] : (darkSlope * value + 2048) >> 12;
 }
 
-// The function behind L, a and b, from 15 fraction bits to 14: a cube root with a straight part near black.
-// The two meet at 290, but the switch lies at 145: there the result falls by a hundredth.
 int cubeRoot(int t, const uint16_t* table)
 {
-    if (t <= 145)
-        return 2260 + ((31896 * t + 4096) >> 13);
+    if (t <= lastStraight)
+        return straightStart + ((straightSlope * t + 4096) >> 13);
     const int i = t >> 7, rest = t & 127;
     return (table[i] * (128 - rest) + table[i + 1] * rest + 64) >> 7;
 }
@@ -75,15 +74,13 @@ void rgb2labC(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curv
     for (const uint8_t* end = src + size_t(n) * 4; src != end; src += 4, dst += 4) {
         const int b = linearLight(src[0], curve), g = linearLight(src[1], curve),
                   r = linearLight(src[2], curve);
-        const int x = (13515 * r + 11717 * g + 5913 * b + 16384) >> 15;
-        const int y = (6969 * r + 23434 * g + 2365 * b + 16384) >> 15;
-        const int z = (634 * r + 3906 * g + 31140 * b + 16384) >> 15;
-        // Relative to white.
-        const int fx = cubeRoot((17238 * x + 4096) >> 13, cubeRoots), fy = cubeRoot(2 * y, cubeRoots),
-                  fz = cubeRoot((15047 * z + 4096) >> 13, cubeRoots);
-        dst[0] = static_cast<uint8_t>(rounded14(116 * fy) - 16);
-        dst[1] = static_cast<uint8_t>(rounded14(500 * (fx - fy)));
-        dst[2] = static_cast<uint8_t>(rounded14(200 * (fy - fz)));
+        const int x = (xOfLight.of(r, g, b) + 16384) >> 15, y = (yOfLight.of(r, g, b) + 16384) >> 15,
+                  z = (zOfLight.of(r, g, b) + 16384) >> 15;
+        const int fx = cubeRoot((xScale * x + 4096) >> 13, cubeRoots), fy = cubeRoot(2 * y, cubeRoots),
+                  fz = cubeRoot((zScale * z + 4096) >> 13, cubeRoots);
+        dst[0] = static_cast<uint8_t>(rounded14(lFactor * fy) - lOffset);
+        dst[1] = static_cast<uint8_t>(rounded14(aFactor * (fx - fy)));
+        dst[2] = static_cast<uint8_t>(rounded14(bFactor * (fy - fz)));
         dst[3] = 0;
     }
 }

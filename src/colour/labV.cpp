@@ -1,4 +1,5 @@
 #include "colour/functions.h"
+#include "colour/lab.h"
 #include "lanes/lookup.h"
 
 #include <cstddef>
@@ -20,17 +21,18 @@ int16x8_t linearLight(const uint8_t* src, uint8x8_t values, const uint16_t* curv
     const uint32x4_t pairs =
         fourLanes([=](int i) { return uint32_t(curve[src[8 * i]] | curve[src[8 * i + 4]] << 16); });
     const int16x8_t wide = vreinterpretq_s16_u16(vmovl_u8(values));
-    return vbslq_s16(vcgtq_s16(wide, vdupq_n_s16(10)), vreinterpretq_s16_u32(pairs),
-                     scaled(vshlq_n_s16(wide, 3), 20369));
+    return vbslq_s16(vcgtq_s16(wide, vdupq_n_s16(lastDark)), vreinterpretq_s16_u32(pairs),
+                     scaled(vshlq_n_s16(wide, 3), darkSlope));
 }
 
 struct Light {
     int16x8_t red, green, blue;
 
-    int16x8_t weighted(int16_t r, int16_t g, int16_t b) const
+    int16x8_t weighted(Weights w) const
     {
         const auto half = [=](int16x4_t red, int16x4_t green, int16x4_t blue) {
-            return vrshrn_n_s32(vmlal_n_s16(vmlal_n_s16(vmull_n_s16(red, r), green, g), blue, b), 15);
+            return vrshrn_n_s32(
+                vmlal_n_s16(vmlal_n_s16(vmull_n_s16(red, w.red), green, w.green), blue, w.blue), 15);
         };
         return vcombine_s16(half(vget_low_s16(red), vget_low_s16(green), vget_low_s16(blue)),
                             half(vget_high_s16(red), vget_high_s16(green), vget_high_s16(blue)));
@@ -54,8 +56,9 @@ int16x8_t cubeRoot(int16x8_t value, const uint16_t* table)
     const int16x8_t below = vreinterpretq_s16_u16(sides.val[0]), above = vreinterpretq_s16_u16(sides.val[1]);
     const int16x8_t rest = vreinterpretq_s16_u16(vshlq_n_u16(vandq_u16(t, vdupq_n_u16(127)), 8));
     const int16x8_t root = vaddq_s16(below, vqrdmulhq_s16(vsubq_s16(above, below), rest));
-    const int16x8_t straight = vaddq_s16(scaled(vshlq_n_s16(value, 2), 31896), vdupq_n_s16(2260));
-    return vbslq_s16(vcgtq_u16(t, vdupq_n_u16(145)), root, straight);
+    const int16x8_t straight =
+        vaddq_s16(scaled(vshlq_n_s16(value, 2), straightSlope), vdupq_n_s16(straightStart));
+    return vbslq_s16(vcgtq_u16(t, vdupq_n_u16(lastStraight)), root, straight);
 }
 
 uint8x8_t bytes(int16x8_t value)
@@ -72,15 +75,15 @@ void rgb2labV(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curv
         const uint8x8x4_t from = vld4_u8(src);
         const Light light = {linearLight(src + 2, from.val[2], curve),
                              linearLight(src + 1, from.val[1], curve), linearLight(src, from.val[0], curve)};
-        const int16x8_t x = light.weighted(13515, 11717, 5913), y = light.weighted(6969, 23434, 2365),
-                        z = light.weighted(634, 3906, 31140);
-        // Relative to white: 2 / 0.95047, 2 and 2 / 1.08883, of which the scale holds what differs from 2.
-        const int16x8_t fx = cubeRoot(vaddq_s16(vaddq_s16(x, x), scaled(x, 4 * 854)), cubeRoots),
+        const int16x8_t x = light.weighted(xOfLight), y = light.weighted(yOfLight),
+                        z = light.weighted(zOfLight);
+        // The scales exceed 16 bits, so the products are those of what differs from 2.
+        const int16x8_t fx = cubeRoot(vaddq_s16(vaddq_s16(x, x), scaled(x, 4 * (xScale - 16384))), cubeRoots),
                         fy = cubeRoot(vaddq_s16(y, y), cubeRoots),
-                        fz = cubeRoot(vaddq_s16(vaddq_s16(z, z), scaled(z, -4 * 1337)), cubeRoots);
-        const uint8x8x4_t to = {{bytes(vsubq_s16(scaled(fy, 2 * 116), vdupq_n_s16(16))),
-                                 bytes(scaled(vsubq_s16(fx, fy), 2 * 500)),
-                                 bytes(scaled(vsubq_s16(fy, fz), 2 * 200)), vdup_n_u8(0)}};
+                        fz = cubeRoot(vaddq_s16(vaddq_s16(z, z), scaled(z, 4 * (zScale - 16384))), cubeRoots);
+        const uint8x8x4_t to = {{bytes(vsubq_s16(scaled(fy, 2 * lFactor), vdupq_n_s16(lOffset))),
+                                 bytes(scaled(vsubq_s16(fx, fy), 2 * aFactor)),
+                                 bytes(scaled(vsubq_s16(fy, fz), 2 * bFactor)), vdup_n_u8(0)}};
         vst4_u8(dst, to);
     }
 }

@@ -19,6 +19,21 @@ inline uint8x16_t arrange(uint8x16_t pixels)
     return arrange<source>(pixels, std::make_integer_sequence<int, 16>());
 }
 
+// Each of these converts so many "pixels" in a step. It may touch those up to "reach", which the next step
+// writes again.
+
+// Between RGB565 and BGR565.
+struct SwapWords {
+    static constexpr size_t pixels = 8, reach = 8;
+
+    static void convert(const uint8_t* from, uint8_t* to)
+    {
+        const uint16x8_t words = vreinterpretq_u16_u8(vld1q_u8(from));
+        const uint16x8_t ends = vsriq_n_u16(vshlq_n_u16(words, 11), words, 11);
+        vst1q_u8(to, vreinterpretq_u8_u16(vbslq_u16(vdupq_n_u16(0x07E0), words, ends)));
+    }
+};
+
 // Between layouts of 3 and 4 bytes.
 template <class Source, class Destination>
 struct MoveBytes {

@@ -19,6 +19,8 @@ void convertImage(nmbRgbRow* const& cell, const uint8_t* src, uint32_t srcWidth,
 {
     defaultStride(srcStride, srcWidth * Source::bytes);
     defaultStride(dstStride, srcWidth * Destination::bytes);
+    joinRows(srcWidth, srcHeight,
+             srcStride == srcWidth * Source::bytes && dstStride == srcWidth * Destination::bytes);
     for (size_t y = 0; y < srcHeight; ++y)
         current(cell)(src + y * srcStride, dst + y * dstStride, srcWidth);
 }

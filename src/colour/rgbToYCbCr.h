@@ -2,23 +2,27 @@
 #pragma once
 
 #include "colour/chromaRows.h"
-#include "core/pixels.h"
+#include "colour/weights.h"
 
 namespace nmb {
 
+// Y, (B - Y) / 1.772 and (R - Y) / 1.402, with 8 fraction bits.
+constexpr Weights lumaWeights = {77, 150, 29};
+constexpr Weights cbByteWeights = {-43, -85, 128};
+constexpr Weights crByteWeights = {128, -107, -21};
+
 inline uint8_t lumaOf(Colour colour)
 {
-    return static_cast<uint8_t>((77 * colour.red + 150 * colour.green + 29 * colour.blue + 128) >> 8);
+    return static_cast<uint8_t>((lumaWeights.of(colour) + 128) >> 8);
 }
 
 inline ChromaPair chromaOf(Colour colour)
 {
-    const auto centred = [](int weighted) {
-        const int value = 128 + ((weighted + 128) >> 8);
+    const auto centred = [=](Weights weights) {
+        const int value = 128 + ((weights.of(colour) + 128) >> 8);
         return static_cast<uint8_t>(value < 255 ? value : 255);
     };
-    return {centred(128 * colour.blue - 85 * colour.green - 43 * colour.red),
-            centred(128 * colour.red - 107 * colour.green - 21 * colour.blue)};
+    return {centred(cbByteWeights), centred(crByteWeights)};
 }
 
 } // namespace nmb

@@ -19,17 +19,21 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chrom
         chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
 }
 
-// Chroma comes from the first row of each group, the others only have luma.
+// Chroma comes from the first row of each group, the others only have luma. "packed" says whether the chroma
+// rows have no gaps.
 template <class Layout, Sampling sampling, class WithChroma>
 void convertImage(nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width, uint32_t height,
-                  uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride, WithChroma&& withChroma)
+                  uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride, bool packed,
+                  WithChroma&& withChroma)
 {
     defaultStride(srcStride, width * Layout::bytes);
     defaultStride(dstYStride, width);
+    if (rowsCanJoin(sampling, width))
+        joinRows(width, height, packed && srcStride == width * Layout::bytes && dstYStride == width);
     const Plane source{src, srcStride};
     const Plane luma{dstY, dstYStride};
     eachChromaRow(sampling, height, [&](ChromaRow row) {
-        withChroma(source.row(row.luma), luma.row(row.luma), row.index);
+        withChroma(source.row(row.luma), luma.row(row.luma), row.index, width);
         if (row.lumaRows == 2)
             current(lumaCell)(source.row(row.luma + 1), luma.row(row.luma + 1), width);
     });
@@ -44,9 +48,10 @@ void convertToPlanar(nmbRgbToPlanesRow* const& cell, nmbRgbToLumaRow* const& lum
     defaultStride(dstCbStride, packed);
     defaultStride(dstCrStride, packed);
     convertImage<Layout, sampling>(lumaCell, src, width, height, srcStride, dstY, dstYStride,
-                                   [&](const uint8_t* source, uint8_t* luma, size_t row) {
+                                   dstCbStride == packed && dstCrStride == packed,
+                                   [&](const uint8_t* source, uint8_t* luma, size_t row, uint32_t n) {
                                        current(cell)(source, luma, dstCb + row * dstCbStride,
-                                                     dstCr + row * dstCrStride, width);
+                                                     dstCr + row * dstCrStride, n);
                                    });
 }
 
@@ -55,10 +60,12 @@ void convertToPseudoPlanar(nmbRgbToPairsRow* const& cell, nmbRgbToLumaRow* const
                            const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                            uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride)
 {
-    defaultStride(dstCStride, sampling == s444 ? 2 * width : width);
+    const uint32_t packed = sampling == s444 ? 2 * width : width;
+    defaultStride(dstCStride, packed);
     convertImage<Layout, sampling>(lumaCell, src, width, height, srcStride, dstY, dstYStride,
-                                   [&](const uint8_t* source, uint8_t* luma, size_t row) {
-                                       current(cell)(source, luma, dstC + row * dstCStride, width);
+                                   dstCStride == packed,
+                                   [&](const uint8_t* source, uint8_t* luma, size_t row, uint32_t n) {
+                                       current(cell)(source, luma, dstC + row * dstCStride, n);
                                    });
 }
 

@@ -7,130 +7,214 @@ using namespace nmb;
 
 namespace {
 
-// (main * 128 - green * greenWeight - other * otherWeight) / 256, rounded. The saturation is that of the
-// portable form, whose only value beyond a byte is 256.
-template <uint8_t greenWeight, uint8_t otherWeight>
-uint8x8_t chromaOf(uint8x8_t main, uint8x8_t green, uint8x8_t other)
-{
-    uint16x8_t sum = vshll_n_u8(main, 7);
-    sum = vmlsl_u8(sum, green, vdup_n_u8(greenWeight));
-    sum = vmlsl_u8(sum, other, vdup_n_u8(otherWeight));
-    const int8x8_t value = vqrshrn_n_s16(vreinterpretq_s16_u16(sum), 8);
-    return veor_u8(vreinterpret_u8_s8(value), vdup_n_u8(128));
-}
+// 16 pixels and what becomes of them; of the chroma also that of every second one.
+template <class Layout>
+class PlanarPixels {
+public:
+    explicit PlanarPixels(const uint8_t* from) : planes_(loadPlanes<Layout>(from)) {}
 
-uint8x8_t cbOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
-{
-    return chromaOf<85, 43>(blue, green, red);
-}
+    uint8x16_t luma() const { return inHalves(planes_, lumaOf); }
+    uint8x16_t cb() const { return inHalves(planes_, cbOf); }
+    uint8x16_t cr() const { return inHalves(planes_, crOf); }
+    uint8x8_t evenCb() const { return cbOf(even(planes_.red), even(planes_.green), even(planes_.blue)); }
+    uint8x8_t evenCr() const { return crOf(even(planes_.red), even(planes_.green), even(planes_.blue)); }
 
-uint8x8_t crOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
-{
-    return chromaOf<107, 21>(red, green, blue);
-}
+private:
+    Planes planes_;
 
-uint8x8_t lumaOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
-{
-    uint16x8_t sum = vmull_u8(red, vdup_n_u8(77));
-    sum = vmlal_u8(sum, green, vdup_n_u8(150));
-    sum = vmlal_u8(sum, blue, vdup_n_u8(29));
-    return vrshrn_n_u16(sum, 8);
-}
+    static uint8x8_t lumaOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+    {
+        uint16x8_t sum = vmull_u8(red, vdup_n_u8(lumaWeights.red));
+        sum = vmlal_u8(sum, green, vdup_n_u8(lumaWeights.green));
+        sum = vmlal_u8(sum, blue, vdup_n_u8(lumaWeights.blue));
+        return vrshrn_n_u16(sum, 8);
+    }
 
-uint8x8_t evenLanes(uint8x16_t lanes)
-{
-    return vmovn_u16(vreinterpretq_u16_u8(lanes));
-}
+    // (main * 128 - green * greenWeight - other * otherWeight) / 256, rounded. The saturation is that of the
+    // portable form, whose only value beyond a byte is 256.
+    template <uint8_t greenWeight, uint8_t otherWeight>
+    static uint8x8_t chromaOf(uint8x8_t main, uint8x8_t green, uint8x8_t other)
+    {
+        uint16x8_t sum = vshll_n_u8(main, 7);
+        sum = vmlsl_u8(sum, green, vdup_n_u8(greenWeight));
+        sum = vmlsl_u8(sum, other, vdup_n_u8(otherWeight));
+        const int8x8_t value = vqrshrn_n_s16(vreinterpretq_s16_u16(sum), 8);
+        return veor_u8(vreinterpret_u8_s8(value), vdup_n_u8(128));
+    }
 
-struct NoChroma {
-    void store(size_t, uint8x16_t, uint8x16_t) const {}
-    void store(size_t, ChromaPair) const {}
+    static uint8x8_t cbOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+    {
+        return chromaOf<-cbByteWeights.green, -cbByteWeights.red>(blue, green, red);
+    }
+    static uint8x8_t crOf(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+    {
+        return chromaOf<-crByteWeights.green, -crByteWeights.blue>(red, green, blue);
+    }
+
+    static uint8x8_t even(uint8x16_t lanes) { return vmovn_u16(vreinterpretq_u16_u8(lanes)); }
 };
 
-struct ChromaPlanes {
-    uint8_t *cb, *cr;
-
-    void store(size_t k, uint8x16_t cbs, uint8x16_t crs) const
+#ifdef __ARM_NEON
+template <class Layout>
+using Pixels = PlanarPixels<Layout>;
+#else
+// The same from whole pixels. SSE adds products of unsigned and signed bytes in pairs, so each pixel becomes
+// blue, green, red and green, and green's weight is divided: no pair leaves 16 bits.
+template <class Layout>
+class PackedPixels {
+public:
+    explicit PackedPixels(const uint8_t* from)
     {
-        vst1q_u8(cb + k, cbs), vst1q_u8(cr + k, crs);
+        constexpr bool threes = Layout::bytes == 3;
+        for (int i = 0; i < 4; ++i) {
+            // The last four of 3 bytes begin 4 bytes later than what is loaded for them, which ends with
+            // them.
+            const int skipped = threes && i == 3 ? 4 : 0;
+            const __m128i bytes =
+                _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + 4 * i * Layout::bytes - skipped));
+            const __m128i order = threes ? _mm_setr_epi8(0, 1, 2, 1, 3, 4, 5, 4, 6, 7, 8, 7, 9, 10, 11, 10)
+                                         : _mm_setr_epi8(0, 1, 2, 1, 4, 5, 6, 5, 8, 9, 10, 9, 12, 13, 14, 13);
+            quads_[i] = _mm_shuffle_epi8(bytes, _mm_add_epi8(order, _mm_set1_epi8(skipped)));
+        }
     }
-    void store(size_t k, uint8x8_t cbs, uint8x8_t crs) const { vst1_u8(cb + k, cbs), vst1_u8(cr + k, crs); }
-    void store(size_t k, ChromaPair pair) const { cb[k] = pair.cb, cr[k] = pair.cr; }
+
+    uint8x16_t luma() const
+    {
+        const auto part = [](__m128i a, __m128i b) {
+            const __m128i sum = weighted<lumaWeights, 128 - lumaWeights.red>(a, b);
+            return _mm_srli_epi16(_mm_add_epi16(sum, _mm_set1_epi16(128)), 8);
+        };
+        return (uint8x16_t)_mm_packus_epi16(part(quads_[0], quads_[1]), part(quads_[2], quads_[3]));
+    }
+    uint8x16_t cb() const { return chroma<minusCb, 0>(quads_[0], quads_[1], quads_[2], quads_[3]); }
+    uint8x16_t cr() const
+    {
+        return chroma<minusCr, minusCr.green>(quads_[0], quads_[1], quads_[2], quads_[3]);
+    }
+    uint8x8_t evenCb() const { return evenChroma<minusCb, 0>(); }
+    uint8x8_t evenCr() const { return evenChroma<minusCr, minusCr.green>(); }
+
+private:
+    static_assert(Layout::blueFirst);
+    // 128 is no signed byte.
+    static constexpr Weights minusCb = {-cbByteWeights.red, -cbByteWeights.green, -cbByteWeights.blue};
+    static constexpr Weights minusCr = {-crByteWeights.red, -crByteWeights.green, -crByteWeights.blue};
+
+    __m128i quads_[4];
+
+    template <Weights w, int greenWithRed>
+    static __m128i weighted(__m128i a, __m128i b)
+    {
+        const __m128i weights = _mm_set1_epi32((w.blue & 255) | (w.green - greenWithRed) << 8 |
+                                               (w.red & 255) << 16 | greenWithRed << 24);
+        return _mm_hadd_epi16(_mm_maddubs_epi16(a, weights), _mm_maddubs_epi16(b, weights));
+    }
+
+    template <Weights w, int greenWithRed>
+    static uint8x16_t chroma(__m128i a, __m128i b, __m128i c, __m128i d)
+    {
+        const auto part = [](__m128i a, __m128i b) {
+            return _mm_srai_epi16(_mm_subs_epi16(_mm_set1_epi16(128), weighted<w, greenWithRed>(a, b)), 8);
+        };
+        return (uint8x16_t)_mm_xor_si128(_mm_packs_epi16(part(a, b), part(c, d)), _mm_set1_epi8(-128));
+    }
+
+    template <Weights w, int greenWithRed>
+    uint8x8_t evenChroma() const
+    {
+        const auto even = [](__m128i a, __m128i b) {
+            return _mm_castps_si128(_mm_shuffle_ps(_mm_castsi128_ps(a), _mm_castsi128_ps(b), 0x88));
+        };
+        const __m128i low = even(quads_[0], quads_[1]), high = even(quads_[2], quads_[3]);
+        return vget_low_u8(chroma<w, greenWithRed>(low, high, low, high));
+    }
 };
 
-struct ChromaPairs {
-    uint8_t* pairs;
+template <class Layout>
+using Pixels = std::conditional_t<Layout::bytes == 2, PlanarPixels<Layout>, PackedPixels<Layout>>;
+#endif
 
-    void store(size_t k, uint8x16_t cbs, uint8x16_t crs) const
-    {
-        const uint8x16x2_t both = {{cbs, crs}};
-        vst2q_u8(pairs + 2 * k, both);
-    }
-    void store(size_t k, uint8x8_t cbs, uint8x8_t crs) const
-    {
-        const uint8x8x2_t both = {{cbs, crs}};
-        vst2_u8(pairs + 2 * k, both);
-    }
-    void store(size_t k, ChromaPair pair) const { pairs[2 * k] = pair.cb, pairs[2 * k + 1] = pair.cr; }
-};
-
-// Chroma is that of the first of every "Step" pixels.
-template <class Layout, int Step, class Chroma>
-void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma chroma)
+void storeChroma(uint8x16_t cbs, uint8x16_t crs, uint8_t* cb, uint8_t* cr)
 {
-    if (width < 1 || width % Step)
-        return;
-    const auto block = [=](size_t i) {
-        const Planes planes = loadPlanes<Layout>(src + i * Layout::bytes);
-        vst1q_u8(dstY + i, inHalves(planes, lumaOf));
-        if constexpr (Step == 1) {
-            chroma.store(i, inHalves(planes, cbOf), inHalves(planes, crOf));
-        } else {
-            const uint8x8_t red = evenLanes(planes.red), green = evenLanes(planes.green),
-                            blue = evenLanes(planes.blue);
-            chroma.store(i / 2, cbOf(red, green, blue), crOf(red, green, blue));
+    vst1q_u8(cb, cbs), vst1q_u8(cr, crs);
+}
+void storeChroma(uint8x16_t cbs, uint8x16_t crs, uint8_t* pairs)
+{
+    const uint8x16x2_t both = {{cbs, crs}};
+    vst2q_u8(pairs, both);
+}
+void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* cb, uint8_t* cr)
+{
+    vst1_u8(cb, cbs), vst1_u8(cr, crs);
+}
+void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* pairs)
+{
+    const uint8x8x2_t both = {{cbs, crs}};
+    vst2_u8(pairs, both);
+}
+
+// Chroma goes to two streams, to one of pairs or nowhere. It is that of the first of every "Step" pixels.
+// False, without a pixel, for a row that is better converted singly.
+template <class Layout, int Step, class... Chroma>
+bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chroma)
+{
+    if (width % Step) // not converted at all
+        return true;
+    if (width < int32_t(leastRow))
+        return false;
+    const auto loadLuma = [=](size_t i) { return Pixels<Layout>(src + i * Layout::bytes).luma(); };
+    if (sizeof...(chroma) == 0 &&
+        moveBlocks<16, 2>(width, loadLuma, [=](size_t i, uint8x16_t luma) { vst1q_u8(dstY + i, luma); }))
+        return true;
+    const auto block = [](const uint8_t* from, uint8_t* luma, auto*... chroma) {
+        const Pixels<Layout> pixels(from);
+        vst1q_u8(luma, pixels.luma());
+        if constexpr (sizeof...(chroma) > 0) {
+            if constexpr (Step == 1)
+                storeChroma(pixels.cb(), pixels.cr(), chroma...);
+            else
+                storeChroma(pixels.evenCb(), pixels.evenCr(), chroma...);
         }
     };
-    eachBlock<16>(width, block, [=](size_t i) {
-        const Colour pixel = Layout::load(src + i * Layout::bytes);
-        dstY[i] = nmb::lumaOf(pixel);
-        if (i % Step == 0)
-            chroma.store(i / Step, nmb::chromaOf(pixel));
-    });
+    inBlocks<16>(width, block, reads<Layout::bytes>(src), writes<1>(dstY), chroma...);
+    return true;
 }
 
 } // namespace
 
 // These functions read the layouts of their names blue first.
 #define LUMA_ROW(kernel, Layout)                                                                             \
-    void kernel(const uint8_t* src, uint8_t* dstY, int32_t width)                                            \
+    void kernel##V(const uint8_t* src, uint8_t* dstY, int32_t width)                                         \
     {                                                                                                        \
-        convertRow<Layout, 1>(src, dstY, width, NoChroma());                                                 \
+        if (!convertRow<Layout, 1>(src, dstY, width))                                                        \
+            kernel##C(src, dstY, width);                                                                     \
     }
-LUMA_ROW(rgb5652yV, BGR565)
-LUMA_ROW(rgb8882yV, BGR888)
-LUMA_ROW(rgba88882yV, BGRA8888)
+LUMA_ROW(rgb5652y, BGR565)
+LUMA_ROW(rgb8882y, BGR888)
+LUMA_ROW(rgba88882y, BGRA8888)
 
 #define PLANAR_ROW(kernel, Layout, step)                                                                     \
-    void kernel(const uint8_t* src, uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, int32_t width)            \
+    void kernel##V(const uint8_t* src, uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, int32_t width)         \
     {                                                                                                        \
-        convertRow<Layout, step>(src, dstY, width, ChromaPlanes{dstCb, dstCr});                              \
+        if (!convertRow<Layout, step>(src, dstY, width, writes<1, step>(dstCb), writes<1, step>(dstCr)))     \
+            kernel##C(src, dstY, dstCb, dstCr, width);                                                       \
     }
-PLANAR_ROW(rgb5652yuvpV, BGR565, 1)
-PLANAR_ROW(rgb8882yuvpV, BGR888, 1)
-PLANAR_ROW(rgba88882yuvpV, BGRA8888, 1)
-PLANAR_ROW(rgb5652yyuvpV, BGR565, 2)
-PLANAR_ROW(rgb8882yyuvpV, BGR888, 2)
-PLANAR_ROW(rgba88882yyuvpV, BGRA8888, 2)
+PLANAR_ROW(rgb5652yuvp, BGR565, 1)
+PLANAR_ROW(rgb8882yuvp, BGR888, 1)
+PLANAR_ROW(rgba88882yuvp, BGRA8888, 1)
+PLANAR_ROW(rgb5652yyuvp, BGR565, 2)
+PLANAR_ROW(rgb8882yyuvp, BGR888, 2)
+PLANAR_ROW(rgba88882yyuvp, BGRA8888, 2)
 
 #define PAIRED_ROW(kernel, Layout, step)                                                                     \
-    void kernel(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, int32_t width)                             \
+    void kernel##V(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, int32_t width)                          \
     {                                                                                                        \
-        convertRow<Layout, step>(src, dstY, width, ChromaPairs{dstC});                                       \
+        if (!convertRow<Layout, step>(src, dstY, width, writes<2, step>(dstC)))                              \
+            kernel##C(src, dstY, dstC, width);                                                               \
     }
-PAIRED_ROW(rgb5652yuvV, BGR565, 1)
-PAIRED_ROW(rgb8882yuvV, BGR888, 1)
-PAIRED_ROW(rgba88882yuvV, BGRA8888, 1)
-PAIRED_ROW(rgb5652yyuvV, BGR565, 2)
-PAIRED_ROW(rgb8882yyuvV, BGR888, 2)
-PAIRED_ROW(rgba88882yyuvV, BGRA8888, 2)
+PAIRED_ROW(rgb5652yuv, BGR565, 1)
+PAIRED_ROW(rgb8882yuv, BGR888, 1)
+PAIRED_ROW(rgba88882yuv, BGRA8888, 1)
+PAIRED_ROW(rgb5652yyuv, BGR565, 2)
+PAIRED_ROW(rgb8882yyuv, BGR888, 2)
+PAIRED_ROW(rgba88882yyuv, BGRA8888, 2)

@@ -1,4 +1,5 @@
 #include "colour/functions.h"
+#include "lanes/blocks.h"
 #include "lanes/pixels.h"
 #ifndef __ARM_NEON
 #    include "colour/rgbBytes.h"
@@ -8,84 +9,82 @@ using namespace nmb;
 
 namespace {
 
-// A method converts so many "pixels" in a step. It may touch those up to "reach", which the next step writes
-// again.
+#ifdef __ARM_NEON
 template <class Source, class Destination>
-struct ThroughPlanes {
-    static constexpr size_t pixels = 16, reach = 16;
-
-    static void convert(const uint8_t* from, uint8_t* to)
-    {
-        storePlanes<Destination>(to, loadPlanes<Source>(from));
-    }
-};
-
-struct SwapWords {
-    static constexpr size_t pixels = 8, reach = 8;
-
-    static void convert(const uint8_t* from, uint8_t* to)
-    {
-        const uint16x8_t words = vreinterpretq_u16_u8(vld1q_u8(from));
-        const uint16x8_t ends = vsriq_n_u16(vshlq_n_u16(words, 11), words, 11);
-        vst1q_u8(to, vreinterpretq_u8_u16(vbslq_u16(vdupq_n_u16(0x07E0), words, ends)));
-    }
-};
-
+bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
+{
+    if constexpr (Source::bytes == 2 && Destination::bytes == 2)
+        return moveBlocks<16, 2>(
+            n,
+            [=](size_t i) -> uint8x16x2_t {
+                const uint8x16x2_t words = vld2q_u8(src + 2 * i);
+                return {
+                    {vsriq_n_u8(words.val[0], words.val[1], 3), vsliq_n_u8(words.val[1], words.val[0], 3)}};
+            },
+            [=](size_t i, uint8x16x2_t words) { vst2q_u8(dst + 2 * i, words); });
+    else
+        return moveBlocks<16, 2>(
+            n, [=](size_t i) { return loadPlanes<Source>(src + i * Source::bytes); },
+            [=](size_t i, const Planes& planes) {
+                storePlanes<Destination>(dst + i * Destination::bytes, planes);
+            });
+}
+#else
 template <class Source, class Destination>
 constexpr auto method()
 {
     if constexpr (Source::bytes == 2 && Destination::bytes == 2)
         return SwapWords();
-#ifdef __ARM_NEON
-    else
-        return ThroughPlanes<Source, Destination>();
-#else
     else if constexpr (Source::bytes == 2)
         return WidenWords<Source, Destination>();
     else if constexpr (Destination::bytes == 2)
         return NarrowWords<Source, Destination>();
     else
         return MoveBytes<Source, Destination>();
-#endif
 }
 
+// The last pixels are read before any is written: an image can be converted in place.
 template <class Source, class Destination>
-void convertRow(const uint8_t* src, uint8_t* dst, uint32_t n)
+bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     using Method = decltype(method<Source, Destination>());
-    size_t i = 0;
-#pragma clang loop unroll_count(4)
-    for (; i + Method::reach <= n; i += Method::pixels)
+    if (n < 16)
+        return false;
+    const Planes last = loadPlanes<Source>(src + (n - 16) * Source::bytes);
+#    pragma clang loop unroll_count(4)
+    for (size_t i = 0; i + Method::reach <= n; i += Method::pixels)
         Method::convert(src + i * Source::bytes, dst + i * Destination::bytes);
-#pragma clang loop vectorize(disable) unroll(disable)
-    for (; i < n; ++i)
-        Destination::store(dst + i * Destination::bytes, Source::load(src + i * Source::bytes));
+    storePlanes<Destination>(dst + (n - 16) * Destination::bytes, last);
+    return true;
 }
+#endif
 
 } // namespace
 
 #define LAYOUT(kernel, Source, Destination)                                                                  \
-    void kernel(const uint8_t* src, uint8_t* dst, uint32_t n)                                                \
+    void kernel##V(const uint8_t* src, uint8_t* dst, uint32_t n)                                             \
     {                                                                                                        \
-        convertRow<Source, Destination>(src, dst, n);                                                        \
+        if (!convertBlocks<Source, Destination>(src, dst, n))                                                \
+            kernel##C(src, dst, n);                                                                          \
     }
 
-LAYOUT(rgb565_to_rgb888V, RGB565, RGB888)
-LAYOUT(rgb565_to_rgba8888V, RGB565, RGBA8888)
-LAYOUT(rgb565_to_bgr565V, RGB565, BGR565)
-LAYOUT(rgb565_to_bgr888V, RGB565, BGR888)
-LAYOUT(rgb565_to_bgra8888V, RGB565, BGRA8888)
-LAYOUT(rgb888_to_rgb565V, RGB888, RGB565)
-LAYOUT(rgb888_to_rgba8888V, RGB888, RGBA8888)
-LAYOUT(rgb888_to_bgr565V, RGB888, BGR565)
-LAYOUT(rgb888_to_bgr888V, RGB888, BGR888)
-LAYOUT(rgb888_to_bgra8888V, RGB888, BGRA8888)
-LAYOUT(rgba8888_to_rgb565V, RGBA8888, RGB565)
-LAYOUT(rgba8888_to_rgb888V, RGBA8888, RGB888)
-LAYOUT(rgba8888_to_bgr565V, RGBA8888, BGR565)
-LAYOUT(rgba8888_to_bgr888V, RGBA8888, BGR888)
-LAYOUT(rgba8888_to_bgra8888V, RGBA8888, BGRA8888)
+LAYOUT(rgb565_to_rgb888, RGB565, RGB888)
+LAYOUT(rgb565_to_rgba8888, RGB565, RGBA8888)
+LAYOUT(rgb565_to_bgr565, RGB565, BGR565)
+LAYOUT(rgb565_to_bgr888, RGB565, BGR888)
+LAYOUT(rgb565_to_bgra8888, RGB565, BGRA8888)
+LAYOUT(rgb888_to_rgb565, RGB888, RGB565)
+LAYOUT(rgb888_to_rgba8888, RGB888, RGBA8888)
+LAYOUT(rgb888_to_bgr565, RGB888, BGR565)
+LAYOUT(rgb888_to_bgr888, RGB888, BGR888)
+LAYOUT(rgb888_to_bgra8888, RGB888, BGRA8888)
+LAYOUT(rgba8888_to_rgb565, RGBA8888, RGB565)
+LAYOUT(rgba8888_to_rgb888, RGBA8888, RGB888)
+LAYOUT(rgba8888_to_bgr565, RGBA8888, BGR565)
+LAYOUT(rgba8888_to_bgr888, RGBA8888, BGR888)
+LAYOUT(rgba8888_to_bgra8888, RGBA8888, BGRA8888)
 
-// Offered under a second name.
-extern "C" NIMBRO_API nmbRgbRow nmbccbgr13;
-LAYOUT(nmbccbgr13, RGB888, RGB565)
+void nmbccbgr13(const uint8_t* src, uint8_t* dst, uint32_t n)
+{
+    rgb888_to_rgb565V(src, dst, n);
+}

@@ -4,18 +4,23 @@
 #include "colour/chromaRows.h"
 #include "colour/functions.h"
 #include "core/pixels.h"
+#include "core/rows.h"
 
 #include <algorithm>
 
 namespace nmb {
+
+// R = Y + 1.402 Cr, G = Y - 0.344 Cb - 0.714 Cr, B = Y + 1.772 Cb, with 8 fraction bits.
+constexpr int redCr = 359, greenCb = -88, greenCr = -183, blueCb = 454;
 
 // What a chroma sample adds to 256 times the luma of its pixels, with half a unit for rounding.
 struct ChromaTerms {
     int red, green, blue;
 
     explicit ChromaTerms(ChromaPair pair)
-        : red(359 * (pair.cr - 128) + 128), green(-88 * (pair.cb - 128) - 183 * (pair.cr - 128) + 128),
-          blue(454 * (pair.cb - 128) + 128)
+        : red(redCr * (pair.cr - 128) + 128),
+          green(greenCb * (pair.cb - 128) + greenCr * (pair.cr - 128) + 128),
+          blue(blueCb * (pair.cb - 128) + 128)
     {
     }
 };
@@ -41,20 +46,36 @@ struct ChromaPairs {
     ChromaPair operator[](size_t k) const { return {pairs[2 * k], pairs[2 * k + 1]}; }
 };
 
-using PlanarRow = void(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint8_t* dst,
-                       int32_t width);
-using PairedRow = void(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst, int32_t width);
+// Kept apart: known to be short, it would be vectorised, which takes longer.
+template <class Layout, int Step, class Chroma>
+[[gnu::noinline]] void convertSingly(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t length)
+{
+    const auto convert = [=](int32_t i, ChromaTerms terms) {
+        Layout::store(dst + i * Layout::bytes, rgbOf(luma[i], terms));
+    };
+    for (int32_t k = 0; k < length / Step; ++k) {
+        const ChromaTerms terms(chroma[k]);
+        for (int32_t i = 0; i < Step; ++i)
+            convert(k * Step + i, terms);
+    }
+    if (length % Step > 0)
+        convert(length - 1, ChromaTerms(chroma[length / Step]));
+}
 
 // Rows: the destination's rows, as Plane gives them.
 template <class Layout, Sampling sampling, class Rows>
-inline void planarToRgb(PlanarRow* convert, const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr,
-                        uint32_t width, uint32_t height, uint32_t srcYStride, uint32_t srcCbStride,
-                        uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride)
+inline void planarToRgb(nmbPlanesToRgbRow* convert, const uint8_t* srcY, const uint8_t* srcCb,
+                        const uint8_t* srcCr, uint32_t width, uint32_t height, uint32_t srcYStride,
+                        uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride)
 {
     defaultStride(srcYStride, width);
     defaultStride(srcCbStride, chromaColumns(sampling, width));
     defaultStride(srcCrStride, chromaColumns(sampling, width));
     defaultStride(dstStride, width * Layout::bytes);
+    if (rowsCanJoin(sampling, width))
+        joinRows(width, height,
+                 srcYStride == width && srcCbStride == chromaColumns(sampling, width) &&
+                     srcCrStride == srcCbStride && dstStride == width * Layout::bytes);
     const Rows image{dst, dstStride};
     eachChromaRow(sampling, height, [&](ChromaRow row) {
         for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
@@ -64,13 +85,17 @@ inline void planarToRgb(PlanarRow* convert, const uint8_t* srcY, const uint8_t* 
 }
 
 template <class Layout, Sampling sampling, class Rows>
-inline void pseudoPlanarToRgb(PairedRow* convert, const uint8_t* srcY, const uint8_t* srcC, uint32_t width,
-                              uint32_t height, uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
-                              uint32_t dstStride)
+inline void pseudoPlanarToRgb(nmbPairsToRgbRow* convert, const uint8_t* srcY, const uint8_t* srcC,
+                              uint32_t width, uint32_t height, uint32_t srcYStride, uint32_t srcCStride,
+                              uint8_t* dst, uint32_t dstStride)
 {
     defaultStride(srcYStride, width);
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
     defaultStride(dstStride, width * Layout::bytes);
+    if (rowsCanJoin(sampling, width))
+        joinRows(width, height,
+                 srcYStride == width && srcCStride == 2 * chromaColumns(sampling, width) &&
+                     dstStride == width * Layout::bytes);
     const Rows image{dst, dstStride};
     // Rows have signed widths and convert nothing below 1.
     const bool cut = sampling != Sampling::s444 && width <= INT32_MAX && pairsAreCut(width, srcCStride);

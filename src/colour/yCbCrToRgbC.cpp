@@ -14,16 +14,7 @@ static void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t
 {
     if (Step == 2 && length < 2)
         logAssertion("src/cpu/nimbroColorC", line, "length > 1");
-    const auto convert = [=](int32_t i, ChromaTerms terms) {
-        Layout::store(dst + i * Layout::bytes, rgbOf(luma[i], terms));
-    };
-    for (int32_t k = 0; k < length / Step; ++k) {
-        const ChromaTerms terms(chroma[k]);
-        for (int32_t i = 0; i < Step; ++i)
-            convert(k * Step + i, terms);
-    }
-    if (length % Step > 0)
-        convert(length - 1, ChromaTerms(chroma[length / Step]));
+    convertSingly<Layout, Step>(luma, chroma, dst, length);
 }
 
 // "line" is the one that the log names.

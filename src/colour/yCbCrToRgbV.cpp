@@ -8,76 +8,94 @@ using enum nmb::Sampling;
 
 namespace {
 
-struct ChromaLanes {
-    uint8x8_t cb, cr;
-};
-
-ChromaLanes load(ChromaPlanes chroma, size_t k)
-{
-    return {vld1_u8(chroma.cb + k), vld1_u8(chroma.cr + k)};
-}
-
-ChromaLanes load(ChromaPairs chroma, size_t k)
-{
-    const uint8x8x2_t pairs = vld2_u8(chroma.pairs + 2 * k);
-    return {pairs.val[0], pairs.val[1]};
-}
-
 int16x8_t centred(uint8x8_t samples)
 {
     return vreinterpretq_s16_u16(vsubl_u8(samples, vdup_n_u8(128)));
 }
 
-// What 8 chroma samples add to the luma of their pixels. The portable weights exceed what 16 bits hold, so
-// each is split into whole units and a fraction of 256: 359 = 256 + 103, 183 = 256 - 73, 454 = 512 - 58.
+// What 8 chroma samples add to the luma of their pixels. The weights exceed what 16 bits hold, so each is
+// split into whole units and a fraction of 256.
 struct TermLanes {
     int16x8_t red, green, blue;
 
-    explicit TermLanes(ChromaLanes chroma)
+    TermLanes(uint8x8_t cb, uint8x8_t cr)
     {
-        const int16x8_t u = centred(chroma.cb), v = centred(chroma.cr), half = vdupq_n_s16(128);
-        red = vsraq_n_s16(v, vmlaq_n_s16(half, v, 103), 8);
-        green = vsubq_s16(vshrq_n_s16(vmlaq_n_s16(vmlaq_n_s16(half, u, -88), v, 73), 8), v);
-        blue = vsraq_n_s16(vaddq_s16(u, u), vmlaq_n_s16(half, u, -58), 8);
+        const int16x8_t u = centred(cb), v = centred(cr), half = vdupq_n_s16(128);
+        red = vsraq_n_s16(v, vmlaq_n_s16(half, v, redCr - 256), 8);
+        green = vsubq_s16(vshrq_n_s16(vmlaq_n_s16(vmlaq_n_s16(half, u, greenCb), v, greenCr + 256), 8), v);
+        blue = vsraq_n_s16(vaddq_s16(u, u), vmlaq_n_s16(half, u, blueCb - 512), 8);
     }
-    TermLanes(int16x8_t r, int16x8_t g, int16x8_t b) : red(r), green(g), blue(b) {}
 };
 
-// 16 pixels with the terms of the first and the last 8.
-template <class Layout>
-void store(uint8_t* to, uint8x16_t luma, const TermLanes& first, const TermLanes& last)
+uint8x8_t component(uint8x8_t luma, int16x8_t term)
 {
-    const auto component = [=](int16x8_t low, int16x8_t high) {
-        const uint16x8_t lows = vaddw_u8(vreinterpretq_u16_s16(low), vget_low_u8(luma));
-        const uint16x8_t highs = vaddw_u8(vreinterpretq_u16_s16(high), vget_high_u8(luma));
-        return vcombine_u8(vqmovun_s16(vreinterpretq_s16_u16(lows)),
-                           vqmovun_s16(vreinterpretq_s16_u16(highs)));
+    return vqmovun_s16(vreinterpretq_s16_u16(vaddw_u8(vreinterpretq_u16_s16(term), luma)));
+}
+
+// A chroma sample for each pixel.
+template <class Layout>
+void convertBlock(const uint8_t* from, uint8_t* to, uint8x16_t cb, uint8x16_t cr)
+{
+    const uint8x16_t luma = vld1q_u8(from);
+    const TermLanes first(vget_low_u8(cb), vget_low_u8(cr)), last(vget_high_u8(cb), vget_high_u8(cr));
+    const auto plane = [=](int16x8_t low, int16x8_t high) {
+        return vcombine_u8(component(vget_low_u8(luma), low), component(vget_high_u8(luma), high));
     };
-    storePlanes<Layout>(to, {component(first.red, last.red), component(first.green, last.green),
-                             component(first.blue, last.blue), vdupq_n_u8(255)});
+    storePlanes<Layout>(to, {plane(first.red, last.red), plane(first.green, last.green),
+                             plane(first.blue, last.blue), vdupq_n_u8(255)});
+}
+
+// A chroma sample for each pair of pixels.
+template <class Layout>
+void convertBlock(const uint8_t* from, uint8_t* to, uint8x8_t cb, uint8x8_t cr)
+{
+    const uint8x8x2_t luma = vld2_u8(from);
+    const TermLanes terms(cb, cr);
+    const auto plane = [=](int16x8_t term) {
+        const uint8x8x2_t pairs = vzip_u8(component(luma.val[0], term), component(luma.val[1], term));
+        return vcombine_u8(pairs.val[0], pairs.val[1]);
+    };
+    storePlanes<Layout>(to, {plane(terms.red), plane(terms.green), plane(terms.blue), vdupq_n_u8(255)});
+}
+
+template <class Layout, int Step>
+void convertBlocks(const uint8_t* luma, ChromaPlanes chroma, uint8_t* dst, size_t n)
+{
+    const auto block = [](const uint8_t* from, const uint8_t* cb, const uint8_t* cr, uint8_t* to) {
+        if constexpr (Step == 1)
+            convertBlock<Layout>(from, to, vld1q_u8(cb), vld1q_u8(cr));
+        else
+            convertBlock<Layout>(from, to, vld1_u8(cb), vld1_u8(cr));
+    };
+    inBlocks<16>(n, block, reads<1>(luma), reads<1, Step>(chroma.cb), reads<1, Step>(chroma.cr),
+                 writes<Layout::bytes>(dst));
+}
+
+template <class Layout, int Step>
+void convertBlocks(const uint8_t* luma, ChromaPairs chroma, uint8_t* dst, size_t n)
+{
+    const auto block = [](const uint8_t* from, const uint8_t* pairs, uint8_t* to) {
+        if constexpr (Step == 1) {
+            const uint8x16x2_t samples = vld2q_u8(pairs);
+            convertBlock<Layout>(from, to, samples.val[0], samples.val[1]);
+        } else {
+            const uint8x8x2_t samples = vld2_u8(pairs);
+            convertBlock<Layout>(from, to, samples.val[0], samples.val[1]);
+        }
+    };
+    inBlocks<16>(n, block, reads<1>(luma), reads<2, Step>(chroma.pairs), writes<Layout::bytes>(dst));
 }
 
 template <class Layout, int Step, class Chroma>
 void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t width)
 {
-    if (width < 1)
-        return;
-    const auto block = [=](size_t i) {
-        uint8_t* to = dst + i * Layout::bytes;
-        const TermLanes terms(load(chroma, i / Step));
-        if constexpr (Step == 1) {
-            store<Layout>(to, vld1q_u8(luma + i), terms, TermLanes(load(chroma, i + 8)));
-        } else {
-            const int16x8x2_t red = vzipq_s16(terms.red, terms.red),
-                              green = vzipq_s16(terms.green, terms.green),
-                              blue = vzipq_s16(terms.blue, terms.blue);
-            store<Layout>(to, vld1q_u8(luma + i), {red.val[0], green.val[0], blue.val[0]},
-                          {red.val[1], green.val[1], blue.val[1]});
-        }
-    };
-    eachBlock<16>(width, block, [=](size_t i) {
-        Layout::store(dst + i * Layout::bytes, rgbOf(luma[i], ChromaTerms(chroma[i / Step])));
-    });
+    if (width < int32_t(leastRow))
+        return convertSingly<Layout, Step>(luma, chroma, dst, width);
+    // An odd last pixel has its chroma for itself.
+    const int32_t whole = width < 16 ? width : width - width % Step;
+    convertBlocks<Layout, Step>(luma, chroma, dst, whole);
+    if (whole < width)
+        Layout::store(dst + whole * Layout::bytes, rgbOf(luma[whole], ChromaTerms(chroma[whole / Step])));
 }
 
 // The rows of a destination. With 565 pixels each starts at a whole word: of an odd stride, a byte is left
@@ -97,8 +115,7 @@ struct Rows {
 } // namespace
 
 #define PLANAR_ROW(kernel, Layout, step)                                                                     \
-    extern "C" NIMBRO_API void kernel(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr,             \
-                                      uint8_t* dst, int32_t width)                                           \
+    void kernel(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint8_t* dst, int32_t width)      \
     {                                                                                                        \
         convertRow<Layout, step>(luma, ChromaPlanes{cb, cr}, dst, width);                                    \
     }
@@ -110,8 +127,7 @@ PLANAR_ROW(nmbccbgr5, RGB888, 2)
 PLANAR_ROW(nmbccbgr6, RGBA8888, 2)
 
 #define PAIRED_ROW(kernel, Layout, step)                                                                     \
-    extern "C" NIMBRO_API void kernel(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst,               \
-                                      int32_t width)                                                         \
+    void kernel(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst, int32_t width)                      \
     {                                                                                                        \
         convertRow<Layout, step>(luma, ChromaPairs{pairs}, dst, width);                                      \
     }

@@ -31,6 +31,8 @@ struct Chroma {
     }
     Chroma(uint32_t width, Byte* c, uint32_t stride) : Chroma(width, c, c + 1, stride, stride) {}
 
+    bool isPacked() const { return cbStride == rowBytes && crStride == rowBytes; }
+
     Chroma row(size_t y) const
     {
         Chroma from = *this;
@@ -118,6 +120,10 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     constexpr bool splits = From::pairs && To::half && !To::pairs;
     if (splits && src.cut && width == 1) // no whole pair
         return;
+    // Interpolation must not cross the ends of rows.
+    if (!fromQuarter && !toQuarter && From::half <= To::half &&
+        rowsCanJoin(From::half || To::half ? Sampling::s422 : Sampling::s444, width))
+        joinRows(width, height, src.isPacked() && dst.isPacked());
     eachChromaRow(fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444, height, [=](ChromaRow row) {
         const From from = src.row(fromQuarter ? row.index : row.luma);
         const To to = dst.row(toQuarter ? row.index : row.luma);

@@ -24,16 +24,22 @@ struct Plane {
     T* below(T* element) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(element) + stride); }
 };
 
+// Makes an image without gaps one long row, unless its length leaves the range of signed numbers.
+inline void joinRows(uint32_t& width, uint32_t& height, bool withoutGaps)
+{
+    const uint64_t all = uint64_t(width) * height;
+    if (withoutGaps && all && all <= INT32_MAX) {
+        width = static_cast<uint32_t>(all);
+        height = 1;
+    }
+}
+
 // Calls kernel(row of each plane..., elements) from top to bottom. Images without gaps are one long row,
 // which spares the kernel the row ends; so it may look at nothing but its own elements.
 template <class Kernel, class... T>
 inline void eachRow(uint32_t elements, uint32_t height, Kernel&& kernel, Plane<T>... planes)
 {
-    const uint64_t all = uint64_t(elements) * height;
-    if (((planes.stride == uint64_t(elements) * sizeof(T)) && ...) && all <= INT32_MAX) {
-        elements = static_cast<uint32_t>(all);
-        height = elements ? 1 : 0;
-    }
+    joinRows(elements, height, ((planes.stride == uint64_t(elements) * sizeof(T)) && ...));
     for (size_t y = 0; y < height; ++y)
         kernel(planes.row(y)..., elements);
 }

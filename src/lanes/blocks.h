@@ -3,6 +3,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
+#include <type_traits>
 
 namespace nmb {
 
@@ -34,32 +36,133 @@ inline bool coverBlocks(size_t begin, size_t end, Block&& block)
     return true;
 }
 
-// Calls write(i, read(i)) for blocks of Size elements that together cover n of them, at least Size. All that
-// overlaps is read before it is written, so both may work in the same memory.
-template <size_t Size, class Read, class Write>
-inline void moveBlocks(size_t n, Read&& read, Write&& write)
+// Calls write(i, read(i)) for blocks of Size elements that together cover n of them. All that overlaps is
+// read before it is written, so both may work in the same memory, where what is written isn't larger. AtOnce
+// is 4, or 2 for what fills several registers. False, without a call, when there are fewer elements than a
+// block has.
+template <size_t Size, size_t AtOnce = 4, class Read, class Write>
+inline bool moveBlocks(size_t n, Read&& read, Write&& write)
 {
+    if (n < Size)
+        return false;
     const size_t end = n - Size;
     const auto last = read(end);
     size_t i = 0;
     // A processor that runs instructions in order waits for each result that is stored at once.
-    for (; i + 4 * Size <= end; i += 4 * Size) {
+    for (; AtOnce == 4 && i + 4 * Size <= end; i += 4 * Size) {
         const auto a = read(i), b = read(i + Size), c = read(i + 2 * Size), d = read(i + 3 * Size);
         write(i, a);
         write(i + Size, b);
         write(i + 2 * Size, c);
         write(i + 3 * Size, d);
     }
-    if (i + 2 * Size <= end) {
+    for (; i + 2 * Size <= end; i += 2 * Size) {
         const auto a = read(i), b = read(i + Size);
         write(i, a);
         write(i + Size, b);
-        i += 2 * Size;
     }
 #pragma clang loop unroll(disable)
     for (; i < end; i += Size)
         write(i, read(i));
     write(end, last);
+    return true;
+}
+
+// ---- Rows whose pixels have a place in several buffers
+
+// One of the buffers: it has so many bytes for each group of pixels.
+template <class Byte, size_t Bytes, size_t Group>
+struct Stream {
+    static constexpr bool written = !std::is_const_v<Byte>;
+
+    Byte* data;
+
+    Byte* at(size_t pixel) const { return data + pixel / Group * Bytes; }
+    static constexpr size_t bytes(size_t pixels) { return (pixels + Group - 1) / Group * Bytes; }
+};
+
+template <size_t Bytes, size_t Group = 1>
+constexpr Stream<const uint8_t, Bytes, Group> reads(const uint8_t* data)
+{
+    return {data};
+}
+template <size_t Bytes, size_t Group = 1>
+constexpr Stream<uint8_t, Bytes, Group> writes(uint8_t* data)
+{
+    return {data};
+}
+
+// Copies few bytes, at least one, quicker than a call would.
+inline void copyFew(uint8_t* to, const uint8_t* from, size_t n)
+{
+    const auto ends = [=]<size_t Part>(std::integral_constant<size_t, Part>) {
+        uint8_t last[Part];
+        memcpy(last, from + n - Part, Part);
+        for (size_t i = 0; i + Part < n; i += Part)
+            memcpy(to + i, from + i, Part);
+        memcpy(to + n - Part, last, Part);
+    };
+    if (n >= 16) {
+        ends(std::integral_constant<size_t, 16>());
+    } else if (n >= 8) {
+        ends(std::integral_constant<size_t, 8>());
+    } else if (n >= 4) {
+        ends(std::integral_constant<size_t, 4>());
+    } else {
+        to[0] = from[0];
+        to[n / 2] = from[n / 2];
+        to[n - 1] = from[n - 1];
+    }
+}
+
+// Fewer pixels of a stream than a block has, with room for the others.
+template <size_t Size, class S>
+class Room {
+public:
+    Room(S stream, size_t pixels) : stream_(stream), pixels_(pixels)
+    {
+        if constexpr (!S::written)
+            copyFew(bytes_, stream.data, S::bytes(pixels));
+    }
+    ~Room()
+    {
+        if constexpr (S::written)
+            copyFew(stream_.data, bytes_, S::bytes(pixels_));
+    }
+    Room(const Room&) = delete;
+
+    uint8_t* data() { return bytes_; }
+
+private:
+    S stream_;
+    size_t pixels_;
+    alignas(16) uint8_t bytes_[S::bytes(Size)];
+};
+
+// The least row that is worth a block with room of its own. Hosts wait when they load at once what smaller
+// stores have put together.
+#ifdef __ARM_NEON
+constexpr size_t leastRow = 4;
+#else
+constexpr size_t leastRow = 16;
+#endif
+
+// Calls block(place in each stream...) until all pixels of a row are done, Size at a time. The last block
+// overlaps the one before it, so no stream may be written that is read too, and with groups a row from Size
+// pixels on must hold whole ones. Kept apart, so that rows that don't get here needn't save the vector
+// registers.
+template <size_t Size, class Block, class... S>
+[[gnu::noinline]] void inBlocks(size_t pixels, Block block, S... streams)
+{
+    size_t i = 0;
+    for (; i + Size <= pixels; i += Size)
+        block(streams.at(i)...);
+    if (i == pixels)
+        return;
+    if (i)
+        block(streams.at(pixels - Size)...);
+    else
+        block(Room<Size, S>(streams, pixels).data()...);
 }
 
 } // namespace nmb

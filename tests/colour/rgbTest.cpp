@@ -228,13 +228,23 @@ TEST(Rgb, VectorRowsOf565StartAtWholeWords)
 
 TEST(Rgb, SwapsInPlace)
 {
-    for (nmbRgbRow* row : {rgb888_to_bgr888C, rgb888_to_bgr888V}) {
-        Bytes pixels(3 * 37);
-        std::iota(pixels.begin(), pixels.end(), 0);
-        row(pixels.data(), pixels.data(), 37);
-        for (int i = 0; i < 37 * 3; ++i)
-            ASSERT_EQ(pixels[i], i / 3 * 3 + 2 - i % 3);
-    }
+    const struct {
+        size_t bytes;
+        decltype(nmbColorRGB888ToBGR888u8)* convert;
+    } swaps[] = {{2, nmbColorRGB565ToBGR565u8},
+                 {2, nmbColorCbCrSwapu8},
+                 {3, nmbColorRGB888ToBGR888u8},
+                 {4, nmbColorRGBA8888ToBGRA8888u8}};
+    for (int mode : {1, 2})
+        for (const auto& swap : swaps)
+            for (uint32_t width : {5, 37}) {
+                nmbSetOperationMode(INT32_MIN | mode);
+                Bytes pixels(swap.bytes * width * 3), expected(pixels.size());
+                std::iota(pixels.begin(), pixels.end(), 0);
+                swap.convert(pixels.data(), width, 3, 0, expected.data(), 0);
+                swap.convert(pixels.data(), width, 3, 0, pixels.data(), 0);
+                EXPECT_EQ(pixels, expected) << swap.bytes << " bytes, width " << width << ", mode " << mode;
+            }
 }
 
 } // namespace
