@@ -1,7 +1,7 @@
 // What one theme defines for others beside its public functions.
 #pragma once
 
-#include "nimbro/core.h"
+#include "nimbro/filters.h"
 
 NIMBRO_BEGIN
 
@@ -27,7 +27,16 @@ void nmbIntegratePackedPatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint
                                      uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
                                      uint32_t* intgrlSqrdImgOut) __asm__("nmbV14");
 
+/* ---- Filters ---- */
+
+/* Both variants of the convolution and of the threshold, for implementations that stay in their own. */
+NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16C;
+NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16V __asm__("nmbVz06");
+NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8C;
+NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8V __asm__("nmbV1g");
+
 NIMBRO_END
+
 namespace nmb {
 
 // nmbFilterGaussian3x3u8_v2 for images of any width from 2. It logs under the name of the function given.

@@ -34,30 +34,54 @@ private:
     Sums last_[Levels] = {};
 };
 
-// across(load) gives the sums of a row's pixels, where load(j) loads those under the window's column j;
-// narrowed() divides by the weight of the window.
-template <size_t Taps, size_t Size, class T, class Across, class Narrow>
+// Rows that only begin a column cost as much as the others.
+template <size_t Taps>
+constexpr size_t tileHeight = 8 * (Taps - 1);
+
+// For n windows below each other: store(i, the sum for the window from row i on), where sums(i) are those of
+// row i.
+template <size_t Taps, class Sums, class Store>
+void goDown(size_t n, Sums sums, Store store)
+{
+    Column<Taps - 1, decltype(sums(0))> column;
+    for (size_t i = 0; i < Taps - 1; ++i)
+        column.add(sums(i));
+    // More than these wouldn't fit the registers.
+    constexpr int together = Taps > 5 ? 4 : 2;
+#pragma clang loop unroll_count(together)
+    for (size_t i = 0; i < n; ++i)
+        store(i, column.add(sums(i + Taps - 1)));
+}
+
+// across(load) gives the sums of a row's pixels, where load(j) loads those under the window's column j.
+// down(n, sums, store) stores what becomes of n rows of such sums.
+template <size_t Taps, size_t Size, class T, class Across, class Down>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
-            uint32_t dstStride, int32_t blurBorder, Across across, Narrow narrowed)
+            uint32_t dstStride, int32_t blurBorder, Across across, Down down)
 {
     constexpr size_t reach = Taps / 2;
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     if (width > 2 * reach && height > 2 * reach)
-        inTiles<Size, 8 * (Taps - 1)>(
+        inTiles<Size, tileHeight<Taps>>(
             width - 2 * reach, 0, height - 2 * reach, [&](auto columns, size_t y, size_t end) {
-                const auto sums = [&](size_t y) {
-                    return across([&, row = src.row(y)](size_t j) { return columns.load(row + j); });
+                const auto sums = [&](size_t i) {
+                    return across([&, row = src.row(y + i)](size_t j) { return columns.load(row + j); });
                 };
-                Column<Taps - 1, decltype(sums(y))> column;
-                for (size_t i = 0; i < Taps - 1; ++i)
-                    column.add(sums(y + i));
-#pragma clang loop unroll_count(2)
-                for (; y < end; ++y)
-                    columns.store(dst.row(y + reach) + reach, narrowed(column.add(sums(y + 2 * reach))));
+                down(end - y, sums,
+                     [&](size_t i, auto pixels) { columns.store(dst.row(y + i + reach) + reach, pixels); });
             });
     if (blurBorder == 1)
         smoothMargins<Taps>(width, height, src, dst);
+}
+
+// Goes down with all columns of a vector at once; narrowed() divides by the weight of the window.
+template <size_t Taps, class Narrow>
+auto allDown(Narrow narrowed)
+{
+    return [=](size_t n, auto sums, auto store) {
+        goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, narrowed(sum)); });
+    };
 }
 
 } // namespace
@@ -77,7 +101,8 @@ void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
         return vcombine_u8(vshrn_n_u16(sums.low, 4), vshrn_n_u16(sums.high, 4));
     };
     if (srcWidth > 1)
-        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, narrowed);
+        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
+                      allDown<3>(narrowed));
 }
 
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -96,7 +121,8 @@ void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
     const auto narrowed = [](Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
     };
-    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, narrowed);
+    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
+                  allDown<5>(narrowed));
 }
 
 void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -115,7 +141,8 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
     const auto narrowed = [](Halves<int32x4_t> sums) {
         return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
     };
-    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, narrowed);
+    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
+                 allDown<5>(narrowed));
 }
 
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -129,7 +156,8 @@ void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t sr
         return vaddq_u32(outer, vshlq_n_u32(vaddq_u32(vaddq_u32(b, d), c), 2));
     };
     const auto narrowed = [](uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
-    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, narrowed);
+    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
+                 allDown<5>(narrowed));
 }
 
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -146,8 +174,24 @@ void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t s
         return Halves<uint32x4_t>{vaddw_u16(vshll_n_u16(vget_low_u16(large), 2), vget_low_u16(small)),
                                   vaddw_u16(vshll_n_u16(vget_high_u16(large), 2), vget_high_u16(small))};
     };
-    const auto narrowed = [](Halves<uint32x4_t> sums) {
-        return vshrn_n_u16(vcombine_u16(vshrn_n_u32(sums.low, 12), vshrn_n_u32(sums.high, 12)), 8);
+    // The sums of a column of windows fill the registers, so that only half a vector's columns go down at
+    // once.
+    const auto down = [](size_t n, auto sums, auto store) {
+        uint32x4_t low[tileHeight<11> + 10], high[tileHeight<11> + 10];
+        for (size_t i = 0; i < n + 10; ++i) {
+            const Halves<uint32x4_t> both = sums(i);
+            low[i] = both.low;
+            high[i] = both.high;
+        }
+        uint16x4_t left[tileHeight<11>];
+        goDown<11>(
+            n, [&](size_t i) { return low[i]; },
+            [&](size_t i, uint32x4_t sum) { left[i] = vshrn_n_u32(sum, 12); });
+        goDown<11>(
+            n, [&](size_t i) { return high[i]; },
+            [&](size_t i, uint32x4_t sum) {
+                store(i, vshrn_n_u16(vcombine_u16(left[i], vshrn_n_u32(sum, 12)), 8));
+            });
     };
-    smooth<11, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, narrowed);
+    smooth<11, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, down);
 }
