@@ -9,23 +9,26 @@ using namespace nmb;
 
 static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
                                         uint32_t n) {
-    if (!moveBlocks<16, 2>(
-            n,
-            [=](size_t i) -> uint8x16x3_t {
-                return {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i)}};
-            },
-            [=](size_t i, const uint8x16x3_t& pixels) { vst3q_u8(to + 3 * i, pixels); }))
+    const auto block = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to) {
+        const uint8x16x3_t pixels = {{vld1q_u8(a), vld1q_u8(b), vld1q_u8(c)}};
+        vst3q_u8(to, pixels);
+    };
+    if (n < 16)
         combineRows(to, n, a, b, c);
+    else
+        inBlocks<16>(n, block, reads<1>(a), reads<1>(b), reads<1>(c), writes<3>(to));
 };
 static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
                                        uint8_t* to, uint32_t n) {
-    if (!moveBlocks<16, 2>(
-            n,
-            [=](size_t i) -> uint8x16x4_t {
-                return {{vld1q_u8(a + i), vld1q_u8(b + i), vld1q_u8(c + i), vld1q_u8(d + i)}};
-            },
-            [=](size_t i, const uint8x16x4_t& pixels) { vst4q_u8(to + 4 * i, pixels); }))
+    const auto block = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, const uint8_t* d,
+                          uint8_t* to) {
+        const uint8x16x4_t pixels = {{vld1q_u8(a), vld1q_u8(b), vld1q_u8(c), vld1q_u8(d)}};
+        vst4q_u8(to, pixels);
+    };
+    if (n < 16)
         combineRows(to, n, a, b, c, d);
+    else
+        inBlocks<16>(n, block, reads<1>(a), reads<1>(b), reads<1>(c), reads<1>(d), writes<4>(to));
 };
 NMB_COMBINE_3(nmbChannelCombine3Planesu8V, combineThree)
 NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)

@@ -58,7 +58,7 @@ void downsample_horizontal_iV(const uint8_t* src, uint8_t* dst, uint32_t n)
         return vreinterpretq_u8_u16(vuzpq_u16(low, high).val[0]);
     };
     if (!splitsPairs ||
-        !moveBlocks<8>(n / 2, load, [=](size_t i, uint8x16_t even) { vst1q_u8(dst + 2 * i, even); }))
+        !moveBlocks<8, 2>(n / 2, load, [=](size_t i, uint8x16_t even) { vst1q_u8(dst + 2 * i, even); }))
         return downsample_horizontal_iC(src, dst, n);
     if (n % 2) {
         dst[n - 1] = src[2 * n - 2];
