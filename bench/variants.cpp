@@ -65,8 +65,10 @@ int main(int count, char** arguments)
             !strcmp(function.arguments, "own"))
             continue;
         const variants::Call call(function, sizes, 1, 0);
-        std::vector<Work> works = {{nmbResetPointers, [&] { call.run(function.portable); }},
-                                   {nmbSetVectorPointers, [&] { call.run(function.vector); }}};
+        // What an implementation calls is of its own kind too.
+        std::vector<Work> works = {
+            {[] { nmbSetOperationMode(INT32_MIN | 2); }, [&] { call.run(function.portable); }},
+            {[] { nmbSetOperationMode(INT32_MIN | 1); }, [&] { call.run(function.vector); }}};
         const auto peer = peers().find(function.name);
         if (peer != peers().end() && !core)
             works.push_back({[] {}, peer->second(call)});
