@@ -12,40 +12,27 @@ bool isLarge(uint32_t count, uint32_t stride, int32_t numClusters, uint32_t clus
 
 } // namespace
 
-int32_t nmbClusterEuclideanf32(const float* points, uint32_t numPoints, int32_t dim, uint32_t pointStride,
-                               const uint32_t* indices, int32_t numIndices, int32_t numClusters,
-                               const float* clusterCenters, uint32_t clusterCenterStride,
-                               float* newClusterCenters, uint32_t* clusterMemberCounts,
-                               uint32_t* clusterBindings, float* sumOfClusterDistances)
-{
-    Choice<nmbClusterEuclideanf32C> choice;
-    choice.dspNeeds(isLarge(numPoints, pointStride, numClusters, clusterCenterStride));
-    if (!choice.accepts(points && indices && clusterCenters && newClusterCenters && clusterMemberCounts &&
-                        clusterBindings && sumOfClusterDistances && dim >= 1 && numIndices >= 1 &&
-                        numClusters >= 1))
-        return -1;
-    return choice.call(points, numPoints, dim, pointStride, indices, numIndices, numClusters, clusterCenters,
-                       clusterCenterStride, newClusterCenters, clusterMemberCounts, clusterBindings,
-                       sumOfClusterDistances);
-}
+// clang-format off
+#define CLUSTER(function)                                                                                    \
+    int32_t function(const float* points, uint32_t numPoints, int32_t dim, uint32_t pointStride,             \
+                     const uint32_t* indices, int32_t numIndices, int32_t numClusters,                       \
+                     const float* clusterCenters, uint32_t clusterCenterStride, float* newClusterCenters,    \
+                     uint32_t* clusterMemberCounts, uint32_t* clusterBindings, float* sumOfClusterDistances) \
+    {                                                                                                        \
+        Choice<function##C> choice;                                                                          \
+        choice.dspNeeds(isLarge(numPoints, pointStride, numClusters, clusterCenterStride));                  \
+        if (!choice.accepts(points && indices && clusterCenters && newClusterCenters &&                      \
+                            clusterMemberCounts && clusterBindings && sumOfClusterDistances && dim >= 1 &&   \
+                            numIndices >= 1 && numClusters >= 1))                                            \
+            return -1;                                                                                       \
+        return choice.call(points, numPoints, dim, pointStride, indices, numIndices, numClusters,            \
+                           clusterCenters, clusterCenterStride, newClusterCenters, clusterMemberCounts,      \
+                           clusterBindings, sumOfClusterDistances);                                          \
+    }
+// clang-format on
 
-int32_t nmbClusterEuclideanNormedf32(const float* points, uint32_t numPoints, int32_t dim,
-                                     uint32_t pointStride, const uint32_t* indices, int32_t numIndices,
-                                     int32_t numClusters, const float* clusterCenters,
-                                     uint32_t clusterCenterStride, float* newClusterCenters,
-                                     uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
-                                     float* sumOfClusterDistances)
-{
-    Choice<nmbClusterEuclideanNormedf32C> choice;
-    choice.dspNeeds(isLarge(numPoints, pointStride, numClusters, clusterCenterStride));
-    if (!choice.accepts(points && indices && clusterCenters && newClusterCenters && clusterMemberCounts &&
-                        clusterBindings && sumOfClusterDistances && dim >= 1 && numIndices >= 1 &&
-                        numClusters >= 1))
-        return -1;
-    return choice.call(points, numPoints, dim, pointStride, indices, numIndices, numClusters, clusterCenters,
-                       clusterCenterStride, newClusterCenters, clusterMemberCounts, clusterBindings,
-                       sumOfClusterDistances);
-}
+CLUSTER(nmbClusterEuclideanf32)
+CLUSTER(nmbClusterEuclideanNormedf32)
 
 int32_t nmbClusterEuclideanNormed36f32(const float* points, uint32_t numPoints, uint32_t pointStride,
                                        const uint32_t* indices, int32_t numIndices, int32_t numClusters,

@@ -109,3 +109,47 @@ void makeUnits(const Clusters& clusters)
 }
 
 } // namespace nmb
+
+// The functions of a variant, whose names end in its letter.
+#define NMB_CLUSTERING(letter, Steps)                                                                        \
+    int32_t inmbClusterEuclideanf32Helper##letter(                                                           \
+        const float* points, uint32_t, int32_t dim, uint32_t pointStride, const uint32_t* indices,           \
+        int32_t numIndices, int32_t numClusters, const float* clusterCenters, uint32_t clusterCenterStride,  \
+        float* newClusterCenters, uint32_t* clusterMemberCounts, uint32_t* clusterBindings,                  \
+        float* sumOfClusterDistances, int32_t normed)                                                        \
+    {                                                                                                        \
+        const nmb::Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride,                  \
+                                     newClusterCenters, clusterMemberCounts, clusterBindings,                \
+                                     sumOfClusterDistances);                                                 \
+        nmb::bindPoints<Steps>(nmb::Plane{points, pointStride}, indices, numIndices, clusters, normed);      \
+        return 0;                                                                                            \
+    }                                                                                                        \
+    NMB_CLUSTERING_F32(nmbClusterEuclideanf32##letter, Steps, false, makeMeans)                              \
+    NMB_CLUSTERING_F32(nmbClusterEuclideanNormedf32##letter, Steps, true, makeUnits)                         \
+    int32_t nmbClusterEuclideanu8##letter(                                                                   \
+        const uint8_t* points, uint32_t, int32_t dim, uint32_t pointStride, int32_t numPointsToCluster,      \
+        int32_t numClusters, const float* clusterCenters, uint32_t clusterCenterStride,                      \
+        float* newClusterCenters, uint32_t* clusterMemberCounts, uint32_t* clusterBindings,                  \
+        float* sumOfClusterDistances)                                                                        \
+    {                                                                                                        \
+        const nmb::Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride,                  \
+                                     newClusterCenters, clusterMemberCounts, clusterBindings,                \
+                                     sumOfClusterDistances);                                                 \
+        nmb::bindPoints<Steps>(nmb::Plane{points, pointStride}, nullptr, numPointsToCluster, clusters,       \
+                               false);                                                                       \
+        nmb::makeMeans<Steps>(clusters);                                                                     \
+        return 0;                                                                                            \
+    }
+#define NMB_CLUSTERING_F32(function, Steps, areUnits, finish)                                                \
+    int32_t function(const float* points, uint32_t, int32_t dim, uint32_t pointStride,                       \
+                     const uint32_t* indices, int32_t numIndices, int32_t numClusters,                       \
+                     const float* clusterCenters, uint32_t clusterCenterStride, float* newClusterCenters,    \
+                     uint32_t* clusterMemberCounts, uint32_t* clusterBindings, float* sumOfClusterDistances) \
+    {                                                                                                        \
+        const nmb::Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride,                  \
+                                     newClusterCenters, clusterMemberCounts, clusterBindings,                \
+                                     sumOfClusterDistances);                                                 \
+        nmb::bindPoints<Steps>(nmb::Plane{points, pointStride}, indices, numIndices, clusters, areUnits);    \
+        nmb::finish<Steps>(clusters);                                                                        \
+        return 0;                                                                                            \
+    }

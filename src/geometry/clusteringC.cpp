@@ -21,12 +21,22 @@ float squaredDistance(const T* a, const float* b, size_t n)
 template <class T>
 float squaredDistanceOfUnits(const T* a, const float* b, size_t n)
 {
-    float sums[4] = {};
-    const size_t lanes = n % 4 ? 1 : 4;
-    for (size_t i = 0; i < n; i += lanes)
-        for (size_t l = 0; l < lanes; ++l)
-            sums[l] += static_cast<float>(a[i + l]) * b[i + l];
-    const float squared = 2 - 2 * (((sums[0] + sums[1]) + sums[2]) + sums[3]);
+    const auto product = [=](size_t i) { return static_cast<float>(a[i]) * b[i]; };
+    float sum = 0;
+    if (n % 4) {
+        for (size_t i = 0; i < n; ++i)
+            sum += product(i);
+    } else {
+        float s0 = 0, s1 = 0, s2 = 0, s3 = 0;
+        for (size_t i = 0; i < n; i += 4) {
+            s0 += product(i);
+            s1 += product(i + 1);
+            s2 += product(i + 2);
+            s3 += product(i + 3);
+        }
+        sum = ((s0 + s1) + s2) + s3;
+    }
+    const float squared = 2 - 2 * sum;
     return squared < 0 ? 0 : squared;
 }
 
@@ -65,58 +75,7 @@ struct Singly {
 
 } // namespace
 
-int32_t inmbClusterEuclideanf32HelperC(const float* points, uint32_t, int32_t dim, uint32_t pointStride,
-                                       const uint32_t* indices, int32_t numIndices, int32_t numClusters,
-                                       const float* clusterCenters, uint32_t clusterCenterStride,
-                                       float* newClusterCenters, uint32_t* clusterMemberCounts,
-                                       uint32_t* clusterBindings, float* sumOfClusterDistances,
-                                       int32_t normed)
-{
-    bindPoints<Singly>(Plane{points, pointStride}, indices, numIndices,
-                       Clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
-                                clusterMemberCounts, clusterBindings, sumOfClusterDistances),
-                       normed);
-    return 0;
-}
-
-int32_t nmbClusterEuclideanf32C(const float* points, uint32_t, int32_t dim, uint32_t pointStride,
-                                const uint32_t* indices, int32_t numIndices, int32_t numClusters,
-                                const float* clusterCenters, uint32_t clusterCenterStride,
-                                float* newClusterCenters, uint32_t* clusterMemberCounts,
-                                uint32_t* clusterBindings, float* sumOfClusterDistances)
-{
-    const Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
-                            clusterMemberCounts, clusterBindings, sumOfClusterDistances);
-    bindPoints<Singly>(Plane{points, pointStride}, indices, numIndices, clusters, false);
-    makeMeans<Singly>(clusters);
-    return 0;
-}
-
-int32_t nmbClusterEuclideanNormedf32C(const float* points, uint32_t, int32_t dim, uint32_t pointStride,
-                                      const uint32_t* indices, int32_t numIndices, int32_t numClusters,
-                                      const float* clusterCenters, uint32_t clusterCenterStride,
-                                      float* newClusterCenters, uint32_t* clusterMemberCounts,
-                                      uint32_t* clusterBindings, float* sumOfClusterDistances)
-{
-    const Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
-                            clusterMemberCounts, clusterBindings, sumOfClusterDistances);
-    bindPoints<Singly>(Plane{points, pointStride}, indices, numIndices, clusters, true);
-    makeUnits<Singly>(clusters);
-    return 0;
-}
-
-int32_t nmbClusterEuclideanu8C(const uint8_t* points, uint32_t, int32_t dim, uint32_t pointStride,
-                               int32_t numPointsToCluster, int32_t numClusters, const float* clusterCenters,
-                               uint32_t clusterCenterStride, float* newClusterCenters,
-                               uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
-                               float* sumOfClusterDistances)
-{
-    const Clusters clusters(dim, numClusters, clusterCenters, clusterCenterStride, newClusterCenters,
-                            clusterMemberCounts, clusterBindings, sumOfClusterDistances);
-    bindPoints<Singly>(Plane{points, pointStride}, nullptr, numPointsToCluster, clusters, false);
-    makeMeans<Singly>(clusters);
-    return 0;
-}
+NMB_CLUSTERING(C, Singly)
 
 int32_t nmbClusterEuclideanNormed36f32C(const float* points, uint32_t numPoints, uint32_t pointStride,
                                         const uint32_t* indices, int32_t numIndices, int32_t numClusters,

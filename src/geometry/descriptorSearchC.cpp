@@ -174,16 +174,30 @@ void nmbLinearSearch8x36s8C(const uint32_t* dbLUT, uint32_t, const int8_t* descD
         const int8_t* const descriptor = srcDesc + s * length;
         const uint32_t* const range = dbLUT + 2 * size_t(srcDescIdx[s]);
         Nearest8 nearest;
+        const auto offer = [&](uint32_t entry, int32_t dot) {
+            if (dot < 1)
+                return;
+            const uint32_t distance = distanceOf(uint32_t(dot), descDBInvLenQ38[entry], srcDescInvLenQ38[s]);
+            if (distance <= maxDistanceQ31)
+                nearest.offer({distance, entry});
+        };
+        // Four at a time, as far as there are so many.
+        uint32_t entries[4], waiting = 0;
+        const auto entry = [&](uint32_t i) { return descDB + entries[i] * length; };
         for (uint64_t d = range[0], end = d + range[1]; d < end; ++d) {
             if (ignored.has(descDBTargetId[d]))
                 continue;
-            const int32_t dot = nmbDotProduct36x1s8(descriptor, descDB + d * length);
-            if (dot < 1)
+            entries[waiting++] = static_cast<uint32_t>(d);
+            if (waiting < 4)
                 continue;
-            const uint32_t distance = distanceOf(uint32_t(dot), descDBInvLenQ38[d], srcDescInvLenQ38[s]);
-            if (distance <= maxDistanceQ31)
-                nearest.offer({distance, static_cast<uint32_t>(d)});
+            int32_t dots[4];
+            nmbDotProduct36x4s8(descriptor, entry(0), entry(1), entry(2), entry(3), dots);
+            for (uint32_t i = 0; i < 4; ++i)
+                offer(entries[i], dots[i]);
+            waiting = 0;
         }
+        for (uint32_t i = 0; i < waiting; ++i)
+            offer(entries[i], nmbDotProduct36x1s8(descriptor, entry(i)));
         for (uint32_t i = 0; i < nearest.count && count < maxNumCorrespondences; ++i, ++count) {
             correspondenceDBIdx[count] = nearest.found[i].entry;
             correspondencSrcDescIdx[count] = s;

@@ -95,3 +95,18 @@ private:
 };
 
 } // namespace nmb
+
+// An implementation that runs a search and looks at its result and score.
+#define NMB_SEARCH_8X8(function, run, look)                                                                  \
+    int32_t function(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,        \
+                     uint32_t searchCenterX, uint32_t searchCenterY, uint32_t size,                          \
+                     int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY, int32_t* bestNCC,          \
+                     uint32_t findSubPixel, float* subX, float* subY)                                        \
+    {                                                                                                        \
+        const nmb::Search8x8 search = {                                                                      \
+            patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,           \
+            bestX, bestY, bestNCC,  findSubPixel, subX,          subY};                                      \
+        const int32_t result = search.run(size);                                                             \
+        look(result, *bestNCC);                                                                              \
+        return nmb::Search8x8::code(result);                                                                 \
+    }

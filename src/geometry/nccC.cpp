@@ -12,41 +12,19 @@ namespace {
 constexpr char source[] = "src/cpu/nimbroNCCPatchC";
 constexpr int32_t largestScore = 128;
 
+template <int line>
+void logOddities(int32_t result, int32_t score)
+{
+    if (result == Search8x8::tooLarge)
+        logAssertion(source, line, "sumW <= ((2*5+1)+8)");
+    if (score > largestScore)
+        logAssertion(source, 127, "(iNCC >= -128) && (iNCC <= 128)");
+}
+
 } // namespace
 
-int32_t nmbNCCPatchOnCircle8x8u8C(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
-                                  uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY,
-                                  uint32_t searchRadius, int32_t varianceThreshold, uint16_t* bestX,
-                                  uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel, float* subX,
-                                  float* subY)
-{
-    const Search8x8 search = {
-        patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,
-        bestX, bestY, bestNCC,  findSubPixel, subX,          subY};
-    const int32_t result = search.inCircle(searchRadius);
-    if (result == Search8x8::tooLarge)
-        logAssertion(source, 208, "sumW <= ((2*5+1)+8)");
-    if (*bestNCC > largestScore)
-        logAssertion(source, 127, "(iNCC >= -128) && (iNCC <= 128)");
-    return Search8x8::code(result);
-}
-
-int32_t nmbNCCPatchOnSquare8x8u8C(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
-                                  uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY,
-                                  uint32_t searchSize, int32_t varianceThreshold, uint16_t* bestX,
-                                  uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel, float* subX,
-                                  float* subY)
-{
-    const Search8x8 search = {
-        patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,
-        bestX, bestY, bestNCC,  findSubPixel, subX,          subY};
-    const int32_t result = search.inSquare(searchSize);
-    if (result == Search8x8::tooLarge)
-        logAssertion(source, 429, "sumW <= ((2*5+1)+8)");
-    if (*bestNCC > largestScore)
-        logAssertion(source, 127, "(iNCC >= -128) && (iNCC <= 128)");
-    return Search8x8::code(result);
-}
+NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8C, inCircle, logOddities<208>)
+NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8C, inSquare, logOddities<429>)
 
 nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, uint32_t patchHeight,
                                  const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -7,32 +7,20 @@
 
 using namespace nmb;
 
-int32_t nmbNCCPatchOnCircle8x8u8V(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
-                                  uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY,
-                                  uint32_t searchRadius, int32_t varianceThreshold, uint16_t* bestX,
-                                  uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel, float* subX,
-                                  float* subY)
-{
-    const Search8x8 search = {
-        patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,
-        bestX, bestY, bestNCC,  findSubPixel, subX,          subY};
-    return Search8x8::code(search.inCircle(searchRadius));
-}
+namespace {
 
-int32_t nmbNCCPatchOnSquare8x8u8V(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
-                                  uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY,
-                                  uint32_t searchSize, int32_t varianceThreshold, uint16_t* bestX,
-                                  uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel, float* subX,
-                                  float* subY)
+void logNothing(int32_t, int32_t) {}
+
+void logTooLarge(int32_t result, int32_t)
 {
-    const Search8x8 search = {
-        patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,
-        bestX, bestY, bestNCC,  findSubPixel, subX,          subY};
-    const int32_t result = search.inSquare(searchSize);
     if (result == Search8x8::tooLarge)
         logAssertion("src/lanex/nimbroNCCPatchV", 468, "sumW <= ((2*5+1)+8)");
-    return Search8x8::code(result);
 }
+
+} // namespace
+
+NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8V, inCircle, logNothing)
+NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8V, inSquare, logTooLarge)
 
 // Every pixel of the patch meets those of eight windows, or four, side by side.
 void dotProductNV(const uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight, const uint8_t* src,

@@ -59,60 +59,39 @@ struct InFours {
             row[i] /= by;
     }
 
-    // Two sums of the products of whole blocks.
-    static float32x4_t products(const float* a, const float* x, size_t whole)
+    // Neighbouring sums are added in the symmetric solvers, those of both halves in the other.
+    static float32x2_t neighbours(float32x4_t sums)
     {
-        float32x4_t sums = vdupq_n_f32(0);
-        for (size_t i = 0; i < whole; i += 4)
-            sums = vmlaq_f32(sums, vld1q_f32(a + i), vld1q_f32(x + i));
-        return sums;
+        return vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
+    }
+    static float32x2_t halves(float32x4_t sums)
+    {
+        return vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     }
 
-    static float less(float t, float32x2_t sums, const float* a, const float* x, size_t from, size_t n)
+    // The Cholesky solver also adds two products more to the two sums, where there are as many.
+    template <float32x2_t (*pairsOf)(float32x4_t), bool addsTwo = false>
+    static float less(float t, const float* a, const float* x, size_t n)
     {
-        t = t - vget_lane_f32(sums, 0) - vget_lane_f32(sums, 1);
-        return singlyLess(t, a, x, from, n);
-    }
-
-    static float singlyLess(float t, const float* a, const float* x, size_t from, size_t n)
-    {
+        size_t i = 0;
+        if (n >= 4) {
+            float32x4_t sums = vdupq_n_f32(0);
+            for (; i + 4 <= n; i += 4)
+                sums = vmlaq_f32(sums, vld1q_f32(a + i), vld1q_f32(x + i));
+            float32x2_t pairs = pairsOf(sums);
+            if (addsTwo && i + 2 <= n) {
+                pairs = vmla_f32(pairs, vld1_f32(a + i), vld1_f32(x + i));
+                i += 2;
+            }
+            t = t - vget_lane_f32(pairs, 0) - vget_lane_f32(pairs, 1);
+        }
 #pragma clang loop vectorize(disable) unroll(disable)
-        for (size_t i = from; i < n; ++i)
+        for (; i < n; ++i)
             t -= a[i] * x[i];
         return t;
     }
-
-    static float choleskyLess(float t, const float* a, const float* x, size_t n)
-    {
-        size_t whole = n / 4 * 4;
-        if (!whole)
-            return singlyLess(t, a, x, 0, n);
-        const float32x4_t sums = products(a, x, whole);
-        float32x2_t pairs = vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
-        if (n - whole >= 2) {
-            pairs = vmla_f32(pairs, vld1_f32(a + whole), vld1_f32(x + whole));
-            whole += 2;
-        }
-        return less(t, pairs, a, x, whole, n);
-    }
-
-    static float ldlLess(float t, const float* a, const float* x, size_t n)
-    {
-        const size_t whole = n / 4 * 4;
-        if (!whole)
-            return singlyLess(t, a, x, 0, n);
-        const float32x4_t sums = products(a, x, whole);
-        return less(t, vpadd_f32(vget_low_f32(sums), vget_high_f32(sums)), a, x, whole, n);
-    }
-
-    static float luLess(float t, const float* a, const float* x, size_t n)
-    {
-        const size_t whole = n / 4 * 4;
-        if (!whole)
-            return singlyLess(t, a, x, 0, n);
-        const float32x4_t sums = products(a, x, whole);
-        return less(t, vadd_f32(vget_low_f32(sums), vget_high_f32(sums)), a, x, whole, n);
-    }
+    static constexpr auto choleskyLess = less<neighbours, true>, ldlLess = less<neighbours>,
+                          luLess = less<halves>;
 };
 
 } // namespace
