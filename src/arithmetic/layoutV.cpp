@@ -67,10 +67,11 @@ void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> ds
     Vector<uint32_t, 4> columns[4];
 #pragma clang loop unroll(full)
     for (int y = 0; y < 4; ++y) {
+        const uint8_t* const bytes = reinterpret_cast<const uint8_t*>(from);
 #pragma clang loop unroll(full)
         for (int x = 0; x < 4; ++x) {
             uint32_t word;
-            memcpy(&word, from->channels + (x < 3 ? 3 * x : 8), sizeof word);
+            memcpy(&word, bytes + (x < 3 ? 3 * x : 8), sizeof word);
             columns[x][y] = word;
         }
         from = src.below(from);
@@ -83,8 +84,9 @@ void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> ds
         const uint8x8_t first = {0, 1, 2, 4, 5, 6, 8, 9}, rest = {10, 12, 13, 14, 10, 12, 13, 14};
         const uint8x8_t end = vtbl2_u8(pixels, vadd_u8(rest, skipped));
         const uint32_t lastWord = vget_lane_u32(vreinterpret_u32_u8(end), 0);
-        vst1_u8(to->channels, vtbl2_u8(pixels, vadd_u8(first, skipped)));
-        memcpy(to->channels + 8, &lastWord, sizeof lastWord);
+        uint8_t* const bytes = reinterpret_cast<uint8_t*>(to);
+        vst1_u8(bytes, vtbl2_u8(pixels, vadd_u8(first, skipped)));
+        memcpy(bytes + 8, &lastWord, sizeof lastWord);
         to = dst.below(to);
     }
 }
