@@ -78,20 +78,14 @@ private:
     uint32_t kinds = 0;
 };
 
-// The registration of a node type whose kernels are functions. It is made on first use and never destroyed: a
-// runner may still need it while the process ends.
-template <uint32_t cost, auto cpuKernel>
-KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>& registrationOf()
+// The registration of a node type whose kernels are functions: the processor's, then perhaps another kind of
+// hardware and its kernel. It is made on first use and never destroyed: a runner may still need it while the
+// process ends.
+template <uint32_t cost, auto cpuKernel, auto... other>
+auto& registrationOf()
 {
-    static auto& made =
-        *new KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>(cost, hardwareCpu, cpuKernel);
-    return made;
-}
-template <uint32_t cost, auto cpuKernel, HardwareType otherKind, auto otherKernel>
-KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>& registrationOf()
-{
-    static auto& made = *new KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>(
-        cost, hardwareCpu, cpuKernel, otherKind, otherKernel);
+    using Registration = KernelRegistrationT<std::remove_pointer_t<decltype(cpuKernel)>>;
+    static Registration& made = *new Registration(cost, hardwareCpu, cpuKernel, other...);
     return made;
 }
 

@@ -35,7 +35,7 @@ TEST(HardwareEstimate, IgnoresTheFirstRunAndAveragesTheRest)
 
 TEST(Node, KeepsTheStatisticsOfTheHardwareItStaysOn)
 {
-    KernelRegistrationT<Signature> registration(10000, hardwareCpu, copy, hardwareGpu, copy);
+    auto& registration = registrationOf<10000, copy, hardwareGpu, copy>();
     EXPECT_THROW(KernelRegistrationT<Signature>(10000, hardwareCpu, copy, hardwareCpu, copy),
                  std::runtime_error);
     ChannelValue<int> from = 1, to;
