@@ -1,10 +1,108 @@
-/* Smoothing, gradients, edges and adaptive thresholds. */
+/* Smoothing, gradients, edges and adaptive thresholds.
+ *
+ * Strides are in bytes; 0 means packed rows unless a function says otherwise. Functions without a result log
+ * what they reject and write nothing. */
 #ifndef NIMBRO_EDGES_H
 #define NIMBRO_EDGES_H
 
 #include "nimbro/core.h"
+#include "nimbro/filters.h"
 
 NIMBRO_BEGIN
+
+/* ---- Gradients ---- */
+
+/* dx grows when the image brightens to the right, dy when it brightens downwards. Both are set where all
+ * neighbours lie inside the image: in planes as large as the image, whose outermost pixels stay as they are,
+ * or as pairs dx, dy without those pixels, two fewer in a row and two fewer rows.
+ *
+ * The plain gradient is the difference of the two neighbours. */
+NIMBRO_API void nmbImageGradientInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                               uint32_t srcStride, int16_t* gradients);
+NIMBRO_API void nmbImageGradientInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, int16_t* gradients,
+                                                  uint32_t gradStride);
+NIMBRO_API void nmbImageGradientInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                               uint32_t srcStride, float* gradients);
+NIMBRO_API void nmbImageGradientInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, float* gradients, uint32_t gradStride);
+NIMBRO_API void nmbImageGradientPlanars16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, int16_t* dx, int16_t* dy);
+NIMBRO_API void nmbImageGradientPlanars16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, int16_t* dx, int16_t* dy,
+                                             uint32_t dxyStride);
+NIMBRO_API void nmbImageGradientPlanarf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, float* dx, float* dy);
+/* A dxyStride of 0 means four times srcStride: planes of srcHeight such rows. */
+NIMBRO_API void nmbImageGradientPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride);
+
+/* The Sobel gradient smooths across its direction with 1, 2, 1 and divides by 8; integers are rounded down.
+ */
+NIMBRO_API void nmbImageGradientSobelInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                    uint32_t srcStride, int16_t* gradients);
+NIMBRO_API void nmbImageGradientSobelInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride,
+                                                       int16_t* gradients, uint32_t gradStride);
+NIMBRO_API void nmbImageGradientSobelInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                    uint32_t srcStride, float* gradients);
+NIMBRO_API void nmbImageGradientSobelInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride,
+                                                       float* gradients, uint32_t gradStride);
+NIMBRO_API void nmbImageGradientSobelPlanars8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                              uint32_t srcStride, int8_t* dx, int8_t* dy);
+NIMBRO_API void nmbImageGradientSobelPlanars8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, int8_t* dx, int8_t* dy,
+                                                 uint32_t dxyStride);
+NIMBRO_API void nmbImageGradientSobelPlanars16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                               uint32_t srcStride, int16_t* dx, int16_t* dy);
+NIMBRO_API void nmbImageGradientSobelPlanars16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, int16_t* dx, int16_t* dy,
+                                                  uint32_t dxyStride);
+NIMBRO_API void nmbImageGradientSobelPlanarf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                               uint32_t srcStride, float* dx, float* dy);
+NIMBRO_API void nmbImageGradientSobelPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, float* dx, float* dy,
+                                                  uint32_t dxyStride);
+/* Here srcStride counts floats; in the second signature it counts bytes. */
+NIMBRO_API void nmbImageGradientSobelPlanarf32f32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, float* dx, float* dy);
+NIMBRO_API void nmbImageGradientSobelPlanarf32f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                     uint32_t srcStride, float* dx, float* dy,
+                                                     uint32_t dxyStride);
+
+/* The Sobel gradient as it is, not divided. */
+NIMBRO_API void nmbImageGradientSobelInterleaveds16_v3(const uint8_t* src, uint32_t srcWidth,
+                                                       uint32_t srcHeight, uint32_t srcStride,
+                                                       int16_t* gradients, uint32_t gradStride);
+NIMBRO_API void nmbImageGradientSobelPlanars16_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, int16_t* dx, int16_t* dy,
+                                                  uint32_t dxyStride);
+
+/* The Scharr gradient smooths with 3, 10, 3 and isn't divided. */
+NIMBRO_API void nmbImageGradientScharrInterleaveds16(const uint8_t* src, uint32_t srcWidth,
+                                                     uint32_t srcHeight, uint32_t srcStride,
+                                                     int16_t* gradients, uint32_t gradStride);
+
+/* ---- Sobel filters ---- */
+
+/* The strength of edges, |dx| + |dy| of the undivided Sobel gradient, at most 255. The outermost pixels stay
+ * as they are. */
+NIMBRO_API void nmbFilterSobel3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+NIMBRO_API void nmbFilterSobel3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
+/* Undivided Sobel derivatives of whole images; those of 7x7 saturate. Either plane may be null. Outside the
+ * image lies what nmbFilterConvSepMxNs16 finds there. */
+NIMBRO_API nmbResult nmbFilterSobel3x3u8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
+                                            nmbBorderType borderType, uint8_t borderValue);
+NIMBRO_API nmbResult nmbFilterSobel5x5u8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
+                                            nmbBorderType borderType, uint8_t borderValue);
+NIMBRO_API nmbResult nmbFilterSobel7x7u8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
+                                            nmbBorderType borderType, uint8_t borderValue);
 
 NIMBRO_END
 

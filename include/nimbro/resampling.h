@@ -128,6 +128,16 @@ NIMBRO_API int32_t nmbPyramidCreatef32_v2(const float* base, uint32_t baseWidth,
                                           uint32_t baseStride, uint32_t numLevels,
                                           nmbPyramidLevel_v2* pyramid);
 
+/* The Sobel gradients of every level, as nmbImageGradientSobelPlanars16, s8 and f32 give them, in memory that
+ * the levels of dxPyr and dyPyr already have. All levels are packed, and their sizes follow from those of
+ * imgPyr's level 0. Returns -1 at the first level without memory. */
+NIMBRO_API int32_t nmbPyramidSobelGradientCreatei16(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                                    nmbPyramidLevel* dyPyr, uint32_t numLevels);
+NIMBRO_API int32_t nmbPyramidSobelGradientCreatei8(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                                   nmbPyramidLevel* dyPyr, uint32_t numLevels);
+NIMBRO_API int32_t nmbPyramidSobelGradientCreatef32(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                                    nmbPyramidLevel* dyPyr, uint32_t numLevels);
+
 /* ---- Warps ---- */
 
 /* Where a pixel of the result lies in src is told by coordinates in pixels: (i, j) is the middle of column i,

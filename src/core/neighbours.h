@@ -1,6 +1,7 @@
 // What one theme defines for others beside its public functions.
 #pragma once
 
+#include "nimbro/edges.h"
 #include "nimbro/filters.h"
 
 NIMBRO_BEGIN
@@ -34,6 +35,13 @@ NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16C;
 NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16V __asm__("nmbVz06");
 NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8C;
 NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8V __asm__("nmbV1g");
+
+/* ---- Edges ---- */
+
+/* The vector variants of planar Sobel gradients. */
+__typeof__(nmbImageGradientSobelPlanars8_v2) nmbImageGradientSobelPlanars8V __asm__("nmbV6a");
+__typeof__(nmbImageGradientSobelPlanars16_v2) nmbImageGradientSobelPlanars16V __asm__("nmbV6b");
+__typeof__(nmbImageGradientSobelPlanarf32_v2) nmbImageGradientSobelPlanarf32V __asm__("nmbV6c");
 
 NIMBRO_END
 

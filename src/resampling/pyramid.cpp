@@ -92,3 +92,37 @@ int32_t nmbPyramidCreatef32_v2(const float* base, uint32_t baseWidth, uint32_t b
         return -1;
     return choice.call(base, baseWidth, baseHeight, baseStride, numLevels, pyramid);
 }
+
+// ---- Gradient pyramids
+
+namespace {
+
+template <auto& portable>
+int32_t differentiate(Choice<portable> choice, const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                      nmbPyramidLevel* dyPyr, uint32_t numLevels)
+{
+    choice.dspNeeds(!imgPyr || imgPyr->width * imgPyr->height > smallImage);
+    if (!choice.accepts(imgPyr && dxPyr && dyPyr))
+        return -1;
+    return choice.call(imgPyr, dxPyr, dyPyr, numLevels);
+}
+
+} // namespace
+
+int32_t nmbPyramidSobelGradientCreatei16(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                         nmbPyramidLevel* dyPyr, uint32_t numLevels)
+{
+    return differentiate(Choice<nmbPyramidSobelGradientCreatei16C>(), imgPyr, dxPyr, dyPyr, numLevels);
+}
+
+int32_t nmbPyramidSobelGradientCreatei8(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                        nmbPyramidLevel* dyPyr, uint32_t numLevels)
+{
+    return differentiate(Choice<nmbPyramidSobelGradientCreatei8C>(), imgPyr, dxPyr, dyPyr, numLevels);
+}
+
+int32_t nmbPyramidSobelGradientCreatef32(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                         nmbPyramidLevel* dyPyr, uint32_t numLevels)
+{
+    return differentiate(Choice<nmbPyramidSobelGradientCreatef32C>(), imgPyr, dxPyr, dyPyr, numLevels);
+}

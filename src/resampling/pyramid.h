@@ -1,7 +1,7 @@
-// The sizes of a pyramid's levels.
+// The levels of a pyramid, for all that builds them.
 #pragma once
 
-#include <cstdint>
+#include "nimbro/core.h"
 
 namespace nmb {
 
@@ -10,6 +10,23 @@ constexpr bool halves(uint32_t numLevels, uint32_t size)
 {
     const uint32_t times = numLevels - 1;
     return (size & (times < 32 ? (1u << times) - 1 : ~0u)) == 0;
+}
+
+// Calls gradient(pixels, width, height, dx, dy) for each level. All levels are packed.
+template <class T, class Gradient>
+int32_t differentiateLevels(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr, nmbPyramidLevel* dyPyr,
+                            uint32_t numLevels, Gradient gradient)
+{
+    for (uint32_t i = 0; i < numLevels; ++i) {
+        const uint32_t width = i < 32 ? imgPyr->width >> i : 0, height = i < 32 ? imgPyr->height >> i : 0;
+        dxPyr[i].width = dyPyr[i].width = width;
+        dxPyr[i].height = dyPyr[i].height = height;
+        if (!dxPyr[i].data || !dyPyr[i].data)
+            return -1;
+        gradient(static_cast<const uint8_t*>(imgPyr[i].data), width, height, static_cast<T*>(dxPyr[i].data),
+                 static_cast<T*>(dyPyr[i].data));
+    }
+    return 0;
 }
 
 } // namespace nmb

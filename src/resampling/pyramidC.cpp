@@ -1,5 +1,6 @@
 #include "core/assertion.h"
 #include "core/size.h"
+#include "nimbro/edges.h"
 #include "resampling/functions.h"
 #include "resampling/pyramid.h"
 
@@ -161,4 +162,36 @@ int32_t nmbPyramidCreatef32_v2C(const float* base, uint32_t baseWidth, uint32_t 
                                                        from.height, from.stride, static_cast<float*>(to.data),
                                                        to.stride);
                   });
+}
+
+// ---- Gradient pyramids
+
+int32_t nmbPyramidSobelGradientCreatei16C(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                          nmbPyramidLevel* dyPyr, uint32_t numLevels)
+{
+    return differentiateLevels<int16_t>(
+        imgPyr, dxPyr, dyPyr, numLevels,
+        [](const uint8_t* src, uint32_t width, uint32_t height, int16_t* dx, int16_t* dy) {
+            nmbImageGradientSobelPlanars16(src, width, height, 0, dx, dy);
+        });
+}
+
+int32_t nmbPyramidSobelGradientCreatei8C(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                         nmbPyramidLevel* dyPyr, uint32_t numLevels)
+{
+    return differentiateLevels<int8_t>(
+        imgPyr, dxPyr, dyPyr, numLevels,
+        [](const uint8_t* src, uint32_t width, uint32_t height, int8_t* dx, int8_t* dy) {
+            nmbImageGradientSobelPlanars8(src, width, height, 0, dx, dy);
+        });
+}
+
+int32_t nmbPyramidSobelGradientCreatef32C(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
+                                          nmbPyramidLevel* dyPyr, uint32_t numLevels)
+{
+    return differentiateLevels<float>(
+        imgPyr, dxPyr, dyPyr, numLevels,
+        [](const uint8_t* src, uint32_t width, uint32_t height, float* dx, float* dy) {
+            nmbImageGradientSobelPlanarf32(src, width, height, 0, dx, dy);
+        });
 }

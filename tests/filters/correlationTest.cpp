@@ -1,7 +1,7 @@
-#include "images.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
+#include "tests/images.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "core/neighbours.h"
-#include "images.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
+#include "tests/images.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 // Filters that choose or compare pixels: medians, morphology and thresholds.
-#include "images.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
+#include "tests/images.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "images.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
+#include "tests/images.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

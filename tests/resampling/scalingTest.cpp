@@ -327,6 +327,39 @@ TEST_P(Scaling, PyramidsHalveLevelByLevel)
     nmbPyramidDelete_v2(levels, 4, 1);
 }
 
+// Levels too small for a gradient keep their memory as it is; one without memory ends the pyramid.
+template <class T>
+void expectGradientsOfLevels(int32_t (*create)(const nmbPyramidLevel*, nmbPyramidLevel*, nmbPyramidLevel*,
+                                               uint32_t))
+{
+    std::vector<uint8_t> image(17 * 9);
+    for (uint32_t i = 0; i < image.size(); ++i)
+        image[i] = uint8_t(i % 17 * 2 + i / 17 * 3);
+    std::vector<uint8_t> half(8 * 4, 7);
+    std::vector<T> dx(17 * 9, 99), dy(17 * 9, 99), halfDx(8 * 4, 99), halfDy(8 * 4, 99), last(4 * 2, 99);
+    const nmbPyramidLevel images[4] = {{image.data(), 17, 9}, {half.data(), 0, 0}, {half.data(), 0, 0}, {}};
+    nmbPyramidLevel dxs[4] = {{dx.data(), 0, 0}, {halfDx.data(), 0, 0}, {last.data(), 0, 0}, {}};
+    nmbPyramidLevel dys[4] = {{dy.data(), 0, 0}, {halfDy.data(), 0, 0}, {last.data(), 0, 0}, {}};
+    EXPECT_EQ(create(images, dxs, dys, 0), 0);
+    EXPECT_EQ(dxs[0].width, 0u);
+    EXPECT_EQ(create(images, dxs, dys, 4), -1);
+    EXPECT_EQ(dx[17 + 1], T(2));
+    EXPECT_EQ(dy[7 * 17 + 15], T(3));
+    EXPECT_EQ(dy[7 * 17 + 16], T(99));
+    EXPECT_EQ(halfDx[8 + 1], T(0));
+    EXPECT_EQ(last, std::vector<T>(4 * 2, 99));
+    EXPECT_EQ(dxs[2].width, 4u);
+    EXPECT_EQ(dys[3].height, 1u);
+    EXPECT_EQ(create(images, nullptr, dys, 1), -1);
+}
+
+TEST_P(Scaling, GradientPyramidsDifferentiateEveryLevel)
+{
+    expectGradientsOfLevels<int8_t>(nmbPyramidSobelGradientCreatei8);
+    expectGradientsOfLevels<int16_t>(nmbPyramidSobelGradientCreatei16);
+    expectGradientsOfLevels<float>(nmbPyramidSobelGradientCreatef32);
+}
+
 TEST(Pyramids, ThatGetNoMemoryCanStillBeDeleted)
 {
     void* const wild = reinterpret_cast<void*>(8);

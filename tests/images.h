@@ -1,4 +1,4 @@
-// Images for the tests of the filters.
+// Images for tests.
 #pragma once
 
 #include <cstdint>

@@ -1,0 +1,350 @@
+#include "edges/functions.h"
+
+using namespace nmb;
+
+namespace {
+
+// What the DSP takes, beside its alignment.
+bool isForDsp(uint32_t width, uint32_t height)
+{
+    return width * height > smallImage && height >= 4 && multiples(2, height);
+}
+
+// The bytes of a row of pairs. They count in 32 bits, also for a single column, whose rows have none.
+template <class T>
+uint32_t rowOfPairs(uint32_t width)
+{
+    return (width - 2) * 2 * uint32_t(sizeof(T));
+}
+
+template <auto& portable, class T>
+void toPackedPairs(Choice<portable>& choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                   uint32_t srcStride, T* gradients)
+{
+    choice.row(uint64_t(srcWidth) * 2 * sizeof(T));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients);
+    choice.call(src, srcWidth, srcHeight, srcStride, gradients, rowOfPairs<T>(srcWidth));
+}
+
+template <auto& portable, class T>
+void toPairs(Choice<portable>& choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+             uint32_t srcStride, T* gradients, uint32_t gradStride, const char* condition)
+{
+    choice.row(uint64_t(srcWidth) * 2 * sizeof(T));
+    if (!choice.accepts(src && srcWidth && srcHeight && srcStride >= srcWidth && gradients &&
+                        gradStride >= rowOfPairs<T>(srcWidth)))
+        return choice.logRejected(condition);
+    choice.call(src, srcWidth, srcHeight, srcStride, gradients, gradStride);
+}
+
+constexpr char pairsOfShorts[] = "src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients && "
+                                 "(gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))";
+constexpr char pairsOfFloats[] = "src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients && "
+                                 "(gradStride >= ((srcWidth-2)*2*sizeof(float)))";
+
+template <auto& portable, class S, class T>
+void toPackedPlanes(Choice<portable>& choice, const S* src, uint32_t srcWidth, uint32_t srcHeight,
+                    uint32_t srcStride, T* dx, T* dy)
+{
+    choice.row(uint64_t(srcWidth) * sizeof(T));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy);
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, uint32_t(srcWidth * sizeof(T)));
+}
+
+} // namespace
+
+// ---- Plain gradients
+
+void nmbImageGradientInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, int16_t* gradients)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientInterleaveds16C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
+    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+}
+
+void nmbImageGradientInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(gradStride, rowOfPairs<int16_t>(srcWidth));
+    Choice<nmbImageGradientInterleaveds16C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
+                    srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, gradStride, gradients));
+    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfShorts);
+}
+
+void nmbImageGradientInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, float* gradients)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientInterleavedf32C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
+    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+}
+
+void nmbImageGradientInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, float* gradients, uint32_t gradStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(gradStride, rowOfPairs<float>(srcWidth));
+    Choice<nmbImageGradientInterleavedf32C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
+                    srcStride >= srcWidth && gradStride >= rowOfPairs<float>(srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, gradStride, gradients));
+    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfFloats);
+}
+
+void nmbImageGradientPlanars16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               int16_t* dx, int16_t* dy)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientPlanars16C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, dx, dy));
+    toPackedPlanes(choice, src, srcWidth, srcHeight, srcStride, dx, dy);
+}
+
+void nmbImageGradientPlanars16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dxyStride, srcWidth * sizeof(int16_t));
+    Choice<nmbImageGradientPlanars16C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcStride) && multiples(16, dxyStride) &&
+                    srcStride >= srcWidth && dxyStride >= srcWidth * sizeof(int16_t));
+    choice.dspAlwaysNeeds(srcWidth * srcHeight >= smallImage && srcHeight >= 4 && multiples(2, srcHeight) &&
+                          multiples(4, srcStride, src) && multiples(8, dxyStride, dx, dy));
+    choice.row(uint64_t(srcWidth) * sizeof(int16_t));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(int16_t))));
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}
+
+void nmbImageGradientPlanarf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               float* dx, float* dy)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientPlanarf32C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, dx, dy));
+    toPackedPlanes(choice, src, srcWidth, srcHeight, srcStride, dx, dy);
+}
+
+void nmbImageGradientPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dxyStride, 4 * srcStride);
+    Choice<nmbImageGradientPlanarf32C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcStride) && multiples(32, dxyStride) &&
+                    srcStride >= srcWidth && dxyStride >= srcWidth * sizeof(float));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, dxyStride, dx, dy));
+    choice.row(uint64_t(srcWidth) * sizeof(float));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(float))));
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}
+
+// ---- Scharr gradient
+
+void nmbImageGradientScharrInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(gradStride, rowOfPairs<int16_t>(srcWidth));
+    Choice<nmbImageGradientScharrInterleaveds16C> choice;
+    choice.remoteNeeds(multiples(16, src, gradients, gradStride) && multiples(8, srcStride) &&
+                       srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
+    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride,
+            "src && srcWidth && srcHeight && (srcStride >= srcWidth)&& gradients && "
+            "(gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))");
+}
+
+// ---- Sobel gradients
+
+void nmbImageGradientSobelInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, int16_t* gradients)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientSobelInterleaveds16C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
+    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+}
+
+void nmbImageGradientSobelInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(gradStride, rowOfPairs<int16_t>(srcWidth));
+    Choice<nmbImageGradientSobelInterleaveds16C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
+                    srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, gradStride, gradients));
+    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfShorts);
+}
+
+void nmbImageGradientSobelInterleaveds16_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(gradStride, rowOfPairs<int16_t>(srcWidth));
+    Choice<nmbImageGradientSobelInterleaveds16_v3C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
+                    srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, gradStride, gradients));
+    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfShorts);
+}
+
+void nmbImageGradientSobelInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, float* gradients)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientSobelInterleavedf32C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
+    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+}
+
+void nmbImageGradientSobelInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                            uint32_t srcStride, float* gradients, uint32_t gradStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(gradStride, rowOfPairs<float>(srcWidth));
+    Choice<nmbImageGradientSobelInterleavedf32C> choice;
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth, srcStride, gradStride) &&
+                    srcStride >= srcWidth && gradStride >= rowOfPairs<float>(srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, gradStride, gradients));
+    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfFloats);
+}
+
+void nmbImageGradientSobelPlanars8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, int8_t* dx, int8_t* dy)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientSobelPlanars8C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcStride));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, dx, dy));
+    toPackedPlanes(choice, src, srcWidth, srcHeight, srcStride, dx, dy);
+}
+
+void nmbImageGradientSobelPlanars8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, int8_t* dx, int8_t* dy, uint32_t dxyStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dxyStride, srcWidth);
+    Choice<nmbImageGradientSobelPlanars8C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcStride, dxyStride) &&
+                    srcStride >= srcWidth && dxyStride >= srcWidth);
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, dxyStride, dx, dy));
+    choice.row(uint64_t(srcWidth) * sizeof(int8_t));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= srcWidth));
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}
+
+void nmbImageGradientSobelPlanars16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, int16_t* dx, int16_t* dy)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientSobelPlanars16C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcStride));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, dx, dy));
+    toPackedPlanes(choice, src, srcWidth, srcHeight, srcStride, dx, dy);
+}
+
+void nmbImageGradientSobelPlanars16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dxyStride, srcWidth * sizeof(int16_t));
+    Choice<nmbImageGradientSobelPlanars16C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcWidth, srcStride) &&
+                    multiples(16, dxyStride) && srcStride >= srcWidth &&
+                    dxyStride >= srcWidth * sizeof(int16_t));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, dxyStride, dx, dy));
+    choice.row(uint64_t(srcWidth) * sizeof(int16_t));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(int16_t))));
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}
+
+void nmbImageGradientSobelPlanars16_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dxyStride, srcWidth * sizeof(int16_t));
+    Choice<nmbImageGradientSobelPlanars16_v3C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcWidth, srcStride, dxyStride) &&
+                    srcStride >= srcWidth && dxyStride >= srcWidth * sizeof(int16_t));
+    choice.dspNeeds(srcStride * srcHeight > smallImage && multiples(4, srcWidth) &&
+                    multiples(8, srcStride, dxyStride, src, dx, dy));
+    choice.row(uint64_t(srcWidth) * sizeof(int16_t));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(int16_t))));
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}
+
+void nmbImageGradientSobelPlanarf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, float* dx, float* dy)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbImageGradientSobelPlanarf32C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcStride));
+    choice.dspNeeds(srcStride * srcHeight > smallImage && srcHeight >= 3 && multiples(4, srcWidth, src) &&
+                    multiples(8, srcStride, dx, dy));
+    toPackedPlanes(choice, src, srcWidth, srcHeight, srcStride, dx, dy);
+}
+
+void nmbImageGradientSobelPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(dxyStride, srcWidth * sizeof(float));
+    Choice<nmbImageGradientSobelPlanarf32C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcStride) && multiples(32, dxyStride) &&
+                    srcStride >= srcWidth && dxyStride >= srcWidth * sizeof(float));
+    choice.dspNeeds(srcStride * srcHeight > smallImage && srcHeight >= 3 &&
+                    multiples(4, srcWidth, srcStride, src) && multiples(8, dxyStride, dx, dy));
+    choice.row(uint64_t(srcWidth) * sizeof(float));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(float))));
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}
+
+void nmbImageGradientSobelPlanarf32f32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, float* dx, float* dy)
+{
+    defaultStride(srcStride, srcWidth);
+    const uint32_t dxyStride = uint32_t(srcWidth * sizeof(float));
+    Choice<nmbImageGradientSobelPlanarf32f32C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(8, srcWidth));
+    choice.dspNeeds(srcStride * srcHeight > smallImage && srcHeight >= 3 &&
+                    multiples(4, srcWidth, srcStride, src) && multiples(8, dx, dy));
+    choice.row(uint64_t(srcStride) * sizeof(float));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && srcStride >= srcWidth && dx && dy);
+    choice.call(src, srcWidth, srcHeight, uint32_t(srcStride * sizeof(float)), dx, dy, dxyStride);
+}
+
+void nmbImageGradientSobelPlanarf32f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
+{
+    const uint32_t packed = uint32_t(srcWidth * sizeof(float));
+    defaultStride(srcStride, packed);
+    defaultStride(dxyStride, packed);
+    Choice<nmbImageGradientSobelPlanarf32f32C> choice;
+    choice.gpuNeeds(multiples(16, src, dx, dy) && multiples(32, srcStride, dxyStride) &&
+                    srcStride >= packed && dxyStride >= packed);
+    choice.dspNeeds(srcStride * srcHeight > smallImage && srcHeight >= 3 &&
+                    multiples(4, srcWidth, srcStride, src) && multiples(8, dxyStride, dx, dy));
+    choice.row(uint64_t(srcWidth) * sizeof(float));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= (srcWidth*sizeof(float))) && dx && dy && (dxyStride >= (srcWidth*sizeof(float))));
+    choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}

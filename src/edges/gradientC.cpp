@@ -1,0 +1,185 @@
+#include "edges/gradient.h"
+
+#include "core/assertion.h"
+#include "edges/functions.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+using namespace nmb;
+
+namespace {
+
+// row(y) gives set(i, dx, dy) for the pixels of row y from column 1 on.
+template <GradientWeights weights, class Row>
+void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Row row)
+{
+    constexpr int outer = weights.outer, middle = weights.middle;
+    const Plane src(source, srcStride);
+    for (size_t y = 1; y + 1 < height; ++y) {
+        const uint8_t *const above = src.row(y - 1), *const beside = src.row(y),
+                             *const below = src.row(y + 1);
+        const auto set = row(y);
+        for (size_t i = 0; i + 2 < width; ++i) {
+            const int falling = below[i + 2] - above[i], rising = above[i + 2] - below[i];
+            set(i, outer * (falling + rising) + middle * (beside[i + 2] - beside[i]),
+                outer * (falling - rising) + middle * (below[i + 1] - above[i + 1]));
+        }
+    }
+}
+
+template <class T, class Scale>
+auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
+{
+    return [=, dx = Plane(dx, stride), dy = Plane(dy, stride)](size_t y) {
+        return [=, toDx = dx.row(y) + 1, toDy = dy.row(y) + 1](size_t i, int dx, int dy) {
+            toDx[i] = T(scaled(dx));
+            toDy[i] = T(scaled(dy));
+        };
+    };
+}
+
+template <class T, class Scale>
+auto pairs(T* gradients, uint32_t stride, Scale scaled)
+{
+    return [=, gradients = Plane(reinterpret_cast<Pair<T>*>(gradients), stride)](size_t y) {
+        return [=, to = gradients.row(y - 1)](size_t i, int dx, int dy) {
+            to[i] = {T(scaled(dx)), T(scaled(dy))};
+        };
+    };
+}
+
+constexpr auto whole = [](int g) { return g; };
+constexpr auto eighth = [](int g) { return g >> 3; };
+constexpr auto exactEighth = [](int g) { return float(g) * 0.125f; };
+
+} // namespace
+
+// ---- Plain gradients
+
+void nmbImageGradientInterleaveds16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+}
+
+void nmbImageGradientInterleavedf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, float* gradients, uint32_t gradStride)
+{
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+}
+
+void nmbImageGradientPlanars16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                int16_t* dx, int16_t* dy, uint32_t dxyStride)
+{
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
+}
+
+void nmbImageGradientPlanarf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                float* dx, float* dy, uint32_t dxyStride)
+{
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
+}
+
+// ---- Scharr gradient
+
+void nmbImageGradientScharrInterleaveds16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                           uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    differentiate<scharr>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+}
+
+// ---- Sobel gradients
+
+void nmbImageGradientSobelInterleaveds16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, eighth));
+}
+
+void nmbImageGradientSobelInterleaveds16_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
+{
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+}
+
+void nmbImageGradientSobelInterleavedf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, float* gradients, uint32_t gradStride)
+{
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, exactEighth));
+}
+
+void nmbImageGradientSobelPlanars8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, int8_t* dx, int8_t* dy, uint32_t dxyStride)
+{
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
+}
+
+void nmbImageGradientSobelPlanars16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
+{
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
+}
+
+void nmbImageGradientSobelPlanarf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                     uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
+{
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, exactEighth));
+}
+
+void nmbImageGradientSobelPlanars16_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
+{
+    sobelPlanars16Core(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
+}
+
+nmbResult sobelPlanars16Core(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             int16_t* dx, int16_t* dy, uint32_t dxyStride)
+{
+    // clang-format off
+    NMB_ASSERT("src/cpu/nimbroEdgeC", 460, NIMBRO_RESULT_BAD_ARGUMENT,
+               src && srcWidth && srcHeight && (srcStride >= srcWidth) && ( dx || dy ) && (dxyStride >= (srcWidth*sizeof(int16_t))))
+    // clang-format on
+    if (dx && dy) {
+        differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
+        return NIMBRO_RESULT_OK;
+    }
+    const Plane dst(dx ? dx : dy, dxyStride);
+    if (dx)
+        differentiate<sobel>(src, srcWidth, srcHeight, srcStride, [=](size_t y) {
+            return [to = dst.row(y) + 1](size_t i, int dx, int) { to[i] = int16_t(dx); };
+        });
+    else
+        differentiate<sobel>(src, srcWidth, srcHeight, srcStride, [=](size_t y) {
+            return [to = dst.row(y) + 1](size_t i, int, int dy) { to[i] = int16_t(dy); };
+        });
+    return NIMBRO_RESULT_OK;
+}
+
+void nmbImageGradientSobelPlanarf32f32C(const float* source, uint32_t width, uint32_t height,
+                                        uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
+{
+    const Plane src(source, srcStride);
+    const Plane planeX(dx, dxyStride), planeY(dy, dxyStride);
+    for (size_t y = 1; y + 1 < height; ++y) {
+        const float *const above = src.row(y - 1), *const beside = src.row(y), *const below = src.row(y + 1);
+        float *const toDx = planeX.row(y) + 1, *const toDy = planeY.row(y) + 1;
+        for (size_t i = 0; i + 2 < width; ++i) {
+            const float across = beside[i + 2] - beside[i], down = below[i + 1] - above[i + 1];
+            toDx[i] = (across + across + (above[i + 2] - above[i]) + (below[i + 2] - below[i])) * 0.125f;
+            toDy[i] = (down + down + (below[i + 2] - above[i + 2]) + (below[i] - above[i])) * 0.125f;
+        }
+    }
+}
+
+// ---- Strength of edges
+
+void nmbFilterSobel3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride)
+{
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, [dst = Plane(dst, dstStride)](size_t y) {
+        return [to = dst.row(y) + 1](size_t i, int dx, int dy) {
+            to[i] = uint8_t(std::min(std::abs(dx) + std::abs(dy), 255));
+        };
+    });
+}

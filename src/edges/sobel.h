@@ -1,0 +1,39 @@
+// Sobel derivatives of whole images, by way of the separable convolution of either variant.
+#pragma once
+
+#include "core/neighbours.h"
+
+#include <iterator>
+
+namespace nmb {
+
+struct SobelKernels3 {
+    static constexpr int16_t difference[] = {1, 0, -1}, smooth[] = {1, 2, 1};
+};
+struct SobelKernels5 {
+    static constexpr int16_t difference[] = {1, 2, 0, -2, -1}, smooth[] = {1, 4, 6, 4, 1};
+};
+struct SobelKernels7 {
+    static constexpr int16_t difference[] = {1, 4, 5, 0, -5, -4, -1}, smooth[] = {1, 6, 15, 20, 15, 6, 1};
+};
+
+// Sets the planes that aren't null, or as much of them as the region says.
+template <auto& convolve, class Kernels>
+nmbResult deriveBoth(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
+                     int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue,
+                     nmbFilterRegion region)
+{
+    constexpr uint32_t taps = std::size(Kernels::smooth);
+    nmbResult result = NIMBRO_RESULT_OK;
+    if (dx)
+        result = convolve(src, width, height, srcStride, Kernels::difference, taps,
+                          NIMBRO_KERNEL_ANTISYMMETRIC_X, Kernels::smooth, taps, NIMBRO_KERNEL_SYMMETRIC_Y, dx,
+                          dxyStride, borderType, borderValue, region);
+    if (dy && result == NIMBRO_RESULT_OK)
+        result = convolve(src, width, height, srcStride, Kernels::smooth, taps, NIMBRO_KERNEL_SYMMETRIC_X,
+                          Kernels::difference, taps, NIMBRO_KERNEL_ANTISYMMETRIC_Y, dy, dxyStride, borderType,
+                          borderValue, region);
+    return result;
+}
+
+} // namespace nmb

@@ -1,0 +1,150 @@
+#include "nimbro.h"
+#include "tests/bothVariants.h"
+#include "tests/fakes.h"
+#include "tests/images.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+namespace {
+
+using Gradients = BothVariants;
+IN_BOTH_VARIANTS(Gradients);
+
+constexpr uint32_t width = 21, height = 13;
+
+template <class T>
+using ToPairs = void(const uint8_t*, uint32_t, uint32_t, uint32_t, T*, uint32_t);
+template <class T>
+using ToPlanes = void(const uint8_t*, uint32_t, uint32_t, uint32_t, T*, T*, uint32_t);
+
+// Of x * y the neighbours differ by 2y and 2x, and smoothing changes nothing but the scale.
+const Image<uint8_t> product(width, height, [](int x, int y) { return x * y; });
+
+template <class T>
+void expectPairs(ToPairs<T>* gradient, int scale)
+{
+    Image<T> pairs(2 * (width - 2), height - 2);
+    gradient(product.data(), width, height, 0, pairs.data(), 0);
+    for (uint32_t y = 1; y + 1 < height; ++y)
+        for (uint32_t x = 1; x + 1 < width; ++x) {
+            ASSERT_EQ(pairs.at(2 * x - 2, y - 1), T(scale * y)) << x << ", " << y;
+            ASSERT_EQ(pairs.at(2 * x - 1, y - 1), T(scale * x)) << x << ", " << y;
+        }
+}
+
+template <class T>
+void expectPlanes(ToPlanes<T>* gradient, int scale)
+{
+    Image<T> dx(width, height, 99), dy = dx;
+    gradient(product.data(), width, height, 0, dx.data(), dy.data(), uint32_t(width * sizeof(T)));
+    for (uint32_t y = 0; y < height; ++y)
+        for (uint32_t x = 0; x < width; ++x) {
+            const bool isInside = x && y && x + 1 < width && y + 1 < height;
+            ASSERT_EQ(dx.at(x, y), T(isInside ? scale * y : 99)) << x << ", " << y;
+            ASSERT_EQ(dy.at(x, y), T(isInside ? scale * x : 99)) << x << ", " << y;
+        }
+}
+
+TEST_P(Gradients, AreThoseOfAProduct)
+{
+    expectPairs(nmbImageGradientInterleaveds16_v2, 2);
+    expectPairs(nmbImageGradientInterleavedf32_v2, 2);
+    expectPairs(nmbImageGradientSobelInterleaveds16_v2, 1);
+    expectPairs(nmbImageGradientSobelInterleaveds16_v3, 8);
+    expectPairs(nmbImageGradientSobelInterleavedf32_v2, 1);
+    expectPairs(nmbImageGradientScharrInterleaveds16, 32);
+    expectPlanes(nmbImageGradientPlanars16_v2, 2);
+    expectPlanes(nmbImageGradientPlanarf32_v2, 2);
+    expectPlanes(nmbImageGradientSobelPlanars8_v2, 1);
+    expectPlanes(nmbImageGradientSobelPlanars16_v2, 1);
+    expectPlanes(nmbImageGradientSobelPlanars16_v3, 8);
+    expectPlanes(nmbImageGradientSobelPlanarf32_v2, 1);
+
+    const Image<float> floats(width, height, [](int x, int y) { return x * y; });
+    Image<float> dx(width, height), dy = dx;
+    nmbImageGradientSobelPlanarf32f32(floats.data(), width, height, 0, dx.data(), dy.data());
+    EXPECT_EQ(dx.at(19, 11), 11);
+    EXPECT_EQ(dy.at(19, 11), 19);
+}
+
+TEST_P(Gradients, RoundDownAndReachTheirRange)
+{
+    const uint8_t falling[] = {255, 255, 0, 255, 255, 0, 255, 255, 0}, dot[] = {0, 0, 0, 1, 0, 0, 0, 0, 0};
+    int8_t bytes[9] = {}, down[9] = {};
+    int16_t whole[2] = {};
+    uint8_t strength[9] = {};
+    nmbImageGradientSobelPlanars8(falling, 3, 3, 0, bytes, down);
+    nmbImageGradientSobelInterleaveds16_v3(falling, 3, 3, 0, whole, 0);
+    nmbFilterSobel3x3u8(falling, 3, 3, strength);
+    EXPECT_EQ(bytes[4], -128);
+    EXPECT_EQ(whole[0], -1020);
+    EXPECT_EQ(strength[4], 255);
+    nmbImageGradientSobelPlanars8(dot, 3, 3, 0, bytes, down);
+    nmbFilterSobel3x3u8(dot, 3, 3, strength);
+    EXPECT_EQ(bytes[4], -1);
+    EXPECT_EQ(strength[4], 2);
+    nmbImageGradientScharrInterleaveds16(falling, 3, 3, 0, whole, 0);
+    EXPECT_EQ(whole[0], -4080);
+}
+
+TEST_P(Gradients, LogWhatTheyRefuse)
+{
+    const uint8_t src[9] = {};
+    int16_t pairs[4] = {};
+    float dx[4] = {};
+    CapturedLog log("E nimbro_lib_log: Assertion failed @nmbImageGradient");
+    nmbImageGradientInterleaveds16_v2(src, 1, 3, 0, pairs, 0); // a column without pairs is accepted
+    nmbImageGradientInterleaveds16_v2(src, 1, 3, 0, pairs, 4);
+    nmbImageGradientScharrInterleaveds16(src, 3, 3, 0, pairs, 3);
+    nmbImageGradientSobelPlanarf32_v2(src, 3, 3, 0, dx, nullptr, 0);
+    const std::string image = "src && srcWidth && srcHeight && (srcStride >= srcWidth)";
+    EXPECT_EQ(log.take(), (std::vector<std::string>{
+                              "Interleaveds16_v2: " + image +
+                                  " && gradients && (gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))\n",
+                              "ScharrInterleaveds16: " + image +
+                                  "&& gradients && (gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))\n",
+                              "SobelPlanarf32_v2: " + image +
+                                  " && dx && dy && (dxyStride >= (srcWidth*sizeof(float)))\n"}));
+}
+
+// ---- Derivatives of whole images
+
+using Derivative = nmbResult(const uint8_t*, uint32_t, uint32_t, uint32_t, int16_t*, int16_t*, uint32_t,
+                             nmbBorderType, uint8_t);
+
+TEST_P(Gradients, OfWholeImagesFollowTheBorder)
+{
+    const Image<uint8_t> slope(width, height, [](int x, int y) { return x + 2 * y; }),
+        step(width, height, [](int x, int) { return x < 10 ? 255 : 0; });
+    const struct {
+        Derivative* derive;
+        uint32_t reach;
+        int scale, falling;
+    } sizes[] = {{nmbFilterSobel3x3u8s16, 1, 8, -1020},
+                 {nmbFilterSobel5x5u8s16, 2, 128, -12240},
+                 {nmbFilterSobel7x7u8s16, 3, 2048, -32768}};
+    for (const auto& [derive, reach, scale, falling] : sizes) {
+        Image<int16_t> dx(width, height, 99), dy = dx, alone = dx;
+        ASSERT_EQ(derive(slope.data(), width, height, 0, dx.data(), dy.data(), 0, NIMBRO_BORDER_SKIP, 0), 0);
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x) {
+                const bool isInside = std::min({x, y, width - 1 - x, height - 1 - y}) >= reach;
+                ASSERT_EQ(dx.at(x, y), isInside ? scale : 99) << x << ", " << y << " at " << reach;
+                ASSERT_EQ(dy.at(x, y), isInside ? 2 * scale : 99) << x << ", " << y << " at " << reach;
+            }
+        ASSERT_EQ(derive(step.data(), width, height, 0, dx.data(), nullptr, 0, NIMBRO_BORDER_CLAMP, 0), 0);
+        EXPECT_EQ(dx.at(10, 0), falling);
+        EXPECT_EQ(dx.at(0, 0), 0);
+        ASSERT_EQ(derive(slope.data(), width, height, 0, nullptr, dy.data(), 0, NIMBRO_BORDER_CLAMP, 0), 0);
+        ASSERT_EQ(derive(slope.data(), width, height, 0, dx.data(), alone.data(), 0, NIMBRO_BORDER_CLAMP, 0),
+                  0);
+        EXPECT_EQ(dy, alone);
+        EXPECT_EQ(derive(slope.data(), width, height, 0, dx.data(), dy.data(), 0, 3, 0),
+                  NIMBRO_RESULT_BAD_ARGUMENT);
+        EXPECT_EQ(derive(slope.data(), width, height, 0, nullptr, nullptr, 0, 0, 0),
+                  NIMBRO_RESULT_BAD_ARGUMENT);
+    }
+}
+
+} // namespace
