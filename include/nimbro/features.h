@@ -6,6 +6,66 @@
 
 NIMBRO_BEGIN
 
+/* Corners are pairs of a column and a row, listed from top to bottom and in each row from left to right. xy
+ * has room for nCornersMax pairs: a full list ends the search, and *numcorners, or *nCorners, says how many
+ * there are. A refused call leaves that number as it was.
+ *
+ * A mask has a bit for each of its pixels, the highest one leftmost, and whole bytes in each row. No corner
+ * is found where its bit is set. It has the image's size or is 2, 4 or 8 times larger or smaller in both
+ * directions; with any other size nothing is found. */
+
+/* ======== FAST ======== */
+
+/* A pixel is a corner when 9, or 10, neighbours in a row on a circle of radius 3 are all brighter than it by
+ * more than the barrier, or all darker. Nothing is found within border pixels, at least 3, of the image's
+ * edges. Images that are wider than 2048 pixels are refused, except by the functions with nmsEnabled, which
+ * find nothing there. */
+
+NIMBRO_API void nmbCornerFast9u8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                 uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                                 uint32_t* numcorners);
+NIMBRO_API void nmbCornerFast9InMasku8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                       uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                                       uint32_t* numcorners, const uint8_t* bitMask, uint32_t maskWidth,
+                                       uint32_t maskHeight);
+NIMBRO_API void nmbCornerFast10u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
+                                  uint32_t nCornersMax, uint32_t* nCorners);
+NIMBRO_API void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
+                                        uint32_t nCornersMax, uint32_t* nCorners, const uint8_t* mask,
+                                        uint32_t maskWidth, uint32_t maskHeight);
+
+/* The same with each corner's score, the largest barrier at which it is still one. With nmsEnabled only those
+ * remain whose score is higher than that of every corner beside them; tempBuf then has room for
+ * 3 * nCornersMax + height numbers. */
+NIMBRO_API void nmbCornerFast9Scoreu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                      uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
+                                      uint32_t nCornersMax, uint32_t* numcorners);
+NIMBRO_API void nmbCornerFast9InMaskScoreu8(const uint8_t* src, uint32_t width, uint32_t height,
+                                            uint32_t stride, uint32_t barrier, uint32_t border, uint32_t* xy,
+                                            uint32_t* scores, uint32_t nCornersMax, uint32_t* numcorners,
+                                            const uint8_t* bitMask, uint32_t maskWidth, uint32_t maskHeight);
+NIMBRO_API void nmbCornerFast9Scoreu8_v2(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                         uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
+                                         uint32_t nCornersMax, uint32_t* numcorners, uint32_t nmsEnabled,
+                                         uint32_t* tempBuf);
+NIMBRO_API void nmbCornerFast9InMaskScoreu8_v2(const uint8_t* src, uint32_t width, uint32_t height,
+                                               uint32_t stride, uint32_t barrier, uint32_t border,
+                                               uint32_t* xy, uint32_t* scores, uint32_t nCornersMax,
+                                               uint32_t* numcorners, const uint8_t* bitMask,
+                                               uint32_t maskWidth, uint32_t maskHeight, uint32_t nmsEnabled,
+                                               uint32_t* tempBuf);
+NIMBRO_API void nmbCornerFast10Scoreu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
+                                       uint32_t* scores, uint32_t nCornersMax, uint32_t* nCorners,
+                                       uint32_t nmsEnabled, uint32_t* tempBuf);
+NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, uint32_t barrier, uint32_t border,
+                                             uint32_t* xy, uint32_t* scores, uint32_t nCornersMax,
+                                             uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth,
+                                             uint32_t maskHeight, uint32_t nmsEnabled, uint32_t* tempBuf);
+
 NIMBRO_END
 
 #endif

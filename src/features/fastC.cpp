@@ -1,0 +1,279 @@
+#include "core/assertion.h"
+#include "features/fast.h"
+
+using namespace nmb;
+
+namespace {
+
+// What lies opposite each other on the circle: every run of more than half of it holds one of them.
+template <int Run>
+struct PortableSearch {
+    template <class Add>
+    void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
+    {
+        for (uint32_t x = columns.begin; x < columns.end; ++x) {
+            const uint8_t* const pixel = row + x;
+            const int32_t high = *pixel + barrier, low = *pixel - barrier;
+            const auto ends = [&](int i, bool& brighter, bool& darker) {
+                const int32_t a = pixel[ring.offsets[i]], b = pixel[ring.offsets[i + 8]];
+                brighter &= std::max(a, b) > high;
+                darker &= std::min(a, b) < low;
+                return brighter | darker;
+            };
+            bool brighter = true, darker = true;
+            if (ends(0, brighter, darker) && ends(4, brighter, darker) && ends(2, brighter, darker) &&
+                ends(6, brighter, darker) && isCorner<Run>(pixel, ring, barrier) && !add(x))
+                return;
+        }
+    }
+};
+
+// The largest barrier that some run of neighbours gets over.
+template <int Run>
+uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier)
+{
+    int32_t lowest[32], highest[32]; // of the neighbours from each one on
+    for (int i = 0; i < 32; ++i)
+        lowest[i] = highest[i] = centre[ringOffsets[i % 16]];
+    const auto join = [&](int count, int distance) {
+        for (int i = 0; i < count; ++i) {
+            lowest[i] = std::min(lowest[i], lowest[i + distance]);
+            highest[i] = std::max(highest[i], highest[i + distance]);
+        }
+    };
+    join(30, 1);
+    join(28, 2);
+    join(24, 4);
+    join(16, Run - 8);
+    int32_t difference = 0;
+    for (int i = 0; i < 16; ++i)
+        difference = std::max({difference, lowest[i] - *centre, *centre - highest[i]});
+    return std::max<int64_t>(barrier, difference - 1);
+}
+
+// Scores the corners of an image through a kernel's cell.
+class Scores {
+public:
+    Scores(nmbCornerScore* const& kernel, const uint8_t* src, uint32_t width, uint32_t stride,
+           uint32_t barrier)
+        : kernel_(kernel), src_(src), stride_(stride ? stride : width), barrier_(barrier)
+    {
+    }
+
+    void set(const uint32_t* xy, uint32_t count, uint32_t* scores) const
+    {
+        const Ring ring(stride_);
+        for (size_t i = 0; i < count; ++i)
+            scores[i] =
+                current(kernel_)(src_ + size_t(xy[2 * i + 1]) * stride_ + xy[2 * i], ring.offsets, barrier_);
+    }
+
+private:
+    nmbCornerScore* const& kernel_;
+    const uint8_t* src_;
+    uint32_t stride_, barrier_;
+};
+
+// Finds corners through detect(list, number of corners), which writes no number when it refuses the image.
+template <class Detect>
+void findScored(const Scores& score, uint32_t* xy, uint32_t* scores, uint32_t* count, Detect detect)
+{
+    *count = 0;
+    detect(xy, count);
+    score.set(xy, *count, scores);
+}
+
+// Where the log says that an argument is missing.
+struct Place {
+    const char* source;
+    int line;
+};
+
+template <class Detect>
+void findHighest(Place place, const Scores& score, uint32_t* xy, uint32_t* scores, uint32_t nCornersMax,
+                 uint32_t* count, uint32_t nmsEnabled, uint32_t* tempBuf, Detect detect)
+{
+    if (!nmsEnabled)
+        return findScored(score, xy, scores, count, detect);
+    *count = 0;
+    NMB_ASSERT(place.source, place.line, , tempBuf)
+    uint32_t *const all = tempBuf, *const allScores = all + size_t(2) * nCornersMax;
+    findScored(score, all, allScores, count, detect);
+    nms_processing(all, allScores, allScores + nCornersMax, *count, xy, scores, count);
+}
+
+constexpr char fast9Source[] = "src/cpu/nimbroFastC", fast10Source[] = "src/cpu/nimbroFast10C";
+
+} // namespace
+
+uint32_t fast9_corner_scoreC(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier)
+{
+    return score<9>(centre, ringOffsets, barrier);
+}
+
+uint32_t fast10_corner_scoreC(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier)
+{
+    return score<10>(centre, ringOffsets, barrier);
+}
+
+void score_9(const uint8_t* src, uint32_t width, uint32_t, uint32_t barrier, const uint32_t* numcorners,
+             const uint32_t* xy, uint32_t* scores, uint32_t stride)
+{
+    Scores(fast9_corner_score_, src, width, stride, barrier).set(xy, *numcorners, scores);
+}
+
+void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* rowStart, uint32_t nCornersIn,
+                    uint32_t* xyOut, uint32_t* scoresOut, uint32_t* nCornersOut)
+{
+    const auto column = [=](size_t i) { return xyIn[2 * i]; };
+    const auto row = [=](size_t i) { return xyIn[2 * i + 1]; };
+    const uint32_t n = nCornersIn;
+    uint32_t count = 0;
+    const auto keep = [&](size_t i) {
+        xyOut[size_t(2) * count] = column(i);
+        xyOut[size_t(2) * count + 1] = row(i);
+        scoresOut[count++] = scoresIn[i];
+    };
+
+    bool inOrder = true; // detectors from elsewhere may not care
+    for (uint32_t i = 1; i < n; ++i)
+        inOrder &= row(i) > row(i - 1) || (row(i) == row(i - 1) && column(i) > column(i - 1));
+    if (!n || !inOrder) {
+        for (uint32_t i = 0; i < n; ++i)
+            keep(i);
+        *nCornersOut = count;
+        return;
+    }
+
+    const uint32_t lowest = row(n - 1);
+    std::fill_n(rowStart, size_t(lowest) + 1, n);
+    for (uint32_t i = n; i-- > 0;)
+        rowStart[row(i)] = i;
+    uint32_t above = n, below = n;
+    for (uint32_t i = 0; i < n; ++i) {
+        const uint32_t x = column(i), y = row(i);
+        if (!i || y != row(i - 1)) {
+            above = y > 0 ? rowStart[y - 1] : n;
+            below = y < lowest ? rowStart[y + 1] : n;
+        }
+        const auto beats = [&](uint32_t other) { return scoresIn[other] >= scoresIn[i]; };
+        // In a neighbouring row, from its first corner that isn't left of all neighbours.
+        const auto beatsIn = [&](uint32_t& next, uint32_t beside) {
+            while (next < n && row(next) == beside && column(next) + 1 < x)
+                ++next;
+            for (uint32_t k = next; k < n && row(k) == beside && column(k) <= x + 1; ++k)
+                if (beats(k))
+                    return true;
+            return false;
+        };
+        const bool beaten = (i > 0 && row(i - 1) == y && column(i - 1) + 1 == x && beats(i - 1)) ||
+                            (i + 1 < n && row(i + 1) == y && column(i + 1) == x + 1 && beats(i + 1)) ||
+                            beatsIn(above, y - 1) || beatsIn(below, y + 1);
+        if (!beaten)
+            keep(i);
+    }
+    *nCornersOut = count;
+}
+
+void nmbCornerFast9u8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
+                       uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)
+{
+    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners}, {},
+             PortableSearch<9>());
+}
+
+void nmbCornerFast9InMasku8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                             uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                             uint32_t* numcorners, const uint8_t* bitMask, uint32_t maskWidth,
+                             uint32_t maskHeight)
+{
+    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners},
+             {bitMask, maskWidth, maskHeight, width, height}, PortableSearch<9>());
+}
+
+void nmbCornerFast10u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                        uint32_t* nCorners)
+{
+    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners}, {},
+             PortableSearch<10>());
+}
+
+void nmbCornerFast10InMasku8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                              uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth,
+                              uint32_t maskHeight)
+{
+    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners},
+             {mask, maskWidth, maskHeight, srcWidth, srcHeight}, PortableSearch<10>());
+}
+
+void nmbCornerFast9Scoreu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                            uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
+                            uint32_t nCornersMax, uint32_t* numcorners)
+{
+    findScored({fast9_corner_score_, src, width, stride, barrier}, xy, scores, numcorners,
+               [=](uint32_t* list, uint32_t* count) {
+                   nmbCornerFast9u8(src, width, height, stride, barrier, border, list, nCornersMax, count);
+               });
+}
+
+void nmbCornerFast9InMaskScoreu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                  uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
+                                  uint32_t nCornersMax, uint32_t* numcorners, const uint8_t* bitMask,
+                                  uint32_t maskWidth, uint32_t maskHeight)
+{
+    findScored({fast9_corner_score_, src, width, stride, barrier}, xy, scores, numcorners,
+               [=](uint32_t* list, uint32_t* count) {
+                   nmbCornerFast9InMasku8(src, width, height, stride, barrier, border, list, nCornersMax,
+                                          count, bitMask, maskWidth, maskHeight);
+               });
+}
+
+void nmbCornerFast9Scoreu8_v2C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                               uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
+                               uint32_t nCornersMax, uint32_t* numcorners, uint32_t nmsEnabled,
+                               uint32_t* tempBuf)
+{
+    findHighest({fast9Source, 3109}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
+                nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                    nmbCornerFast9u8(src, width, height, stride, barrier, border, list, nCornersMax, count);
+                });
+}
+
+void nmbCornerFast9InMaskScoreu8_v2C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                     uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
+                                     uint32_t nCornersMax, uint32_t* numcorners, const uint8_t* bitMask,
+                                     uint32_t maskWidth, uint32_t maskHeight, uint32_t nmsEnabled,
+                                     uint32_t* tempBuf)
+{
+    findHighest({fast9Source, 3155}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
+                nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                    nmbCornerFast9InMasku8(src, width, height, stride, barrier, border, list, nCornersMax,
+                                           count, bitMask, maskWidth, maskHeight);
+                });
+}
+
+void nmbCornerFast10Scoreu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
+                             uint32_t nCornersMax, uint32_t* nCorners, uint32_t nmsEnabled, uint32_t* tempBuf)
+{
+    findHighest({fast10Source, 4791}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
+                nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                    nmbCornerFast10u8(src, srcWidth, srcHeight, srcStride, barrier, border, list, nCornersMax,
+                                      count);
+                });
+}
+
+void nmbCornerFast10InMaskScoreu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
+                                   uint32_t* scores, uint32_t nCornersMax, uint32_t* nCorners,
+                                   const uint8_t* mask, uint32_t maskWidth, uint32_t maskHeight,
+                                   uint32_t nmsEnabled, uint32_t* tempBuf)
+{
+    findHighest({fast10Source, 7220}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
+                nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                    nmbCornerFast10InMasku8(src, srcWidth, srcHeight, srcStride, barrier, border, list,
+                                            nCornersMax, count, mask, maskWidth, maskHeight);
+                });
+}

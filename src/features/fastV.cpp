@@ -1,0 +1,216 @@
+#include "features/fast.h"
+#include "lanes/blocks.h"
+#include "lanes/lanes.h"
+
+#include <cstring>
+
+using namespace nmb;
+
+namespace {
+
+template <class V>
+V lower(V a, V b)
+{
+    if constexpr (sizeof(V) == 16)
+        return vminq_u8(a, b);
+    else
+        return vmin_u8(a, b);
+}
+
+template <class V>
+V upper(V a, V b)
+{
+    if constexpr (sizeof(V) == 16)
+        return vmaxq_u8(a, b);
+    else
+        return vmax_u8(a, b);
+}
+
+// All bits where the one is higher than the centre by more than the barrier, or the other one lower.
+inline uint8x16_t beyond(uint8x16_t centre, uint8x16_t barrier, uint8x16_t high, uint8x16_t low)
+{
+    return vorrq_u8(vcgtq_u8(high, vqaddq_u8(centre, barrier)), vcltq_u8(low, vqsubq_u8(centre, barrier)));
+}
+
+inline uint8x8_t beyond(uint8x8_t centre, uint8x8_t barrier, uint8x8_t high, uint8x8_t low)
+{
+    return vorr_u8(vcgt_u8(high, vqadd_u8(centre, barrier)), vclt_u8(low, vqsub_u8(centre, barrier)));
+}
+
+// All bits where a pixel and its neighbours may make a corner. Of two that lie opposite each other on the
+// circle, every run of more than half of it holds one.
+template <size_t Size>
+Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
+{
+    using V = Vector<uint8_t, Size>;
+    V brighter, darker;
+    for (int i = 0; i < 8; i += 2) {
+        const V a = load<Size>(pixels + ring.offsets[i]), b = load<Size>(pixels + ring.offsets[i + 8]);
+        brighter = i ? lower(brighter, upper(a, b)) : upper(a, b);
+        darker = i ? upper(darker, lower(a, b)) : lower(a, b);
+    }
+    return beyond(load<Size>(pixels), barrier, brighter, darker);
+}
+
+// What the best run of neighbours holds at its worst pixel: the highest of all lows, or the lowest of all
+// highs. Two runs share eight neighbours, or nine, so that the better one of their ends decides.
+template <int Run, size_t Size, class Worse, class Better>
+Vector<uint8_t, Size> bestRun(const uint8_t* pixels, const Ring& ring, Worse worse, Better better)
+{
+    using V = Vector<uint8_t, Size>;
+    const auto neighbour = [&](int i) { return load<Size>(pixels + ring.offsets[i % 16]); };
+    V two[8], four[8], best;
+    for (int i = 0; i < 8; ++i)
+        two[i] = worse(neighbour(2 * i + 1), neighbour(2 * i + 2));
+    for (int i = 0; i < 8; ++i)
+        four[i] = worse(two[i], two[(i + 1) % 8]);
+    for (int i = 0; i < 8; ++i) {
+        V inner = worse(four[i], four[(i + 2) % 8]);
+        if (Run == 10)
+            inner = worse(inner, neighbour(2 * i + 9));
+        const V run = worse(inner, better(neighbour(2 * i), neighbour(2 * i + Run)));
+        best = i ? better(best, run) : run;
+    }
+    return best;
+}
+
+template <int Run, size_t Size>
+Vector<uint8_t, Size> areCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
+{
+    using V = Vector<uint8_t, Size>;
+    const auto low = [](V a, V b) { return lower(a, b); };
+    const auto high = [](V a, V b) { return upper(a, b); };
+    return beyond(load<Size>(pixels), barrier, bestRun<Run, Size>(pixels, ring, low, high),
+                  bestRun<Run, Size>(pixels, ring, high, low));
+}
+
+template <int Run>
+struct VectorSearch {
+    static constexpr uint32_t part = 512; // columns
+
+    template <class Add>
+    void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
+    {
+        alignas(16) uint8_t flags[part];
+        for (uint32_t begin = columns.begin; begin < columns.end; begin += part) {
+            const uint32_t n = std::min(part, columns.end - begin);
+            const uint8_t* const pixels = row + begin;
+            if (n >= 16)
+                mark<16>(pixels, n, ring, vdupq_n_u8(uint8_t(barrier)), flags);
+            else if (n >= 8)
+                mark<8>(pixels, n, ring, vdup_n_u8(uint8_t(barrier)), flags);
+            else
+                for (uint32_t i = 0; i < n; ++i)
+                    flags[i] = isCorner<Run>(pixels + i, ring, barrier) ? 255 : 0;
+            memset(flags + n, 0, -n % 8);
+            for (uint32_t i = 0; i < n; i += 8) {
+                uint64_t eight;
+                memcpy(&eight, flags + i, 8);
+                for (eight &= 0x8080808080808080; eight; eight &= eight - 1)
+                    if (!add(begin + i + uint32_t(__builtin_ctzll(eight)) / 8))
+                        return;
+            }
+        }
+    }
+
+    // Processors wait long for a vector's lanes, so all blocks are sifted before the first one is looked at.
+    template <size_t Size>
+    static void mark(const uint8_t* pixels, uint32_t n, const Ring& ring, Vector<uint8_t, Size> barrier,
+                     uint8_t* flags)
+    {
+        coverBlocks<Size>(
+            0, n, [&](size_t i) { store<Size>(flags + i, mayBeCorners<Size>(pixels + i, ring, barrier)); });
+        coverBlocks<Size>(0, n, [&](size_t i) {
+            uint64_t halves[Size / 8];
+            memcpy(halves, flags + i, Size);
+            if (halves[0] | halves[Size / 8 - 1])
+                store<Size>(flags + i, areCorners<Run, Size>(pixels + i, ring, barrier));
+        });
+    }
+};
+
+// Whether the mask has one of the sizes that both variants know, or eight columns for each pixel.
+BitMask maskOf(const uint8_t* bits, uint32_t maskWidth, uint32_t maskHeight, uint32_t width, uint32_t height)
+{
+    BitMask mask(bits, maskWidth, maskHeight, width, height);
+    mask.allowWide(maskWidth, maskHeight, width, height);
+    return mask;
+}
+
+template <int By>
+uint8x8_t turned(uint8x8_t ring)
+{
+    return vext_u8(ring, ring, By);
+}
+
+// The ring in two vectors: lane k of "even" is neighbour 2k, of "odd" the one after it. Two runs begin there
+// that share all but their ends, so that one is above what the higher end and the inner neighbours are.
+template <int Run>
+uint32_t score(const uint8_t* centre, const int32_t* ringOffsets)
+{
+    uint8_t ring[16];
+    for (int i = 0; i < 16; ++i)
+        ring[i] = centre[ringOffsets[i]];
+    const uint8x8x2_t halves = vld2_u8(ring);
+    const uint8x8_t even = halves.val[0], odd = halves.val[1];
+
+    const auto inner = [&](auto choose) {
+        const uint8x8_t two = choose(odd, turned<1>(even)), four = choose(two, turned<1>(two)),
+                        eight = choose(four, turned<2>(four));
+        return Run == 9 ? eight : choose(eight, turned<4>(odd));
+    };
+    const auto min = [](uint8x8_t a, uint8x8_t b) { return vmin_u8(a, b); };
+    const auto max = [](uint8x8_t a, uint8x8_t b) { return vmax_u8(a, b); };
+    const uint8x8_t last = Run == 9 ? turned<4>(odd) : turned<5>(even);
+    uint8x8_t above = min(inner(min), max(even, last)), below = max(inner(max), min(even, last));
+    for (int i = 0; i < 3; ++i) {
+        above = vpmax_u8(above, above);
+        below = vpmin_u8(below, below);
+    }
+    return uint32_t(std::max(vget_lane_u8(above, 0) - *centre, *centre - vget_lane_u8(below, 0)) - 1);
+}
+
+} // namespace
+
+uint32_t fast9_corner_scoreV(const uint8_t* centre, const int32_t* ringOffsets, uint32_t)
+{
+    return score<9>(centre, ringOffsets);
+}
+
+uint32_t fast10_corner_scoreV(const uint8_t* centre, const int32_t* ringOffsets, uint32_t)
+{
+    return score<10>(centre, ringOffsets);
+}
+
+void nmbCornerFast9u8V(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
+                       uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)
+{
+    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners}, {},
+             VectorSearch<9>());
+}
+
+void nmbCornerFast9InMasku8V(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                             uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                             uint32_t* numcorners, const uint8_t* bitMask, uint32_t maskWidth,
+                             uint32_t maskHeight)
+{
+    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners},
+             maskOf(bitMask, maskWidth, maskHeight, width, height), VectorSearch<9>());
+}
+
+void nmbCornerFast10u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                        uint32_t* nCorners)
+{
+    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners}, {},
+             VectorSearch<10>());
+}
+
+void nmbCornerFast10InMasku8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                              uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth,
+                              uint32_t maskHeight)
+{
+    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners},
+             maskOf(mask, maskWidth, maskHeight, srcWidth, srcHeight), VectorSearch<10>());
+}
