@@ -26,7 +26,7 @@ struct Sample {
     };
     static constexpr uint32_t missing = 4 * 255;
 
-    Tap taps[4];
+    Tap taps[4] = {};
     int count = 0; // those with a weight stand first
 
     Sample(int32_t radius, uint32_t points, uint32_t number)
@@ -67,7 +67,7 @@ void addSamples(Plane<const uint8_t> src, uint32_t width, uint32_t height, uint3
 // The pixels that the sample's neighbours begin with.
 inline void findTaps(const uint8_t* center, uint32_t stride, const Sample& sample, const uint8_t* (&taps)[4])
 {
-    for (int t = 0; t < sample.count; ++t)
+    for (int t = 0; t < 4; ++t)
         taps[t] = center + ptrdiff_t(sample.taps[t].y) * ptrdiff_t(stride) + sample.taps[t].x;
 }
 

@@ -34,11 +34,9 @@ nmbResult nmbGLBPu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
         const uint8_t* taps[4];
         findTaps(center, stride, sample, taps);
         for (size_t x = 0; x < width; ++x) {
-            uint32_t sum = Sample::missing;
-            for (int t = 0; t < sample.count; ++t)
-                sum += sample.taps[t].weight * taps[t][x];
-            if (sum >= uint32_t(center[x]) << 24)
-                codes[x] |= bit;
+            const auto part = [&](int t) { return sample.taps[t].weight * taps[t][x]; };
+            const uint32_t sum = part(0) + part(1) + part(2) + part(3) + Sample::missing;
+            codes[x] |= sum >= uint32_t(center[x]) << 24 ? bit : 0;
         }
     };
     addSamples({src, srcStride}, srcWidth, srcHeight, radius, neighbors, {dst, dstStride}, addBit);

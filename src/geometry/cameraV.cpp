@@ -2,6 +2,7 @@
 
 #include "core/rows.h"
 #include "geometry/functions.h"
+#include "geometry/inverseV.h"
 #include "lanes/neon.h"
 
 #include <algorithm>
@@ -14,14 +15,12 @@ using Fours = Point2<float32x4_t>;
 
 float32x4_t inverseOf(float32x4_t a)
 {
-    const float32x4_t estimate = vrecpeq_f32(a);
-    return vmulq_f32(estimate, vrecpsq_f32(a, estimate));
+    return estimatedInverse<1>(a);
 }
 
 float inverseOf(float a)
 {
-    const float32x2_t one = vdup_n_f32(a), estimate = vrecpe_f32(one);
-    return vget_lane_f32(vmul_f32(estimate, vrecps_f32(one, estimate)), 0);
+    return vget_lane_f32(estimatedInverse<1>(vdup_n_f32(a)), 0);
 }
 
 template <class Number>

@@ -27,10 +27,7 @@ inline Four3 load3(const float* points, size_t stride, const uint16_t* numbers)
 {
     const Four2 four = load2(points, stride, numbers);
     const auto depth = [=](int i) { return points + numbers[i] * stride + 2; };
-    float32x4_t z = vld1q_dup_f32(depth(0));
-    z = vld1q_lane_f32(depth(1), z, 1);
-    z = vld1q_lane_f32(depth(2), z, 2);
-    z = vld1q_lane_f32(depth(3), z, 3);
+    const float32x4_t z = {*depth(0), *depth(1), *depth(2), *depth(3)};
     return {four.x, four.y, z};
 }
 

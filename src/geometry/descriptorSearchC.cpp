@@ -2,6 +2,8 @@
 #include "nimbro/arithmetic.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 
 using namespace nmb;
 
@@ -86,8 +88,14 @@ struct Database {
     {
         if (a == b)
             return;
-        std::swap_ranges(descriptors + a * int64_t(length), descriptors + (a + 1) * int64_t(length),
-                         descriptors + b * int64_t(length));
+        using Descriptor = std::array<int8_t, length>;
+        int8_t *const first = descriptors + a * int64_t(length), *const second =
+                                                                     descriptors + b * int64_t(length);
+        Descriptor one, other;
+        memcpy(&one, first, length);
+        memcpy(&other, second, length);
+        memcpy(first, &other, length);
+        memcpy(second, &one, length);
         std::swap(inverseLengths[a], inverseLengths[b]);
         std::swap(targets[a], targets[b]);
         std::swap(originals[a], originals[b]);
@@ -101,23 +109,52 @@ struct Range {
     int64_t size() const { return last - first; }
 };
 
+// In the same time for any order.
+void sortByHeap(Range range, Database database)
+{
+    const auto sink = [&](int64_t place, int64_t n) {
+        const auto target = [&](int64_t i) { return database.targets[range.first + i]; };
+        for (int64_t child; (child = 2 * place + 1) < n; place = child) {
+            child += child + 1 < n && target(child) < target(child + 1);
+            if (target(place) >= target(child))
+                return;
+            database.swap(range.first + place, range.first + child);
+        }
+    };
+    const int64_t n = range.size() + 1;
+    for (int64_t i = n / 2; i-- > 0;)
+        sink(i, n);
+    for (int64_t end = n - 1; end > 0; --end) {
+        database.swap(range.first, range.first + end);
+        sink(0, end);
+    }
+}
+
 // Quicksort by target. The longer part waits, so there are never more than 32. Where many entries have one
-// target, it is soon known to be the least, and nothing has to be compared with it.
+// target, it is soon known to be the least, and nothing has to be compared with it. Few orders are so
+// unfortunate that another sort has to finish the work.
 void linearSearchSortRange(int64_t first, int64_t last, Database database)
 {
+    int64_t patience = (int64_t(1) << 20) + 40 * (last - first);
     Range waiting[32];
     int count = 0;
     Range range = {first, last, 0};
     for (;;) {
         while (range.first < range.last) {
+            if (patience < 0) {
+                sortByHeap(range, database);
+                break;
+            }
             const int64_t middle = (range.first + range.last) / 2;
             const uint16_t pivot = database.targets[middle];
             database.swap(middle, range.last);
             int64_t store = range.first;
-            if (pivot != range.least)
+            if (pivot != range.least) {
+                patience -= range.size();
                 for (int64_t i = range.first; i < range.last; ++i)
                     if (database.targets[i] < pivot)
                         database.swap(store++, i);
+            }
             database.swap(store, range.last);
             const Range below = {range.first, store - 1, range.least}, above = {store + 1, range.last, pivot};
             const bool isBelowLonger = below.size() > above.size();

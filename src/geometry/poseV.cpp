@@ -4,6 +4,7 @@
 #include "geometry/cholesky.h"
 #include "geometry/correspondencesV.h"
 #include "geometry/functions.h"
+#include "geometry/inverseV.h"
 #include "lanes/blocks.h"
 #include "lanes/lanes.h"
 
@@ -19,9 +20,7 @@ struct Projections {
         const Four3 from = load3(corrs.from, corrs.fromStride, numbers);
         const Four2 to = load2(corrs.to, corrs.toStride, numbers);
         const float32x4_t depth = applyRow(pose + 8, from.x, from.y, from.z);
-        inverseDepth = vrecpeq_f32(depth);
-        inverseDepth = inverseDepth * vrecpsq_f32(depth, inverseDepth);
-        inverseDepth = inverseDepth * vrecpsq_f32(depth, inverseDepth);
+        inverseDepth = estimatedInverse<2>(depth);
         x = applyRow(pose, from.x, from.y, from.z) * inverseDepth;
         y = applyRow(pose + 4, from.x, from.y, from.z) * inverseDepth;
         missingX = to.x - x;

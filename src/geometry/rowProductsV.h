@@ -46,10 +46,7 @@ inline float32x4_t sumTerms(const T* x, const float* const (&rows)[4], size_t n,
     }
     float32x4_t sum = totals(sums);
     for (; i < n; ++i) {
-        float32x4_t column = vld1q_dup_f32(rows[0] + i);
-        column = vld1q_lane_f32(rows[1] + i, column, 1);
-        column = vld1q_lane_f32(rows[2] + i, column, 2);
-        column = vld1q_lane_f32(rows[3] + i, column, 3);
+        const float32x4_t column = {rows[0][i], rows[1][i], rows[2][i], rows[3][i]};
         sum = add(sum, vdupq_n_f32(static_cast<float>(x[i])), column);
     }
     return sum;

@@ -1,4 +1,5 @@
 #include "geometry/functions.h"
+#include "geometry/inverseV.h"
 #include "geometry/solvers.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
@@ -42,10 +43,7 @@ struct InFours {
     {
         if (n < 4)
             return divideSingly(row, by, 0, n);
-        const float32x4_t divisor = vdupq_n_f32(by);
-        float32x4_t inverse = vrecpeq_f32(divisor);
-        inverse = vmulq_f32(inverse, vrecpsq_f32(divisor, inverse));
-        inverse = vmulq_f32(inverse, vrecpsq_f32(divisor, inverse));
+        const float32x4_t inverse = estimatedInverse<2>(vdupq_n_f32(by));
         size_t i = 0;
         for (; i + 4 <= n; i += 4)
             vst1q_f32(row + i, vmulq_f32(vld1q_f32(row + i), inverse));

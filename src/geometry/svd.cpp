@@ -15,6 +15,8 @@ void nmbSVDf32(const float* A, uint32_t m, uint32_t n, float* w, float* U, float
 void nmbSolvef32(const float* A, int32_t numCols, int32_t numRows, const float* b, float* x)
 {
     Choice<nmbSolvef32C> choice;
+    if (numCols < 0)
+        choice.row(UINT64_MAX); // no matrix has such rows
     NMB_CHECK(choice, A && b && x && numRows && numCols && numRows >= numCols);
     choice.call(A, numCols, numRows, b, x);
 }

@@ -1,6 +1,7 @@
 #include "geometry/svm.h"
 
 #include "geometry/functions.h"
+#include "geometry/inverseV.h"
 #include "geometry/rowProductsV.h"
 #include "lanes/lanes.h"
 
@@ -29,11 +30,7 @@ float32x4_t fourKernels(const Machine& m, const float* vector, const float* cons
     if (m.kernel == NIMBRO_SVM_POLYNOMIAL)
         return power(scaled, m.degree, one);
     const float32x4_t e = exponential(vminq_f32(vmulq_n_f32(scaled, -2 * logE), vdupq_n_f32(64)));
-    const float32x4_t sum = vaddq_f32(e, one);
-    float32x4_t inverse = vrecpeq_f32(sum);
-    inverse = vmulq_f32(inverse, vrecpsq_f32(sum, inverse));
-    inverse = vmulq_f32(inverse, vrecpsq_f32(sum, inverse));
-    return vmulq_f32(vsubq_f32(one, e), inverse);
+    return vmulq_f32(vsubq_f32(one, e), estimatedInverse<2>(vaddq_f32(e, one)));
 }
 
 void kernelRow(const Machine& m, const float* vector, float* to)

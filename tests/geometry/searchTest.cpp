@@ -224,12 +224,13 @@ struct Database {
 
 TEST(LinearSearch, PrepareSortsRangesByTarget)
 {
-    constexpr uint32_t n = 200000; // one target each, a few, or as many as there are
+    constexpr uint32_t n = 200000;
     const Vectors vectors(n, 0.5);
-    for (const uint32_t targets : {1u, 7u, 65536u}) {
+    // One target for all, a few, as many as there are, and an order that is the worst for a plain quicksort.
+    for (const auto& [factor, targets] : {std::pair(1u, 1u), {40503u, 7u}, {40503u, 65536u}, {1u, 1000u}}) {
         Database database(vectors);
         for (uint32_t i = 0; i < n; ++i)
-            database.targets[i] = uint16_t(i * 40503u % targets);
+            database.targets[i] = uint16_t(i * factor % targets);
         const std::vector<uint16_t> before = database.targets;
         ASSERT_EQ(database.prepare({10, n - 20, 3, 0}), 0);
         EXPECT_TRUE(std::is_sorted(database.targets.begin() + 10, database.targets.end() - 10));

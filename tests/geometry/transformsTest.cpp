@@ -214,6 +214,8 @@ TEST(TransformChecks, LogTheirCondition)
     nmbGeomHomographyFitf32(nullptr, nullptr);
     nmbGetPerspectiveTransformf32(nullptr, nullptr, nullptr);
     nmbSolvef32(nullptr, 1, 1, nullptr, nullptr);
+    float number = 1;
+    nmbSolvef32(&number, -1, -1, &number, &number);
     nmbSVDf32(nullptr, 1, 1, nullptr, nullptr, nullptr, nullptr, nullptr);
     EXPECT_EQ(
         log.take(),
@@ -222,6 +224,7 @@ TEST(TransformChecks, LogTheirCondition)
             "GeomHomographyFitf32: corrs && homography && corrs->from && corrs->to && corrs->indices "
             "&& corrs->fromStride > 1 && corrs->toStride > 1\n",
             "GetPerspectiveTransformf32: src1 && src2 && transformCoefficient\n",
+            "Solvef32: A && b && x && numRows && numCols && numRows >= numCols\n",
             "Solvef32: A && b && x && numRows && numCols && numRows >= numCols\n",
             "SVDf32: (A != NULL) && (m > 0) && (n > 0) && (w != NULL) && (U != NULL) && (Vt != NULL) && "
             "(tmpU != NULL) && (tmpV != NULL)\n"}));
