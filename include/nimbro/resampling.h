@@ -214,6 +214,39 @@ NIMBRO_API void nmbRemapRGBA8888BLu8(const uint8_t* src, uint32_t srcWidth, uint
                                      uint32_t dstStride, const float* mapX, const float* mapY,
                                      uint32_t mapStride);
 
+/* ---- Levels ---- */
+
+/* Each pixel replaced by an entry of a table that has 256 of them. dst may be src. */
+NIMBRO_API nmbResult nmbTableLookupu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, const uint8_t* lut, uint8_t* dst,
+                                      uint32_t dstStride);
+
+typedef uint32_t nmbDepthPolicy;
+enum {
+    NIMBRO_DEPTH_WRAP = 0, /* keeps the low 8 bits */
+    NIMBRO_DEPTH_SATURATE = 1
+};
+
+/* Levels times 2^shift, at most 32767, and back, rounded down. shift is at most 8. */
+NIMBRO_API nmbResult nmbConvertDepthu8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t shift, int16_t* dst,
+                                          uint32_t dstStride);
+NIMBRO_API nmbResult nmbConvertDepths16u8(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t shift, nmbDepthPolicy policy,
+                                          uint8_t* dst, uint32_t dstStride);
+
+/* ---- Transforms ---- */
+
+/* The cosine transform of JPEG, in blocks of 8 x 8 where they lie in the image: vertical frequencies go down,
+ * horizontal ones to the right. Rows of coefficients hold whole blocks: dstStride must have room for the
+ * width rounded up to a multiple of 8, or nothing is written. An image of other sizes goes on with its last
+ * pixels; of the lowest blocks only srcHeight rows are written. */
+NIMBRO_API void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                         int16_t* dst, uint32_t dstStride);
+/* Back to the image. Nothing is written unless the sizes are multiples of 8. */
+NIMBRO_API void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride);
+
 NIMBRO_END
 
 #endif

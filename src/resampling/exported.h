@@ -59,4 +59,14 @@ NIMBRO_API void nmbVHa1(const uint8_t* src, uint32_t srcStride, uint8_t* dst, ui
                         uint32_t dstHeight, uint32_t dstStride, const float* start, const float* colStep,
                         const float* rowStep);
 
+// The cosine transforms of one block, in both variants. Strides are in bytes.
+NIMBRO_API void jpege_engine_sw_fdct_u8(const uint8_t* src, int16_t* dst, uint32_t srcStride,
+                                        uint32_t dstStride);
+NIMBRO_API void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStride,
+                                         uint32_t dstStride);
+NIMBRO_API void jpegd_engine_sw_idct_8x8_s16(const int16_t* src, uint8_t* dst, uint32_t srcStride,
+                                             uint32_t dstStride);
+NIMBRO_API void jpegd_engine_sw_idct_8x8_s16V(const int16_t* src, uint8_t* dst, uint32_t srcStride,
+                                              uint32_t dstStride);
+
 NIMBRO_END

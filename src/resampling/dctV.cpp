@@ -1,0 +1,138 @@
+#include "lanes/transpose.h"
+#include "resampling/dct.h"
+
+using namespace nmb;
+
+namespace {
+
+// ---- Forward: products with cosines times 2^14, rounded down after each direction
+
+// cos(k * pi / 16) * 2^14
+constexpr int16_t cosines[8] = {0, 16069, 15137, 13623, 11585, 9102, 6270, 3196};
+
+// Four transforms, one in each lane, from the sums and the differences of the outer to the inner pair
+void transformFour(int16x4_t s0, int16x4_t s1, int16x4_t s2, int16x4_t s3, int16x4_t d0, int16x4_t d1,
+                   int16x4_t d2, int16x4_t d3, int32x4_t (&f)[8])
+{
+    // The sum of both products may need more than 16 bits.
+    const int32x4_t ends = vmull_n_s16(vadd_s16(s0, s3), cosines[4]),
+                    middle = vmull_n_s16(vadd_s16(s1, s2), cosines[4]);
+    const int16x4_t outer = vsub_s16(s0, s3), inner = vsub_s16(s1, s2);
+    const auto odd = [&](int16_t a, int16_t b, int16_t c, int16_t d) {
+        return vmlal_n_s16(vmlal_n_s16(vmlal_n_s16(vmull_n_s16(d0, a), d1, b), d2, c), d3, d);
+    };
+    f[0] = vaddq_s32(ends, middle);
+    f[4] = vsubq_s32(ends, middle);
+    f[2] = vmlal_n_s16(vmull_n_s16(outer, cosines[2]), inner, cosines[6]);
+    f[6] = vmlsl_n_s16(vmull_n_s16(outer, cosines[6]), inner, cosines[2]);
+    f[1] = odd(cosines[1], cosines[3], cosines[5], cosines[7]);
+    f[3] = odd(cosines[3], -cosines[7], -cosines[1], -cosines[5]);
+    f[5] = odd(cosines[5], -cosines[1], cosines[7], cosines[3]);
+    f[7] = odd(cosines[7], -cosines[5], cosines[3], -cosines[1]);
+}
+
+// The frequencies / 2^Shift
+template <int Shift>
+void transform(const int16x8_t (&s)[4], const int16x8_t (&d)[4], int16x8_t (&out)[8])
+{
+    int32x4_t low[8], high[8];
+    transformFour(vget_low_s16(s[0]), vget_low_s16(s[1]), vget_low_s16(s[2]), vget_low_s16(s[3]),
+                  vget_low_s16(d[0]), vget_low_s16(d[1]), vget_low_s16(d[2]), vget_low_s16(d[3]), low);
+    transformFour(vget_high_s16(s[0]), vget_high_s16(s[1]), vget_high_s16(s[2]), vget_high_s16(s[3]),
+                  vget_high_s16(d[0]), vget_high_s16(d[1]), vget_high_s16(d[2]), vget_high_s16(d[3]), high);
+    for (int i = 0; i < 8; ++i)
+        out[i] = vcombine_s16(vshrn_n_s32(low[i], Shift), vshrn_n_s32(high[i], Shift));
+}
+
+// ---- Inverse: in 16 bits that saturate, with tangents times 2^15
+
+constexpr int16_t halfRoot = 23170, tangent1 = 6518, tangent2 = 13573, tangent3 = 21895;
+
+// What the transform leaves out, for rows and columns 0 to 4; 5 to 7 are as 3 to 1.
+constexpr int16_t weights[4][8] = {{16384, 22725, 21407, 19266, 16384, 19266, 21407, 22725},
+                                   {22725, 31521, 29692, 26722, 22725, 26722, 29692, 31521},
+                                   {21407, 29692, 27969, 25172, 21407, 25172, 27969, 29692},
+                                   {19266, 26722, 25172, 22654, 19266, 22654, 25172, 26722}};
+
+void inverse(int16x8_t (&x)[8])
+{
+    const int16x8_t p = vqaddq_s16(x[1], vqrdmulhq_n_s16(x[7], tangent1)),
+                    q = vqsubq_s16(vqrdmulhq_n_s16(x[1], tangent1), x[7]),
+                    r = vqaddq_s16(x[3], vqrdmulhq_n_s16(x[5], tangent3)),
+                    // a factor of its own: halves are rounded upward
+        s = vqaddq_s16(x[5], vqrdmulhq_n_s16(x[3], -tangent3));
+    const int16x8_t o0 = vqaddq_s16(p, r), o3 = vqsubq_s16(p, r), o1 = vqaddq_s16(q, s),
+                    o2 = vqsubq_s16(q, s);
+    const int16x8_t g1 = vqrdmulhq_n_s16(vqsubq_s16(o3, o2), halfRoot),
+                    g2 = vqrdmulhq_n_s16(vqaddq_s16(o3, o2), halfRoot);
+    const int16x8_t e0 = vqaddq_s16(x[0], x[4]), e1 = vqsubq_s16(x[0], x[4]),
+                    e2 = vqaddq_s16(x[2], vqrdmulhq_n_s16(x[6], tangent2)),
+                    e3 = vqsubq_s16(vqrdmulhq_n_s16(x[2], tangent2), x[6]);
+    const int16x8_t f0 = vqaddq_s16(e0, e2), f3 = vqsubq_s16(e0, e2), f1 = vqaddq_s16(e1, e3),
+                    f2 = vqsubq_s16(e1, e3);
+    x[0] = vqaddq_s16(f0, o0);
+    x[7] = vqsubq_s16(f0, o0);
+    x[1] = vqaddq_s16(f1, g2);
+    x[6] = vqsubq_s16(f1, g2);
+    x[2] = vqaddq_s16(f2, g1);
+    x[5] = vqsubq_s16(f2, g1);
+    x[3] = vqaddq_s16(f3, o1);
+    x[4] = vqsubq_s16(f3, o1);
+}
+
+} // namespace
+
+void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStride, uint32_t dstStride)
+{
+    uint8x8_t samples[8];
+    for (size_t y = 0; y < 8; ++y)
+        samples[y] = vld1_u8(src + y * srcStride);
+    transpose(samples);
+
+    int16x8_t sums[4], differences[4], block[8];
+    for (int i = 0; i < 4; ++i) {
+        sums[i] = vreinterpretq_s16_u16(vaddl_u8(samples[i], samples[7 - i]));
+        differences[i] = vreinterpretq_s16_u16(vsubl_u8(samples[i], samples[7 - i]));
+    }
+    transform<12>(sums, differences, block);
+    transpose(block);
+    for (int i = 0; i < 4; ++i) {
+        sums[i] = vaddq_s16(block[i], block[7 - i]);
+        differences[i] = vsubq_s16(block[i], block[7 - i]);
+    }
+    transform<16>(sums, differences, block);
+
+    const Plane to(dst, dstStride);
+    for (size_t v = 0; v < 8; ++v)
+        vst1q_s16(to.row(v), vshrq_n_s16(block[v], 2));
+    dst[0] = static_cast<int16_t>(dst[0] - 8 * 128);
+}
+
+void jpegd_engine_sw_idct_8x8_s16V(const int16_t* src, uint8_t* dst, uint32_t srcStride, uint32_t dstStride)
+{
+    const Plane from(src, srcStride);
+    int16x8_t block[8];
+    for (size_t v = 0; v < 8; ++v)
+        block[v] = vqrdmulhq_s16(vqshlq_n_s16(vld1q_s16(from.row(v)), 4),
+                                 vld1q_s16(weights[v < 4 ? v : (8 - v) % 4]));
+    transpose(block);
+    inverse(block);
+    transpose(block);
+    // 128 levels, and half of one; exact halves go down and up by turns.
+    block[0] = vqaddq_s16(block[0], vreinterpretq_s16_s32(vdupq_n_s32(8224 << 16 | 8223)));
+    inverse(block);
+    for (size_t y = 0; y < 8; ++y)
+        vst1_u8(dst + y * dstStride, vqshrun_n_s16(block[y], 6));
+}
+
+void nmbDCTu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int16_t* dst,
+               uint32_t dstStride)
+{
+    forwardDct(jpege_engine_sw_fdct_u8V, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbIDCTs16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+                 uint32_t dstStride)
+{
+    inverseDct(jpegd_engine_sw_idct_8x8_s16V, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}

@@ -1,0 +1,169 @@
+#include "tests/bothVariants.h"
+
+#include "nimbro/resampling.h"
+#include "resampling/exported.h"
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <numeric>
+#include <random>
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+using Shorts = std::vector<int16_t>;
+
+Bytes noise(size_t size, unsigned seed = 1)
+{
+    std::minstd_rand random(seed);
+    Bytes bytes(size);
+    for (uint8_t& byte : bytes)
+        byte = static_cast<uint8_t>(random() >> 8);
+    return bytes;
+}
+
+template <class A, class B>
+int largestDifference(const A& a, const B& b)
+{
+    EXPECT_EQ(a.size(), b.size());
+    int largest = 0;
+    for (size_t i = 0; i < a.size(); ++i)
+        largest = std::max(largest, std::abs(a[i] - b[i]));
+    return largest;
+}
+
+class Transforms : public BothVariants {};
+IN_BOTH_VARIANTS(Transforms);
+
+// ---- Levels
+
+TEST_P(Transforms, TableReplacesLevelsInPlace)
+{
+    Bytes table(256), image(37 * 3);
+    for (size_t i = 0; i < 256; ++i)
+        table[i] = static_cast<uint8_t>(255 - i);
+    std::iota(image.begin(), image.end(), uint8_t(160));
+    Bytes expected = image;
+    for (uint8_t& level : expected)
+        level = static_cast<uint8_t>(255 - level);
+    EXPECT_EQ(nmbTableLookupu8(image.data(), 37, 3, 0, table.data(), image.data(), 37), NIMBRO_RESULT_OK);
+    EXPECT_EQ(image, expected);
+    EXPECT_EQ(nmbTableLookupu8(image.data(), 37, 3, 0, table.data(), image.data(), 36),
+              NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(nmbTableLookupu8(image.data(), 37, 3, 0, nullptr, image.data(), 0), NIMBRO_RESULT_BAD_ARGUMENT);
+}
+
+TEST_P(Transforms, DepthsSaturateWhereTheyMust)
+{
+    const Bytes levels = {0, 127, 128, 255};
+    const auto widened = [&](uint32_t shift) {
+        Shorts out(4);
+        EXPECT_EQ(nmbConvertDepthu8s16(levels.data(), 2, 2, 0, shift, out.data(), 0), NIMBRO_RESULT_OK);
+        return out;
+    };
+    EXPECT_EQ(widened(0), (Shorts{0, 127, 128, 255}));
+    EXPECT_EQ(widened(7), (Shorts{0, 16256, 16384, 32640}));
+    EXPECT_EQ(widened(8), (Shorts{0, 32512, 32767, 32767}));
+    Shorts unused(4);
+    EXPECT_EQ(nmbConvertDepthu8s16(levels.data(), 2, 2, 0, 9, unused.data(), 0), NIMBRO_RESULT_BAD_ARGUMENT);
+
+    const Shorts deep = {-1, 256, 300, -32768, 32767};
+    const auto narrowed = [&](uint32_t shift, nmbDepthPolicy policy) {
+        Bytes out(5, 99);
+        EXPECT_EQ(nmbConvertDepths16u8(deep.data(), 5, 1, 0, shift, policy, out.data(), 0),
+                  policy < 2 ? NIMBRO_RESULT_OK : NIMBRO_RESULT_BAD_ARGUMENT);
+        return out;
+    };
+    EXPECT_EQ(narrowed(0, NIMBRO_DEPTH_WRAP), (Bytes{255, 0, 44, 0, 255}));
+    EXPECT_EQ(narrowed(0, NIMBRO_DEPTH_SATURATE), (Bytes{0, 255, 255, 0, 255}));
+    EXPECT_EQ(narrowed(8, NIMBRO_DEPTH_WRAP), (Bytes{255, 1, 1, 128, 127}));
+    EXPECT_EQ(narrowed(8, NIMBRO_DEPTH_SATURATE), (Bytes{0, 1, 1, 0, 127}));
+    EXPECT_EQ(narrowed(8, 2), Bytes(5, 99));
+}
+
+// ---- Cosine transforms
+
+double basis(size_t frequency, size_t place)
+{
+    return (frequency ? 1 : std::sqrt(0.5)) / 2 *
+           std::cos(double(2 * place + 1) * double(frequency) * M_PI / 16);
+}
+
+TEST_P(Transforms, CosineTransformFollowsItsDefinition)
+{
+    Bytes image = noise(24 * 16);
+    for (size_t i = 0; i < image.size(); ++i) // flat, smooth and extreme blocks beside noise
+        if (const size_t x = i % 24, y = i / 24; y >= 8)
+            image[i] = static_cast<uint8_t>(x < 8 ? 77 : x < 16 ? x * y : (x + y) % 2 * 255);
+    Shorts coefficients(image.size());
+    nmbDCTu8(image.data(), 24, 16, 0, coefficients.data(), 0);
+    for (size_t i = 0; i < image.size(); ++i) {
+        const size_t u = i % 8, left = i % 24 - u, v = i / 24 % 8, top = i / 24 - v;
+        double sum = 0;
+        for (size_t p = 0; p < 64; ++p)
+            sum += (image[(top + p / 8) * 24 + left + p % 8] - 128) * basis(v, p / 8) * basis(u, p % 8);
+        ASSERT_NEAR(coefficients[i], sum - (vector ? 0.6 : 0), vector ? 0.8 : 0.65) << i;
+    }
+    Bytes back(image.size());
+    nmbIDCTs16(coefficients.data(), 24, 16, 0, back.data(), 0);
+    EXPECT_LE(largestDifference(back, image), vector ? 5 : 1); // vectors round down on the way
+}
+
+TEST_P(Transforms, CosineTransformRoundsAsItsBlocksTell)
+{
+    const auto block = [](auto sample) {
+        Bytes samples(64);
+        for (size_t i = 0; i < 64; ++i)
+            samples[i] = static_cast<uint8_t>(sample(i / 8, i % 8));
+        Shorts out(64);
+        nmbDCTu8(samples.data(), 8, 8, 0, out.data(), 0);
+        return out;
+    };
+    Shorts expected(64);
+    expected[0] = vector ? -225 : -224;
+    EXPECT_EQ(block([](auto, auto) { return 100; }), expected);
+    if (vector) {
+        const int sequence[] = {0, 37, 74, 111, 148, 185, 222, 3};
+        EXPECT_EQ(block([&](size_t, size_t x) { return sequence[x]; })[5], 179);
+        EXPECT_EQ(block([&](size_t y, size_t) { return sequence[y]; })[40], 180);
+        const Shorts corner = block([](size_t y, size_t x) { return y + x ? 0 : 255; });
+        EXPECT_EQ((Shorts{corner[0], corner[1], corner[8], corner[9], corner[63]}),
+                  (Shorts{-993, 44, 44, 61, 2}));
+    } else {
+        const Shorts ramp = block([](size_t, size_t x) { return x * 16; });
+        EXPECT_EQ(Shorts(ramp.begin(), ramp.begin() + 8), (Shorts{-576, -291, 0, -30, 0, -9, 0, -2}));
+    }
+
+    const auto rowOf = [](int16_t coefficient, size_t place) {
+        Shorts coefficients(64);
+        coefficients[place] = coefficient;
+        Bytes out(64);
+        nmbIDCTs16(coefficients.data(), 8, 8, 0, out.data(), 0);
+        return Bytes(out.begin(), out.begin() + 8);
+    };
+    EXPECT_EQ(rowOf(30000, 0), Bytes(8, 255));
+    EXPECT_EQ(rowOf(-1024, 0), Bytes(8, 0));
+    EXPECT_EQ(rowOf(4, 0), vector ? (Bytes{128, 129, 128, 129, 128, 129, 128, 129}) : Bytes(8, 129));
+    EXPECT_EQ(rowOf(200, 1), (Bytes{163, 157, 148, 135, 121, 108, 99, 93}));
+}
+
+TEST_P(Transforms, CosineTransformCompletesBlocksWithTheLastPixels)
+{
+    const uint32_t width = 13, height = 11;
+    const Bytes image = noise(width * height);
+    Bytes whole(16 * 16);
+    for (uint32_t i = 0; i < whole.size(); ++i)
+        whole[i] = image[std::min(i / 16, height - 1) * width + std::min(i % 16, width - 1)];
+    Shorts expected(16 * 16), coefficients(16 * 16);
+    nmbDCTu8(whole.data(), 16, 16, 0, expected.data(), 0);
+    std::fill(expected.begin() + 16 * height, expected.end(), int16_t(0));
+    nmbDCTu8(image.data(), width, height, 0, coefficients.data(), 0);
+    EXPECT_EQ(coefficients, expected);
+
+    std::fill(coefficients.begin(), coefficients.end(), int16_t(0));
+    nmbDCTu8(image.data(), width, height, 0, coefficients.data(), 26);
+    EXPECT_EQ(coefficients, Shorts(16 * 16)); // no room for whole blocks
+}
+
+} // namespace
