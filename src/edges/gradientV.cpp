@@ -7,102 +7,172 @@ using namespace nmb;
 
 namespace {
 
-// What a row of pixels gives to the windows of the rows around it.
-struct Sums {
-    int16x8_t across;   // right minus left
-    int16x8_t smoothed; // the weighted sum of the three neighbours
+// The gradients of sixteen pixels, or what a row of pixels gives to those of the rows around it.
+struct Sixteen {
+    int16x8x2_t across, down;
 };
 
-template <GradientWeights weights>
-Sums sumsOf(uint8x8_t left, uint8x8_t middle, uint8x8_t right)
+template <class Operation, class... V>
+int16x8x2_t ofHalves(Operation operation, V... v)
 {
-    uint16x8_t smoothed;
-    if constexpr (weights.outer == 0)
-        smoothed = vmovl_u8(middle);
-    else if constexpr (weights.outer == 1)
-        smoothed = vmlal_u8(vaddl_u8(left, right), middle, vdup_n_u8(weights.middle));
-    else
-        smoothed =
-            vmlal_u8(vmulq_n_u16(vaddl_u8(left, right), weights.outer), middle, vdup_n_u8(weights.middle));
-    return {vreinterpretq_s16_u16(vsubl_u8(right, left)), vreinterpretq_s16_u16(smoothed)};
+    return {{operation(v.val[0]...), operation(v.val[1]...)}};
+}
+
+int16x8_t minus(int16x8_t a, int16x8_t b)
+{
+    return vsubq_s16(a, b);
+}
+
+int16x8_t difference(uint8x8_t a, uint8x8_t b)
+{
+    return vreinterpretq_s16_u16(vsubl_u8(a, b));
+}
+
+int16x8x2_t difference(uint8x16_t a, uint8x16_t b)
+{
+    return {{difference(vget_low_u8(a), vget_low_u8(b)), difference(vget_high_u8(a), vget_high_u8(b))}};
+}
+
+template <GradientWeights weights>
+int16x8_t smoothed(uint8x8_t left, uint8x8_t middle, uint8x8_t right)
+{
+    uint16x8_t sum = vaddl_u8(left, right);
+    if constexpr (weights.outer != 1)
+        sum = vmulq_n_u16(sum, weights.outer);
+    return vreinterpretq_s16_u16(vmlal_u8(sum, middle, vdup_n_u8(weights.middle)));
+}
+
+// A row's own differences across, and its smoothed pixels.
+template <GradientWeights weights>
+Sixteen sumsOf(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
+{
+    return {difference(right, left),
+            {{smoothed<weights>(vget_low_u8(left), vget_low_u8(middle), vget_low_u8(right)),
+              smoothed<weights>(vget_high_u8(left), vget_high_u8(middle), vget_high_u8(right))}}};
 }
 
 template <GradientWeights weights>
 int16x8_t smoothedDown(int16x8_t above, int16x8_t middle, int16x8_t below)
 {
-    if constexpr (weights.outer == 0)
-        return middle;
-    else if constexpr (weights.outer == 1)
+    if constexpr (weights.outer == 1)
         return vaddq_s16(vaddq_s16(above, below), vshlq_n_s16(middle, 1));
     else
         return vmlaq_n_s16(vmulq_n_s16(vaddq_s16(above, below), weights.outer), middle, weights.middle);
 }
 
-// store(columns, y, dx, dy) for the pixels of row y from column 1 on.
-template <GradientWeights weights, class Store>
-void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Store store)
+// rows(columns, y) gives store(dx, dy), which begins at column 1 of row y and goes one row down with each
+// call.
+template <GradientWeights weights, class Rows>
+void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
 {
     const Plane src(source, srcStride);
-    if (width > 2 && height > 2)
-        inTiles<8>(width - 2, 1, height - 1, [&](auto columns, size_t y, size_t end) {
-            const auto sums = [&](size_t y) {
-                const uint8_t* const row = src.row(y);
-                return sumsOf<weights>(columns.load(row), columns.load(row + 1), columns.load(row + 2));
-            };
-            Sums above = sums(y - 1), middle = sums(y);
+    if (width < 3 || height < 3)
+        return;
+    if constexpr (weights.outer == 0) {
+        for (size_t y = 1; y + 1 < height; ++y)
+            inColumns<16>(width - 2, [&, row = src.row(y)](auto columns) {
+                const int16x8x2_t dx = difference(columns.load(row + 2), columns.load(row)),
+                                  dy = difference(columns.load(src.below(row) + 1),
+                                                  columns.load(src.row(y - 1) + 1));
+                rows(columns, y)(dx, dy);
+            });
+        return;
+    }
+    inTiles<16>(width - 2, 1, height - 1, [&](auto columns, size_t y, size_t end) {
+        const uint8_t* row = src.row(y - 1);
+        const auto next = [&] {
+            const Sixteen sums =
+                sumsOf<weights>(columns.load(row), columns.load(row + 1), columns.load(row + 2));
+            row = src.below(row);
+            return sums;
+        };
+        auto store = rows(columns, y);
+        Sixteen above = next(), middle = next();
 #pragma clang loop unroll_count(2)
-            for (; y < end; ++y) {
-                const Sums below = sums(y + 1);
-                store(columns, y, smoothedDown<weights>(above.across, middle.across, below.across),
-                      vsubq_s16(below.smoothed, above.smoothed));
-                above = middle;
-                middle = below;
-            }
-        });
+        for (; y < end; ++y) {
+            const Sixteen below = next();
+            store(ofHalves(smoothedDown<weights>, above.across, middle.across, below.across),
+                  ofHalves(minus, below.down, above.down));
+            above = middle;
+            middle = below;
+        }
+    });
 }
 
-// ---- what is stored of eight gradients
+// ---- what is stored of the gradients
 
-constexpr auto whole = [](int16x8_t g) { return g; };
-constexpr auto eighth = [](int16x8_t g) { return vshrq_n_s16(g, 3); };
-constexpr auto byteEighth = [](int16x8_t g) { return vshrn_n_s16(g, 3); };
-constexpr auto real = [](int16x8_t g) {
-    return float32x4x2_t{
-        {vcvtq_f32_s32(vmovl_s16(vget_low_s16(g))), vcvtq_f32_s32(vmovl_s16(vget_high_s16(g)))}};
+constexpr auto whole = [](int16x8x2_t g) { return g; };
+constexpr auto eighth = [](int16x8x2_t g) {
+    return int16x8x2_t{{vshrq_n_s16(g.val[0], 3), vshrq_n_s16(g.val[1], 3)}};
 };
-constexpr auto realEighth = [](int16x8_t g) {
-    return float32x4x2_t{
-        {vcvtq_n_f32_s32(vmovl_s16(vget_low_s16(g)), 3), vcvtq_n_f32_s32(vmovl_s16(vget_high_s16(g)), 3)}};
+constexpr auto byteEighth = [](int16x8x2_t g) {
+    return vcombine_s8(vshrn_n_s16(g.val[0], 3), vshrn_n_s16(g.val[1], 3));
 };
 
-int16x8x2_t zipped(int16x8_t dx, int16x8_t dy)
+template <int shift>
+float32x4_t toFloat(int16x4_t g)
 {
-    return vzipq_s16(dx, dy);
+    if constexpr (shift)
+        return vcvtq_n_f32_s32(vmovl_s16(g), shift);
+    else
+        return vcvtq_f32_s32(vmovl_s16(g));
+}
+template <int shift>
+float32x4x4_t toFloats(int16x8x2_t g)
+{
+    return {{toFloat<shift>(vget_low_s16(g.val[0])), toFloat<shift>(vget_high_s16(g.val[0])),
+             toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
 }
 
-float32x4x4_t zipped(float32x4x2_t dx, float32x4x2_t dy)
+int16x8x4_t zipped(int16x8x2_t dx, int16x8x2_t dy)
 {
-    const float32x4x2_t low = vzipq_f32(dx.val[0], dy.val[0]), high = vzipq_f32(dx.val[1], dy.val[1]);
+    const int16x8x2_t low = vzipq_s16(dx.val[0], dy.val[0]), high = vzipq_s16(dx.val[1], dy.val[1]);
     return {{low.val[0], low.val[1], high.val[0], high.val[1]}};
+}
+
+struct SixteenPairs {
+    float32x4x2_t val[4];
+};
+SixteenPairs zipped(float32x4x4_t dx, float32x4x4_t dy)
+{
+    return {{vzipq_f32(dx.val[0], dy.val[0]), vzipq_f32(dx.val[1], dy.val[1]),
+             vzipq_f32(dx.val[2], dy.val[2]), vzipq_f32(dx.val[3], dy.val[3])}};
 }
 
 template <class T, class Scale>
 auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
 {
-    return [=, toDx = Plane(dx, stride), toDy = Plane(dy, stride)](auto columns, size_t y, int16x8_t dx,
-                                                                   int16x8_t dy) {
-        const auto x = scaled(dx), down = scaled(dy);
-        columns.store(toDx.row(y) + 1, x);
-        columns.store(toDy.row(y) + 1, down);
+    return [=, planeX = Plane(dx, stride), planeY = Plane(dy, stride)](auto columns, size_t y) {
+        return
+            [=, toDx = planeX.row(y) + 1, toDy = planeY.row(y) + 1](int16x8x2_t dx, int16x8x2_t dy) mutable {
+                columns.store(toDx, scaled(dx));
+                columns.store(toDy, scaled(dy));
+                toDx = planeX.below(toDx);
+                toDy = planeY.below(toDy);
+            };
     };
 }
 
 template <class T, class Scale>
 auto pairs(T* gradients, uint32_t stride, Scale scaled)
 {
-    return [=, to = Plane(reinterpret_cast<Pair<T>*>(gradients), stride)](auto columns, size_t y,
-                                                                          int16x8_t dx, int16x8_t dy) {
-        columns.store(to.row(y - 1), zipped(scaled(dx), scaled(dy)));
+    return [=, plane = Plane(reinterpret_cast<Pair<T>*>(gradients), stride)](auto columns, size_t y) {
+        return [=, to = plane.row(y - 1)](int16x8x2_t dx, int16x8x2_t dy) mutable {
+            columns.store(to, zipped(scaled(dx), scaled(dy)));
+            to = plane.below(to);
+        };
+    };
+}
+
+// One number for each pixel.
+template <class T, class Value>
+auto plane(T* dst, uint32_t stride, Value valueOf)
+{
+    return [=, plane = Plane(dst, stride)](auto columns, size_t y) {
+        return [=, to = plane.row(y) + 1](int16x8x2_t dx, int16x8x2_t dy) mutable {
+            columns.store(to, valueOf(dx, dy));
+            to = plane.below(to);
+        };
     };
 }
 
@@ -119,7 +189,7 @@ void nmbImageGradientInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint
 void nmbImageGradientInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, real));
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<0>));
 }
 
 void nmbImageGradientPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -131,7 +201,7 @@ void nmbImageGradientPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t 
 void nmbImageGradientPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 float* dx, float* dy, uint32_t dxyStride)
 {
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, real));
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<0>));
 }
 
 // ---- Scharr gradient
@@ -159,7 +229,7 @@ void nmbImageGradientSobelInterleaveds16_v3V(const uint8_t* src, uint32_t srcWid
 void nmbImageGradientSobelInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, realEighth));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -177,7 +247,7 @@ void nmbImageGradientSobelPlanars16V(const uint8_t* src, uint32_t srcWidth, uint
 void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, realEighth));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -185,15 +255,12 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
 {
     if (dx && dy)
         return differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
-    const Plane dst(dx ? dx : dy, dxyStride);
     if (dx)
-        differentiate<sobel>(
-            src, srcWidth, srcHeight, srcStride,
-            [=](auto columns, size_t y, int16x8_t dx, int16x8_t) { columns.store(dst.row(y) + 1, dx); });
+        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
+                             plane(dx, dxyStride, [](auto dx, auto) { return dx; }));
     else
-        differentiate<sobel>(
-            src, srcWidth, srcHeight, srcStride,
-            [=](auto columns, size_t y, int16x8_t, int16x8_t dy) { columns.store(dst.row(y) + 1, dy); });
+        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
+                             plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
 }
 
 void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uint32_t height,
@@ -237,9 +304,11 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
 void nmbFilterSobel3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
-                         [dst = Plane(dst, dstStride)](auto columns, size_t y, int16x8_t dx, int16x8_t dy) {
-                             columns.store(dst.row(y) + 1,
-                                           vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy))));
-                         });
+    const auto strength = [](int16x8_t dx, int16x8_t dy) {
+        return vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy)));
+    };
+    differentiate<sobel>(
+        src, srcWidth, srcHeight, srcStride, plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
+            return vcombine_u8(strength(dx.val[0], dy.val[0]), strength(dx.val[1], dy.val[1]));
+        }));
 }
