@@ -337,6 +337,15 @@ typedef struct nmbCircle {
     int32_t x, y, radius;
 } nmbCircle;
 
+/* Finds up to maxCircle circles by their edges, those with the most votes first. Centres lie at least minDist
+ * apart; more than accThreshold edge pixels vote for each, and as many lie on the circle. cannyThreshold is
+ * the upper one of nmbFilterCanny3x3u8, the lower one is half of it. A maxRadius of 0 allows any. data is
+ * memory to work in: 16 bytes for each pixel, aligned to 4. */
+NIMBRO_API void nmbHoughCircleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, nmbCircle* circles, uint32_t* numCircle,
+                                 uint32_t maxCircle, uint32_t minDist, uint32_t cannyThreshold,
+                                 uint32_t accThreshold, uint32_t minRadius, uint32_t maxRadius, void* data);
+
 /* ---- Regions ---- */
 
 typedef struct nmbConnectedComponent {

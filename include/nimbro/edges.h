@@ -104,6 +104,31 @@ NIMBRO_API nmbResult nmbFilterSobel7x7u8s16(const uint8_t* src, uint32_t srcWidt
                                             uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
                                             nmbBorderType borderType, uint8_t borderValue);
 
+/* ---- Edges ---- */
+
+/* Canny edges: 255, and 0 elsewhere, on the image smoothed by a 3x3 Gaussian. Thresholds are 0 to 255, in
+ * 1/256 of the strongest gradient in the image; a weak pixel belongs to an edge when it lies on a straight
+ * line of such pixels through a strong one. The outermost two pixels are never edges. */
+NIMBRO_API void nmbFilterCanny3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
+                                    int32_t low, int32_t high);
+NIMBRO_API void nmbFilterCanny3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int32_t low,
+                                       int32_t high);
+/* Also gives the gradients of the smoothed image, the differences to the left and the upper neighbour, unless
+ * a plane is null. They are 0 in the outermost two pixels and in the gaps between the planes' rows. */
+NIMBRO_API void nmbFilterCanny3x3u8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int16_t* gx,
+                                       int16_t* gy, uint32_t gradStride, int32_t low, int32_t high);
+
+/* Canny edges, from the Sobel derivatives with a window of 3, 5 or 7 pixels, which it also gives. Thresholds
+ * are strengths, |gx| + |gy| with a normType of 0 or the length of (gx, gy) with 1; weak pixels beside an
+ * edge belong to it. With a window of 7 the derivatives of strong diagonal edges, from a contrast of about
+ * 100 on, saturate side by side: no pixel is the strongest, and the edge isn't found. */
+NIMBRO_API nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, int32_t kernelSize, int32_t low, int32_t high,
+                                      uint32_t normType, uint8_t* dst, uint32_t dstStride, int16_t* gx,
+                                      int16_t* gy, uint32_t gradStride);
+
 NIMBRO_END
 
 #endif

@@ -1,4 +1,4 @@
-// Circles in an edge image: every edge pixel votes for the centres that lie along its gradient.
+// How edge pixels vote for the centres of circles, which lie along their gradients.
 #pragma once
 
 #include "nimbro/analysis.h"
@@ -46,21 +46,5 @@ private:
         return step > 0 ? first + (end - 1 - start) / step : step < 0 ? first + start / -step : INT64_MAX;
     }
 };
-
-// What the detector knows of an image, and its work area.
-struct CircleSearch {
-    uint32_t width, height;
-    const uint8_t* edges;    // in packed rows
-    const int16_t *dx, *dy;  // likewise
-    uint32_t* accumulator;   // cleared; rows of width + 2
-    uint8_t *work, *workEnd; // may begin with the edges and gradients, which are read first
-};
-
-struct CircleRules {
-    uint32_t most, minDistance, threshold, minRadius, maxRadius;
-};
-
-// Returns the number of circles.
-uint32_t findCircles(const CircleSearch& search, const CircleRules& rules, nmbCircle* circles);
 
 } // namespace nmb

@@ -1,8 +1,10 @@
 #include "analysis/functions.h"
 #include "analysis/houghCircle.h"
 #include "core/scratch.h"
+#include "nimbro/edges.h"
 
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 using namespace nmb;
@@ -121,9 +123,22 @@ void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys)
     }
 }
 
-// ---- the detector behind its edges
+// ---- the detector
 
 namespace {
+
+// What the detector knows of an image, and its work area.
+struct CircleSearch {
+    uint32_t width, height;
+    const uint8_t* edges;    // in packed rows
+    const int16_t *dx, *dy;  // likewise
+    uint32_t* accumulator;   // cleared; rows of width + 2
+    uint8_t *work, *workEnd; // may begin with the edges and gradients, which are read first
+};
+
+struct CircleRules {
+    uint32_t most, minDistance, threshold, minRadius, maxRadius;
+};
 
 struct Point {
     int32_t x, y;
@@ -255,9 +270,8 @@ private:
     uint32_t n = 0;
 };
 
-} // namespace
-
-uint32_t nmb::findCircles(const CircleSearch& image, const CircleRules& rules, nmbCircle* circles)
+// Returns the number of circles.
+uint32_t findCircles(const CircleSearch& image, const CircleRules& rules, nmbCircle* circles)
 {
     Sequence points(sizeof(Point)), centres(sizeof(int32_t));
     vote(image, rules, points);
@@ -306,4 +320,46 @@ uint32_t nmb::findCircles(const CircleSearch& image, const CircleRules& rules, n
             circles[found++] = {column, row, rounded(radius)};
     }
     return found;
+}
+
+} // namespace
+
+void nmbHoughCircleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                       nmbCircle* circles, uint32_t* numCircle, uint32_t maxCircle, uint32_t minDist,
+                       uint32_t cannyThreshold, uint32_t accThreshold, uint32_t minRadius, uint32_t maxRadius,
+                       void* data)
+{
+    *numCircle = 0;
+    // The votes, both planes of the gradient and the edges; only the smallest images lack the room for them.
+    const uint64_t size = uint64_t(srcWidth) * srcHeight,
+                   votes = (uint64_t(srcWidth) + 2) * (uint64_t(srcHeight) + 2) * sizeof(uint32_t),
+                   used = votes + size * (2 * sizeof(int16_t) + 1);
+    if (used > 16 * size || 16 * size > SIZE_MAX)
+        return;
+    memset(data, 0, size_t(used));
+    uint8_t* const work = static_cast<uint8_t*>(data) + votes;
+    int16_t *const dx = reinterpret_cast<int16_t*>(work), *const dy = dx + size;
+    uint8_t* const edges = reinterpret_cast<uint8_t*>(dy + size);
+    nmbFilterCanny3x3u8_v2(src, srcWidth, srcHeight, srcStride, edges, srcWidth,
+                           int32_t(std::max(cannyThreshold / 2, 1u)), int32_t(cannyThreshold));
+    nmbImageGradientSobelPlanars16_v3(src, srcWidth, srcHeight, srcStride, dx, dy, 2 * srcWidth);
+
+    if (!maxRadius)
+        maxRadius = std::max(srcWidth, srcHeight);
+    else if (maxRadius <= minRadius)
+        maxRadius = minRadius + 2;
+    const CircleSearch search = {.width = srcWidth,
+                                 .height = srcHeight,
+                                 .edges = edges,
+                                 .dx = dx,
+                                 .dy = dy,
+                                 .accumulator = static_cast<uint32_t*>(data),
+                                 .work = work,
+                                 .workEnd = static_cast<uint8_t*>(data) + 16 * size};
+    const CircleRules rules = {.most = maxCircle,
+                               .minDistance = minDist,
+                               .threshold = accThreshold,
+                               .minRadius = minRadius,
+                               .maxRadius = maxRadius};
+    *numCircle = findCircles(search, rules, circles);
 }

@@ -249,34 +249,25 @@ TEST(HoughVotes, EndAtTheImagesBorder)
 TEST(HoughCircles, FindASoftDisc)
 {
     for (const uint32_t width : {96u, 104u, 107u}) {
-        const uint32_t height = 96, size = width * height;
-        const auto light = [](int x, int y) {
-            return int(200 * std::clamp(20.5 - std::hypot(x - 48, y - 48), 0., 1.));
+        const uint32_t height = 96;
+        std::vector<uint8_t> image(width * height);
+        for (uint32_t i = 0; i < image.size(); ++i)
+            image[i] = uint8_t(
+                200 * std::clamp(20.5 - std::hypot(int(i % width) - 48, int(i / width) - 48), 0., 1.));
+        std::vector<uint32_t> data(4 * image.size());
+        const auto find = [&](uint32_t most, uint32_t cannyThreshold, nmbCircle* circles) {
+            uint32_t count = 99;
+            nmbHoughCircleu8(image.data(), width, height, 0, circles, &count, most, 20, cannyThreshold, 30, 5,
+                             0, data.data());
+            return count;
         };
-        std::vector<uint8_t> edges(size);
-        std::vector<int16_t> dx(size), dy(size);
-        for (int y = 1; y + 1 < int(height); ++y)
-            for (int x = 1; x + 1 < int(width); ++x) {
-                const size_t i = size_t(y) * width + size_t(x);
-                for (int j = -1; j <= 1; ++j) {
-                    dx[i] += int16_t((2 - j * j) * (light(x + 1, y + j) - light(x - 1, y + j)));
-                    dy[i] += int16_t((2 - j * j) * (light(x + j, y + 1) - light(x + j, y - 1)));
-                }
-                edges[i] = std::abs(std::hypot(x - 48, y - 48) - 20) < 0.5;
-            }
-        std::vector<uint32_t> accumulator((width + 2) * (height + 2));
-        std::vector<uint8_t> work(10 * size);
-        const nmb::CircleSearch search = {width,        height,
-                                          edges.data(), dx.data(),
-                                          dy.data(),    accumulator.data(),
-                                          work.data(),  work.data() + work.size()};
         nmbCircle circles[9];
-        ASSERT_EQ(nmb::findCircles(search, {9, 20, 30, 5, 100}, circles), 1u);
+        ASSERT_EQ(find(9, 200, circles), 1u) << width;
         EXPECT_NEAR(circles[0].x, 48, 1);
         EXPECT_NEAR(circles[0].y, 48, 1);
         EXPECT_NEAR(circles[0].radius, 20, 1);
-        std::fill(accumulator.begin(), accumulator.end(), 0);
-        EXPECT_EQ(nmb::findCircles(search, {0, 20, 30, 5, 100}, circles), 0u);
+        EXPECT_EQ(find(0, 200, circles), 0u);
+        EXPECT_EQ(find(9, 256, circles), 0u) << "a threshold that the edges refuse";
     }
 }
 

@@ -1,0 +1,124 @@
+#include "edges/canny.h"
+
+#include "core/convert.h"
+#include "edges/canny3x3.h"
+#include "edges/functions.h"
+
+using namespace nmb;
+
+// ---- On the smoothed image
+
+namespace {
+
+struct SmoothedLines {
+    static uint32_t gradients(size_t n, const uint8_t* smoothed, const uint8_t* above, CannyRow row)
+    {
+        uint32_t strongest = 0;
+        for (size_t x = 0; x < n; ++x) {
+            const int dx = smoothed[x] - smoothed[ptrdiff_t(x) - 1], dy = smoothed[x] - above[x];
+            const int strength = dx * dx + dy * dy, lengthX = std::abs(dx), lengthY = std::abs(dy);
+            const int diagonal = (dx ^ dy) < 0 ? rising : falling;
+            const int way = lengthX > 2 * lengthY ? across : lengthY > 2 * lengthX ? down : diagonal;
+            row.codes[x] = uint8_t(strength ? way : 0);
+            row.strengths[x] = uint16_t(strength);
+            strongest = std::max(strongest, uint32_t(strength));
+        }
+        if (row.gx)
+            for (size_t x = 0; x < n; ++x) {
+                row.gx[x] = int16_t(smoothed[x] - smoothed[ptrdiff_t(x) - 1]);
+                row.gy[x] = int16_t(smoothed[x] - above[x]);
+            }
+        return strongest;
+    }
+
+    static void suppress(size_t n, CannyRow row, size_t width, uint32_t low, uint32_t high)
+    {
+        for (size_t x = 0; x < n; ++x) {
+            const uint16_t* const here = row.strengths + x;
+            if (*here < low || !row.codes[x])
+                continue;
+            const ptrdiff_t step = alongGradient(row.codes[x], ptrdiff_t(width));
+            if (*here >= here[step] && *here > here[-step])
+                row.codes[x] |= *here >= high ? weak | strong : weak;
+        }
+    }
+};
+
+// In floats, which can make a threshold one higher than the exact one.
+uint32_t fractionOf(uint32_t strongest, uint32_t fraction)
+{
+    return toInteger<uint32_t>(float(fraction * fraction) * 0x1p-8f * (float(strongest) * 0x1p-8f));
+}
+
+} // namespace
+
+void nmbFilterCanny3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride, int32_t low, int32_t high)
+{
+    constexpr int lines[] = {998, 1004, 1009};
+    detectEdges<SmoothedLines>({srcWidth,
+                                srcHeight,
+                                {src, srcStride},
+                                {dst, dstStride},
+                                nullptr,
+                                nullptr,
+                                0,
+                                uint32_t(low),
+                                uint32_t(high)},
+                               lines, fractionOf);
+}
+
+void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint8_t* dst, uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride,
+                             int32_t low, int32_t high)
+{
+    constexpr int lines[] = {1186, 1192, 1197};
+    detectEdges<SmoothedLines>({srcWidth,
+                                srcHeight,
+                                {src, srcStride},
+                                {dst, dstStride},
+                                gx,
+                                gy,
+                                gradStride,
+                                uint32_t(low),
+                                uint32_t(high)},
+                               lines, fractionOf);
+}
+
+// ---- On Sobel derivatives
+
+namespace {
+
+struct SobelLines {
+    static constexpr SobelDerivative* derivatives[] = {nmbFilterSobel3x3u8s16C, nmbFilterSobel5x5u8s16C,
+                                                       nmbFilterSobel7x7u8s16C};
+    static constexpr auto* threshold = nmbFilterThresholdu8C;
+
+    static void strengths(size_t n, uint32_t* to, const int16_t* gx, const int16_t* gy, bool squared)
+    {
+        if (squared)
+            for (size_t x = 0; x < n; ++x)
+                to[x] = uint32_t(gx[x] * gx[x]) + uint32_t(gy[x] * gy[x]);
+        else
+            for (size_t x = 0; x < n; ++x)
+                to[x] = uint32_t(std::abs(gx[x]) + std::abs(gy[x]));
+    }
+
+    template <class Mark>
+    static void eachAbove(size_t n, const uint32_t* strengths, uint32_t low, Mark mark)
+    {
+        for (size_t x = 0; x < n; ++x)
+            if (strengths[x] > low)
+                mark(x);
+    }
+};
+
+} // namespace
+
+nmbResult nmbFilterCannyu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                            int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
+                            uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
+{
+    return detectEdges<SobelLines>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high, normType, dst,
+                                   dstStride, gx, gy, gradStride);
+}
