@@ -247,6 +247,35 @@ NIMBRO_API void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
 NIMBRO_API void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride);
 
+/* One level of a wavelet transform: Haar's for bytes, or the 5/3 filters of LeGall for larger numbers. Of
+ * srcWidth columns the first half, rounded up, becomes those of low frequencies, the others those of high
+ * ones, and so with the rows: the upper left quarter is the image at half its size and twice its brightness.
+ */
+NIMBRO_API void nmbDWTHaaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             int16_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               int16_t* dst, uint32_t dstStride);
+/* The same with rows and columns exchanged: dst has srcWidth rows of srcHeight columns. The 5/3 form needs
+ * two rows. nmbDWTHarrTransposeu8 is another name. */
+NIMBRO_API void nmbDWTHaarTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbDWTHarrTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+/* Back to the image, up to rounding. Those that exchange rows and columns take what the others of their kind
+ * give: srcWidth and srcHeight are those of the frequencies. */
+NIMBRO_API void nmbIDWTHaars16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbIDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                int16_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbIDWTHaarTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbIDWTHarrTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                         uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+
 NIMBRO_END
 
 #endif

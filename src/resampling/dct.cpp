@@ -1,4 +1,5 @@
 #include "resampling/dct.h"
+#include "resampling/accelerators.h"
 
 #include <algorithm>
 
@@ -29,7 +30,7 @@ void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_
               uint32_t dstStride)
 {
     Choice<nmbDCTu8C> choice;
-    choice.gpuNeeds(multiples(16, src, dst) && (!srcWidth || multiples(8, srcStride)) && multiples(8, dstStride));
+    choice.gpuNeeds(fitsGpu(src, srcWidth, srcStride, dst, dstStride));
     choice.dspNeeds(srcWidth * srcHeight >= smallImage && multiples(8, src, srcStride, srcWidth, srcHeight));
     choice.row(coefficientBytes(srcWidth));
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(uint8_t))) && (dstStride == 0 || (dstStride >= srcWidth * sizeof(int16_t))));
@@ -49,7 +50,7 @@ void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
                 uint32_t dstStride)
 {
     Choice<nmbIDCTs16C> choice;
-    choice.gpuNeeds(multiples(16, src, dst) && (!srcWidth || multiples(8, srcStride)) && multiples(8, dstStride));
+    choice.gpuNeeds(fitsGpu(src, srcWidth, srcStride, dst, dstStride));
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(4, src, srcStride));
     choice.row(uint64_t(srcWidth) * 2);
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcWidth * sizeof(uint8_t))));

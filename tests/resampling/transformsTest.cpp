@@ -166,4 +166,81 @@ TEST_P(Transforms, CosineTransformCompletesBlocksWithTheLastPixels)
     EXPECT_EQ(coefficients, Shorts(16 * 16)); // no room for whole blocks
 }
 
+// ---- Wavelets
+
+template <class To, class From>
+using Transform = void (*)(const From*, uint32_t, uint32_t, uint32_t, To*, uint32_t);
+
+template <class To, class From>
+std::vector<To> run(Transform<To, From> transform, const std::vector<From>& from, uint32_t width)
+{
+    std::vector<To> to(from.size());
+    transform(from.data(), width, uint32_t(from.size()) / width, 0, to.data(), 0);
+    return to;
+}
+
+template <class T>
+std::vector<T> turned(const std::vector<T>& image, uint32_t width)
+{
+    const size_t height = image.size() / width;
+    std::vector<T> out(image.size());
+    for (size_t i = 0; i < image.size(); ++i)
+        out[i % width * height + i / width] = image[i];
+    return out;
+}
+
+TEST_P(Transforms, WaveletsHaveTheirWeights)
+{
+    const Bytes four = {10, 20, 30, 40};
+    EXPECT_EQ(run(nmbDWTHaaru8, four, 2), (Shorts{49, -10, -20, 0}));
+    EXPECT_EQ(run(nmbIDWTHaars16, Shorts{49, -10, -20, 0}, 2), four);
+    EXPECT_EQ(run(nmbDWTHaaru8, Bytes{255, 255, 255}, 3), (Shorts{511, 511, 0}));
+
+    // A column of one row gets the factor of a lone sample, the root of 2.
+    const auto line = [](const Shorts& samples) {
+        Shorts rows = samples;
+        rows.insert(rows.end(), samples.begin(), samples.end());
+        return run(nmbDWT53Tabs16, rows, uint32_t(samples.size()));
+    };
+    const Shorts ramp = line({100, 200, 300, 400, 500, 600, 700, 800});
+    const Shorts expected = {141, 424, 707, 1025, 0, 0, 0, 71};
+    for (size_t i = 0; i < 8; ++i)
+        EXPECT_NEAR(ramp[i], expected[i] * M_SQRT2, 1.5) << i;
+    EXPECT_EQ(run(nmbDWT53Tabs16, Shorts(35, 100), 7)[0], 199);
+
+    // Results beyond the range: vectors saturate, and the portable variant wraps.
+    EXPECT_EQ(run(nmbDWT53Tabs16, Shorts(16, 32767), 4)[0] == 32767, vector);
+    EXPECT_EQ(run(nmbIDWTHaars16, Shorts{600, 0, 0, 0}, 2), Bytes(4, 255));
+    EXPECT_EQ(run(nmbIDWTHaars16, Shorts{-600, 0, 0, 0}, 2), Bytes(4, 0));
+}
+
+TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
+{
+    for (const uint32_t width : {1, 2, 3, 4, 5, 6, 7, 16, 17, 35})
+        for (const uint32_t height : {1, 2, 3, 4, 5, 6, 7, 16, 17, 34}) {
+            SCOPED_TRACE(testing::Message() << width << " x " << height);
+            const Bytes image = noise(width * height);
+            const Shorts haar = run(nmbDWTHaaru8, image, width);
+            EXPECT_EQ(run(nmbDWTHaarTransposeu8, image, width), turned(haar, width));
+            EXPECT_EQ(run(nmbDWTHarrTransposeu8, image, width), turned(haar, width));
+            const Bytes back = run(nmbIDWTHaars16, haar, width);
+            EXPECT_LE(largestDifference(back, image), 2);
+            EXPECT_EQ(run(nmbIDWTHaarTransposes16, haar, width), turned(back, width));
+            EXPECT_EQ(run(nmbIDWTHarrTransposes16, haar, width), turned(back, width));
+
+            Shorts deep(image.begin(), image.end());
+            for (int16_t& sample : deep)
+                sample = static_cast<int16_t>(sample * 50 - 6000);
+            Shorts bands = run(nmbDWT53Tabs16, deep, width);
+            const Shorts samples = run(nmbIDWT53Tabs16, bands, width);
+            EXPECT_LE(largestDifference(samples, deep), 3);
+            if (height > 1) {
+                EXPECT_EQ(run(nmbDWT53TabTransposes16, deep, width), turned(bands, width));
+                EXPECT_EQ(run(nmbIDWT53TabTransposes16, bands, width), turned(samples, width));
+            }
+            nmbIDWT53Tabs16(bands.data(), width, height, 0, bands.data(), 0);
+            EXPECT_EQ(bands, samples) << "in place";
+        }
+}
+
 } // namespace
