@@ -3,6 +3,7 @@
 #define TARU_H
 
 #include "taru/context.h"
+#include "taru/imageCloning.h"
 #include "taru/memory.h"
 #include "taru/types.h"
 #include "taru/utils.h"

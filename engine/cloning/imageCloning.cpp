@@ -1,0 +1,148 @@
+#include "taru/imageCloning.h"
+
+#include "engine/base/planes.h"
+#include "engine/base/requestWorker.h"
+#include "engine/cloning/cloningHandle.h"
+#include "engine/graph/strips.h"
+
+namespace TARU {
+namespace {
+
+Status refuse(Status status, const char* operation, const char* why)
+{
+    logFailure("TARU::ImageCloning::%s - %s", operation, why);
+    return status;
+}
+
+// The parameter's name stands in most texts, not in all.
+Status check(const _Image* image, const char* operation, const char* name, const char* onName)
+{
+    const auto refuse = [&](Status status, const char* why, const char* which, const char* rest) {
+        logFailure("TARU::ImageCloning::%s - %s%s%s", operation, why, which, rest);
+        return status;
+    };
+    if (!image)
+        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter '", name, "'");
+    if (image->format != TARU_COLOR_FOUR_CHANNELS)
+        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported Color Format", onName, "");
+    if (image->channels != 4)
+        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported 'Num-Channels' on '", name,
+                      "'. Supports only 4-channel");
+    if (!image->data || rowStride(*image) < 4 * uint64_t(image->dimension.width))
+        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter '", name, "'");
+    return TARU_SUCCESS;
+}
+
+struct _ICC_TargetTask {
+    _Image* target;
+    void* userData;
+};
+
+class ImageCloningImpl final : public ImageCloning {
+public:
+    ImageCloningImpl(Callback cbFunc, void* creationUserData) : callback(cbFunc), userData(creationUserData)
+    {
+    }
+
+    Status Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask) override;
+    Status Run(_Image* pTarget) override;
+    Status Run_Async(_Image* pTarget, void* userData) override;
+
+private:
+    Status checkRun(const _Image* given) const;
+    Status clone(const _Image& given);
+
+    const Callback callback;
+    void* const userData;
+    CloningHandle handle;
+    _Image target{};
+    zun::graph::Strips bands{
+        "Cloning Operation Node", cloningBands,
+        [this](uint32_t band, zun::graph::HardwareType) { taruImageCloningRun(target, band, handle); }};
+    // Ends before what its requests use.
+    RequestWorker<_ICC_TargetTask> worker{5, [this](_ICC_TargetTask& task) { return clone(*task.target); },
+                                          [this](Status status, _ICC_TargetTask& task) {
+                                              callback(int(status), task.target, userData, task.userData);
+                                          }};
+};
+
+Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask)
+{
+    Status status = check(pObject, "Init", "pObject", " on 'pObject'");
+    if (status == TARU_SUCCESS)
+        status = check(pMask, "Init", "pMask", " on 'pMask'");
+    if (status != TARU_SUCCESS)
+        return status;
+    if (pObject->dimension.width != pMask->dimension.width ||
+        pObject->dimension.height != pMask->dimension.height)
+        return refuse(TARU_ERROR_ICC_SIZE, "Init", "Dimensions of pObject and pMask should match");
+    try {
+        return taruImageCloningInit(*pObject, *pMask, bFilledMask, handle);
+    } catch (const std::bad_alloc&) {
+        return refuse(TARU_ERROR_MALLOC, "Init", "Out of memory");
+    }
+}
+
+Status ImageCloningImpl::checkRun(const _Image* given) const
+{
+    const Status status = check(given, "Run", "pTarget", "");
+    if (status == TARU_SUCCESS && !handle.region)
+        return refuse(TARU_ERROR_ICC_NOT_INIT, "Run", "Session not initialized. Call 'Init' function first");
+    return status;
+}
+
+Status refuseFull()
+{
+    return refuse(TARU_ERROR_ICC_QUEUE_FULL, "Run", "Too many concurrent requests. Cloning queue is full.");
+}
+
+Status ImageCloningImpl::Run(_Image* pTarget)
+{
+    const Status status = checkRun(pTarget);
+    if (status != TARU_SUCCESS)
+        return status;
+    const std::optional<Status> result = worker.submitAndWait({pTarget, nullptr});
+    return result ? *result : refuseFull();
+}
+
+Status ImageCloningImpl::Run_Async(_Image* pTarget, void* callUserData)
+{
+    if (!callback)
+        return refuse(TARU_ERROR_NO_CALLBACK, "Run_Async",
+                      "Async function cannot be called without 'cbFunc' being registered");
+    const Status status = checkRun(pTarget);
+    if (status != TARU_SUCCESS)
+        return status;
+    return worker.submit({pTarget, callUserData}) ? TARU_SUCCESS : refuseFull();
+}
+
+Status ImageCloningImpl::clone(const _Image& given)
+{
+    if (!taruImageCloningSetTarget(given, handle))
+        return TARU_SUCCESS;
+    target = given;
+    return bands.run() ? TARU_ERROR_INTERNAL : TARU_SUCCESS;
+}
+
+} // namespace
+
+ImageCloning* ImageCloning::newInstance(Context* pTaruContext, Callback cbFunc, void* creationUserData)
+{
+    if (!pTaruContext) {
+        logFailure("TARU::ImageCloning::newInstance - Invalid parameter 'pTaruContext'");
+        return nullptr;
+    }
+    try {
+        return new ImageCloningImpl(cbFunc, creationUserData);
+    } catch (const std::exception&) { // no memory or no thread
+        logFailure("TARU::ImageCloning::newInstance - Unable to initialize Image-Cloning (A)");
+        return nullptr;
+    }
+}
+
+void ImageCloning::deleteInstance(ImageCloning* instance)
+{
+    delete instance;
+}
+
+} // namespace TARU

@@ -1,0 +1,36 @@
+// How far the colours of a pixel are shifted: the mean of the shifts along the seam, weighted with the
+// pixel's mean-value coordinates.
+#pragma once
+
+#include "engine/editing/region.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace TARU {
+
+class Membrane {
+public:
+    explicit Membrane(const std::vector<Point>& seam); // a closed chain
+
+    // The shift at each point.
+    void setColours(const std::vector<int16_t> (&colours)[3]);
+    void setRow(int32_t y);
+    // Writes three channels of a pixel of the row, which isn't on the seam.
+    void shift(int32_t x, const uint8_t* from, uint8_t* to);
+
+private:
+    // Four points of the seam, and the way from each to the next one.
+    using Lanes = float __attribute__((vector_size(16)));
+    struct Group {
+        Lanes x, y;
+        Lanes toNextX, toNextY;
+        Lanes colour[3];
+        Lanes squareY, productY, crossY; // what the current row adds
+    };
+
+    std::vector<Group> groups;
+    std::vector<float> wayX, nearness; // from each point to the current pixel; a 0 behind the last
+};
+
+} // namespace TARU

@@ -1,0 +1,288 @@
+#include "taru/imageCloning.h"
+
+#include "tests/fakes.h"
+
+#include <atomic>
+#include <future>
+#include <memory>
+#include <thread>
+
+using namespace TARU;
+
+namespace {
+
+struct Picture : _Image {
+    std::vector<uint8_t> pixels;
+
+    // The rule gives red, green and blue at once, as 0xRRGGBB; the alpha differs from pixel to pixel.
+    template <class Rule>
+    Picture(uint32_t width, uint32_t height, Rule rule, uint32_t padding = 0)
+        : _Image{.dimension = {.width = width, .height = height, .stride = 4 * width + padding},
+                 .format = TARU_COLOR_FOUR_CHANNELS,
+                 .channels = 4},
+          pixels(size_t(4 * width + padding) * height, 77)
+    {
+        data = pixels.data();
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x) {
+                const uint32_t colour = rule(int(x), int(y));
+                uint8_t* const pixel = at(x, y);
+                for (int c = 0; c < 3; ++c)
+                    pixel[c] = uint8_t(colour >> (16 - 8 * c));
+                pixel[3] = uint8_t(x + 3 * y);
+            }
+    }
+    Picture(Picture&&) = default;
+
+    uint8_t* at(uint32_t x, uint32_t y) { return data + size_t(y) * dimension.stride + 4 * size_t(x); }
+};
+
+constexpr uint32_t green = 0x00FF00;
+
+uint32_t grey(int value)
+{
+    return uint32_t(value) * 0x010101;
+}
+
+struct Box {
+    int left, top, right, bottom; // the last two are outside
+
+    bool contains(int x, int y) const { return x >= left && x < right && y >= top && y < bottom; }
+    Box within(int margin) const { return {left + margin, top + margin, right - margin, bottom - margin}; }
+};
+
+Picture filled(uint32_t width, uint32_t height, Box box, uint32_t padding = 0)
+{
+    return {width, height, [=](int x, int y) { return box.contains(x, y) ? green : 0; }, padding};
+}
+
+struct DeleteInstance {
+    void operator()(Context* context) const { Context::deleteInstance(context); }
+    void operator()(ImageCloning* cloning) const { ImageCloning::deleteInstance(cloning); }
+};
+using Cloning = std::unique_ptr<ImageCloning, DeleteInstance>;
+
+Cloning newCloning(ImageCloning::Callback callback = nullptr, void* userData = nullptr)
+{
+    const std::unique_ptr<Context, DeleteInstance> context(Context::newInstance(TARU_MODE_DEFAULT));
+    return Cloning(ImageCloning::newInstance(context.get(), callback, userData));
+}
+
+} // namespace
+
+TEST(ImageCloning, FollowsTheTargetsColours)
+{
+    // A plain object in a ramp becomes the ramp, and its one different pixel stays as different.
+    const Box box{40, 30, 200, 150};
+    const auto ramp = [](int x, int y) { return uint32_t(x) << 16 | uint32_t(y) << 8 | 90; };
+    const Picture object(240, 180, [](int x, int y) { return grey(x == 100 && y == 80 ? 80 : 50); });
+    for (const uint32_t padding : {0u, 12u}) {
+        Picture target(240, 180, ramp), before(240, 180, ramp);
+        const Picture mask = filled(240, 180, box, padding);
+        const Cloning cloning = newCloning();
+        ASSERT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
+        ASSERT_EQ(cloning->Run(&target), TARU_SUCCESS);
+        for (uint32_t y = 0; y < 180; ++y)
+            for (uint32_t x = 0; x < 240; ++x)
+                for (int c = 0; c < 4; ++c) {
+                    const int more = x == 100 && y == 80 && c < 3 ? 30 : 0;
+                    const int tolerance = c < 3 && box.within(1).contains(int(x), int(y)) ? 1 : 0;
+                    ASSERT_NEAR(target.at(x, y)[c], before.at(x, y)[c] + more, tolerance)
+                        << x << ", " << y << ", " << c;
+                }
+    }
+}
+
+TEST(ImageCloning, KeepsPlainDifferencesExactAndLimitsColours)
+{
+    const Picture object(64, 48, [](int x, int y) { return x == 30 && y == 25 ? 0xFF0080 : 0x808080; });
+    Picture target(64, 48, [](int, int) { return 0xB35080; });
+    const Picture mask = filled(64, 48, {10, 10, 50, 40});
+    const Cloning cloning = newCloning();
+    ASSERT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
+    ASSERT_EQ(cloning->Run(&target), TARU_SUCCESS);
+    for (uint32_t y = 11; y < 39; ++y)
+        for (uint32_t x = 11; x < 49; ++x) {
+            const uint8_t* const pixel = target.at(x, y);
+            const bool odd = x == 30 && y == 25;
+            ASSERT_EQ(pixel[0], odd ? 0xFF : 0xB3);
+            ASSERT_EQ(pixel[1], odd ? 0 : 0x50);
+            ASSERT_EQ(pixel[2], 0x80);
+        }
+}
+
+TEST(ImageCloning, FillsAnOutlineWhereverItLies)
+{
+    const Box outer{5, 20, 70, 90}, hole{30, 40, 50, 60};
+    const Picture object(240, 100, [](int x, int y) { return grey(x % 16 + y % 8); });
+    const auto target = [] { return Picture(240, 100, [](int x, int) { return grey(100 + x / 4); }); };
+    const auto run = [&](auto region, unsigned isFilled) {
+        const Picture mask(240, 100, [&](int x, int y) { return region(x, y) ? green : 0; });
+        Picture result = target();
+        const Cloning cloning = newCloning();
+        EXPECT_EQ(cloning->Init(&object, &mask, isFilled), TARU_SUCCESS);
+        EXPECT_EQ(cloning->Run(&result), TARU_SUCCESS);
+        return result.pixels;
+    };
+    const auto in = [](Box box) { return [box](int x, int y) { return box.contains(x, y); }; };
+    const auto line = [&](Box box) {
+        return [=](int x, int y) { return in(box)(x, y) && !in(box.within(1))(x, y); };
+    };
+
+    const std::vector<uint8_t> whole = run(in(outer), 1);
+    EXPECT_NE(whole, target().pixels);
+    EXPECT_EQ(run(line(outer), 0), whole);
+    EXPECT_EQ(run(line(outer), 1), target().pixels); // nothing but border
+
+    const auto both = [&](int x, int y) { return line(outer)(x, y) || line(hole)(x, y); };
+    const auto ring = [&](int x, int y) { return in(outer)(x, y) && !in(hole.within(1))(x, y); };
+    EXPECT_EQ(run(both, 0), run(ring, 1));
+}
+
+TEST(ImageCloning, SaysWhatItRefuses)
+{
+    CapturedLog log("E TARU: TARU::ImageCloning::");
+    EXPECT_EQ(ImageCloning::newInstance(nullptr, nullptr, nullptr), nullptr);
+    EXPECT_EQ(log.take(), std::vector<std::string>{"newInstance - Invalid parameter 'pTaruContext'"});
+    ImageCloning::deleteInstance(nullptr);
+
+    Picture image = filled(64, 48, {10, 10, 30, 30});
+    const auto changed = [&](auto change) {
+        _Image other = image;
+        change(other);
+        return other;
+    };
+    _Image luma = changed([](_Image& i) { i.format = TARU_COLOR_LUMA; });
+    _Image three = changed([](_Image& i) { i.channels = 3; });
+    _Image higher = changed([](_Image& i) { ++i.dimension.height; });
+    _Image empty = changed([](_Image& i) { i.data = nullptr; });
+    _Image narrow = changed([](_Image& i) { i.dimension.stride = 4 * 64 - 1; });
+
+    const Cloning cloning = newCloning();
+    const auto init = [&](const _Image* object, const _Image* mask) {
+        return [=, &cloning] { return cloning->Init(object, mask, 1); };
+    };
+    const auto run = [&](_Image* target) { return [=, &cloning] { return cloning->Run(target); }; };
+    const struct {
+        std::function<Status()> call;
+        Status status;
+        const char* text;
+    } cases[] = {
+        {[&] { return cloning->Run_Async(nullptr, nullptr); }, TARU_ERROR_NO_CALLBACK,
+         "Run_Async - Async function cannot be called without 'cbFunc' being registered"},
+        {run(&image), TARU_ERROR_ICC_NOT_INIT, "Run - Session not initialized. Call 'Init' function first"},
+        {run(nullptr), TARU_ERROR_INVALID_PARAM, "Run - Invalid parameter 'pTarget'"},
+        {run(&empty), TARU_ERROR_INVALID_PARAM, "Run - Invalid parameter 'pTarget'"},
+        {run(&luma), TARU_ERROR_UNSUPPORTED, "Run - Unsupported Color Format"},
+        {run(&three), TARU_ERROR_UNSUPPORTED,
+         "Run - Unsupported 'Num-Channels' on 'pTarget'. Supports only 4-channel"},
+        {init(nullptr, &image), TARU_ERROR_INVALID_PARAM, "Init - Invalid parameter 'pObject'"},
+        {init(&narrow, &image), TARU_ERROR_INVALID_PARAM, "Init - Invalid parameter 'pObject'"},
+        {init(&image, nullptr), TARU_ERROR_INVALID_PARAM, "Init - Invalid parameter 'pMask'"},
+        {init(&image, &luma), TARU_ERROR_UNSUPPORTED, "Init - Unsupported Color Format on 'pMask'"},
+        {init(&image, &three), TARU_ERROR_UNSUPPORTED,
+         "Init - Unsupported 'Num-Channels' on 'pMask'. Supports only 4-channel"},
+        {init(&image, &higher), TARU_ERROR_ICC_SIZE, "Init - Dimensions of pObject and pMask should match"},
+    };
+    for (const auto& [call, status, text] : cases) {
+        EXPECT_EQ(call(), status) << text;
+        EXPECT_EQ(log.take(), std::vector<std::string>{text});
+    }
+}
+
+TEST(ImageCloning, ReportsASetUpThatFailedAndKeepsTheOneBefore)
+{
+    const Picture object(64, 48, [](int, int) { return grey(50); });
+    const Picture mask = filled(64, 48, {10, 10, 30, 30});
+    const Picture nearlyGreen(64, 48, [](int, int) { return 0x00FE00; });
+    _Image huge = object;
+    huge.dimension = {.width = 1 << 16, .height = 1 << 16, .stride = 1 << 18};
+    Picture target(64, 48, [](int, int) { return grey(90); });
+    Picture other(64, 50, [](int, int) { return grey(90); });
+    const std::vector<uint8_t> before = target.pixels, otherBefore = other.pixels;
+
+    const Cloning cloning = newCloning();
+    CapturedLog log("E TARU: ");
+    EXPECT_EQ(cloning->Init(&object, &nearlyGreen, 1), TARU_ERROR_INVALID_PARAM);
+    EXPECT_EQ(cloning->Init(&huge, &huge, 1), TARU_ERROR_MALLOC);
+    EXPECT_EQ(cloning->Run(&target), TARU_ERROR_ICC_NOT_INIT);
+    log.take();
+
+    EXPECT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
+    EXPECT_EQ(cloning->Init(&object, &nearlyGreen, 1), TARU_ERROR_INVALID_PARAM);
+    EXPECT_EQ(log.take(), std::vector<std::string>{"Failed to find contour."});
+    EXPECT_EQ(cloning->Run(&other), TARU_SUCCESS);
+    EXPECT_EQ(log.take(), std::vector<std::string>{"image doesn't have the same size"});
+    EXPECT_EQ(other.pixels, otherBefore);
+    object.data[4 * (20 * 64 + 20)] = 60;
+    EXPECT_EQ(cloning->Run(&target), TARU_SUCCESS);
+    EXPECT_EQ(target.at(20, 20)[0], 100);
+}
+
+TEST(ImageCloning, QueuesFiveRunsAndFinishesThemBeforeItEnds)
+{
+    struct Order {
+        std::promise<void> gate;
+        std::promise<void> started;
+        std::vector<std::pair<_Image*, void*>> reported;
+    } order;
+    const Picture object(64, 48, [](int, int) { return grey(50); });
+    const Picture mask = filled(64, 48, {10, 10, 30, 30});
+    std::vector<Picture> targets;
+    for (int i = 0; i < 6; ++i)
+        targets.emplace_back(64, 48, [](int, int) { return grey(90); });
+
+    Cloning cloning = newCloning(
+        [](int status, _Image* target, void* creationUserData, void* callUserData) {
+            Order& order = *static_cast<Order*>(creationUserData);
+            EXPECT_EQ(status, 0);
+            EXPECT_EQ(target->data[4 * (20 * 64 + 20)], 90);
+            if (order.reported.empty()) {
+                order.started.set_value();
+                order.gate.get_future().wait();
+            }
+            order.reported.emplace_back(target, callUserData);
+            return 0;
+        },
+        &order);
+    ASSERT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(cloning->Run_Async(&targets[i], &targets[i].pixels), TARU_SUCCESS);
+        if (i == 0)
+            order.started.get_future().wait();
+    }
+    {
+        CapturedLog log("E TARU: TARU::ImageCloning::Run - ");
+        EXPECT_EQ(cloning->Run(&targets[5]), TARU_ERROR_ICC_QUEUE_FULL);
+        EXPECT_EQ(log.take(),
+                  std::vector<std::string>{"Too many concurrent requests. Cloning queue is full."});
+    }
+    order.gate.set_value();
+    cloning.reset();
+    ASSERT_EQ(order.reported.size(), 5u);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(order.reported[i],
+                  std::pair(static_cast<_Image*>(&targets[i]), static_cast<void*>(&targets[i].pixels)));
+}
+
+TEST(ImageCloning, ServesSeveralThreadsEachWithItsOwnTarget)
+{
+    const Picture object(64, 48, [](int, int) { return grey(50); });
+    const Picture mask = filled(64, 48, {10, 10, 30, 30});
+    const Cloning instances[] = {newCloning(), newCloning()};
+    for (const Cloning& cloning : instances)
+        ASSERT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 8; ++t)
+        threads.emplace_back([&, t] {
+            for (int i = 0; i < 50; ++i) {
+                const int value = 60 + 10 * t + i % 7;
+                Picture target(64, 48, [=](int, int) { return grey(value); });
+                target.at(20, 20)[0] = 0;
+                ASSERT_EQ(instances[t % 2]->Run(&target), TARU_SUCCESS);
+                ASSERT_EQ(target.at(20, 20)[0], value);
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+}
