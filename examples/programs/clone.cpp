@@ -1,0 +1,70 @@
+// Pastes an object into a picture so that its colours blend in.
+//
+//     clone OBJECT.ppm MASK.ppm TARGET.ppm RESULT.png
+//
+// The three pictures have the same size. The mask is pure green where the object is.
+#include "../png.h"
+#include "../ppm.h"
+#include "taru.h"
+
+#include <cstdio>
+
+namespace {
+
+// The library takes four channels.
+struct Picture : TARU::_Image {
+    std::vector<uint8_t> pixels;
+
+    explicit Picture(const char* path) : TARU::_Image{}
+    {
+        const PpmPicture file = readPpm(path);
+        if (!file.width)
+            fprintf(stderr, "%s isn't a PPM picture.\n", path);
+        pixels.resize(4 * size_t(file.width) * file.height);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            pixels[i] = i % 4 < 3 ? file.rgb[i / 4 * 3 + i % 4] : 255;
+        data = pixels.data();
+        dimension.width = file.width;
+        dimension.height = file.height;
+        format = TARU::TARU_COLOR_FOUR_CHANNELS;
+        channels = 4;
+    }
+
+    std::vector<uint8_t> rgb() const
+    {
+        std::vector<uint8_t> result;
+        for (size_t i = 0; i < pixels.size(); ++i)
+            if (i % 4 < 3)
+                result.push_back(pixels[i]);
+        return result;
+    }
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count != 5) {
+        fprintf(stderr, "Usage: %s OBJECT.ppm MASK.ppm TARGET.ppm RESULT.png\n", arguments[0]);
+        return 2;
+    }
+    const Picture object(arguments[1]), mask(arguments[2]);
+    Picture target(arguments[3]);
+    if (target.dimension.width != object.dimension.width ||
+        target.dimension.height != object.dimension.height) {
+        fprintf(stderr, "The pictures differ in size.\n");
+        return 1;
+    }
+
+    TARU::Context* context = TARU::Context::newInstance(TARU::TARU_MODE_DEFAULT);
+    TARU::ImageCloning* cloning = TARU::ImageCloning::newInstance(context, nullptr, nullptr);
+    const bool done = cloning && cloning->Init(&object, &mask, 1) == TARU::TARU_SUCCESS &&
+                      cloning->Run(&target) == TARU::TARU_SUCCESS;
+    TARU::ImageCloning::deleteInstance(cloning);
+    TARU::Context::deleteInstance(context);
+
+    if (!done || !writePng(arguments[4], target.rgb(), target.dimension.width, target.dimension.height)) {
+        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "is there green in the mask?");
+        return 1;
+    }
+}
