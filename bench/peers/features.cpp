@@ -14,7 +14,26 @@ Peer fast(bool highest)
     };
 }
 
+std::vector<cv::Point2f> pointsOf(const variants::Buffer& buffer)
+{
+    const uint32_t* const xy = reinterpret_cast<const uint32_t*>(buffer.data);
+    std::vector<cv::Point2f> points;
+    for (uint32_t i = 0; i < buffer.columns; i += 2)
+        points.emplace_back(float(xy[i]), float(xy[i + 1]));
+    return points;
+}
+
 const AddPeer all[] = {
+    {"nmbCornerRefineSubPixu8",
+     [](const variants::Call& call) {
+         return
+             [image = mat(call, 0), points = pointsOf(call.buffers()[1]),
+              corners = std::vector<cv::Point2f>(), window = cv::Size(int(call.value(4)), int(call.value(5))),
+              criteria = cv::TermCriteria(3, int(call.value(6)), 0.01)]() mutable {
+                 corners = points;
+                 cv::cornerSubPix(image, corners, window, {-1, -1}, criteria);
+             };
+     }},
     {"nmbCornerFast9u8", fast(false)},
 };
 

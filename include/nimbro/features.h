@@ -66,6 +66,17 @@ NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWid
                                              uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth,
                                              uint32_t maskHeight, uint32_t nmsEnabled, uint32_t* tempBuf);
 
+/* ======== Refinement ======== */
+
+/* Moves corners to where they are between the pixels, as seen in a window of 2 * halfWindow + 1 pixels around
+ * them, again and again until they lie within minShift of their first position. A corner that leaves its
+ * window stays where it was, and so does one without structure in two directions. xyOut may be xyInitial. */
+NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                             uint32_t srcStride, uint32_t halfWindowWidth,
+                                             uint32_t halfWindowHeight, uint32_t maxIterations,
+                                             float minShift, const uint32_t* xyInitial, uint32_t nCorners,
+                                             float* xyOut);
+
 NIMBRO_END
 
 #endif

@@ -1,0 +1,98 @@
+// Corners between the pixels: all gradients around a corner stand at right angles to the way there.
+#pragma once
+
+#include "core/neighbours.h"
+#include "core/scratch.h"
+#include "features/functions.h"
+
+#include <cmath>
+#include <cstring>
+
+NIMBRO_BEGIN
+
+/* Differences between the right and the left neighbour, or the lower and the upper one, of the inner pixels
+ * of a float image. Strides are in bytes. */
+NIMBRO_API void gxFilterV(const float* src, uint32_t srcStride, float* dst, uint32_t dstStride,
+                          uint32_t width, uint32_t height);
+NIMBRO_API void gyFilterV(const float* src, uint32_t srcStride, float* dst, uint32_t dstStride,
+                          uint32_t width, uint32_t height);
+
+NIMBRO_END
+
+namespace nmb {
+
+// The weighted sums over a window: products of the gradients, and these with the way from the centre.
+struct GradientSums {
+    float xx, xy, yy, x, y;
+};
+
+// What surrounds a corner. Rows of weights are filled up with zeros to whole vectors, and the pixels go on
+// behind the last row for so long.
+struct CornerWindow {
+    static constexpr uint32_t vector = 4;
+
+    int32_t halfWidth, halfHeight;
+    const float* pixels; // with a border of one
+    const float* weights;
+
+    uint32_t width() const { return uint32_t(2 * halfWidth + 1); }
+    uint32_t weightsWidth() const { return (width() + vector - 1) / vector * vector; }
+    const float* pixelRow(int32_t y) const { return pixels + size_t(y + halfHeight + 1) * (width() + 2) + 1; }
+    const float* weightRow(int32_t y) const { return weights + size_t(y + halfHeight) * weightsWidth(); }
+};
+
+inline float weightAt(int32_t distance, uint32_t half)
+{
+    return expf(1 / static_cast<float>(half * half) * -static_cast<float>(distance * distance));
+}
+
+// sum(window) gives a window's GradientSums.
+template <class Sum>
+nmbResult refineCorners(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint32_t halfWindowWidth, uint32_t halfWindowHeight, uint32_t maxIterations,
+                        float minShift, const uint32_t* xyInitial, uint32_t nCorners, float* xyOut, Sum sum)
+{
+    const Size width = Size(halfWindowWidth) * 2 + 1, height = Size(halfWindowHeight) * 2 + 1;
+    const Size filled = width + CornerWindow::vector;
+    const Scratch<float> memory((width + 2) * (height + 2) + CornerWindow::vector + filled * height);
+    if (!memory)
+        return NIMBRO_RESULT_NO_MEMORY;
+    const int32_t w = int32_t(width.value()), h = int32_t(height.value());
+    float *const pixels = memory, *const weights = pixels + size_t(w + 2) * (h + 2) + CornerWindow::vector;
+    std::fill(weights - CornerWindow::vector, weights, 0.f);
+    const CornerWindow window = {int32_t(halfWindowWidth), int32_t(halfWindowHeight), pixels, weights};
+    for (int32_t y = 0; y < h; ++y) {
+        float* const row = weights + size_t(y) * window.weightsWidth();
+        const float ofRow = weightAt(y - window.halfHeight, halfWindowHeight);
+        for (int32_t x = 0; x < int32_t(window.weightsWidth()); ++x)
+            row[x] = x < w ? ofRow * weightAt(x - window.halfWidth, halfWindowWidth) : 0;
+    }
+
+    for (size_t i = 0; i < nCorners; ++i) {
+        uint32_t given[2]; // which may lie where the result goes
+        memcpy(given, xyInitial + 2 * i, sizeof given);
+        const float firstX = static_cast<float>(given[0]), firstY = static_cast<float>(given[1]);
+        float x = firstX, y = firstY;
+        for (uint32_t iteration = 1;; ++iteration) {
+            getRectSubPix(src, int32_t(srcWidth), int32_t(srcHeight), int32_t(srcStride), pixels, w + 2,
+                          h + 2, x, y);
+            const GradientSums sums = sum(window);
+            const float determinant = sums.xx * sums.yy - sums.xy * sums.xy;
+            if (std::fabs(determinant) >= 1) { // else a flat place or a straight edge
+                const float scale = 1 / determinant;
+                x = x + sums.x * (sums.yy * scale) - sums.y * (sums.xy * scale);
+                y = y - sums.x * (sums.xy * scale) + sums.y * (sums.xx * scale);
+            }
+            const float wayX = x - firstX, wayY = y - firstY;
+            if (iteration >= maxIterations || !(wayX * wayX + wayY * wayY > minShift * minShift))
+                break;
+        }
+        const bool inside = std::fabs(x - firstX) <= double(halfWindowWidth) &&
+                            std::fabs(y - firstY) <= double(halfWindowHeight);
+        xyOut[2 * i] = inside ? x : firstX;
+        xyOut[2 * i + 1] = inside ? y : firstY;
+    }
+    return NIMBRO_RESULT_OK;
+}
+
+} // namespace nmb

@@ -1,0 +1,35 @@
+#include "features/refine.h"
+
+using namespace nmb;
+
+namespace {
+
+GradientSums sum(const CornerWindow& window)
+{
+    GradientSums sums = {};
+    const ptrdiff_t row = window.width() + 2;
+    for (int32_t y = -window.halfHeight; y <= window.halfHeight; ++y) {
+        const float *pixel = window.pixelRow(y), *weight = window.weightRow(y);
+        for (int32_t x = -window.halfWidth; x <= window.halfWidth; ++x, ++pixel, ++weight) {
+            const float right = pixel[1] - pixel[-1], down = pixel[row] - pixel[-row];
+            const float xx = *weight * right * right, xy = *weight * right * down, yy = *weight * down * down;
+            sums.xx += xx;
+            sums.xy += xy;
+            sums.yy += yy;
+            sums.x += static_cast<float>(x) * xx + static_cast<float>(y) * xy;
+            sums.y += static_cast<float>(x) * xy + static_cast<float>(y) * yy;
+        }
+    }
+    return sums;
+}
+
+} // namespace
+
+nmbResult nmbCornerRefineSubPixu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, uint32_t halfWindowWidth, uint32_t halfWindowHeight,
+                                   uint32_t maxIterations, float minShift, const uint32_t* xyInitial,
+                                   uint32_t nCorners, float* xyOut)
+{
+    return refineCorners(src, srcWidth, srcHeight, srcStride, halfWindowWidth, halfWindowHeight,
+                         maxIterations, minShift, xyInitial, nCorners, xyOut, sum);
+}
