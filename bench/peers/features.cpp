@@ -14,6 +14,16 @@ Peer fast(bool highest)
     };
 }
 
+// The highest responses of their surroundings, from the best one down.
+Peer goodFeatures(bool harris)
+{
+    return [=](const variants::Call& call) {
+        return [=, image = mat(call, 0), corners = std::vector<cv::Point2f>()]() mutable {
+            cv::goodFeaturesToTrack(image, corners, 0, 0.01, 0, cv::noArray(), 5, harris, 0.0625);
+        };
+    };
+}
+
 std::vector<cv::Point2f> pointsOf(const variants::Buffer& buffer)
 {
     const uint32_t* const xy = reinterpret_cast<const uint32_t*>(buffer.data);
@@ -24,6 +34,8 @@ std::vector<cv::Point2f> pointsOf(const variants::Buffer& buffer)
 }
 
 const AddPeer all[] = {
+    {"nmbCornerHarrisu8", goodFeatures(true)},
+    {"nmbGoodFeatureToTracku8", goodFeatures(false)},
     {"nmbCornerRefineSubPixu8",
      [](const variants::Call& call) {
          return

@@ -66,6 +66,33 @@ NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWid
                                              uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth,
                                              uint32_t maskHeight, uint32_t nmsEnabled, uint32_t* tempBuf);
 
+/* ======== Harris ======== */
+
+/* Corners are where an image changes in two directions: the products of its gradients are smoothed over 5 x 5
+ * pixels, and a pixel that scores above the threshold and above all others of its 5 x 5 is a corner. Nothing
+ * is found within border pixels, at least 5, of the image's edges. */
+
+/* Scores are the determinant of the smoothed products less a sixteenth of the square of their trace. */
+NIMBRO_API void nmbCornerHarrisu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                  uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners,
+                                  int32_t threshold);
+NIMBRO_API void nmbCornerHarrisInMasku8(const uint8_t* srcImg, uint32_t width, uint32_t height,
+                                        uint32_t stride, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
+                                        uint32_t* numcorners, int32_t threshold, const uint8_t* bitMask,
+                                        uint32_t maskWidth, uint32_t maskHeight);
+/* The highest such score of the 5 x 5 pixels around a position, and where it is. Returns 0, and writes
+ * nothing, when the position is nearer than 5 pixels to the image's edges or all scores are negative, else 1.
+ */
+NIMBRO_API uint32_t nmbLocalHarrisMaxu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+                                        uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY,
+                                        uint32_t* maxScore);
+/* Scores are the smaller eigenvalue of the smoothed products. A corner that is nearer than minDistance to one
+ * found before it is left out. */
+NIMBRO_API nmbResult nmbGoodFeatureToTracku8(const uint8_t* src, uint32_t width, uint32_t height,
+                                             uint32_t stride, float minDistance, uint32_t border,
+                                             float threshold, uint32_t* xy, uint32_t nCornersMax,
+                                             uint32_t* numcorners);
+
 /* ======== Refinement ======== */
 
 /* Moves corners to where they are between the pixels, as seen in a window of 2 * halfWindow + 1 pixels around

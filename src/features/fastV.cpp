@@ -1,8 +1,6 @@
 #include "features/fast.h"
-#include "lanes/blocks.h"
+#include "features/marks.h"
 #include "lanes/lanes.h"
-
-#include <cstring>
 
 using namespace nmb;
 
@@ -86,45 +84,33 @@ Vector<uint8_t, Size> areCorners(const uint8_t* pixels, const Ring& ring, Vector
 
 template <int Run>
 struct VectorSearch {
-    static constexpr uint32_t part = 512; // columns
-
     template <class Add>
     void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
     {
-        alignas(16) uint8_t flags[part];
-        for (uint32_t begin = columns.begin; begin < columns.end; begin += part) {
-            const uint32_t n = std::min(part, columns.end - begin);
+        const auto markPart = [=, &ring](uint32_t begin, uint32_t n, uint8_t* marks) {
             const uint8_t* const pixels = row + begin;
             if (n >= 16)
-                mark<16>(pixels, n, ring, vdupq_n_u8(uint8_t(barrier)), flags);
+                mark<16>(pixels, n, ring, vdupq_n_u8(uint8_t(barrier)), marks);
             else if (n >= 8)
-                mark<8>(pixels, n, ring, vdup_n_u8(uint8_t(barrier)), flags);
+                mark<8>(pixels, n, ring, vdup_n_u8(uint8_t(barrier)), marks);
             else
                 for (uint32_t i = 0; i < n; ++i)
-                    flags[i] = isCorner<Run>(pixels + i, ring, barrier) ? 255 : 0;
-            memset(flags + n, 0, -n % 8);
-            for (uint32_t i = 0; i < n; i += 8) {
-                uint64_t eight;
-                memcpy(&eight, flags + i, 8);
-                for (eight &= 0x8080808080808080; eight; eight &= eight - 1)
-                    if (!add(begin + i + uint32_t(__builtin_ctzll(eight)) / 8))
-                        return;
-            }
-        }
+                    marks[i] = isCorner<Run>(pixels + i, ring, barrier) ? 255 : 0;
+        };
+        eachMarked(columns.begin, columns.end, markPart, add);
     }
 
-    // Processors wait long for a vector's lanes, so all blocks are sifted before the first one is looked at.
     template <size_t Size>
     static void mark(const uint8_t* pixels, uint32_t n, const Ring& ring, Vector<uint8_t, Size> barrier,
-                     uint8_t* flags)
+                     uint8_t* marks)
     {
         coverBlocks<Size>(
-            0, n, [&](size_t i) { store<Size>(flags + i, mayBeCorners<Size>(pixels + i, ring, barrier)); });
+            0, n, [&](size_t i) { store<Size>(marks + i, mayBeCorners<Size>(pixels + i, ring, barrier)); });
         coverBlocks<Size>(0, n, [&](size_t i) {
             uint64_t halves[Size / 8];
-            memcpy(halves, flags + i, Size);
+            memcpy(halves, marks + i, Size);
             if (halves[0] | halves[Size / 8 - 1])
-                store<Size>(flags + i, areCorners<Run, Size>(pixels + i, ring, barrier));
+                store<Size>(marks + i, areCorners<Run, Size>(pixels + i, ring, barrier));
         });
     }
 };
