@@ -1,6 +1,8 @@
 #include "lanes/transpose.h"
 #include "resampling/dct.h"
 
+#include <array>
+
 using namespace nmb;
 
 namespace {
@@ -10,38 +12,40 @@ namespace {
 // cos(k * pi / 16) * 2^14
 constexpr int16_t cosines[8] = {0, 16069, 15137, 13623, 11585, 9102, 6270, 3196};
 
-// Four transforms, one in each lane, from the sums and the differences of the outer to the inner pair
-void transformFour(int16x4_t s0, int16x4_t s1, int16x4_t s2, int16x4_t s3, int16x4_t d0, int16x4_t d1,
-                   int16x4_t d2, int16x4_t d3, int32x4_t (&f)[8])
+// The frequencies / 2^Shift of four lines, one in each lane, from the sums and the differences of their outer
+// to their inner pairs
+template <int Shift>
+std::array<int16x4_t, 8> transform(int16x4_t s0, int16x4_t s1, int16x4_t s2, int16x4_t s3, int16x4_t d0,
+                                   int16x4_t d1, int16x4_t d2, int16x4_t d3)
 {
     // The sum of both products may need more than 16 bits.
     const int32x4_t ends = vmull_n_s16(vadd_s16(s0, s3), cosines[4]),
                     middle = vmull_n_s16(vadd_s16(s1, s2), cosines[4]);
     const int16x4_t outer = vsub_s16(s0, s3), inner = vsub_s16(s1, s2);
-    const auto odd = [&](int16_t a, int16_t b, int16_t c, int16_t d) {
+    const auto odd = [=](int16_t a, int16_t b, int16_t c, int16_t d) {
         return vmlal_n_s16(vmlal_n_s16(vmlal_n_s16(vmull_n_s16(d0, a), d1, b), d2, c), d3, d);
     };
-    f[0] = vaddq_s32(ends, middle);
-    f[4] = vsubq_s32(ends, middle);
-    f[2] = vmlal_n_s16(vmull_n_s16(outer, cosines[2]), inner, cosines[6]);
-    f[6] = vmlsl_n_s16(vmull_n_s16(outer, cosines[6]), inner, cosines[2]);
-    f[1] = odd(cosines[1], cosines[3], cosines[5], cosines[7]);
-    f[3] = odd(cosines[3], -cosines[7], -cosines[1], -cosines[5]);
-    f[5] = odd(cosines[5], -cosines[1], cosines[7], cosines[3]);
-    f[7] = odd(cosines[7], -cosines[5], cosines[3], -cosines[1]);
+    return {vshrn_n_s32(vaddq_s32(ends, middle), Shift),
+            vshrn_n_s32(odd(cosines[1], cosines[3], cosines[5], cosines[7]), Shift),
+            vshrn_n_s32(vmlal_n_s16(vmull_n_s16(outer, cosines[2]), inner, cosines[6]), Shift),
+            vshrn_n_s32(odd(cosines[3], -cosines[7], -cosines[1], -cosines[5]), Shift),
+            vshrn_n_s32(vsubq_s32(ends, middle), Shift),
+            vshrn_n_s32(odd(cosines[5], -cosines[1], cosines[7], cosines[3]), Shift),
+            vshrn_n_s32(vmlsl_n_s16(vmull_n_s16(outer, cosines[6]), inner, cosines[2]), Shift),
+            vshrn_n_s32(odd(cosines[7], -cosines[5], cosines[3], -cosines[1]), Shift)};
 }
 
-// The frequencies / 2^Shift
 template <int Shift>
 void transform(const int16x8_t (&s)[4], const int16x8_t (&d)[4], int16x8_t (&out)[8])
 {
-    int32x4_t low[8], high[8];
-    transformFour(vget_low_s16(s[0]), vget_low_s16(s[1]), vget_low_s16(s[2]), vget_low_s16(s[3]),
-                  vget_low_s16(d[0]), vget_low_s16(d[1]), vget_low_s16(d[2]), vget_low_s16(d[3]), low);
-    transformFour(vget_high_s16(s[0]), vget_high_s16(s[1]), vget_high_s16(s[2]), vget_high_s16(s[3]),
-                  vget_high_s16(d[0]), vget_high_s16(d[1]), vget_high_s16(d[2]), vget_high_s16(d[3]), high);
-    for (int i = 0; i < 8; ++i)
-        out[i] = vcombine_s16(vshrn_n_s32(low[i], Shift), vshrn_n_s32(high[i], Shift));
+    const auto half = [&](auto part) {
+        return transform<Shift>(part(s[0]), part(s[1]), part(s[2]), part(s[3]), part(d[0]), part(d[1]),
+                                part(d[2]), part(d[3]));
+    };
+    const auto low = half([](int16x8_t v) { return vget_low_s16(v); });
+    const auto high = half([](int16x8_t v) { return vget_high_s16(v); });
+    for (size_t i = 0; i < 8; ++i)
+        out[i] = vcombine_s16(low[i], high[i]);
 }
 
 // ---- Inverse: in 16 bits that saturate, with tangents times 2^15

@@ -59,6 +59,15 @@ uint8x8_t as(const uint8_t*, int16x8_t result)
     return vqmovun_s16(result);
 }
 
+int16x8_t loadEight(const int16_t* from)
+{
+    return vld1q_s16(from);
+}
+uint8x8_t loadEight(const uint8_t* from)
+{
+    return vld1_u8(from);
+}
+
 struct Vectors {
     // Lines of few samples are one step, whose surplus lies behind them.
     template <class Wavelet, bool inverse>
@@ -70,7 +79,8 @@ struct Vectors {
             const int16x8x2_t around[] = {vld2q_s16(from - 2), vld2q_s16(from), vld2q_s16(from + 2)};
             const Pair pair = step<inverse>(Wavelet(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
             if constexpr (inverse) {
-                vst2q_s16(out + 2 * k, {pair[0], pair[1]});
+                const int16x8x2_t samples = {pair[0], pair[1]};
+                vst2q_s16(out + 2 * k, samples);
             } else {
                 vst1q_s16(out + k, pair[0]);
                 vst1q_s16(out + low + k, pair[1]);
@@ -95,9 +105,9 @@ struct Vectors {
     static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
     {
         for (size_t x = 0; x < width; x += 8) {
-            Vector<To, 8> block[8];
+            decltype(loadEight(rows)) block[8];
             for (size_t i = 0; i < 8; ++i)
-                block[i] = load<8>(rows + i * pitch + x);
+                block[i] = loadEight(rows + i * pitch + x);
             transpose(block);
             for (size_t i = 0; i < std::min(width - x, size_t(8)); ++i) {
                 To* const to = dst.row(x + i) + column;
