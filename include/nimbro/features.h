@@ -92,6 +92,12 @@ NIMBRO_API nmbResult nmbGoodFeatureToTracku8(const uint8_t* src, uint32_t width,
                                              uint32_t stride, float minDistance, uint32_t border,
                                              float threshold, uint32_t* xy, uint32_t nCornersMax,
                                              uint32_t* numcorners);
+/* Corners between the pixels, listed from column to column, with scores in proportion to the contrast around
+ * them: low thresholds such as 100 find corners in the shade too. A corner scores as high as any pixel of its
+ * 5 x 5, so that even scores give several corners. "reserved" has no meaning. */
+NIMBRO_API void nmbCornerHarrisAdaptiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t reserved, float* xy,
+                                          uint32_t nCornersMax, uint32_t* nCorners, int32_t threshold);
 
 /* ======== Refinement ======== */
 

@@ -36,6 +36,18 @@ void nmbCornerHarrisInMasku8(const uint8_t* srcImg, uint32_t width, uint32_t hei
                 maskWidth, maskHeight);
 }
 
+void nmbCornerHarrisAdaptiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint32_t reserved, float* xy, uint32_t nCornersMax, uint32_t* nCorners,
+                               int32_t threshold)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbCornerHarrisAdaptiveu8C> choice;
+    choice.gpuNeeds(multiples(16, src, xy) && multiples(8, srcStride));
+    choice.dspNeeds(srcWidth * srcHeight > smallImage);
+    NMB_CHECK(choice, src && xy && nCorners && srcWidth && srcHeight && srcStride >= srcWidth && srcWidth > 4 && srcHeight > 4);
+    choice.call(src, srcWidth, srcHeight, srcStride, reserved, xy, nCornersMax, nCorners, threshold);
+}
+
 uint32_t nmbLocalHarrisMaxu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                              uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY, uint32_t* maxScore)
 {

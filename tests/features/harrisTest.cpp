@@ -174,6 +174,39 @@ TEST_P(Harris, AHigherThresholdOnlyLeavesCornersOut)
     }
 }
 
+std::vector<float> adaptive(const Bytes& image, int32_t threshold, uint32_t capacity = size * size)
+{
+    std::vector<float> xy(2 * capacity + 1);
+    uint32_t count = 99;
+    nmbCornerHarrisAdaptiveu8(image.data(), size, size, 0, 7, xy.data(), capacity, &count, threshold);
+    xy.resize(2 * count);
+    return xy;
+}
+
+TEST_P(Harris, AdaptiveCornersLieBetweenThePixels)
+{
+    const float low = 12.40625f, high = 26.59375f;
+    const std::vector<float> corners = {low, low, low, high, high, low, high, high};
+    EXPECT_EQ(adaptive(square(), 100), corners);
+    EXPECT_EQ(adaptive(square(), 100, 3), std::vector(corners.begin(), corners.begin() + 6));
+    EXPECT_EQ(adaptive(square(), 100, 0), std::vector<float>());
+    Bytes shade = square();
+    for (uint8_t& pixel : shade)
+        pixel /= 8;
+    EXPECT_EQ(adaptive(shade, 100).size(), 8u);
+}
+
+TEST_P(Harris, AFlatImageHasOnlyCornersBelowZero)
+{
+    EXPECT_EQ(adaptive(Bytes(size * size), 0).size(), 0u);
+    const std::vector<float> all = adaptive(Bytes(size * size), -1);
+    ASSERT_EQ(all.size(), 2 * (size - 4) * (size - 4));
+    for (uint32_t i = 0; i < all.size(); i += 2) {
+        ASSERT_EQ(all[i], 2 + i / 2 / (size - 4));
+        ASSERT_EQ(all[i + 1], 2 + i / 2 % (size - 4));
+    }
+}
+
 TEST_P(Harris, PositionsNearTheEdgesHaveNoMaximum)
 {
     const Bytes image(size * size, 50);

@@ -1,0 +1,133 @@
+// Harris corners in proportion to the contrast around them, between the pixels. Beyond its edges the image is
+// black.
+#pragma once
+
+#include "core/rows.h"
+#include "core/scratch.h"
+#include "features/corners.h"
+#include "features/functions.h"
+#include "nimbro/filters.h"
+
+#include <array>
+#include <utility>
+
+namespace nmb {
+
+// Of five neighbours in a row, which smooth or lead from the higher to the lower ones.
+constexpr int16_t smoothing[] = {39, 255, 437, 255, 39}, derivative[] = {112, 283, 0, -283, -112};
+
+// Normal distributions with deviations of 2 and 4 pixels, in 1/32768.
+constexpr int16_t narrow[] = {73, 287, 885, 2124, 3969, 5774, 6543, 5774, 3969, 2124, 885, 287, 73};
+constexpr int16_t wide[] = {36,   75,   144,  260,  443,  708,  1063, 1499, 1986, 2471, 2889, 3173, 3274,
+                            3173, 2889, 2471, 1986, 1499, 1063, 708,  443,  260,  144,  75,   36};
+
+// The products of the gradients reach two pixels beyond the image.
+constexpr uint32_t reach = 2;
+
+using Products = std::array<int16_t*, 3>; // xx, yy and xy
+
+// Position and score in 1/128 pixels, from the parabola through three neighbours.
+inline float betweenPixels(uint32_t position, int32_t before, int32_t score, int32_t behind)
+{
+    constexpr int32_t limit = 1 << 22;
+    const int32_t slope = std::clamp((behind - before) >> 1, -limit, limit);
+    const int32_t bend = ((behind + before) >> 1) - score;
+    const int32_t offset = -128 * slope / (2 * (bend ? bend : 1));
+    return static_cast<float>(int32_t(position) * 128 + offset) * (1 / 128.f);
+}
+
+// Sets the products of all gradients.
+template <class Kernels>
+bool setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, const Products& planes)
+{
+    // Rows with room for the columns that the filters see beyond both ends.
+    const uint32_t room = 2 * reach, length = width + 2 * room;
+    const Scratch<int32_t> rows(Size(length) * 2);
+    const Scratch<uint8_t> black(width);
+    if (!rows || !black)
+        return false;
+    std::fill_n(rows + 0, size_t(length) * 2, 0);
+    std::fill_n(black + 0, width, uint8_t(0));
+    int32_t *const smooth = rows + room, *const slope = smooth + length;
+    for (uint32_t y = 0; y < height + 2 * reach; ++y) {
+        const uint8_t* around[5];
+        for (uint32_t i = 0; i < 5; ++i) {
+            const uint32_t row = y + i - 2 * reach; // those above the image wrap
+            around[i] = row < height ? src + size_t(row) * stride : black;
+        }
+        Kernels::filterColumns(around, width, smooth, slope);
+        const size_t first = size_t(y) * (width + 2 * reach);
+        Kernels::filterRows(smooth - reach, slope - reach, width + 2 * reach,
+                            {planes[0] + first, planes[1] + first, planes[2] + first});
+    }
+    return true;
+}
+
+template <class Kernels>
+uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, float* xy,
+                      uint32_t capacity, int32_t threshold)
+{
+    const uint32_t planeWidth = width + 2 * reach, planeHeight = height + 2 * reach;
+    const Size area = (Size(width) + 2 * reach) * (Size(height) + 2 * reach);
+    const Scratch<int16_t> memory(area * 7);
+    const Scratch<int32_t> scores(area);
+    const Scratch<uint32_t> places(width);
+    if (!capacity || !memory || !scores || !places)
+        return 0;
+    const auto plane = [&](size_t i) { return memory + i * area.value(); };
+    const Products products = {plane(0), plane(1), plane(2)}, smooth = {plane(3), plane(4), plane(5)};
+    if (!setProducts<Kernels>(src, width, height, stride, products))
+        return 0;
+    const auto blur = [&](const auto& kernel, size_t i) {
+        nmbFilterCorrSepNxNs16(kernel, std::size(kernel), products[i], planeWidth, planeHeight,
+                               planeWidth * 2, plane(6), smooth[i], planeWidth * 2);
+    };
+    const auto eachRow = [&](auto work) {
+        for (size_t y = 0; y < height; ++y) {
+            const size_t first = (y + reach) * planeWidth + reach;
+            work(Products{smooth[0] + first, smooth[1] + first, smooth[2] + first}, scores + y * width);
+        }
+    };
+    for (size_t i = 0; i < 3; ++i)
+        blur(narrow, i);
+    eachRow([=](const Products& row, int32_t* to) { Kernels::setScores(row, width, to); });
+    blur(wide, 0);
+    blur(wide, 1);
+    eachRow([=](const Products& row, int32_t* to) { Kernels::divideScores(row, width, to); });
+
+    const Inner columns(width, 2), rows(height, 2);
+    const auto eachCorner = [&](auto found) {
+        for (uint32_t y = rows.begin; y < rows.end; ++y)
+            Kernels::eachPeak(scores + size_t(y) * width, width, threshold, columns,
+                              [&](uint32_t x) { found(x, y); });
+    };
+    // The list goes from column to column: first it is known where each one begins.
+    std::fill_n(places + 0, width, 0);
+    eachCorner([&](uint32_t x, uint32_t) { ++places[x]; });
+    uint32_t count = 0;
+    for (uint32_t x = 0; x < width; ++x)
+        count += std::exchange(places[x], count);
+    eachCorner([&](uint32_t x, uint32_t y) {
+        const uint32_t place = places[x]++;
+        if (place >= capacity)
+            return;
+        const int32_t* const score = scores + size_t(y) * width + x;
+        xy[size_t(2) * place] = betweenPixels(x, score[-1], score[0], score[1]);
+        xy[size_t(2) * place + 1] = betweenPixels(y, score[-ptrdiff_t(width)], score[0], score[width]);
+    });
+    return std::min(count, capacity);
+}
+
+// Whether no score of the 5 x 5 is higher, and it is above the threshold. Both are compared as floats.
+inline bool isAdaptivePeak(const int32_t* score, uint32_t width, int32_t threshold)
+{
+    if (!(static_cast<float>(*score) > static_cast<float>(threshold)))
+        return false;
+    for (ptrdiff_t y = -2; y <= 2; ++y)
+        for (ptrdiff_t x = -2; x <= 2; ++x)
+            if (score[y * ptrdiff_t(width) + x] > *score)
+                return false;
+    return true;
+}
+
+} // namespace nmb

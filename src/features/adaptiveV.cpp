@@ -1,0 +1,143 @@
+#include "features/adaptive.h"
+#include "features/marks.h"
+#include "lanes/columns.h"
+
+using namespace nmb;
+
+namespace {
+
+// The high halves of the products of all lanes and a number.
+uint32x4_t multiplyHigh(uint32x4_t a, uint32_t b)
+{
+    const uint32x2_t factor = vdup_n_u32(b);
+    return vcombine_u32(vshrn_n_u64(vmull_u32(vget_low_u32(a), factor), 32),
+                        vshrn_n_u64(vmull_u32(vget_high_u32(a), factor), 32));
+}
+
+// Rounded towards zero, for divisors from 1 to 2^16. The reciprocal is right to 23 bits: its first quotient
+// leaves few whole ones, the second at most one too many or too few.
+int32x4_t divide(int32x4_t a, int32x4_t divisor)
+{
+    const float32x4_t d = vcvtq_f32_s32(divisor);
+    float32x4_t reciprocal = vrecpeq_f32(d);
+    reciprocal *= vrecpsq_f32(d, reciprocal);
+    reciprocal *= vrecpsq_f32(d, reciprocal);
+    const auto estimate = [=](int32x4_t n) { return vcvtq_s32_f32(vcvtq_f32_s32(n) * reciprocal); };
+    const int32x4_t size = vabsq_s32(a);
+    int32x4_t quotient = estimate(size), rest = size - quotient * divisor;
+    const int32x4_t more = estimate(rest);
+    quotient += more;
+    rest -= more * divisor;
+    quotient += (int32x4_t)(rest < 0); // all bits are -1
+    quotient -= (int32x4_t)(rest >= divisor);
+    const int32x4_t sign = vshrq_n_s32(a, 31);
+    return (quotient ^ sign) - sign;
+}
+
+struct VectorKernels {
+    // Both filters are the same from either end, but for the derivative's sign.
+    static void filterColumns(const uint8_t* const (&rows)[5], uint32_t width, int32_t* smooth,
+                              int32_t* slope)
+    {
+        inColumns<8>(width, [&](auto columns) {
+            const auto row = [&](int i) { return (uint8x8_t)columns.load(rows[i]); };
+            const uint16x8_t outer = vaddl_u8(row(0), row(4)), inner = vaddl_u8(row(1), row(3)),
+                             centre = vmovl_u8(row(2));
+            const int16x8_t outerSlope = vreinterpretq_s16_u16(vsubl_u8(row(0), row(4))),
+                            innerSlope = vreinterpretq_s16_u16(vsubl_u8(row(1), row(3)));
+            const auto smoothed = [](uint16x4_t a, uint16x4_t b, uint16x4_t c) {
+                const uint32x4_t sum = vmlal_u16(vmull_u16(a, vdup_n_u16(39)), b, vdup_n_u16(255));
+                return vreinterpretq_s32_u32(vmlal_u16(sum, c, vdup_n_u16(437)));
+            };
+            const auto sloping = [](int16x4_t a, int16x4_t b) {
+                return vmlal_s16(vmull_s16(a, vdup_n_s16(112)), b, vdup_n_s16(283));
+            };
+            const auto put = [&](int32_t* to, int32x4_t low, int32x4_t high) {
+                columns.store(to, __builtin_shufflevector(low, high, 0, 1, 2, 3, 4, 5, 6, 7));
+            };
+            put(smooth, smoothed(vget_low_u16(outer), vget_low_u16(inner), vget_low_u16(centre)),
+                smoothed(vget_high_u16(outer), vget_high_u16(inner), vget_high_u16(centre)));
+            put(slope, sloping(vget_low_s16(outerSlope), vget_low_s16(innerSlope)),
+                sloping(vget_high_s16(outerSlope), vget_high_s16(innerSlope)));
+        });
+    }
+
+    static void filterRows(const int32_t* smooth, const int32_t* slope, uint32_t n, const Products& products)
+    {
+        coverBlocks<4>(0, n, [&](size_t x) {
+            const auto at = [=](const int32_t* row, int i) { return vld1q_s32(row + x + i); };
+            const int32x4_t right =
+                (at(smooth, -2) - at(smooth, 2)) * 112 + (at(smooth, -1) - at(smooth, 1)) * 283;
+            const int32x4_t down = (at(slope, -2) + at(slope, 2)) * 39 +
+                                   (at(slope, -1) + at(slope, 1)) * 255 + at(slope, 0) * 437;
+            const int16x4_t gx = vrshrn_n_s32(right, 13), gy = vrshrn_n_s32(down, 13);
+            vst1_s16(products[0] + x, vrshrn_n_s32(vmull_s16(gx, gx), 14));
+            vst1_s16(products[1] + x, vrshrn_n_s32(vmull_s16(gy, gy), 14));
+            vst1_s16(products[2] + x, vrshrn_n_s32(vmull_s16(gx, gy), 14));
+        });
+    }
+
+    static void setScores(const Products& smooth, uint32_t n, int32_t* scores)
+    {
+        coverBlocks<4>(0, n, [&](size_t x) {
+            const int16x4_t xx = vld1_s16(smooth[0] + x), yy = vld1_s16(smooth[1] + x),
+                            xy = vld1_s16(smooth[2] + x);
+            const int16x4_t trace = vadd_s16(xx, yy);
+            const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
+            const int32x4_t part = vreinterpretq_s32_u32(vshrq_n_u32(multiplyHigh(square, 0x51EB851F), 3));
+            vst1q_s32(scores + x, vmlsl_s16(vmull_s16(xx, yy), xy, xy) - part); // the part is 1/25
+        });
+    }
+
+    static void divideScores(const Products& smooth, uint32_t n, int32_t* scores)
+    {
+        // In place, so no block may overlap another.
+        eachBlock<4>(
+            n,
+            [&](size_t x) {
+                const int16x4_t trace = vadd_s16(vld1_s16(smooth[0] + x), vld1_s16(smooth[1] + x));
+                const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
+                const uint32x4_t part = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15); // 1/40000
+                const int32x4_t divisor = vmaxq_s32(vreinterpretq_s32_u32(part), vdupq_n_s32(1));
+                vst1q_s32(scores + x, divide(vld1q_s32(scores + x), divisor));
+            },
+            [&](size_t x) {
+                const int32_t trace = smooth[0][x] + smooth[1][x];
+                scores[x] /= std::max(trace * trace / 40000, 1);
+            });
+    }
+
+    template <class Found>
+    static void eachPeak(const int32_t* scores, uint32_t width, int32_t threshold, Inner columns, Found found)
+    {
+        const float32x4_t least = vdupq_n_f32(static_cast<float>(threshold));
+        const auto high = [=](size_t x) {
+            const int32_t* const at = scores + x;
+            const int32x4_t score = vld1q_s32(at);
+            const int32x4_t beside = vmaxq_s32(vmaxq_s32(vld1q_s32(at - 1), vld1q_s32(at + 1)),
+                                               vmaxq_s32(vld1q_s32(at - width), vld1q_s32(at + width)));
+            return vmovn_u32(vandq_u32(vcgeq_s32(score, beside), vcgtq_f32(vcvtq_f32_s32(score), least)));
+        };
+        const auto mark = [=](uint32_t begin, uint32_t n, uint8_t* marks) {
+            if (!coverBlocks<8>(0, n, [=](size_t i) {
+                    const size_t x = begin + i;
+                    vst1_u8(marks + i, vmovn_u16(vcombine_u16(high(x), high(x + 4))));
+                }))
+                memset(marks, 255, n);
+        };
+        eachMarked(columns.begin, columns.end, mark, [=](uint32_t x) {
+            if (isAdaptivePeak(scores + x, width, threshold))
+                found(x);
+            return true;
+        });
+    }
+};
+
+} // namespace
+
+void nmbCornerHarrisAdaptiveu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint32_t, float* xy, uint32_t nCornersMax, uint32_t* nCorners,
+                                int32_t threshold)
+{
+    *nCorners = findAdaptive<VectorKernels>(src, srcWidth, srcHeight, srcStride, xy, nCornersMax, threshold);
+}
