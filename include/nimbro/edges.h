@@ -129,6 +129,51 @@ NIMBRO_API nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uin
                                       uint32_t normType, uint8_t* dst, uint32_t dstStride, int16_t* gx,
                                       int16_t* gy, uint32_t gradStride);
 
+/* ---- Box filters ---- */
+
+/* The mean of the square around each pixel. What lies outside the image counts as 0, so margins are darker.
+ * dst is another image than src; images are at least as large as the window. Strides of bytes can't be 0. */
+NIMBRO_API void nmbBoxFilter3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbBoxFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbBoxFilter11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* The same, rounded from the exact quotient. */
+NIMBRO_API void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* A window of any odd size N, also one larger than the image, which has at least 5 x 5 pixels. */
+NIMBRO_API void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
+                                   uint32_t srcStride, uint32_t N, float* dst, uint32_t dstStride);
+
+/* ---- Adaptive thresholds ---- */
+
+/* maxValue where a pixel is brighter than the smoothed image there minus a value, and 0 elsewhere; with a
+ * thresholdType of 1 the other way round. An unknown type gives zeros, also in the gaps between the rows.
+ * Means count what lies outside the image as 0. dst is another image than src, at least as large as the
+ * window; Gaussian3x3 takes any from 2 x 2 pixels. */
+NIMBRO_API void nmbAdaptiveThresholdGaussian3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, uint8_t maxValue,
+                                                  uint32_t thresholdType, int32_t value, uint8_t* dst,
+                                                  uint32_t dstStride);
+NIMBRO_API void nmbAdaptiveThresholdGaussian5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                  uint32_t srcStride, uint8_t maxValue,
+                                                  uint32_t thresholdType, int32_t value, uint8_t* dst,
+                                                  uint32_t dstStride);
+NIMBRO_API void nmbAdaptiveThresholdGaussian11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                    uint32_t srcStride, uint8_t maxValue,
+                                                    uint32_t thresholdType, int32_t value, uint8_t* dst,
+                                                    uint32_t dstStride);
+NIMBRO_API void nmbAdaptiveThresholdMean3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                              uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
+                                              int32_t value, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbAdaptiveThresholdMean5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                              uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
+                                              int32_t value, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbAdaptiveThresholdMean11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
+                                                int32_t value, uint8_t* dst, uint32_t dstStride);
+
 NIMBRO_END
 
 #endif
