@@ -46,13 +46,13 @@ struct Lines {
         const auto moved = [](uint16x8_t sum, uint8x8_t in, uint8x8_t out) {
             return vsubw_u8(vaddw_u8(sum, in), out);
         };
-        if (n < 8)
-            return inColumnEnds<8>(n, [=](auto columns) {
-                columns.store(sums, moved(columns.load(sums), columns.load(added), columns.load(removed)));
-            });
-        moveBlocks<8>(
+        const bool done = moveBlocks<8>(
             n, [=](size_t x) { return moved(vld1q_u16(sums + x), vld1_u8(added + x), vld1_u8(removed + x)); },
             [=](size_t x, uint16x8_t sum) { vst1q_u16(sums + x, sum); });
+        if (!done)
+            inColumnEnds<8>(n, [=](auto columns) {
+                columns.store(sums, moved(columns.load(sums), columns.load(added), columns.load(removed)));
+            });
     }
 
     template <uint32_t size>
@@ -62,7 +62,7 @@ struct Lines {
             return scaled<size>(
                 sumOf<size>(vld1q_u16(sums + x), vld1q_u16(sums + x + 8), vld1q_u16(sums + x + 16)));
         };
-        if (coverBlocks<8>(0, n, [=](size_t x) { vst1_u8(to + x, eight(x)); }))
+        if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
             return;
         // Both ends, of four or two pixels.
         const uint8x8_t few = eight(0);

@@ -1,0 +1,137 @@
+#include "nimbro.h"
+#include "tests/bothVariants.h"
+#include "tests/fakes.h"
+#include "tests/images.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Box = BothVariants;
+IN_BOTH_VARIANTS(Box);
+
+using BytesFilter = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t);
+
+// 1100 columns are more than are worked on at once.
+TEST_P(Box, CountsWhatLiesOutsideAsZero)
+{
+    const struct {
+        BytesFilter* filter;
+        int size, corner, edge;
+    } boxes[] = {{nmbBoxFilter3x3u8, 3, 113, 170},
+                 {nmbBoxFilter5x5u8, 5, 92, 153},
+                 {nmbBoxFilter11x11u8, 11, 76, 139},
+                 {nmbBoxFilter11x11u8V2, 11, 76, 139}};
+    for (const auto& [filter, size, corner, edge] : boxes)
+        for (const uint32_t width : {uint32_t(size), 1100u}) {
+            const Image<uint8_t> white(width, 20, 255);
+            Image<uint8_t> dst(width, 20);
+            filter(white.data(), width, 20, width, dst.data(), width);
+            const uint32_t middle = width / 2;
+            EXPECT_EQ(dst.at(0, 0), corner);
+            EXPECT_EQ(dst.at(width - 1, 19), corner);
+            EXPECT_EQ(dst.at(middle, 0), edge);
+            EXPECT_EQ(dst.at(middle, 10), 255);
+        }
+}
+
+TEST_P(Box, OfElevenRoundsByItsFactorOrExactly)
+{
+    // A sum of 786, or 6.496 times 121.
+    const Image<uint8_t> src(11, 11, [](int x, int y) { return y == 5 && x < 4 ? (x < 3 ? 255 : 21) : 0; });
+    Image<uint8_t> dst(11, 11), exact = dst;
+    nmbBoxFilter11x11u8(src.data(), 11, 11, 11, dst.data(), 11);
+    nmbBoxFilter11x11u8V2(src.data(), 11, 11, 11, exact.data(), 11);
+    EXPECT_EQ(dst.at(5, 5), 7);
+    EXPECT_EQ(exact.at(5, 5), 6);
+}
+
+TEST_P(Box, OfFloatsTakesAnyOddWindow)
+{
+    const Image<uint8_t> bytes = noise<uint8_t>(23, 9);
+    const Image<float> src(23, 9, [&](int x, int y) { return bytes.at(uint32_t(x), uint32_t(y)); });
+    for (const int size : {1, 3, 5, 9, 23, 31, 99}) {
+        Image<float> dst(23, 9);
+        nmbBoxFilterNxNf32(src.data(), 23, 9, 0, uint32_t(size), dst.data(), 0);
+        for (int y = 0; y < 9; ++y)
+            for (int x = 0; x < 23; ++x) {
+                int sum = 0;
+                for (int v = std::max(0, y - size / 2); v < std::min(9, y + size / 2 + 1); ++v)
+                    for (int u = std::max(0, x - size / 2); u < std::min(23, x + size / 2 + 1); ++u)
+                        sum += bytes.at(uint32_t(u), uint32_t(v));
+                ASSERT_FLOAT_EQ(dst.at(uint32_t(x), uint32_t(y)), float(sum) / float(size * size))
+                    << x << ", " << y << " in " << size;
+            }
+    }
+    Image<float> dst(23, 9, 7);
+    CapturedLog log("E nimbro_lib_log: ");
+    nmbBoxFilterNxNf32(src.data(), 23, 9, 0, 4, dst.data(), 0);
+    nmbBoxFilter3x3u8(bytes.data(), 23, 9, 0, reinterpret_cast<uint8_t*>(dst.data()), 23);
+    EXPECT_EQ(log.take().size(), 2u);
+    EXPECT_EQ(dst, Image<float>(23, 9, 7));
+}
+
+// ---- Adaptive thresholds
+
+using Adaptive = BothVariants;
+IN_BOTH_VARIANTS(Adaptive);
+
+using Threshold = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t, uint32_t, int32_t, uint8_t*,
+                       uint32_t);
+
+TEST_P(Adaptive, ComparesWithTheSmoothedImage)
+{
+    const struct {
+        Threshold* threshold;
+        void (*smooth)(const uint8_t*, uint8_t*, uint32_t, uint32_t);
+    } all[] = {
+        {nmbAdaptiveThresholdGaussian3x3u8,
+         [](const uint8_t* s, uint8_t* d, uint32_t w, uint32_t h) { nmbFilterGaussian3x3u8(s, w, h, d, 1); }},
+        {nmbAdaptiveThresholdGaussian5x5u8,
+         [](const uint8_t* s, uint8_t* d, uint32_t w, uint32_t h) { nmbFilterGaussian5x5u8(s, w, h, d, 1); }},
+        {nmbAdaptiveThresholdGaussian11x11u8, [](const uint8_t* s, uint8_t* d, uint32_t w,
+                                                 uint32_t h) { nmbFilterGaussian11x11u8(s, w, h, d, 1); }},
+        {nmbAdaptiveThresholdMean3x3u8,
+         [](const uint8_t* s, uint8_t* d, uint32_t w, uint32_t h) { nmbBoxFilter3x3u8(s, w, h, w, d, w); }},
+        {nmbAdaptiveThresholdMean5x5u8,
+         [](const uint8_t* s, uint8_t* d, uint32_t w, uint32_t h) { nmbBoxFilter5x5u8(s, w, h, w, d, w); }},
+        {nmbAdaptiveThresholdMean11x11u8, [](const uint8_t* s, uint8_t* d, uint32_t w, uint32_t h) {
+             nmbBoxFilter11x11u8(s, w, h, w, d, w);
+         }}};
+    const Image<uint8_t> src(35, 17,
+                             [](int x, int y) { return x * y * 977 % 5 == 0 ? 255 : x * 37 + y * 101; });
+    for (const auto& [threshold, smooth] : all) {
+        Image<uint8_t> smoothed(35, 17);
+        smooth(src.data(), smoothed.data(), 35, 17);
+        for (const int offset : {-300, -256, -255, -254, -20, 0, 1, 20, 255, 256, 300})
+            for (const uint32_t type : {0u, 1u}) {
+                Image<uint8_t> dst(35, 17, 7);
+                threshold(src.data(), 35, 17, 0, 200, type, offset, dst.data(), 0);
+                for (size_t i = 0; i < dst.pixels.size(); ++i)
+                    ASSERT_EQ(dst.pixels[i],
+                              (src.pixels[i] > smoothed.pixels[i] - offset) == (type == 0) ? 200 : 0)
+                        << i << " with " << offset << ", type " << type;
+            }
+    }
+}
+
+TEST_P(Adaptive, SmoothsNarrowImagesToo)
+{
+    for (const uint32_t width : {2u, 3u, 6u}) {
+        const Image<uint8_t> flat(width, 4, 90);
+        Image<uint8_t> dst(width, 4, 7);
+        nmbAdaptiveThresholdGaussian3x3u8(flat.data(), width, 4, 0, 1, 1, 0, dst.data(), 0);
+        EXPECT_EQ(dst, Image<uint8_t>(width, 4, 1)) << width;
+    }
+}
+
+TEST_P(Adaptive, ClearsForAnUnknownTypeUpToTheLastPixel)
+{
+    const Image<uint8_t> src(5, 3, 90);
+    std::vector<uint8_t> dst(8 * 3, 7), cleared(8 * 3, 0);
+    std::fill(cleared.end() - 3, cleared.end(), 7);
+    nmbAdaptiveThresholdMean3x3u8(src.data(), 5, 3, 0, 255, 2, 0, dst.data(), 8);
+    EXPECT_EQ(dst, cleared);
+}
+
+} // namespace
