@@ -146,6 +146,36 @@ NIMBRO_API void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uin
 NIMBRO_API void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, uint32_t N, float* dst, uint32_t dstStride);
 
+/* ---- Bilateral filters ---- */
+
+/* Smooth and keep edges: the mean of the pixels in a disc, weighted by their distance and by how little they
+ * differ from the middle one. What lies outside the image counts as black. dst is another image than src;
+ * images are at least as large as the window. The standard deviations are 50 grey levels, and 1, 1.5 or 2
+ * pixels. The vector variant can be a level lower. */
+NIMBRO_API void nmbBilateralFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+NIMBRO_API void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Their weights by the difference of grey levels, and by the pixel of the disc, row by row. */
+NIMBRO_API extern const float colorWeight[256], spaceWeight55[13], spaceWeight77[29], spaceWeight99[49];
+/* The same with standard deviations of the caller's. */
+NIMBRO_API nmbResult nmbBilateralFilter5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                                float sigmaColor, float sigmaSpace);
+NIMBRO_API nmbResult nmbBilateralFilter7x7u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                                float sigmaColor, float sigmaSpace);
+NIMBRO_API nmbResult nmbBilateralFilter9x9u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                                float sigmaColor, float sigmaSpace);
+/* Takes the same time however much it smooths, along rows and columns from pixel to pixel. The deviations are
+ * parts of the grey levels and of the image's size. dst may be src. */
+NIMBRO_API nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                                                   float sigmaColor, float sigmaSpace);
+
 /* ---- Adaptive thresholds ---- */
 
 /* maxValue where a pixel is brighter than the smoothed image there minus a value, and 0 elsewhere; with a

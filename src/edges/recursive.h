@@ -1,0 +1,113 @@
+// The recursive bilateral filter, for both variants: each pixel takes over part of the one before it, first
+// along the rows and then along the columns, once in either direction. Lines has what they do with a row:
+//
+//     follow(n, to, row, links, before)     takes the row, and from the one before as much as the links say
+//     mean(n, to, a, b)                     pixels between two rows
+#pragma once
+
+#include "core/rows.h"
+#include "core/scratch.h"
+#include "edges/bilateral.h"
+
+namespace nmb {
+
+// How strongly two neighbours are linked, by the difference between them.
+class Links {
+public:
+    Links(float size, float sigmaColor, float sigmaSpace)
+    {
+        const float along = fastExp(-1.4142f / (size * sigmaSpace) * 1.442695f);
+        const float scale = 1.0f / (sigmaColor * 255.0f);
+        for (int i = 0; i < 256; ++i)
+            links_[255 - i] = links_[255 + i] = along * fastExp(i ? scale * float(-i) * 1.442695f : 0);
+    }
+
+    float operator()(uint8_t a, uint8_t b) const { return links_[255 + a - b]; }
+
+private:
+    float links_[511];
+};
+
+// So many rows at once, as each pixel waits for the one before it.
+template <int rows>
+void smoothAcross(size_t n, const uint8_t* const* from, float* const* to, const Links& links)
+{
+    float state[rows];
+    for (int i = 0; i < rows; ++i)
+        to[i][0] = state[i] = from[i][0];
+    for (size_t x = 1; x < n; ++x)
+        for (int i = 0; i < rows; ++i) {
+            const float link = links(from[i][x], from[i][x - 1]);
+            to[i][x] = state[i] = state[i] * link + float(from[i][x]) * (1 - link);
+        }
+    for (int i = 0; i < rows; ++i) {
+        state[i] = from[i][n - 1];
+        to[i][n - 1] = (to[i][n - 1] + state[i]) * 0.5f;
+    }
+    for (size_t x = n - 1; x-- > 0;)
+        for (int i = 0; i < rows; ++i) {
+            const float link = links(from[i][x], from[i][x + 1]);
+            state[i] = state[i] * link + float(from[i][x]) * (1 - link);
+            to[i][x] = (to[i][x] + state[i]) * 0.5f;
+        }
+}
+
+template <class Lines>
+nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
+                            uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace)
+{
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    const Scratch<float> smoothed(Size(width) * height); // along the rows
+    if (!smoothed)
+        return NIMBRO_RESULT_NO_MEMORY;
+    const Scratch<float> forward(Size(width) * height); // and then down
+    if (!forward)
+        return NIMBRO_RESULT_NO_MEMORY;
+    const Scratch<float> state(Size(width) * 2); // up, and the links
+    if (!state)
+        return NIMBRO_RESULT_NO_MEMORY;
+
+    const Links across(float(width), sigmaColor, sigmaSpace), down(float(height), sigmaColor, sigmaSpace);
+    const size_t n = width;
+    for (size_t y = 0; y < height;) {
+        constexpr int most = 4;
+        const uint8_t* from[most];
+        float* to[most];
+        for (int i = 0; i < most; ++i) {
+            from[i] = src.row(std::min<size_t>(y + i, height - 1));
+            to[i] = smoothed + std::min<size_t>(y + i, height - 1) * n;
+        }
+        if (y + most <= height) {
+            smoothAcross<most>(n, from, to, across);
+            y += most;
+        } else {
+            smoothAcross<1>(n, from, to, across);
+            ++y;
+        }
+    }
+
+    float* const links = state + n;
+    const auto link = [&](const uint8_t* a, const uint8_t* b) {
+        for (size_t x = 0; x < n; ++x)
+            links[x] = down(a[x], b[x]);
+    };
+    std::copy_n(+smoothed, n, +forward);
+    for (size_t y = 1; y < height; ++y) {
+        link(src.row(y), src.row(y - 1));
+        Lines::follow(n, forward + y * n, smoothed + y * n, links, forward + (y - 1) * n);
+    }
+    // The first step leaves the last row as it is. Links are made before dst, which may be src, takes their
+    // row.
+    std::copy_n(smoothed + (height - 1) * n, n, +state);
+    std::fill_n(links, n, 1.0f);
+    for (size_t y = height; y-- > 0;) {
+        Lines::follow(n, +state, smoothed + y * n, links, +state);
+        if (y > 0)
+            link(src.row(y - 1), src.row(y));
+        Lines::mean(n, dst.row(y), forward + y * n, state);
+    }
+    return NIMBRO_RESULT_OK;
+}
+
+} // namespace nmb
