@@ -4,6 +4,7 @@
 
 #include "taru/context.h"
 #include "taru/imageCloning.h"
+#include "taru/imageRemoval.h"
 #include "taru/memory.h"
 #include "taru/types.h"
 #include "taru/utils.h"

@@ -1,0 +1,263 @@
+#include "engine/removal/fill.h"
+
+#include "nimbro/filters.h"
+
+#include <cmath>
+#include <cstdlib>
+
+namespace TARU {
+namespace {
+
+constexpr float infinite = 1e20f;
+
+// Each pixel's weight depends on its squared distance to the known ones.
+template <class Weight>
+void weigh(Level& level, Weight weight)
+{
+    const Area& target = level.target;
+    std::fill_n(level.weights, size_t(level.width) * level.height, 1.f);
+    const Area around = target.widened(1).within(level.all()); // where all is known
+    const std::vector<float> distances = squaredDistances(level.state.get(), level.width, around);
+    auto distance = distances.begin();
+    for (int32_t y = around.y0; y <= around.y1; ++y)
+        for (int32_t x = around.x0; x <= around.x1; ++x, ++distance)
+            if (*distance > 0)
+                level.weights[level.at(x, y)] = float(weight(*distance));
+}
+
+uint8_t toByte(float value)
+{
+    return uint8_t(std::clamp(value, 0.f, 255.f));
+}
+
+// Some pixels of a row that get the ring's values, each weighted with the inverse square of its distance.
+class Batch {
+public:
+    Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y) {}
+
+    // Calls take with the pixel's column and its three values, for this pixel or later.
+    template <class Take>
+    void add(int32_t x, Take&& take)
+    {
+        columns[count++] = x;
+        if (count == size)
+            finish(take);
+    }
+    template <class Take>
+    void finish(Take&& take)
+    {
+        if (!count)
+            return;
+        std::fill(columns + count, columns + size, columns[0]);
+        sumUp();
+        for (int i = 0; i < count; ++i)
+            take(columns[i], sums[0][i] / total[i], sums[1][i] / total[i], sums[2][i] / total[i]);
+        count = 0;
+    }
+
+private:
+    static constexpr int size = 8;
+
+    void sumUp()
+    {
+        float x[size], all[size] = {}, s0[size] = {}, s1[size] = {}, s2[size] = {};
+        std::copy_n(columns, size, x);
+        for (size_t r = 0; r < ring.size(); ++r) {
+            const float atX = float(ring.x[r]), dy = float(ring.y[r] - y);
+            const float v0 = ring.value[0][r], v1 = ring.value[1][r], v2 = ring.value[2][r];
+            for (int i = 0; i < size; ++i) {
+                const float dx = x[i] - atX;
+                const float weight = 1 / (dx * dx + dy * dy);
+                all[i] += weight;
+                s0[i] += weight * v0;
+                s1[i] += weight * v1;
+                s2[i] += weight * v2;
+            }
+        }
+        std::copy_n(all, size, total);
+        std::copy_n(s0, size, sums[0]);
+        std::copy_n(s1, size, sums[1]);
+        std::copy_n(s2, size, sums[2]);
+    }
+
+    const IrcRing& ring;
+    const int32_t y;
+    int count = 0;
+    int32_t columns[size];
+    float total[size], sums[3][size];
+};
+
+} // namespace
+
+void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n)
+{
+    const auto meeting = [f](int32_t q, int32_t v) {
+        return ((f[q] + float(q * q)) - (f[v] + float(v * v))) * (0.5f / float(q - v));
+    };
+    int32_t k = 0;
+    envelope[0] = {-infinite, 0};
+    for (int32_t q = 1; q < n; ++q) {
+        float from = meeting(q, envelope[k].at);
+        while (k > 0 && from < envelope[k].from)
+            from = meeting(q, envelope[--k].at);
+        envelope[++k] = {from, q};
+    }
+    envelope[k + 1].from = infinite;
+    k = 0;
+    for (int32_t q = 0; q < n; ++q) {
+        while (envelope[k + 1].from < float(q))
+            ++k;
+        const int32_t away = q - envelope[k].at;
+        d[q] = float(away * away) + f[envelope[k].at];
+    }
+}
+
+std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area area)
+{
+    if (area.empty())
+        return {};
+    const int32_t width = area.columns(), height = area.rows();
+    std::vector<float> result(size_t(width) * height);
+    const auto row = [&](int32_t y) { return &result[size_t(y) * width]; };
+
+    // Down and up the columns, one step more from each row to the next.
+    for (int32_t y = 0; y < height; ++y) {
+        const uint8_t* const marks = state + (area.y0 + y) * stride + area.x0;
+        float* const to = row(y);
+        const float* const above = y ? row(y - 1) : nullptr;
+        for (int32_t x = 0; x < width; ++x)
+            to[x] = marks[x] ? above ? above[x] + 1 : infinite : 0;
+    }
+    for (int32_t y = height - 2; y >= 0; --y) {
+        float* const to = row(y);
+        for (int32_t x = 0; x < width; ++x)
+            to[x] = std::min(to[x], to[x + width] + 1);
+    }
+
+    std::vector<float> squares(width);
+    std::vector<Parabola> envelope(width + 1);
+    for (int32_t y = 0; y < height; ++y) {
+        for (int32_t x = 0; x < width; ++x)
+            squares[x] = row(y)[x] < infinite ? row(y)[x] * row(y)[x] : infinite;
+        ircDistanceTransform1D(squares.data(), row(y), envelope.data(), width);
+    }
+    return result;
+}
+
+void ircWeightMapPow(Level& level)
+{
+    weigh(level, [](float squared) { return std::exp(-std::log(1.5) * std::sqrt(double(squared))); });
+}
+
+void ircWeightMapGauss(Level& level)
+{
+    weigh(level, [](float squared) { return std::exp(-double(squared * 0.02f)); });
+}
+
+IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
+{
+    IrcRing ring;
+    if (area.empty())
+        return ring;
+    // Up to the area's end, where the picture may go on with what was only added to it.
+    nmbFilterDilate3x3u8_v2(level.state.get(), area.x1 + 1, area.y1 + 1, level.width, scratch, level.width);
+    for (int32_t y = area.y0; y <= area.y1; ++y)
+        for (int32_t x = area.x0; x <= area.x1; ++x)
+            if (const size_t at = level.at(x, y); level.state[at] != scratch[at]) {
+                ring.x.push_back(x);
+                ring.y.push_back(y);
+                for (int c = 0; c < 3; ++c)
+                    ring.value[c].push_back(level.plane[c][at]);
+            }
+    return ring;
+}
+
+void ircInitialFill(Level& level, const IrcRing& ring, int32_t rowStart, int32_t rowEnd)
+{
+    for (int32_t y = rowStart; y <= rowEnd; ++y) {
+        const auto paint = [&](int32_t x, float v0, float v1, float v2) {
+            const size_t at = level.at(x, y);
+            level.plane[0][at] = toByte(v0);
+            level.plane[1][at] = toByte(v1);
+            level.plane[2][at] = toByte(v2);
+        };
+        Batch batch(ring, y);
+        for (int32_t x = level.target.x0; x <= level.target.x1; ++x)
+            if (level.state[level.at(x, y)])
+                batch.add(x, paint);
+        batch.finish(paint);
+    }
+}
+
+void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd)
+{
+    for (int32_t y = rowStart; y <= rowEnd; ++y)
+        for (int32_t x = level.target.x0; x <= level.target.x1; ++x)
+            if (const size_t at = level.at(x, y); level.state[at] == hole)
+                level.copyColour(at, level.at(level.match[at]));
+}
+
+void ircSmoothVote(Level& level, const std::vector<uint8_t> (&planes)[3], int32_t rowStart, int32_t rowEnd)
+{
+    constexpr struct {
+        int32_t x, y;
+        uint32_t weight;
+    } voters[] = {{0, 0, 8}, {-1, 0, 1}, {1, 0, 1}, {0, -1, 1}, {0, 1, 1}};
+    const Area rows = {level.target.x0, level.target.x1, rowStart, rowEnd};
+
+    for (int32_t y = rowStart; y <= rowEnd; ++y)
+        for (int32_t x = rows.x0; x <= rows.x1; ++x) {
+            const size_t at = level.at(x, y);
+            if (level.state[at] == hole) {
+                uint32_t sums[3] = {}, weights = 0;
+                for (const auto& voter : voters) {
+                    if (!rows.contains(x + voter.x, y + voter.y))
+                        continue;
+                    const Match match = level.match[level.at(x + voter.x, y + voter.y)];
+                    const size_t source = level.at(match.x - voter.x, match.y - voter.y);
+                    for (int c = 0; c < 3; ++c)
+                        sums[c] += voter.weight * planes[c][source];
+                    weights += voter.weight;
+                }
+                for (int c = 0; c < 3; ++c)
+                    level.plane[c][at] = uint8_t(sums[c] / weights);
+            }
+            level.state[at] = std::min<uint8_t>(level.state[at], hole);
+        }
+}
+
+void ircRingOffsets(const Level& level, IrcRing& ring)
+{
+    constexpr float largest = 40; // beyond that it's another thing, not another light
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const size_t source = level.at(level.match[level.at(ring.x[i], ring.y[i])]);
+        bool small = true;
+        for (int c = 0; c < 3; ++c) {
+            ring.value[c][i] -= level.plane[c][source];
+            small &= std::abs(ring.value[c][i]) <= largest;
+        }
+        if (!small)
+            for (std::vector<float>& value : ring.value)
+                value[i] = 0;
+    }
+}
+
+void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart, int32_t rowEnd)
+{
+    for (int32_t y = rowStart; y <= rowEnd; ++y) {
+        const auto shift = [&](int32_t x, float v0, float v1, float v2) {
+            const size_t at = level.at(x, y);
+            const float weight = level.weights[at];
+            level.plane[0][at] = toByte(float(level.plane[0][at]) + weight * v0);
+            level.plane[1][at] = toByte(float(level.plane[1][at]) + weight * v1);
+            level.plane[2][at] = toByte(float(level.plane[2][at]) + weight * v2);
+        };
+        Batch batch(ring, y);
+        for (int32_t x = area.x0; x <= area.x1; ++x)
+            if (const size_t at = level.at(x, y); level.state[at] && level.weights[at] >= 0.01f)
+                batch.add(x, shift);
+        batch.finish(shift);
+    }
+}
+
+} // namespace TARU

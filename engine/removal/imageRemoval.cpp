@@ -1,0 +1,178 @@
+#include "taru/imageRemoval.h"
+
+#include "engine/base/context.h"
+#include "engine/base/planes.h"
+#include "engine/base/requestWorker.h"
+#include "engine/removal/ircContext.h"
+
+#include <new>
+#include <stdexcept>
+
+namespace TARU {
+namespace {
+
+// The engine's session on the DSP, for the modes that want one.
+class DspSession {
+public:
+    explicit DspSession(OperationMode mode) : companions(dspCompanions())
+    {
+        wanted =
+            companions && (mode == TARU_MODE_DSP_GPU || mode == TARU_MODE_DSP || mode == TARU_MODE_DSP_ONLY);
+        if (wanted)
+            companions->InitDsp(800, 240);
+    }
+    ~DspSession()
+    {
+        if (companions)
+            companions->DeInitDsp();
+    }
+    DspSession(const DspSession&) = delete;
+    DspSession& operator=(const DspSession&) = delete;
+
+    const DspCompanions* get() const { return wanted ? companions : nullptr; }
+    void giveUp() { wanted = false; }
+
+private:
+    const DspCompanions* const companions;
+    bool wanted;
+};
+
+class ImageRemovalImplCpu final : public ImageRemoval {
+public:
+    ImageRemovalImplCpu(Callback callback, void* userData, OperationMode mode)
+        : callback(callback), userData(userData), dsp(mode),
+          worker(
+              5, [this](Request& request) { return remove(request); },
+              [this](Status status, Request& request) { report(status, request); })
+    {
+    }
+
+    Status Run(_Image* image, _Image* mask, _Rect*, int) override;
+    Status Run_Async(_Image* image, _Image* mask, int, void* requestUserData) override;
+    Status SetFlag() override { return TARU_SUCCESS; }
+
+private:
+    struct Request {
+        _Image* image;
+        _Image* mask;
+        void* userData;
+    };
+
+    Status remove(Request& request);
+    std::unique_ptr<IrcContext> prepare(const Request& request);
+    void report(Status status, Request& request)
+    {
+        callback(int(status), 1, request.image, _Rect{}, userData, request.userData);
+    }
+
+    const Callback callback;
+    void* const userData;
+    DspSession dsp;
+    RequestWorker<Request> worker; // ends before what it uses
+};
+
+Status refuse(Status status, const char* why)
+{
+    logFailure("TARU::ImageRemoval::Run - %s", why);
+    return status;
+}
+
+Status check(const _Image* image, const _Image* mask)
+{
+    if (!image || !image->data)
+        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pImage'");
+    if (image->format != TARU_COLOR_FOUR_CHANNELS)
+        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pImage'");
+    if (image->channels != 4)
+        return refuse(TARU_ERROR_UNSUPPORTED,
+                      "Unsupported 'Num-Channels' on 'pImage'. Supports only 4-channel");
+    if (!mask || !mask->data)
+        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pMask'");
+    if (mask->format != TARU_COLOR_FOUR_CHANNELS)
+        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pMask'");
+    if (mask->channels != 4)
+        return refuse(TARU_ERROR_UNSUPPORTED,
+                      "Unsupported 'Num-Channels' on 'pMask'. Supports only 4-channel");
+    if (image->dimension.width != mask->dimension.width || image->dimension.height != mask->dimension.height)
+        return refuse(TARU_ERROR_IRC_SIZE, "Dimensions of pObject and pMask should match");
+    return TARU_SUCCESS;
+}
+
+Status refuseFull()
+{
+    return refuse(TARU_ERROR_IRC_QUEUE_FULL, "Too many concurrent requests. Removal queue is full.");
+}
+
+Status ImageRemovalImplCpu::Run(_Image* image, _Image* mask, _Rect*, int)
+{
+    if (const Status status = check(image, mask))
+        return status;
+    const std::optional<Status> status = worker.submitAndWait({image, mask, nullptr});
+    return status ? *status : refuseFull();
+}
+
+Status ImageRemovalImplCpu::Run_Async(_Image* image, _Image* mask, int, void* requestUserData)
+{
+    if (!callback) {
+        logFailure("TARU::ImageRemoval::Run_Async - Async function cannot be called without 'cbFunc' being "
+                   "registered");
+        return TARU_ERROR_NO_CALLBACK;
+    }
+    if (const Status status = check(image, mask))
+        return status;
+    return worker.submit({image, mask, requestUserData}) ? TARU_SUCCESS : refuseFull();
+}
+
+std::unique_ptr<IrcContext> ImageRemovalImplCpu::prepare(const Request& request)
+{
+    if (dsp.get())
+        try {
+            return std::make_unique<IrcContext>(*request.image, *request.mask, dsp.get());
+        } catch (const std::bad_alloc&) { // there is no device memory, and none to be expected
+            dsp.giveUp();
+        }
+    return std::make_unique<IrcContext>(*request.image, *request.mask, nullptr);
+}
+
+Status ImageRemovalImplCpu::remove(Request& request)
+{
+    try {
+        const std::unique_ptr<IrcContext> context = prepare(request);
+        context->fill();
+        context->writeTo(*request.image);
+        return TARU_SUCCESS;
+    } catch (const std::bad_alloc&) {
+        logFailure("TARU::ImageRemoval: Cannot allocate memory.\n");
+        return TARU_ERROR_MALLOC;
+    } catch (const std::length_error& error) {
+        logFailure("TARU::ImageRemoval: %s", error.what());
+        return TARU_ERROR_UNSUPPORTED;
+    }
+}
+
+} // namespace
+
+ImageRemoval::~ImageRemoval() = default;
+
+ImageRemoval* ImageRemoval::newInstance(Context* context, Callback callback, void* userData)
+{
+    if (!context) {
+        logFailure("TARU::ImageRemoval::newInstance - Invalid parameter 'pTaruContext'");
+        return nullptr;
+    }
+    try {
+        return new ImageRemovalImplCpu(callback, userData, modeOf(*context));
+    } catch (const std::bad_alloc&) {
+        logFailure("TARU::ImageRemoval::ImageRemoval - Out of memory (queues)");
+    } catch (const std::exception&) { // no thread
+    }
+    logFailure("TARU::ImageRemoval::newInstance - Unable to initialize Image-Removal (B)");
+    return nullptr;
+}
+
+void ImageRemoval::deleteInstance(ImageRemoval* instance)
+{
+    delete instance;
+}
+
+} // namespace TARU

@@ -1,0 +1,447 @@
+#include "engine/removal/ircContext.h"
+
+#include "engine/base/planes.h"
+#include "engine/editing/region.h"
+#include "nimbro/resampling.h"
+
+#include <cmath>
+#include <new>
+#include <optional>
+#include <stdexcept>
+
+namespace TARU {
+namespace {
+
+using zun::graph::evenShare;
+using zun::graph::HardwareType;
+using zun::graph::Strips;
+
+// In the hole map each level is the average of the one below; a pixel counts from here on.
+constexpr uint8_t fullHole = 200, leastHole = 15;
+
+template <class T>
+Block<T> allocateOrThrow(size_t count, _MemOption option = TARU_MEM_HEAP)
+{
+    Block<T> block = allocateBlock<T>(count, option, 64);
+    if (!block)
+        throw std::bad_alloc();
+    return block;
+}
+
+constexpr Area nothing = {INT32_MAX, -1, INT32_MAX, -1};
+
+// The smallest area with all marked pixels.
+template <class IsMarked>
+Area boundsOf(int32_t width, int32_t height, IsMarked isMarked)
+{
+    Area bounds = nothing;
+    for (int32_t y = 0; y < height; ++y) {
+        int32_t first = 0, last = width - 1;
+        while (first < width && !isMarked(first, y))
+            ++first;
+        if (first == width)
+            continue;
+        while (!isMarked(last, y))
+            --last;
+        bounds = {std::min(bounds.x0, first), std::max(bounds.x1, last), std::min(bounds.y0, y), y};
+    }
+    return bounds;
+}
+
+struct MaskView {
+    const uint8_t* data;
+    size_t stride;
+
+    explicit MaskView(const _Image& mask) : data(mask.data), stride(rowStride(mask)) {}
+    bool operator()(int32_t x, int32_t y) const { return isGreen(data + y * stride + 4 * size_t(x)); }
+};
+
+// How far the hole's deepest pixel is from a known one; those at the image's edge count as known.
+float depthOf(const MaskView& mask, Area hole, int32_t width, int32_t height)
+{
+    const Area inner = Area{0, width - 1, 0, height - 1}.widened(-1);
+    const Area around = hole.widened(1).within(inner.widened(1));
+    std::vector<uint8_t> marks(size_t(around.columns()) * around.rows());
+    auto mark = marks.begin();
+    for (int32_t y = around.y0; y <= around.y1; ++y)
+        for (int32_t x = around.x0; x <= around.x1; ++x)
+            *mark++ = inner.contains(x, y) && mask(x, y);
+    const std::vector<float> squared =
+        squaredDistances(marks.data(), around.columns(), {0, around.columns() - 1, 0, around.rows() - 1});
+    return std::sqrt(*std::max_element(squared.begin(), squared.end()));
+}
+
+// The coarser level has nothing of the object's colours where it knows others.
+void halve(const Level& fine, Level& coarse)
+{
+    const uint32_t width = uint32_t(fine.width), height = uint32_t(fine.height);
+    nmbScaleDownBy2u8(fine.state.get(), width, height, coarse.state.get());
+    for (int c = 0; c < 3; ++c)
+        nmbScaleDownBy2u8(fine.plane[c].get(), width, height, coarse.plane[c].get());
+    for (int32_t y = 0; y < coarse.height; ++y)
+        for (int32_t x = 0; x < coarse.width; ++x) {
+            if (!coarse.state[coarse.at(x, y)])
+                continue;
+            uint32_t sums[3] = {}, weights = 0;
+            for (const size_t from : {fine.at(2 * x, 2 * y), fine.at(2 * x, 2 * y + 1)})
+                for (const size_t at : {from, from + 1}) {
+                    const uint32_t weight = fullHole - fine.state[at];
+                    for (int c = 0; c < 3; ++c)
+                        sums[c] += weight * fine.plane[c][at];
+                    weights += weight;
+                }
+            for (int c = 0; weights && c < 3; ++c)
+                coarse.plane[c][coarse.at(x, y)] = uint8_t((sums[c] + weights / 2) / weights);
+        }
+}
+
+// Runs work strip by strip: on the shared runners, or right here where waking them would take longer. The
+// result is the same.
+class RowStrips {
+public:
+    RowStrips(const char* name, uint32_t count, float nanoseconds, Strips::Work given)
+        : count(count), work(std::move(given))
+    {
+        if (nanoseconds > 500'000)
+            strips.emplace(name, count, work, zun::graph::hardwareCpu | zun::graph::hardwareDsp);
+        for (uint32_t i = 0; strips && i < count; ++i)
+            strips->place(i, zun::graph::hardwareCpu);
+    }
+    // For work that gets its first and last row within an area.
+    template <class Work>
+    RowStrips(const char* name, const Area& area, float nanosecondsPerPixel, Work work)
+        : RowStrips(name, std::min(uint32_t(area.rows()), 8u),
+                    nanosecondsPerPixel * float(area.columns()) * float(area.rows()),
+                    [=, this](uint32_t strip, HardwareType) {
+                        const zun::graph::Range rows = evenShare(uint32_t(area.rows()), count, strip);
+                        work(area.y0 + int32_t(rows.first), area.y0 + int32_t(rows.end) - 1);
+                    })
+    {
+    }
+
+    void placeOnDsp(uint32_t strip) { strips.value().place(strip, zun::graph::hardwareDsp); }
+
+    void run()
+    {
+        if (!strips)
+            for (uint32_t i = 0; i < count; ++i)
+                work(i, zun::graph::hardwareCpu);
+        else if (strips->run())
+            throw std::runtime_error("a strip of the image failed");
+    }
+
+private:
+    const uint32_t count;
+    const Strips::Work work;
+    std::optional<Strips> strips;
+};
+
+} // namespace
+
+int32_t levelsFor(float depth, int32_t width, int32_t height)
+{
+    const int32_t patches = int32_t(depth) / 2;
+    if (patches < 7)
+        return 1;
+    int32_t halvings = 1;
+    while (patches >> halvings >= 7)
+        ++halvings;
+    return std::max(width >> halvings, height >> halvings) < 30 ? halvings : halvings + 1;
+}
+
+Effort effortFor(int32_t level, int32_t levels)
+{
+    constexpr int32_t few[] = {20, 10, 2}, many[] = {30, 10, 4};
+    const int32_t above = levels - 1 - level;
+    if (levels == 2 && above == 1)
+        return {5, 4};
+    if (levels < 4)
+        return {few[above], 4};
+    return {above < 3 ? many[above] : 1, above < 4 ? 4 : 2};
+}
+
+IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompanions* dsp) : dsp(dsp)
+{
+    const int32_t width = int32_t(image.dimension.width), height = int32_t(image.dimension.height);
+    const MaskView isHole(mask);
+    const Area bounds = boundsOf(width, height, isHole);
+    if (bounds.empty())
+        return;
+
+    // Matches lie at most as far from the hole as it is large, apart from the coarsest level's margins.
+    const int32_t count = levelsFor(depthOf(isHole, bounds, width, height), width, height);
+    const int32_t scale = 1 << (count - 1), margin = 20 * scale;
+    const auto roundUp = [=](int32_t size) { return (size + scale - 1) / scale * scale; };
+    part = {std::max(bounds.x0 - bounds.columns() - margin, 0) / scale * scale,
+            std::min(roundUp(bounds.x1 + bounds.columns() + margin), width) - 1,
+            std::max(bounds.y0 - bounds.rows() - margin, 0) / scale * scale,
+            std::min(roundUp(bounds.y1 + bounds.rows() + margin), height) - 1};
+    if (roundUp(std::max(part.columns(), part.rows())) > INT16_MAX)
+        throw std::length_error("too large a part of the image");
+
+    allocate(roundUp(part.columns()), roundUp(part.rows()), count);
+    readImage(image, mask);
+    if (dsp)
+        allocateDspStrip();
+    for (Generator& own : stripGenerators)
+        own = {generator(), generator(), generator(), generator()};
+}
+
+void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
+{
+    const _MemOption shared = dsp ? TARU_MEM_DEVICE : TARU_MEM_HEAP;
+    const size_t pixels = size_t(width) * height;
+    valid = allocateOrThrow<uint8_t>(pixels, shared);
+    scratch = allocateOrThrow<uint8_t>(pixels);
+    weights = allocateOrThrow<float>(pixels);
+    distance = allocateOrThrow<float>(pixels);
+    for (int32_t i = 0; i < count; ++i) {
+        Level& level = levels.emplace_back();
+        level.width = width >> i;
+        level.height = height >> i;
+        const size_t size = size_t(level.width) * level.height;
+        for (Block<uint8_t>& plane : level.plane)
+            plane = allocateOrThrow<uint8_t>(size + planeSlack, shared);
+        level.state = allocateOrThrow<uint8_t>(size);
+        level.match = allocateOrThrow<Match>(size);
+        level.valid = valid.get();
+        level.weights = weights.get();
+        level.distance = distance.get();
+        // A finer level may ask for the match of a pixel that needed none here.
+        for (int32_t y = 0; y < level.height; ++y)
+            for (int32_t x = 0; x < level.width; ++x)
+                level.match[level.at(x, y)] = {int16_t(x), int16_t(y)};
+    }
+}
+
+void IrcContext::readImage(const _Image& image, const _Image& mask)
+{
+    Level& finest = levels[0];
+    const MaskView isHole(mask);
+    const size_t stride = rowStride(image);
+    for (int32_t y = 0; y < finest.height; ++y) {
+        // Beyond the image's end its last column and row go on, as does a hole that touches them.
+        const int32_t row = std::min(part.y0 + y, part.y1);
+        for (int32_t x = 0; x < finest.width; ++x) {
+            const int32_t column = std::min(part.x0 + x, part.x1);
+            const size_t to = finest.at(x, y);
+            for (int c = 0; c < 3; ++c)
+                finest.plane[c][to] = image.data[row * stride + 4 * size_t(column) + c];
+            finest.state[to] = isHole(column, row) ? fullHole : 0;
+        }
+    }
+    for (size_t i = 1; i < levels.size(); ++i)
+        halve(levels[i - 1], levels[i]);
+}
+
+void IrcContext::writeTo(const _Image& image) const
+{
+    if (levels.empty())
+        return;
+    const Level& level = levels[0];
+    const Area painted = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
+    const size_t stride = rowStride(image);
+    for (int32_t y = painted.y0; y <= painted.y1; ++y)
+        for (int32_t x = painted.x0; x <= painted.x1; ++x)
+            for (int c = 0; c < 3; ++c)
+                image.data[(part.y0 + y) * stride + 4 * size_t(part.x0 + x) + c] =
+                    level.plane[c][level.at(x, y)];
+}
+
+void IrcContext::fill()
+{
+    for (Level& level : levels)
+        findHole(level);
+    // The coarsest levels may have nothing left around the hole.
+    IrcRing ring;
+    while (!levels.empty() && !(ring = ringAround(levels.back(), levels.back().target, scratch.get())).size())
+        levels.pop_back();
+    if (levels.empty())
+        return;
+
+    Level& coarsest = levels.back();
+    RowStrips("FILL", coarsest.target, float(ring.size()), [&](int32_t first, int32_t last) {
+        ircInitialFill(coarsest, ring, first, last);
+    }).run();
+    for (int32_t i = int32_t(levels.size()) - 1; i >= 0; --i)
+        fillLevel(i);
+    finish(levels[0]);
+}
+
+void IrcContext::findHole(Level& level) const
+{
+    for (size_t i = 0; i < size_t(level.width) * level.height; ++i)
+        level.state[i] = level.state[i] < leastHole ? known : hole;
+    level.target = boundsOf(level.width, level.height,
+                            [&](int32_t x, int32_t y) { return level.state[level.at(x, y)] != known; });
+    if (!level.target.empty())
+        level.target = level.target.widened(patchRadius).within(level.all());
+}
+
+void IrcContext::fillLevel(int32_t number)
+{
+    Level& level = levels[number];
+    const bool coarsest = number + 1 == int32_t(levels.size());
+    ircValidMap(level, scratch.get());
+    ircWeightMapPow(level);
+    if (!(coarsest ? ircInitNnf(level, generator) : ircUpsampleNnf(level, levels[number + 1], generator)))
+        return; // there is nothing to copy
+
+    RowStrips refresh("NND", level.target, 50,
+                      [&](int32_t first, int32_t last) { ircRefreshDistances(level, first, last); });
+    RowStrips paint("CTR", level.target, 5,
+                    [&](int32_t first, int32_t last) { ircCopyCentre(level, first, last); });
+    shareMatchRows(level, coarsest);
+    int32_t pass = 0;
+    RowStrips update(
+        "NNF", uint32_t(matchStrips.size()),
+        dspStrip.rows ? INFINITY : 300.f * float(level.target.columns()) * float(level.target.rows()),
+        [&](uint32_t strip, HardwareType hardware) { updateStrip(level, strip, pass, hardware); });
+    if (dspStrip.rows)
+        update.placeOnDsp(0);
+
+    refresh.run();
+    const Effort effort = effortFor(number, int32_t(levels.size()));
+    for (int32_t i = 0; i < effort.iterations; ++i) {
+        beginDspIteration(level);
+        for (pass = 0; pass < effort.passes; ++pass) {
+            copyRowsBefore(level, pass);
+            update.run();
+            takeDspMatches(level);
+        }
+        endDspIteration(level);
+        paint.run();
+        refresh.run();
+    }
+}
+
+void IrcContext::finish(Level& level)
+{
+    std::vector<uint8_t> planes[3];
+    for (int c = 0; c < 3; ++c)
+        planes[c].assign(level.plane[c].get(), level.plane[c].get() + size_t(level.width) * level.height);
+    RowStrips("SMT", level.target, 20, [&](int32_t first, int32_t last) {
+        ircSmoothVote(level, planes, first, last);
+    }).run();
+
+    ircWeightMapGauss(level);
+    const Area area = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
+    IrcRing ring = ringAround(level, area, scratch.get());
+    ircRingOffsets(level, ring);
+    RowStrips("BLD", area, float(ring.size()), [&](int32_t first, int32_t last) {
+        ircBlendRows(level, ring, area, first, last);
+    }).run();
+}
+
+// On fine levels the DSP takes twice as much as each of the processor's strips, if that is worth it.
+void IrcContext::shareMatchRows(const Level& level, bool coarsest)
+{
+    const int32_t rows = level.target.rows();
+    const int32_t count = coarsest ? rows < 8 ? 1 : 2 : std::min(rows, 8);
+    int32_t next = level.target.y0;
+    const auto add = [&](int32_t size) {
+        matchStrips.push_back({level.target.x0, level.target.x1, next, next + size - 1});
+        next += size;
+    };
+    matchStrips.clear();
+    dspStrip.rows = 0;
+    if (dsp && !coarsest) {
+        const int32_t share = rows / (count + 2), rest = rows % (count + 2);
+        const int32_t own = 2 * share + (rest == count + 1);
+        if (own >= 15 && own <= dspStrip.capacity) {
+            placeDspStrip(level, own);
+            add(own);
+            for (int32_t i = 1; i <= count; ++i)
+                add(share + (rest > count - i));
+        }
+    }
+    if (!dspStrip.rows)
+        for (int32_t i = 0; i < count; ++i) {
+            const zun::graph::Range share = evenShare(uint32_t(rows), uint32_t(count), uint32_t(i));
+            add(int32_t(share.end - share.first));
+        }
+    rowsBefore.resize(matchStrips.size() * level.width);
+}
+
+// Strips are at work at the same time, so none looks at another's matches while they change.
+void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
+{
+    for (size_t i = 0; i < matchStrips.size(); ++i) {
+        const int32_t y = pass % 2 ? matchStrips[i].y1 + 1 : matchStrips[i].y0 - 1;
+        if (y >= level.target.y0 && y <= level.target.y1)
+            std::copy_n(&level.match[level.at(0, y)], level.width, &rowsBefore[i * level.width]);
+    }
+    if (dspStrip.rows) // with the row behind the strip
+        std::copy_n(&level.match[dspStrip.first], dspStrip.pixels + level.width, dspStrip.match.get());
+}
+
+void IrcContext::updateStrip(Level& level, uint32_t number, int32_t pass, HardwareType hardware)
+{
+    const Area& rows = matchStrips[number];
+    if (hardware == zun::graph::hardwareDsp) {
+        updateOnDsp(level, rows, pass);
+        return;
+    }
+    const bool isFirst = pass % 2 ? rows.y1 == level.target.y1 : rows.y0 == level.target.y0;
+    Generator& own = stripGenerators[dspStrip.rows ? number - 1 : number];
+    ircUpdateNnf(level, own, rows.y0, rows.y1, pass, isFirst ? nullptr : &rowsBefore[number * level.width]);
+}
+
+// ---- The DSP's strip. Its maps begin with the target area's first pixel and are as wide as the level. ----
+
+void IrcContext::allocateDspStrip()
+{
+    const Area hole = boundsOf(levels[0].width, levels[0].height,
+                               [&](int32_t x, int32_t y) { return levels[0].state[levels[0].at(x, y)]; });
+    const int32_t rows = hole.widened(patchRadius).within(levels[0].all()).rows();
+    const int32_t strips = std::min(rows, 10);
+    dspStrip.capacity = 2 * (rows / strips) + (rows % strips == strips - 1);
+    const size_t width = levels[0].width, pixels = width * dspStrip.capacity;
+    dspStrip.state = allocateOrThrow<uint8_t>(pixels, TARU_MEM_DEVICE);
+    dspStrip.match = allocateOrThrow<Match>(pixels + width, TARU_MEM_DEVICE);
+    dspStrip.distance = allocateOrThrow<float>(pixels, TARU_MEM_DEVICE);
+    dspStrip.weights = allocateOrThrow<float>(pixels + 2 * patchRadius * width, TARU_MEM_DEVICE);
+}
+
+void IrcContext::placeDspStrip(const Level& level, int32_t rows)
+{
+    const Area& target = level.target;
+    dspStrip.rows = rows;
+    dspStrip.first = level.at(target.x0, target.y0);
+    dspStrip.pixels = size_t(rows - 1) * level.width + target.columns();
+    std::copy_n(&level.state[dspStrip.first], dspStrip.pixels, dspStrip.state.get());
+    const Area patches =
+        Area{target.x0, target.x1, target.y0, target.y0 + rows - 1}.widened(patchRadius).within(level.all());
+    std::copy(level.weights + level.at(patches.x0, patches.y0),
+              level.weights + level.at(patches.x1, patches.y1) + 1, dspStrip.weights.get());
+}
+
+void IrcContext::beginDspIteration(const Level& level)
+{
+    if (dspStrip.rows)
+        std::copy_n(level.distance + dspStrip.first, dspStrip.pixels, dspStrip.distance.get());
+}
+
+void IrcContext::updateOnDsp(Level& level, const Area& rows, int32_t pass)
+{
+    dsp->__taruUpdateNNFK(level.plane[0].get(), level.plane[1].get(), level.plane[2].get(),
+                          dspStrip.state.get(), level.valid, &dspStrip.match[0].x, dspStrip.distance.get(),
+                          dspStrip.weights.get(), level.width, level.height, patchRadius, &level.target.x0,
+                          &level.search.x0, rows.y0, rows.y1, pass, &stripGenerators[8].x);
+}
+
+void IrcContext::takeDspMatches(Level& level)
+{
+    if (dspStrip.rows)
+        std::copy_n(dspStrip.match.get(), dspStrip.pixels, &level.match[dspStrip.first]);
+}
+
+void IrcContext::endDspIteration(Level& level)
+{
+    if (!dspStrip.rows)
+        return;
+    std::copy_n(dspStrip.distance.get(), dspStrip.pixels, level.distance + dspStrip.first);
+    std::copy_n(dspStrip.state.get(), dspStrip.pixels, &level.state[dspStrip.first]);
+}
+
+} // namespace TARU

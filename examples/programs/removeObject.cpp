@@ -1,0 +1,29 @@
+// Removes an object from a picture.
+//
+//     removeObject PICTURE.ppm MASK.ppm RESULT.png
+//
+// The mask has the picture's size and is pure green where the object is.
+#include "../png.h"
+#include "picture.h"
+
+int main(int count, char** arguments)
+{
+    if (count != 4) {
+        fprintf(stderr, "Usage: %s PICTURE.ppm MASK.ppm RESULT.png\n", arguments[0]);
+        return 2;
+    }
+    Picture picture(arguments[1]), mask(arguments[2]);
+    if (!picture.dimension.width || !mask.dimension.width)
+        return 1;
+
+    TARU::Context* context = TARU::Context::newInstance(TARU::TARU_MODE_DEFAULT);
+    TARU::ImageRemoval* removal = TARU::ImageRemoval::newInstance(context, nullptr, nullptr);
+    const bool done = removal && removal->Run(&picture, &mask, nullptr, 0) == TARU::TARU_SUCCESS;
+    TARU::ImageRemoval::deleteInstance(removal);
+    TARU::Context::deleteInstance(context);
+
+    if (!done || !writePng(arguments[3], picture.rgb(), picture.dimension.width, picture.dimension.height)) {
+        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "do the pictures differ in size?");
+        return 1;
+    }
+}

@@ -1,0 +1,252 @@
+#include "taru/imageRemoval.h"
+#include "engine/base/dsp.h"
+#include "engine/removal/patchMatch.h"
+#include "taru/context.h"
+#include "tests/fakes.h"
+#include "tests/images.h"
+
+#include <atomic>
+#include <functional>
+#include <future>
+#include <memory>
+#include <thread>
+
+using namespace TARU;
+
+namespace {
+
+constexpr uint32_t green = 0x00FF00, red = 0x0000FF;
+
+// Colours have channel 0 in their lowest byte.
+struct Picture : _Image {
+    std::vector<uint8_t> bytes;
+
+    Picture(uint32_t width, uint32_t height, uint32_t padding = 0)
+        : _Image{nullptr, {width, height, 4 * width + padding, {}, {}}, TARU_COLOR_FOUR_CHANNELS, 4},
+          bytes(size_t(dimension.stride) * height, 77)
+    {
+        data = bytes.data();
+    }
+    Picture(const Picture& other) : _Image(other), bytes(other.bytes) { data = bytes.data(); }
+
+    Picture& draw(const std::function<uint32_t(uint32_t x, uint32_t y)>& colourAt)
+    {
+        return fill(0, 0, dimension.width, dimension.height, colourAt);
+    }
+    Picture& fill(uint32_t left, uint32_t top, uint32_t width, uint32_t height,
+                  const std::function<uint32_t(uint32_t x, uint32_t y)>& colourAt)
+    {
+        for (uint32_t y = top; y < top + height; ++y)
+            for (uint32_t x = left; x < left + width; ++x)
+                for (int c = 0; c < 4; ++c)
+                    data[y * dimension.stride + 4 * x + c] = uint8_t(colourAt(x, y) >> 8 * c);
+        return *this;
+    }
+    Picture& fill(uint32_t left, uint32_t top, uint32_t width, uint32_t height, uint32_t colour)
+    {
+        return fill(left, top, width, height, [=](uint32_t, uint32_t) { return colour; });
+    }
+};
+
+uint32_t checks(uint32_t x, uint32_t y)
+{
+    return 0x12000000 + ((x / 8 + y / 8) % 2 ? 0x30C0A0 : 0xE02040);
+}
+uint32_t stripes(uint32_t x, uint32_t)
+{
+    return x % 12 < 5 ? 0xFF404040 : 0x00F0D0B0;
+}
+uint32_t plain(uint32_t, uint32_t)
+{
+    return 0xFF6496C8;
+}
+
+struct Instance {
+    std::unique_ptr<Context> context;
+    std::unique_ptr<ImageRemoval> removal;
+
+    explicit Instance(ImageRemoval::Callback callback = nullptr, void* userData = nullptr,
+                      OperationMode mode = TARU_MODE_DEFAULT)
+        : context(Context::newInstance(mode)),
+          removal(ImageRemoval::newInstance(context.get(), callback, userData))
+    {
+    }
+    ImageRemoval* operator->() const { return removal.get(); }
+};
+
+void expectGone(ImageRemoval& removal, uint32_t (*texture)(uint32_t, uint32_t))
+{
+    const Picture whole = Picture(200, 160, 12).draw(texture);
+    Picture picture = whole, mask(200, 160);
+    picture.fill(80, 60, 39, 39, [&](uint32_t x, uint32_t y) { return (texture(x, y) & 0xFF000000) + red; });
+    mask.fill(80, 60, 39, 39, green);
+    mask.fill(3, 150, 1, 1, green); // vanishes on coarser levels
+    EXPECT_EQ(removal.Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+    EXPECT_EQ(picture.bytes, whole.bytes);
+}
+
+// Something without repetition, with an object in it.
+Picture landscape(uint32_t width, uint32_t height)
+{
+    const Image<uint8_t> grain = noise<uint8_t>(width, height, 0, 40);
+    return Picture(width, height).draw([&](uint32_t x, uint32_t y) {
+        return (grain.at(x, y) + y) * 0x010101 + (x * 150 / width << 8);
+    });
+}
+
+} // namespace
+
+TEST(ImageRemoval, RestoresTexturesExactly)
+{
+    const Instance instance;
+    for (const auto texture : {checks, stripes, plain})
+        expectGone(*instance.removal, texture);
+}
+
+TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
+{
+    const Instance instance;
+    // Sizes that no coarser level divides.
+    const Picture whole = Picture(203, 157).draw(plain);
+    for (const uint32_t left : {0u, 143u}) {
+        Picture picture = whole, mask(203, 157);
+        picture.fill(left, 97, 60, 60, 0xFF0000FF);
+        mask.fill(left, 97, 60, 60, green);
+        EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+        EXPECT_EQ(picture.bytes, whole.bytes);
+    }
+    // So little is left that there is no patch to copy.
+    Picture picture = whole, mask(203, 157);
+    picture.fill(3, 3, 197, 151, 0xFF0000FF);
+    mask.fill(3, 3, 197, 151, green);
+    EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+    for (size_t i = 0; i < picture.bytes.size(); ++i)
+        ASSERT_NEAR(picture.bytes[i], whole.bytes[i], 1) << i / 4 % 203 << ", " << i / 4 / 203;
+}
+
+TEST(ImageRemoval, LeavesPicturesAloneWhereThereIsNothingToDo)
+{
+    const Instance instance;
+    for (const auto& [width, height] : {std::pair{90u, 70u}, {1u, 1u}, {3u, 50u}, {9u, 9u}})
+        for (const uint32_t colour : {green + 1, green}) { // nothing to remove, and nothing to fill from
+            const Picture before = landscape(width, height);
+            Picture picture = before, mask(width, height);
+            mask.fill(0, 0, width, height, colour);
+            EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+            EXPECT_EQ(picture.bytes, before.bytes) << width << " x " << height;
+        }
+}
+
+TEST(ImageRemoval, GivesTheSameResultInEveryRun)
+{
+    const auto result = [](const Instance& instance) {
+        Picture picture = landscape(150, 130), mask(150, 130);
+        mask.fill(40, 30, 50, 70, green);
+        EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+        return picture.bytes;
+    };
+    const Instance instance;
+    const std::vector<uint8_t> expected = result(instance);
+    std::vector<std::future<void>> others;
+    for (int i = 0; i < 4; ++i)
+        others.push_back(std::async(std::launch::async, [&, i] {
+            const Instance own;
+            EXPECT_EQ(result(i % 2 ? own : instance), expected);
+        }));
+}
+
+TEST(ImageRemoval, KeepsBothChangesOfTwoRequestsAndReportsThem)
+{
+    struct Report {
+        int status;
+        unsigned processed;
+        _Image* image;
+        void* requestUserData;
+    };
+    std::vector<Report> reports;
+    const Picture whole = Picture(200, 160).draw(checks);
+    Picture picture = whole, first(200, 160), second(200, 160);
+    first.fill(40, 40, 30, 30, green);
+    second.fill(110, 50, 30, 30, green);
+    for (const Picture* mask : {&first, &second})
+        for (size_t i = 0; i < mask->bytes.size(); i += 4)
+            if (!mask->bytes[i])
+                picture.bytes[i] = picture.bytes[i + 1] = 0;
+    {
+        const Instance instance(
+            [](int status, unsigned processed, _Image* image, _Rect rect, void* userData,
+               void* requestUserData) {
+                EXPECT_EQ(rect.width | rect.height | rect.x | rect.y, 0);
+                static_cast<std::vector<Report>*>(userData)->push_back(
+                    {status, processed, image, requestUserData});
+            },
+            &reports);
+        EXPECT_EQ(instance->Run_Async(&picture, &first, 0, &first), TARU_SUCCESS);
+        EXPECT_EQ(instance->Run_Async(&picture, &second, 1000, &second), TARU_SUCCESS);
+    }
+    EXPECT_EQ(picture.bytes, whole.bytes);
+    ASSERT_EQ(reports.size(), 2u);
+    for (const Report& report : reports) {
+        EXPECT_EQ(report.status, 0);
+        EXPECT_EQ(report.processed, 1u);
+        EXPECT_EQ(report.image, &picture);
+        EXPECT_EQ(report.requestUserData, &report == &reports[0] ? &first : &second);
+    }
+}
+
+TEST(ImageRemoval, RefusesWhatItCannotDo)
+{
+    CapturedLog log("E TARU: TARU::ImageRemoval::");
+    const auto ignore = [](int, unsigned, _Image*, _Rect, void*, void*) {};
+    const Instance instance(ignore), synchronous;
+    const Picture good(8, 6), turned(6, 8);
+    Picture threeChannels = good, otherFormat = good;
+    threeChannels.channels = 3;
+    otherFormat.format = TARU_COLOR_LUMA;
+    const struct {
+        const Picture *image, *mask;
+        Status status;
+        const char* message;
+    } cases[] = {
+        {nullptr, &good, TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pImage'"},
+        {&otherFormat, &good, TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pImage'"},
+        {&threeChannels, &good, TARU_ERROR_UNSUPPORTED,
+         "Unsupported 'Num-Channels' on 'pImage'. Supports only 4-channel"},
+        {&good, nullptr, TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pMask'"},
+        {&good, &otherFormat, TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pMask'"},
+        {&good, &threeChannels, TARU_ERROR_UNSUPPORTED,
+         "Unsupported 'Num-Channels' on 'pMask'. Supports only 4-channel"},
+        {&good, &turned, TARU_ERROR_IRC_SIZE, "Dimensions of pObject and pMask should match"},
+    };
+    for (const auto& test : cases) {
+        _Image* const image = const_cast<Picture*>(test.image);
+        _Image* const mask = const_cast<Picture*>(test.mask);
+        EXPECT_EQ(instance->Run(image, mask, nullptr, 0), test.status);
+        EXPECT_EQ(instance->Run_Async(image, mask, 0, nullptr), test.status);
+        EXPECT_EQ(log.take(), std::vector<std::string>(2, std::string("Run - ") + test.message));
+    }
+    EXPECT_EQ(synchronous->Run_Async(nullptr, nullptr, 0, nullptr), TARU_ERROR_NO_CALLBACK);
+    EXPECT_EQ(log.take().at(0),
+              "Run_Async - Async function cannot be called without 'cbFunc' being registered");
+    EXPECT_EQ(ImageRemoval::newInstance(nullptr, nullptr, nullptr), nullptr);
+    EXPECT_EQ(log.take().at(0), "newInstance - Invalid parameter 'pTaruContext'");
+}
+
+TEST(ImageRemoval, TakesFiveRequestsAtATime)
+{
+    std::promise<void> gate;
+    std::shared_future<void> opened = gate.get_future().share();
+    Picture picture(8, 6), mask(8, 6);
+    const Instance instance([](int, unsigned, _Image*, _Rect, void* userData,
+                               void*) { static_cast<std::shared_future<void>*>(userData)->wait(); },
+                            &opened);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(instance->Run_Async(&picture, &mask, 0, nullptr), TARU_SUCCESS);
+    {
+        CapturedLog log("E TARU: ");
+        EXPECT_EQ(instance->Run_Async(&picture, &mask, 0, nullptr), TARU_ERROR_IRC_QUEUE_FULL);
+        EXPECT_EQ(log.take().at(0),
+                  "TARU::ImageRemoval::Run - Too many concurrent requests. Removal queue is full.");
+    }
+    gate.set_value();
+}
