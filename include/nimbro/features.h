@@ -110,6 +110,88 @@ NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWid
                                              float minShift, const uint32_t* xyInitial, uint32_t nCorners,
                                              float* xyOut);
 
+/* ======== Stable regions ======== */
+
+/* Regions that hardly grow while the grey level rises around them (MSER): dark ones and bright ones. A region
+ * is all its pixels, its contour a list of them.
+ *
+ * A handle serves images of one size, wider than 50 pixels and higher than 5, in one call at a time. Regions
+ * have more than minSize and fewer than maxSize pixels. Their variation is how much they grow, in proportion,
+ * over delta grey levels: it has its least value there, and below maxVariation. A region must be larger by
+ * more than minDiversity, in proportion, than the one within it. The NN8 functions, with handles of their
+ * own, take all eight neighbours of a pixel for connected, the others four.
+ *
+ * The outermost pixels of an image belong to no region. Both functions return 0 when they can't make a
+ * handle. It may only be used in operation modes that know it: a call with any other handle returns 0. */
+typedef struct nmbMserHandle nmbMserHandle;
+NIMBRO_API uint32_t nmbMserInit(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize,
+                                uint32_t maxSize, float maxVariation, float minDiversity,
+                                nmbMserHandle** mserHandle);
+NIMBRO_API uint32_t nmbMserNN8Init(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize,
+                                   uint32_t maxSize, float maxVariation, float minDiversity,
+                                   nmbMserHandle** mserHandle);
+NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
+
+/* Each contour has numPointsInContour points in pointsArray, a column and a row, one contour behind the
+ * other. pointsArray has room for pointsArraySize points, what has an entry for each contour for maxContours.
+ * Bright regions come first. Too many points leave no contours, and when there are too many contours some are
+ * left out; functions with a result then return 0, else 1.
+ *
+ * recArray: the first and last column, the last and the first row of each contour.
+ * contourVariation: 10000 times the variation.  contourPolarity: 1 for dark regions, -1 for bright ones.
+ * contourNodeId, contourNodeCounter: the component of the flood that the region is of, and how many there
+ * were when it was found. */
+NIMBRO_API void nmbMseru8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                          uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours, uint32_t* numContours,
+                          uint32_t* numPointsInContour, uint32_t pointsArraySize, uint32_t* pointsArray);
+NIMBRO_API void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                             uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
+                             uint32_t* numContours, uint32_t* numPointsInContour, uint32_t* pointsArray,
+                             uint32_t pointsArraySize, uint32_t* contourVariation, int32_t* contourPolarity,
+                             uint32_t* contourNodeId, uint32_t* contourNodeCounter);
+NIMBRO_API uint32_t nmbMseru8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                                 uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
+                                 uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
+                                 uint32_t pointsArraySize, uint16_t* pointsArray);
+NIMBRO_API uint32_t nmbMserExtu8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                                    uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
+                                    uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
+                                    uint32_t pointsArraySize, uint16_t* pointsArray,
+                                    uint32_t* contourVariation, int8_t* contourPolarity,
+                                    uint32_t* contourNodeId, uint32_t* contourNodeCounter);
+NIMBRO_API uint32_t nmbMserNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                                 uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
+                                 uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
+                                 uint32_t pointsArraySize, uint16_t* pointsArray);
+NIMBRO_API uint32_t nmbMserExtNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                                    uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
+                                    uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
+                                    uint32_t pointsArraySize, uint16_t* pointsArray,
+                                    uint32_t* contourVariation, int8_t* contourPolarity,
+                                    uint32_t* contourNodeId, uint32_t* contourNodeCounter);
+
+/* Here regions within others share their points: contour i has its own from pathArray[staPointsInPath[i]] on.
+ * pathArraySize must be 4 * srcWidth * srcHeight. */
+NIMBRO_API uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                                    uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
+                                    uint32_t* numContours, uint16_t* recArray, uint32_t* staPointsInPath,
+                                    uint32_t* numPointsInContour, uint32_t pathArraySize, uint16_t* pathArray,
+                                    uint32_t* contourVariation, int8_t* contourPolarity,
+                                    uint32_t* contourNodeId, uint32_t* contourNodeCounter);
+
+/* Bright regions (Minus) and dark ones (Plus) apart. Each set has room for maxContours contours and
+ * pointsArraySize points. */
+NIMBRO_API uint32_t nmbMserSplitExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                                      uint32_t srcHeight, uint32_t srcStride, uint32_t pointsArraySize,
+                                      uint16_t* pointsArrayMinus, uint16_t* pointsArrayPlus,
+                                      uint32_t maxContours, uint32_t* numContoursMinus,
+                                      uint32_t* numPointsInContourMinus, uint16_t* recArrayMinus,
+                                      uint32_t* contourVariationMinus, uint32_t* contourNodeIdMinus,
+                                      uint32_t* contourNodeCounterMinus, uint32_t* numContoursPlus,
+                                      uint32_t* numPointsInContourPlus, uint16_t* recArrayPlus,
+                                      uint32_t* contourVariationPlus, uint32_t* contourNodeIdPlus,
+                                      uint32_t* contourNodeCounterPlus);
+
 NIMBRO_END
 
 #endif

@@ -94,6 +94,12 @@ public:
     }
 
     bool is(uint32_t variant) const { return variant_ == variant; }
+    // Whether the implementation is another library's.
+    bool isRemote() const
+    {
+        return variant_ >= NIMBRO_IMPL_DSP &&
+               entry() != __atomic_load_n(entries_ + NIMBRO_IMPL_VECTOR, __ATOMIC_RELAXED);
+    }
 
     // The bytes of a packed row. A call isn't accepted when no stride can tell them: conditions count in 32
     // bits.

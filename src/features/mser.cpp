@@ -1,0 +1,190 @@
+#include "features/mser.h"
+
+using namespace nmb;
+
+namespace {
+
+// A call that isn't for the implementation that made the handle goes to that one.
+void keepOurs(Variant& choice, const nmbMserHandle* handle)
+{
+    if (choice.isRemote() && isOurs(handle))
+        choice.remoteNeeds(false);
+}
+
+} // namespace
+
+uint32_t nmbMserInit(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize, uint32_t maxSize,
+                     float maxVariation, float minDiversity, nmbMserHandle** mserHandle)
+{
+    const Choice<nmbMserInitFxpC> choice;
+    if (!choice.accepts(mserHandle))
+        return 0;
+    return choice.call(width, height, delta, minSize, maxSize, maxVariation, minDiversity, mserHandle);
+}
+
+uint32_t nmbMserNN8Init(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize, uint32_t maxSize,
+                        float maxVariation, float minDiversity, nmbMserHandle** mserHandle)
+{
+    const Choice<nmbMserNN8InitC> choice;
+    if (!choice.accepts(mserHandle))
+        return 0;
+    return choice.call(width, height, delta, minSize, maxSize, maxVariation, minDiversity, mserHandle);
+}
+
+void nmbMserRelease(nmbMserHandle* mserHandle)
+{
+    Choice<nmbMserReleaseFxpC> choice;
+    keepOurs(choice, mserHandle);
+    NMB_CHECK(choice, mserHandle);
+    choice.call(mserHandle);
+}
+
+void nmbMseru8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth, uint32_t srcHeight,
+               uint32_t srcStride, uint32_t maxContours, uint32_t* numContours, uint32_t* numPointsInContour,
+               uint32_t pointsArraySize, uint32_t* pointsArray)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMseru8FxpSTC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, numPointsInContour, pointsArray));
+    keepOurs(choice, mserHandle);
+    NMB_CHECK(choice, mserHandle && srcPtr && numContours && numPointsInContour && pointsArray);
+    choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours,
+                numPointsInContour, pointsArraySize, pointsArray);
+}
+
+void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth, uint32_t srcHeight,
+                  uint32_t srcStride, uint32_t maxContours, uint32_t* numContours,
+                  uint32_t* numPointsInContour, uint32_t* pointsArray, uint32_t pointsArraySize,
+                  uint32_t* contourVariation, int32_t* contourPolarity, uint32_t* contourNodeId,
+                  uint32_t* contourNodeCounter)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMserExtu8FxpSTC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, numPointsInContour, pointsArray,
+                              contourVariation, contourPolarity, contourNodeId, contourNodeCounter));
+    keepOurs(choice, mserHandle);
+    NMB_CHECK(choice, mserHandle && srcPtr && numContours && numPointsInContour && pointsArray && contourVariation && contourPolarity && contourNodeId && contourNodeCounter);
+    choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours,
+                numPointsInContour, pointsArray, pointsArraySize, contourVariation, contourPolarity,
+                contourNodeId, contourNodeCounter);
+}
+
+uint32_t nmbMseru8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth, uint32_t srcHeight,
+                      uint32_t srcStride, uint32_t maxContours, uint32_t* numContours, uint16_t* recArray,
+                      uint32_t* numPointsInContour, uint32_t pointsArraySize, uint16_t* pointsArray)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMseru8_v2STC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray));
+    keepOurs(choice, mserHandle);
+    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour && pointsArray))
+        return 0;
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
+                       numPointsInContour, pointsArraySize, pointsArray);
+}
+
+uint32_t nmbMserExtu8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                         uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours, uint32_t* numContours,
+                         uint16_t* recArray, uint32_t* numPointsInContour, uint32_t pointsArraySize,
+                         uint16_t* pointsArray, uint32_t* contourVariation, int8_t* contourPolarity,
+                         uint32_t* contourNodeId, uint32_t* contourNodeCounter)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMserExtu8_v2STC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray,
+                              contourVariation, contourPolarity, contourNodeId, contourNodeCounter));
+    keepOurs(choice, mserHandle);
+    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour &&
+                        pointsArray && contourVariation && contourPolarity && contourNodeId &&
+                        contourNodeCounter))
+        return 0;
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
+                       numPointsInContour, pointsArraySize, pointsArray, contourVariation, contourPolarity,
+                       contourNodeId, contourNodeCounter);
+}
+
+uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                         uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours, uint32_t* numContours,
+                         uint16_t* recArray, uint32_t* staPointsInPath, uint32_t* numPointsInContour,
+                         uint32_t pathArraySize, uint16_t* pathArray, uint32_t* contourVariation,
+                         int8_t* contourPolarity, uint32_t* contourNodeId, uint32_t* contourNodeCounter)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMserExtu8_v3STC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, staPointsInPath,
+                              numPointsInContour, pathArray, contourVariation, contourPolarity, contourNodeId,
+                              contourNodeCounter));
+    keepOurs(choice, mserHandle);
+    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && staPointsInPath &&
+                        numPointsInContour && pathArray && contourVariation && contourPolarity &&
+                        contourNodeId && contourNodeCounter))
+        return 0;
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
+                       staPointsInPath, numPointsInContour, pathArraySize, pathArray, contourVariation,
+                       contourPolarity, contourNodeId, contourNodeCounter);
+}
+
+uint32_t nmbMserNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth, uint32_t srcHeight,
+                      uint32_t srcStride, uint32_t maxContours, uint32_t* numContours, uint16_t* recArray,
+                      uint32_t* numPointsInContour, uint32_t pointsArraySize, uint16_t* pointsArray)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMserNN8u8STC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray));
+    keepOurs(choice, mserHandle);
+    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour && pointsArray))
+        return 0;
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
+                       numPointsInContour, pointsArraySize, pointsArray);
+}
+
+uint32_t nmbMserExtNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                         uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours, uint32_t* numContours,
+                         uint16_t* recArray, uint32_t* numPointsInContour, uint32_t pointsArraySize,
+                         uint16_t* pointsArray, uint32_t* contourVariation, int8_t* contourPolarity,
+                         uint32_t* contourNodeId, uint32_t* contourNodeCounter)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMserExtNN8u8STC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray,
+                              contourVariation, contourPolarity, contourNodeId, contourNodeCounter));
+    keepOurs(choice, mserHandle);
+    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour &&
+                        pointsArray && contourVariation && contourPolarity && contourNodeId &&
+                        contourNodeCounter))
+        return 0;
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
+                       numPointsInContour, pointsArraySize, pointsArray, contourVariation, contourPolarity,
+                       contourNodeId, contourNodeCounter);
+}
+
+uint32_t nmbMserSplitExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
+                           uint32_t srcHeight, uint32_t srcStride, uint32_t pointsArraySize,
+                           uint16_t* pointsArrayMinus, uint16_t* pointsArrayPlus, uint32_t maxContours,
+                           uint32_t* numContoursMinus, uint32_t* numPointsInContourMinus,
+                           uint16_t* recArrayMinus, uint32_t* contourVariationMinus,
+                           uint32_t* contourNodeIdMinus, uint32_t* contourNodeCounterMinus,
+                           uint32_t* numContoursPlus, uint32_t* numPointsInContourPlus,
+                           uint16_t* recArrayPlus, uint32_t* contourVariationPlus,
+                           uint32_t* contourNodeIdPlus, uint32_t* contourNodeCounterPlus)
+{
+    defaultStride(srcStride, srcWidth);
+    Choice<nmbMserSplitExtu8STC> choice;
+    choice.dspNeeds(multiples(8, srcPtr, srcStride, pointsArrayMinus, pointsArrayPlus, numContoursMinus,
+                              numPointsInContourMinus, recArrayMinus, contourVariationMinus,
+                              contourNodeIdMinus, contourNodeCounterMinus, numContoursPlus,
+                              numPointsInContourPlus, recArrayPlus, contourVariationPlus, contourNodeIdPlus,
+                              contourNodeCounterPlus));
+    keepOurs(choice, mserHandle);
+    if (!choice.accepts(mserHandle && srcPtr && pointsArrayMinus && pointsArrayPlus && numContoursMinus &&
+                        numPointsInContourMinus && recArrayMinus && contourVariationMinus &&
+                        contourNodeIdMinus && contourNodeCounterMinus && numContoursPlus &&
+                        numPointsInContourPlus && recArrayPlus && contourVariationPlus && contourNodeIdPlus &&
+                        contourNodeCounterPlus))
+        return 0;
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, pointsArraySize, pointsArrayMinus,
+                       pointsArrayPlus, maxContours, numContoursMinus, numPointsInContourMinus, recArrayMinus,
+                       contourVariationMinus, contourNodeIdMinus, contourNodeCounterMinus, numContoursPlus,
+                       numPointsInContourPlus, recArrayPlus, contourVariationPlus, contourNodeIdPlus,
+                       contourNodeCounterPlus);
+}

@@ -1,0 +1,159 @@
+#include "core/assertion.h"
+#include "core/size.h"
+#include "features/mser.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+using namespace nmb;
+
+namespace {
+
+pthread_mutex_t handlesMutex = PTHREAD_MUTEX_INITIALIZER;
+nmbMserHandle* handles;
+
+class Lock {
+public:
+    Lock() { pthread_mutex_lock(&handlesMutex); }
+    ~Lock() { pthread_mutex_unlock(&handlesMutex); }
+    Lock(const Lock&) = delete;
+};
+
+// The place in the list that leads to a handle, or its end.
+nmbMserHandle** placeOf(const nmbMserHandle* handle)
+{
+    nmbMserHandle** place = &handles;
+    while (*place && *place != handle)
+        place = &(*place)->next;
+    return place;
+}
+
+template <class T>
+bool allocate(T*& block, Size count)
+{
+    const Size bytes = count * Size(sizeof(T));
+    if (!bytes.fits())
+        return false;
+    block = static_cast<T*>(malloc(bytes.value()));
+    nmbHeapStatsMalloc(block, bytes.value());
+    return block;
+}
+
+void release(void* block)
+{
+    if (!block)
+        return;
+    nmbHeapStatsFree(block);
+    free(block);
+}
+
+bool allocate(MserSide& side, Size maskBytes, uint32_t pixels)
+{
+    side.mask = maskBytes.fits() ? nmbMemAlign(maskBytes.value(), 32) : nullptr;
+    return side.mask && allocate(side.pixels, pixels) && allocate(side.boundary, Size(pixels) + 256) &&
+           allocate(side.history, pixels);
+}
+
+void release(nmbMserHandle* handle)
+{
+    for (const MserSide* side : {&handle->minus, &handle->plus}) {
+        nmbMemAlignFree(side->mask);
+        release(side->pixels);
+        release(side->boundary);
+        release(side->history);
+        release(side->regions);
+    }
+    release(static_cast<void*>(handle));
+}
+
+void logMessage(const char* text)
+{
+    logPrint(logError, libraryTag, "%s", text);
+}
+
+// False, with a message, when it can't be used.
+bool setUp(nmbMserHandle* pHandle)
+{
+    if (pHandle->nWidth <= 50) {
+        logMessage("ERROR: image width must be greater than 50 for MSER.\n");
+        return false;
+    }
+    if (pHandle->nHeight <= 5) {
+        logMessage("ERROR: image height must be greater than 5 for MSER.\n");
+        return false;
+    }
+    // clang-format off
+    NMB_ASSERT(mserSource, 179, false, ( ( pHandle->nStride&(32-1)) == 0 ) && ( pHandle->nStride <= ((1<<8)-1)*32) && ( 0<pHandle->nDelta && pHandle->nDelta<256) && ( pHandle->nMinSize < pHandle->nNumPixels) && ( pHandle->nMaxSize > 1) && ( pHandle->nMinSize+1 < pHandle->nMaxSize) && ( pHandle->nMaxVar > 0) && ( pHandle->nMinDiv < (1<<8)))
+    // clang-format on
+    const Size mask = Size(pHandle->nStride) * pHandle->nHeight *
+                      (pHandle->isNN8 ? sizeof(MserMaskRecordNN8) : sizeof(MserMaskRecord));
+    if (allocate(pHandle->plus, mask, pHandle->nNumPixels) &&
+        allocate(pHandle->minus, mask, pHandle->nNumPixels))
+        return true;
+    logMessage("ERROR: out of memory initializing MSER.\n");
+    return false;
+}
+
+uint32_t create(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize, uint32_t maxSize,
+                float maxVariation, float minDiversity, nmbMserHandle** mserHandle, bool isNN8)
+{
+    nmbMserHandle* const handle = static_cast<nmbMserHandle*>(calloc(1, sizeof(nmbMserHandle)));
+    nmbHeapStatsMalloc(handle, sizeof(nmbMserHandle));
+    if (!handle) {
+        logMessage("ERROR: Cannot allocate MSER handle.\n");
+    } else {
+        width &= 0xFFFF;
+        height &= 0xFFFF;
+        handle->nWidth = width;
+        handle->nHeight = height;
+        handle->nStride = (width + 31) / 32 * 32;
+        handle->nNumPixels = (width - 2) * (height - 2);
+        handle->nDelta = delta;
+        handle->nMinSize = minSize;
+        handle->nMaxSize = maxSize;
+        handle->nMaxVar = maxVariation;
+        handle->nMinDiv = minDiversity;
+        handle->isNN8 = isNN8;
+        if (setUp(handle)) {
+            const Lock lock;
+            handle->next = handles;
+            handles = *mserHandle = handle;
+            return 1;
+        }
+        release(handle);
+    }
+    logMessage("Failed to initialize MSER handle!\n");
+    return 0;
+}
+
+} // namespace
+
+bool nmb::isOurs(const nmbMserHandle* handle)
+{
+    const Lock lock;
+    return handle && *placeOf(handle);
+}
+
+uint32_t nmbMserInitFxpC(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize, uint32_t maxSize,
+                         float maxVariation, float minDiversity, nmbMserHandle** mserHandle)
+{
+    return create(width, height, delta, minSize, maxSize, maxVariation, minDiversity, mserHandle, false);
+}
+
+uint32_t nmbMserNN8InitC(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize, uint32_t maxSize,
+                         float maxVariation, float minDiversity, nmbMserHandle** mserHandle)
+{
+    return create(width, height, delta, minSize, maxSize, maxVariation, minDiversity, mserHandle, true);
+}
+
+void nmbMserReleaseFxpC(nmbMserHandle* mserHandle)
+{
+    {
+        const Lock lock;
+        nmbMserHandle** const place = placeOf(mserHandle);
+        if (!mserHandle || !*place)
+            return;
+        *place = mserHandle->next;
+    }
+    release(mserHandle);
+}
