@@ -30,10 +30,30 @@ std::function<void()> cosines(const variants::Call& call)
     };
 }
 
+std::function<void()> spectrum(const variants::Call& call)
+{
+    return [a = mat(call, 0), b = mat(call, 1, 2)] {
+        cv::Mat levels;
+        a.convertTo(levels, CV_32F);
+        cv::dft(levels, b, cv::DFT_COMPLEX_OUTPUT);
+    };
+}
+
+std::function<void()> fromSpectrum(const variants::Call& call)
+{
+    return [a = mat(call, 0, 2), b = mat(call, 1)] {
+        cv::Mat levels;
+        cv::dft(a, levels, cv::DFT_INVERSE | cv::DFT_SCALE | cv::DFT_REAL_OUTPUT);
+        levels.convertTo(b, CV_8U);
+    };
+}
+
 const AddPeer all[] = {{"nmbTableLookupu8", lookUp},
                        {"nmbConvertDepthu8s16", convertDepth},
                        {"nmbConvertDepths16u8", convertDepth},
                        {"nmbDCTu8", cosines<false>},
-                       {"nmbIDCTs16", cosines<true>}};
+                       {"nmbIDCTs16", cosines<true>},
+                       {"nmbFFTu8", spectrum},
+                       {"nmbIFFTf32", fromSpectrum}};
 
 } // namespace

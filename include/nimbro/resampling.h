@@ -276,6 +276,15 @@ NIMBRO_API void nmbIDWTHarrTransposes16(const int16_t* src, uint32_t srcWidth, u
 NIMBRO_API void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, int16_t* dst, uint32_t dstStride);
 
+/* The Fourier transform: a complex number for each pixel, the real part first. Sizes are powers of two up to
+ * 4096. */
+NIMBRO_API nmbResult nmbFFTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              float* dst, uint32_t dstStride);
+/* Back to the image, to the nearest level. srcWidth counts single numbers, so it is twice that of the image.
+ * Fractions in src don't count. */
+NIMBRO_API nmbResult nmbIFFTf32(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                                uint8_t* dst, uint32_t dstStride);
+
 NIMBRO_END
 
 #endif

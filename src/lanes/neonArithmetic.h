@@ -160,7 +160,10 @@ NMB_INLINE V multiplyHigh(V a, V b, bool round)
                                : _mm_or_si128(_mm_slli_epi16(_mm_mulhi_epi16(x, y), 1),
                                               _mm_srli_epi16(_mm_mullo_epi16(x, y), 15)));
     } else if constexpr (sizeof(V) == 16) {
-        return combine(multiplyHigh(low(a), low(b), round), multiplyHigh(high(a), high(b), round));
+        const __m128i x = sse(a), y = sse(b), half = _mm_set1_epi64x(round ? 1 << 30 : 0);
+        const __m128i evens = _mm_add_epi64(_mm_mul_epi32(x, y), half),
+                      odds = _mm_add_epi64(_mm_mul_epi32(_mm_srli_epi64(x, 32), _mm_srli_epi64(y, 32)), half);
+        result = from<V>(_mm_blend_epi16(_mm_srli_epi64(evens, 31), _mm_slli_epi64(odds, 1), 0xcc));
     } else {
         result = narrow((widen(a) * widen(b) + int64_t(round ? 1 << 30 : 0)) >> 31);
     }

@@ -1,49 +1,53 @@
-// Squares of 8 x 8 elements, a vector for each row.
+// Squares of 8 x 8 elements, a vector for each row. The steps are written out, as an array stays in registers
+// only where compilers see each index.
 #pragma once
 
 #include "lanes/neon.h"
-
-#include <utility>
 
 namespace nmb {
 
 inline void transpose(int16x8_t (&rows)[8])
 {
-    for (int i = 0; i < 8; i += 2) {
-        const int16x8x2_t pair = vtrnq_s16(rows[i], rows[i + 1]);
-        rows[i] = pair.val[0];
-        rows[i + 1] = pair.val[1];
-    }
-    for (const int i : {0, 1, 4, 5}) {
-        const int32x4x2_t pair =
-            vtrnq_s32(vreinterpretq_s32_s16(rows[i]), vreinterpretq_s32_s16(rows[i + 2]));
-        rows[i] = vreinterpretq_s16_s32(pair.val[0]);
-        rows[i + 2] = vreinterpretq_s16_s32(pair.val[1]);
-    }
-    for (int i = 0; i < 4; ++i) {
-        const int16x8_t upper = rows[i], lower = rows[i + 4];
-        rows[i] = vcombine_s16(vget_low_s16(upper), vget_low_s16(lower));
-        rows[i + 4] = vcombine_s16(vget_high_s16(upper), vget_high_s16(lower));
-    }
+    const auto singles = [&](int a, int b) {
+        const int16x8x2_t pair = vtrnq_s16(rows[a], rows[b]);
+        rows[a] = pair.val[0];
+        rows[b] = pair.val[1];
+    };
+    const auto pairs = [&](int a, int b) {
+        const int32x4x2_t pair = vtrnq_s32(vreinterpretq_s32_s16(rows[a]), vreinterpretq_s32_s16(rows[b]));
+        rows[a] = vreinterpretq_s16_s32(pair.val[0]);
+        rows[b] = vreinterpretq_s16_s32(pair.val[1]);
+    };
+    const auto halves = [&](int a, int b) {
+        const int16x8_t upper = rows[a], lower = rows[b];
+        rows[a] = vcombine_s16(vget_low_s16(upper), vget_low_s16(lower));
+        rows[b] = vcombine_s16(vget_high_s16(upper), vget_high_s16(lower));
+    };
+    singles(0, 1), singles(2, 3), singles(4, 5), singles(6, 7);
+    pairs(0, 2), pairs(1, 3), pairs(4, 6), pairs(5, 7);
+    halves(0, 4), halves(1, 5), halves(2, 6), halves(3, 7);
 }
 
 inline void transpose(uint8x8_t (&rows)[8])
 {
-    for (int i = 0; i < 8; i += 2) {
-        const uint8x8x2_t pair = vtrn_u8(rows[i], rows[i + 1]);
-        rows[i] = pair.val[0];
-        rows[i + 1] = pair.val[1];
-    }
-    for (const int i : {0, 1, 4, 5}) {
-        const uint16x4x2_t pair = vtrn_u16(vreinterpret_u16_u8(rows[i]), vreinterpret_u16_u8(rows[i + 2]));
-        rows[i] = vreinterpret_u8_u16(pair.val[0]);
-        rows[i + 2] = vreinterpret_u8_u16(pair.val[1]);
-    }
-    for (int i = 0; i < 4; ++i) {
-        const uint32x2x2_t pair = vtrn_u32(vreinterpret_u32_u8(rows[i]), vreinterpret_u32_u8(rows[i + 4]));
-        rows[i] = vreinterpret_u8_u32(pair.val[0]);
-        rows[i + 4] = vreinterpret_u8_u32(pair.val[1]);
-    }
+    const auto singles = [&](int a, int b) {
+        const uint8x8x2_t pair = vtrn_u8(rows[a], rows[b]);
+        rows[a] = pair.val[0];
+        rows[b] = pair.val[1];
+    };
+    const auto pairs = [&](int a, int b) {
+        const uint16x4x2_t pair = vtrn_u16(vreinterpret_u16_u8(rows[a]), vreinterpret_u16_u8(rows[b]));
+        rows[a] = vreinterpret_u8_u16(pair.val[0]);
+        rows[b] = vreinterpret_u8_u16(pair.val[1]);
+    };
+    const auto halves = [&](int a, int b) {
+        const uint32x2x2_t pair = vtrn_u32(vreinterpret_u32_u8(rows[a]), vreinterpret_u32_u8(rows[b]));
+        rows[a] = vreinterpret_u8_u32(pair.val[0]);
+        rows[b] = vreinterpret_u8_u32(pair.val[1]);
+    };
+    singles(0, 1), singles(2, 3), singles(4, 5), singles(6, 7);
+    pairs(0, 2), pairs(1, 3), pairs(4, 6), pairs(5, 7);
+    halves(0, 4), halves(1, 5), halves(2, 6), halves(3, 7);
 }
 
 } // namespace nmb

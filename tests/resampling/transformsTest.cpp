@@ -243,4 +243,91 @@ TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
         }
 }
 
+// ---- Fourier transforms
+
+TEST_P(Transforms, FourierTransformFollowsItsDefinition)
+{
+    for (const uint32_t width : {1, 2, 4, 8, 16, 32, 64})
+        for (const uint32_t height : {1, 2, 4, 8, 16}) {
+            SCOPED_TRACE(testing::Message() << width << " x " << height);
+            const Bytes image = noise(width * height, width + height);
+            std::vector<std::complex<float>> spectrum(image.size());
+            const auto floats = reinterpret_cast<float*>(spectrum.data());
+            ASSERT_EQ(nmbFFTu8(image.data(), width, height, 0, floats, 0), NIMBRO_RESULT_OK);
+            double farthest = 0;
+            for (uint32_t i = 0; i < image.size(); ++i) {
+                std::complex<double> sum = 0;
+                for (uint32_t p = 0; p < image.size(); ++p) {
+                    const double turns = double(i % width * (p % width)) / width +
+                                         double(i / width) * double(p / width) / height;
+                    sum += std::polar(double(image[p]), -2 * M_PI * turns);
+                }
+                farthest = std::max(farthest, std::abs(sum - std::complex<double>(spectrum[i])));
+            }
+            EXPECT_LE(farthest, 2.5);
+            Bytes back(image.size());
+            ASSERT_EQ(nmbIFFTf32(floats, 2 * width, height, 0, back.data(), 0), NIMBRO_RESULT_OK);
+            EXPECT_LE(largestDifference(back, image), 1);
+        }
+}
+
+TEST_P(Transforms, FourierTransformLeadsBackFromAnySize)
+{
+    for (const auto [width, height] : {std::pair(4096, 2), {2, 4096}, {512, 64}, {64, 256}, {1024, 1}}) {
+        const Bytes image = noise(size_t(width * height));
+        std::vector<float> spectrum(image.size() * 2);
+        Bytes back(image.size());
+        ASSERT_EQ(nmbFFTu8(image.data(), width, height, 0, spectrum.data(), 0), NIMBRO_RESULT_OK);
+        EXPECT_NEAR(spectrum[0], std::accumulate(image.begin(), image.end(), 0.),
+                    double(image.size()) / 2e5 + 1);
+        ASSERT_EQ(nmbIFFTf32(spectrum.data(), 2 * width, height, 0, back.data(), 0), NIMBRO_RESULT_OK);
+        EXPECT_LE(largestDifference(back, image), 1) << width << " x " << height;
+    }
+    float spectrum[64];
+    uint8_t image[64] = {};
+    EXPECT_EQ(nmbFFTu8(image, 8192, 1, 0, spectrum, 0), NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(nmbFFTu8(image, 1, 8192, 0, spectrum, 0), NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(nmbFFTu8(image, 3, 2, 0, spectrum, 0), NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(nmbIFFTf32(spectrum, 16384, 1, 0, image, 0), NIMBRO_RESULT_BAD_ARGUMENT);
+}
+
+TEST_P(Transforms, SpectrumMayHoldAnyNumbers)
+{
+    const auto levels = [](float first, float second) {
+        const float spectrum[] = {first, 0, second, 0};
+        Bytes out(2);
+        nmbIFFTf32(spectrum, 4, 1, 0, out.data(), 0);
+        return out;
+    };
+    EXPECT_EQ(levels(200.9f, 100.9f), (Bytes{150, 50}));
+    EXPECT_EQ(levels(1e30f, 0), (Bytes{255, 255}));
+    EXPECT_EQ(levels(-1e30f, -1e30f), (Bytes{0, 0}));
+    EXPECT_EQ(levels(NAN, 100), (Bytes{50, 0}));
+}
+
+TEST(Fft, TablesTurnAsTheyShould)
+{
+    const std::vector<uint32_t> first(Wtwiddles, Wtwiddles + 6);
+    EXPECT_EQ(first, (std::vector<uint32_t>{0x00007fff, 0x80000000, 0x80000000, 0x80000000, 0xa57ea57e,
+                                            0x5a82a57e}));
+    EXPECT_EQ(Wtwiddles2[0], 0x7fff0000u);
+    EXPECT_EQ(Wtwiddles2[512], 0x5a825a82u);
+    EXPECT_EQ(Wtwiddles2[1024], 0x00007fffu);
+    EXPECT_EQ(COSSINTABLE[128], 0x7fff0000u);
+    EXPECT_EQ(COSSINTABLE[256], 0x00008000u);
+    EXPECT_EQ(bitrev(6, 3), 3u);
+    EXPECT_EQ(fix2float(-3, 1), -1.5f);
+
+    const std::vector<int32_t> values = {1, 2, 30, 40, 500, 600, 7000, 8000};
+    std::vector<int32_t> p = values;
+    Radix4BTFLYsc32(p.data());
+    EXPECT_EQ(p, (std::vector<int32_t>{7531, 8642, -7429, 6462, -7469, -8558, 7371, -6538}));
+    p = values;
+    Radix4BTFLYqv3sc32(p.data());
+    EXPECT_EQ(p, (std::vector<int32_t>{7531, 8642, -6462, -7429, -7469, -8558, 6538, 7371}));
+    Radix2BTFLYsc32(p.data());
+    EXPECT_EQ((std::vector<int32_t>(p.begin(), p.begin() + 4)),
+              (std::vector<int32_t>{1069, 1213, 13993, 16071}));
+}
+
 } // namespace
