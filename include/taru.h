@@ -6,6 +6,7 @@
 #include "taru/imageCloning.h"
 #include "taru/imageRemoval.h"
 #include "taru/memory.h"
+#include "taru/objectSegmentation.h"
 #include "taru/types.h"
 #include "taru/utils.h"
 

@@ -1,0 +1,263 @@
+#include "engine/segmentation/cutGraph.h"
+
+#include "engine/base/log.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace TARU {
+namespace {
+
+constexpr int32_t toTerminal = -1, orphaned = -2; // instead of a parent's arc
+
+bool isNode(const SegCutGraph& graph, int32_t i)
+{
+    return i >= 0 && size_t(i) < graph.nodes.size();
+}
+
+// The method of Boykov and Kolmogorov: a tree grows from each terminal; where they touch, flow is sent, and
+// what it cuts off looks for a new parent.
+class MaxFlow {
+public:
+    explicit MaxFlow(SegCutGraph& graph) : nodes(graph.nodes), arcs(graph.arcs), flow(graph.flow) {}
+
+    void run()
+    {
+        for (size_t i = 0; i < nodes.size(); ++i) {
+            Node& node = nodes[i];
+            if (node.terminal == 0)
+                continue;
+            node.tree = node.terminal < 0 ? SegCutGraph::sink : SegCutGraph::source;
+            node.parent = toTerminal;
+            node.distance = 1;
+            activate(int32_t(i));
+        }
+        while (const int32_t bridge = grow()) {
+            if (!augment(bridge))
+                break;
+            ++time;
+            while (!orphans.empty()) {
+                const int32_t orphan = orphans.back();
+                orphans.pop_back();
+                adopt(orphan);
+            }
+        }
+    }
+
+private:
+    using Node = SegCutGraph::Node;
+    using Arc = SegCutGraph::Arc;
+
+    void activate(int32_t i)
+    {
+        if (nodes[i].next >= 0)
+            return;
+        nodes[i].next = i;
+        (lastActive < 0 ? firstActive : nodes[lastActive].next) = i;
+        lastActive = i;
+    }
+
+    void deactivateFirst()
+    {
+        Node& node = nodes[firstActive];
+        if (firstActive == lastActive)
+            firstActive = lastActive = -1;
+        else
+            firstActive = node.next;
+        node.next = -1;
+    }
+
+    // Returns the arc that leads from the source's tree to the sink's; 0 when there is no way left.
+    int32_t grow()
+    {
+        for (; firstActive >= 0; deactivateFirst()) {
+            const Node& node = nodes[firstActive];
+            if (!node.parent)
+                continue;
+            for (int32_t e = node.first; e; e = arcs[e].next) {
+                if (arcs[e ^ node.tree].residual == 0)
+                    continue;
+                const int32_t target = arcs[e].target;
+                Node& other = nodes[target];
+                if (other.parent && other.tree != node.tree)
+                    return e ^ node.tree;
+                const bool isNew = !other.parent;
+                if (isNew || (other.stamp <= node.stamp && other.distance > node.distance + 1)) {
+                    other.tree = node.tree;
+                    other.parent = e ^ 1;
+                    other.stamp = node.stamp;
+                    other.distance = node.distance + 1;
+                }
+                if (isNew)
+                    activate(target);
+            }
+        }
+        return 0;
+    }
+
+    // Visits the arcs that carry the flow from a node's terminal, and returns the node at the terminal.
+    template <class Visit>
+    int32_t climb(int32_t i, Visit visit)
+    {
+        while (nodes[i].parent != toTerminal) {
+            const int32_t up = nodes[i].parent;
+            visit(i, nodes[i].tree == SegCutGraph::source ? up ^ 1 : up);
+            i = arcs[up].target;
+        }
+        return i;
+    }
+
+    bool augment(int32_t bridge)
+    {
+        const int32_t ends[] = {arcs[bridge ^ 1].target, arcs[bridge].target};
+        float most = arcs[bridge].residual;
+        for (const int32_t end : ends) {
+            const int32_t root =
+                climb(end, [&](int32_t, int32_t e) { most = std::min(most, arcs[e].residual); });
+            most = std::min(most, std::fabs(nodes[root].terminal));
+        }
+        if (!(most > 0))
+            return false;
+
+        const auto send = [&](int32_t e) {
+            arcs[e].residual -= most;
+            arcs[e ^ 1].residual += most;
+            return arcs[e].residual == 0;
+        };
+        send(bridge);
+        flow += most;
+        for (const int32_t end : ends) {
+            std::vector<int32_t>& cut = cutOff;
+            cut.clear();
+            const int32_t root = climb(end, [&](int32_t i, int32_t e) {
+                if (send(e))
+                    cut.push_back(i);
+            });
+            nodes[root].terminal -= nodes[root].tree == SegCutGraph::source ? most : -most;
+            if (nodes[root].terminal == 0)
+                cut.push_back(root);
+            for (const int32_t i : cut)
+                orphan(i);
+        }
+        return true;
+    }
+
+    void orphan(int32_t i)
+    {
+        nodes[i].parent = orphaned;
+        orphans.push_back(i);
+    }
+
+    // Steps from a node to its terminal; the nodes on the way remember theirs. 0 when the way is cut.
+    int32_t distanceOf(int32_t from)
+    {
+        int32_t steps = 0;
+        int32_t i = from;
+        for (; nodes[i].stamp != time; i = arcs[nodes[i].parent].target) {
+            if (nodes[i].parent == orphaned)
+                return 0;
+            if (nodes[i].parent == toTerminal) {
+                nodes[i].stamp = time;
+                nodes[i].distance = 1;
+                break;
+            }
+            ++steps;
+        }
+        steps += nodes[i].distance;
+        int32_t distance = steps;
+        for (i = from; nodes[i].stamp != time; i = arcs[nodes[i].parent].target) {
+            nodes[i].stamp = time;
+            nodes[i].distance = distance--;
+        }
+        return steps;
+    }
+
+    void adopt(int32_t i)
+    {
+        Node& node = nodes[i];
+        const int32_t towards = node.tree ^ 1; // the arc that would carry flow between parent and node
+        int32_t best = 0, least = std::numeric_limits<int32_t>::max();
+        for (int32_t e = node.first; e; e = arcs[e].next) {
+            const Node& other = nodes[arcs[e].target];
+            if (arcs[e ^ towards].residual == 0 || other.tree != node.tree || !other.parent)
+                continue;
+            const int32_t distance = distanceOf(arcs[e].target);
+            if (distance && distance < least) {
+                best = e;
+                least = distance;
+            }
+        }
+        node.parent = best;
+        if (best) {
+            node.stamp = time;
+            node.distance = least + 1;
+            return;
+        }
+        node.stamp = 0;
+        for (int32_t e = node.first; e; e = arcs[e].next) {
+            const int32_t target = arcs[e].target;
+            const Node& other = nodes[target];
+            if (other.tree != node.tree || !other.parent)
+                continue;
+            if (arcs[e ^ towards].residual != 0)
+                activate(target);
+            if (other.parent > 0 && arcs[other.parent].target == i)
+                orphan(target);
+        }
+    }
+
+    std::vector<Node>& nodes;
+    std::vector<Arc>& arcs;
+    double& flow;
+    int32_t firstActive = -1, lastActive = -1;
+    int32_t time = 0;
+    std::vector<int32_t> orphans, cutOff;
+};
+
+} // namespace
+
+void cutGraphAddEdge(SegCutGraph& graph, int32_t i, int32_t j, float weight)
+{
+    if (!isNode(graph, i) || !isNode(graph, j) || i == j) {
+        logFailure("%s", "wrong node index");
+        return;
+    }
+    if (!(weight >= 0)) {
+        logFailure("%s", "negative weight");
+        return;
+    }
+    const int32_t arc = int32_t(graph.arcs.size());
+    graph.arcs.push_back({j, graph.nodes[i].first, weight});
+    graph.arcs.push_back({i, graph.nodes[j].first, weight});
+    graph.nodes[i].first = arc;
+    graph.nodes[j].first = arc + 1;
+}
+
+void cutGraphAddTermWeights(SegCutGraph& graph, int32_t i, float source, float sink)
+{
+    if (!isNode(graph, i)) {
+        logFailure("%s", "wrong node index");
+        return;
+    }
+    float& terminal = graph.nodes[i].terminal;
+    (terminal > 0 ? source : sink) += std::fabs(terminal);
+    graph.flow += std::min(source, sink);
+    terminal = source - sink;
+}
+
+void cutGraphMaxFlow(SegCutGraph& graph)
+{
+    MaxFlow(graph).run();
+}
+
+bool cutGraphInSourceSegment(const SegCutGraph& graph, int32_t i)
+{
+    if (!isNode(graph, i)) {
+        logFailure("%s", "wrong node index");
+        return false;
+    }
+    return !graph.nodes[i].parent || graph.nodes[i].tree == SegCutGraph::source;
+}
+
+} // namespace TARU

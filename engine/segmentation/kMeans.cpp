@@ -1,0 +1,198 @@
+#include "engine/segmentation/kMeans.h"
+
+#include "engine/graph/strips.h"
+#include "engine/segmentation/slic.h"
+
+#include <algorithm>
+#include <limits>
+#include <numeric>
+
+namespace TARU {
+namespace {
+
+constexpr int iterations = 10, trials = 3;
+
+// Multiply with carry.
+class Random {
+public:
+    uint32_t below(size_t n) { return uint32_t(next() % n); }
+    double real() // in [0, 1)
+    {
+        const double high = next();
+        return (high * 0x1p32 + next()) * 0x1p-64;
+    }
+
+private:
+    uint32_t next()
+    {
+        state = (state & 0xFFFFFFFF) * 4164903690 + (state >> 32);
+        return uint32_t(state);
+    }
+
+    uint64_t state = 0xFFFFFFFF;
+};
+
+float squaredDistance(const LabColour& p, const LabColour& q)
+{
+    const float l = p[0] - q[0], a = p[1] - q[1], b = p[2] - q[2];
+    return l * l + a * a + b * b;
+}
+
+class KMeans {
+public:
+    explicit KMeans(const std::vector<LabColour>& samples)
+        : samples(samples), labels(samples.size()), distances(samples.size()), best(samples.size()),
+          trial(samples.size())
+    {
+    }
+
+    std::vector<int32_t> run()
+    {
+        chooseCentres();
+        assign();
+        for (int i = 2; updateCentres() && i < iterations; ++i)
+            assign();
+        return std::move(labels);
+    }
+
+private:
+    // The further a sample is from the centres so far, the likelier it becomes the next one (k-means++); of
+    // some trials the one counts that leaves the least distance.
+    void chooseCentres()
+    {
+        centres[0] = samples[random.below(samples.size())];
+        std::fill(distances.begin(), distances.end(), std::numeric_limits<float>::max());
+        candidate = centres[0];
+        seed.run();
+        distances.swap(trial);
+        double sum = std::accumulate(distances.begin(), distances.end(), 0.0);
+        for (int32_t k = 1; k < segClusters; ++k) {
+            double least = std::numeric_limits<double>::max();
+            for (int i = 0; i < trials; ++i) {
+                candidate = samples[draw(random.real() * sum)];
+                seed.run();
+                const double left = std::accumulate(trial.begin(), trial.end(), 0.0);
+                if (left < least) {
+                    least = left;
+                    centres[k] = candidate;
+                    best.swap(trial);
+                }
+            }
+            sum = least;
+            distances.swap(best);
+        }
+    }
+
+    size_t draw(double p) const
+    {
+        size_t i = 0;
+        for (; i + 1 < samples.size(); ++i)
+            if ((p -= distances[i]) <= 0)
+                break;
+        return i;
+    }
+
+    void seedStrip(zun::graph::Range range)
+    {
+        for (uint32_t i = range.first; i < range.end; ++i)
+            trial[i] = std::min(distances[i], squaredDistance(samples[i], candidate));
+    }
+
+    void assign() { assignment.run(); }
+
+    void assignStrip(zun::graph::Range range)
+    {
+        for (uint32_t i = range.first; i < range.end; ++i) {
+            float least = squaredDistance(samples[i], centres[0]);
+            int32_t label = 0;
+            for (int32_t k = 1; k < segClusters; ++k) {
+                const float distance = squaredDistance(samples[i], centres[k]);
+                label = distance < least ? k : label;
+                least = std::min(least, distance);
+            }
+            labels[i] = label;
+        }
+    }
+
+    struct Sum {
+        double colour[3] = {};
+        int64_t count = 0;
+
+        void add(const LabColour& sample, int sign = 1)
+        {
+            for (int c = 0; c < 3; ++c)
+                colour[c] += sign * sample[c];
+            count += sign;
+        }
+        LabColour mean() const
+        {
+            const double part = count ? 1.0 / double(count) : 0;
+            return {float(colour[0] * part), float(colour[1] * part), float(colour[2] * part)};
+        }
+    };
+
+    // False when the centres stay where they are.
+    bool updateCentres()
+    {
+        Sum sums[segClusters];
+        for (size_t i = 0; i < samples.size(); ++i)
+            sums[labels[i]].add(samples[i]);
+        for (int32_t k = 0; k < segClusters; ++k)
+            if (!sums[k].count)
+                refill(k, sums);
+        bool moved = false;
+        for (int32_t k = 0; k < segClusters; ++k) {
+            const LabColour centre = sums[k].mean();
+            moved |= sums[k].count && squaredDistance(centre, centres[k]) > 1.4210855e-14f;
+            centres[k] = centre;
+        }
+        return moved;
+    }
+
+    // An empty cluster gets the sample that fits the largest one least.
+    void refill(int32_t k, Sum* sums)
+    {
+        const auto fewer = [](const Sum& p, const Sum& q) { return p.count < q.count; };
+        const int32_t largest = int32_t(std::max_element(sums, sums + segClusters, fewer) - sums);
+        const LabColour mean = sums[largest].mean();
+        size_t farthest = 0;
+        float most = -1;
+        for (size_t i = 0; i < samples.size(); ++i) {
+            if (labels[i] != largest)
+                continue;
+            const float distance = squaredDistance(samples[i], mean);
+            if (distance >= most) {
+                most = distance;
+                farthest = i;
+            }
+        }
+        labels[farthest] = k;
+        sums[largest].add(samples[farthest], -1);
+        sums[k].add(samples[farthest]);
+    }
+
+    zun::graph::Range share(uint32_t strip) const
+    {
+        return zun::graph::plainShare(uint32_t(samples.size()), slicNodeCount(), strip);
+    }
+
+    const std::vector<LabColour>& samples;
+    std::vector<int32_t> labels;
+    std::vector<float> distances, best, trial; // to the nearest centre: so far, and with a candidate
+    LabColour centres[segClusters];
+    LabColour candidate;
+    Random random;
+    zun::graph::Strips seed{"Seed clusters ", slicNodeCount(),
+                            [this](uint32_t i, zun::graph::HardwareType) { seedStrip(share(i)); }};
+    zun::graph::Strips assignment{"Assign clusters ", slicNodeCount(),
+                                  [this](uint32_t i, zun::graph::HardwareType) { assignStrip(share(i)); }};
+};
+
+} // namespace
+
+std::vector<int32_t> segKMeans(const std::vector<LabColour>& samples)
+{
+    return KMeans(samples).run();
+}
+
+} // namespace TARU

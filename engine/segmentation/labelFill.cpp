@@ -1,0 +1,77 @@
+#include "engine/editing/region.h"
+#include "engine/segmentation/segContext.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace TARU {
+namespace {
+
+enum Class : uint8_t {
+    outside,   // cut off as background
+    unreached, // as foreground, but no seed is known to be in it
+    current,
+    object,
+    hole // background within the object
+};
+
+// Makes one region the object's, with all that it encloses.
+void segFillRegion(ByteMap map, Point seed)
+{
+    floodFill(map, seed, current);
+    Point first{map.width, map.height}, end{0, 0};
+    for (int32_t y = 0; y < map.height; ++y) {
+        const uint8_t* const row = map.row(y);
+        const uint8_t* const found =
+            static_cast<const uint8_t*>(std::memchr(row, current, size_t(map.width)));
+        if (!found)
+            continue;
+        const uint8_t* last = row + map.width - 1;
+        while (*last != current)
+            --last;
+        first = {std::min(first.x, int32_t(found - row)), std::min(first.y, y)};
+        end = {std::max(end.x, int32_t(last - row) + 1), y + 1};
+    }
+
+    // A frame connects all that is outside.
+    const int32_t width = end.x - first.x + 2, height = end.y - first.y + 2;
+    std::vector<uint8_t> pixels(size_t(width) * height);
+    const ByteMap region{pixels.data(), width, height, width};
+    constexpr uint8_t reached = 2;
+    for (int32_t y = first.y; y < end.y; ++y)
+        std::transform(map.row(y) + first.x, map.row(y) + end.x, region.row(y - first.y + 1) + 1,
+                       [](uint8_t value) { return value == current; });
+    floodFill(region, {0, 0}, reached);
+    for (int32_t y = first.y; y < end.y; ++y) {
+        uint8_t* const row = map.row(y) + first.x;
+        const uint8_t* const from = region.row(y - first.y + 1) + 1;
+        for (int32_t x = 0; x < end.x - first.x; ++x)
+            if (from[x] != reached)
+                row[x] = row[x] == outside || row[x] == hole ? hole : object;
+    }
+}
+
+} // namespace
+
+// The object is what is connected to its seeds, with its holes; but a hole with a seed of the background in
+// it stays one.
+void SegContext::labelFill(std::vector<State>& states) const
+{
+    std::vector<uint8_t> pixels(slic.size());
+    std::transform(labels.get(), labels.get() + slic.size(), pixels.begin(), [&](int32_t label) {
+        return states[label] == foregroundSeed || states[label] == foreground ? unreached : outside;
+    });
+    const ByteMap map{pixels.data(), slic.width, slic.height, slic.width};
+    const auto at = [&](size_t k) { return Point{superpixels[k].lastX, superpixels[k].lastY}; };
+    for (size_t k = 0; k < states.size(); ++k)
+        if (states[k] == foregroundSeed && map[at(k)] == unreached)
+            segFillRegion(map, at(k));
+    for (size_t k = 0; k < states.size(); ++k)
+        if (states[k] == backgroundSeed && map[at(k)] == hole)
+            floodFill(map, at(k), outside);
+    for (size_t k = 0; k < states.size(); ++k)
+        if (states[k] == foreground || states[k] == background)
+            states[k] = map[at(k)] == object || map[at(k)] == hole ? foreground : background;
+}
+
+} // namespace TARU

@@ -1,0 +1,149 @@
+#include "engine/segmentation/segContext.h"
+
+#include "engine/segmentation/colourModel.h"
+#include "engine/segmentation/cutGraph.h"
+
+#include <algorithm>
+#include <cmath>
+#include <future>
+
+namespace TARU {
+
+SegContext::SegContext(SlicState picture, int32_t compactness) : slic(std::move(picture))
+{
+    superpixels.resize(size_t(slicRun(slic, compactness, labels)));
+    for (int32_t y = 0; y < slic.height; ++y)
+        slicAccumulateStats(slic, &labels[size_t(y) * slic.width], y, superpixels.data());
+    for (const SlicSums& superpixel : superpixels)
+        means.push_back(superpixel.mean());
+    findPairs();
+    weighPairs();
+}
+
+void SegContext::findPairs()
+{
+    // Each pair stands with one of the two, and each has room for some: enough for all but very long ones.
+    const size_t room = size_t(std::lround(std::log(double(superpixels.size()))));
+    std::vector<int32_t> neighbours(superpixels.size() * room);
+    std::vector<uint8_t> counts(superpixels.size());
+    const auto has = [&](int32_t i, int32_t j) {
+        const auto first = neighbours.begin() + std::ptrdiff_t(i * room), end = first + counts[i];
+        return std::find(first, end, j) != end;
+    };
+    const auto add = [&](int32_t i, int32_t j) {
+        if (counts[i] < room && !has(i, j) && !has(j, i)) {
+            neighbours[i * room + counts[i]++] = j;
+            pairs.push_back({i, j, 0});
+        }
+    };
+    for (int32_t y = 0; y < slic.height; ++y) {
+        const int32_t* const row = &labels[size_t(y) * slic.width];
+        const int32_t* const above = y ? row - slic.width : row;
+        for (int32_t x = 1; x < slic.width; ++x) {
+            const int32_t left = row[x - 1], own = row[x], up = above[x];
+            if (left != own)
+                add(own, left);
+            if (up != own && up != left)
+                add(own, up);
+        }
+    }
+}
+
+// Neighbours of similar colour that lie close together are expensive to separate.
+void SegContext::weighPairs()
+{
+    double sum = 0;
+    const auto square = [](float v) { return v * v; };
+    for (Pair& pair : pairs) {
+        const SlicCentre &p = means[pair.first], &q = means[pair.second];
+        pair.weight = square(p.l - q.l) + square(p.a - q.a) + square(p.b - q.b);
+        sum += pair.weight;
+    }
+    const double beta = sum > 1.1920929e-7 ? double(pairs.size()) / (2 * sum) : 0;
+    for (Pair& pair : pairs) {
+        const SlicCentre &p = means[pair.first], &q = means[pair.second];
+        // One around the other can have the same centre.
+        const double distance = std::max(std::hypot(p.x - q.x, p.y - q.y), 1.0f);
+        pair.weight = float(50 / distance * std::exp(-beta * pair.weight));
+    }
+}
+
+void SegContext::run(SegPlane stroke, SegPlane mask) const
+{
+    std::vector<State> states = findSeeds(stroke);
+    graphCut(states);
+    labelFill(states);
+    mergeMask(states, stroke, mask);
+}
+
+std::vector<SegContext::State> SegContext::findSeeds(SegPlane stroke) const
+{
+    std::vector<int32_t> votes(superpixels.size());
+    for (int32_t y = 0; y < slic.height; ++y) {
+        const uint8_t* const row = stroke.row(y);
+        const int32_t* const label = &labels[size_t(y) * slic.width];
+        for (int32_t x = 0; x < slic.width; ++x)
+            if (row[x] == segForeground || row[x] == segBackground)
+                votes[label[x]] += row[x] == segForeground ? 1 : -1;
+    }
+    std::vector<State> states(superpixels.size());
+    std::transform(votes.begin(), votes.end(), states.begin(), [](int32_t vote) {
+        return vote > 0 ? foregroundSeed : vote < 0 ? backgroundSeed : undecided;
+    });
+    return states;
+}
+
+void SegContext::graphCut(std::vector<State>& states) const
+{
+    SegColourModel models[2]; // background, foreground
+    {
+        std::vector<LabColour> samples[2];
+        for (size_t i = 0; i < slic.size(); ++i) {
+            const State state = states[labels[i]];
+            if (state != undecided)
+                samples[state == foregroundSeed].push_back({slic.l[i], slic.a[i], slic.b[i]});
+        }
+        // Runs later on this thread when there is no other.
+        std::future<void> other = std::async([&] { models[1].learn(samples[1]); });
+        models[0].learn(samples[0]);
+        other.get();
+    }
+
+    constexpr float certain = 450;
+    const auto cost = [](float likelihood) {
+        return -float(std::log(double(likelihood == 0 ? 1.1920929e-7f : likelihood)));
+    };
+    SegCutGraph graph(superpixels.size());
+    for (size_t i = 0; i < superpixels.size(); ++i) {
+        const LabColour colour{means[i].l, means[i].a, means[i].b};
+        if (states[i] == undecided)
+            cutGraphAddTermWeights(graph, int32_t(i), cost(models[0].likelihood(colour)),
+                                   cost(models[1].likelihood(colour)));
+        else
+            cutGraphAddTermWeights(graph, int32_t(i), states[i] == foregroundSeed ? certain : 0,
+                                   states[i] == backgroundSeed ? certain : 0);
+    }
+    for (const Pair& pair : pairs)
+        cutGraphAddEdge(graph, pair.first, pair.second, pair.weight);
+    cutGraphMaxFlow(graph);
+    for (size_t i = 0; i < superpixels.size(); ++i)
+        if (states[i] == undecided)
+            states[i] = cutGraphInSourceSegment(graph, int32_t(i)) ? foreground : background;
+}
+
+void SegContext::mergeMask(const std::vector<State>& states, SegPlane stroke, SegPlane mask) const
+{
+    for (int32_t y = 0; y < slic.height; ++y) {
+        const uint8_t* const from = stroke.row(y);
+        uint8_t* const row = mask.row(y);
+        const int32_t* const label = &labels[size_t(y) * slic.width];
+        for (int32_t x = 0; x < slic.width; ++x) {
+            const State state = states[label[x]];
+            const bool isObject = state == foregroundSeed || state == foreground;
+            const bool isStroke = from[x] == segForeground || from[x] == segBackground;
+            row[x] = isStroke ? from[x] : isObject ? segForeground : segBackground;
+        }
+    }
+}
+
+} // namespace TARU

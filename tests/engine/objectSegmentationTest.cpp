@@ -1,0 +1,286 @@
+#include "taru/objectSegmentation.h"
+
+#include "tests/fakes.h"
+
+#include <cmath>
+#include <future>
+#include <memory>
+#include <thread>
+
+using namespace TARU;
+
+namespace {
+
+struct Plane : _Image {
+    std::vector<uint8_t> pixels;
+
+    template <class Rule>
+    Plane(uint32_t width, uint32_t height, uint32_t channels, Rule rule, uint32_t padding = 0)
+        : _Image{.dimension = {.width = width, .height = height, .stride = channels * width + padding},
+                 .channels = channels},
+          pixels(size_t(channels * width + padding) * height, 77)
+    {
+        data = pixels.data();
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x) {
+                const uint32_t value = rule(int(x), int(y));
+                for (uint32_t c = 0; c < channels; ++c)
+                    at(x, y)[c] = uint8_t(value >> 8 * c);
+            }
+    }
+    Plane(Plane&&) = default;
+
+    uint8_t* at(uint32_t x, uint32_t y) { return data + size_t(y) * dimension.stride + channels * size_t(x); }
+};
+
+// Red on blue, and a stroke on each.
+struct Disc {
+    int width, height, radius;
+
+    bool contains(int x, int y) const
+    {
+        return std::hypot(x - width / 2 + 0.5, y - height / 2 + 0.5) < radius;
+    }
+    Plane picture(uint32_t padding = 0) const
+    {
+        return {uint32_t(width), uint32_t(height), 4,
+                [this](int x, int y) { return contains(x, y) ? 0xC02010 : 0x1020C0; }, padding};
+    }
+    Plane strokes(uint32_t padding = 0) const
+    {
+        return {uint32_t(width), uint32_t(height), 1,
+                [this](int x, int y) {
+                    const bool isLine = std::abs(x - width / 2) < radius / 2;
+                    return isLine && std::abs(y - height / 2) < 3 ? 2 : isLine && y < 4 ? 1 : 255;
+                },
+                padding};
+    }
+    Plane mask(uint32_t padding = 0) const
+    {
+        return {uint32_t(width), uint32_t(height), 1, [](int, int) { return 9; }, padding};
+    }
+    Plane expected(uint32_t padding = 0) const
+    {
+        return {uint32_t(width), uint32_t(height), 1, [this](int x, int y) { return contains(x, y) ? 2 : 1; },
+                padding};
+    }
+};
+
+struct DeleteInstance {
+    void operator()(Context* context) const { Context::deleteInstance(context); }
+    void operator()(ObjectSegmentation* instance) const { ObjectSegmentation::deleteInstance(instance); }
+};
+using Segmentation = std::unique_ptr<ObjectSegmentation, DeleteInstance>;
+
+Segmentation newSegmentation(ObjectSegmentation::Callback callback = nullptr, void* userData = nullptr)
+{
+    const std::unique_ptr<Context, DeleteInstance> context(Context::newInstance(TARU_MODE_DEFAULT));
+    return Segmentation(ObjectSegmentation::newInstance(context.get(), callback, userData));
+}
+
+} // namespace
+
+TEST(ObjectSegmentation, FollowsAnObjectsOutline)
+{
+    const Segmentation segmentation = newSegmentation();
+    for (const uint32_t padding : {0u, 12u}) {
+        const Disc disc{640, 480, 150};
+        const Plane picture = disc.picture(padding), strokes = disc.strokes(padding);
+        Plane mask = disc.mask(padding);
+        ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+        ASSERT_EQ(segmentation->Run_Sync(&strokes, &mask), TARU_SUCCESS);
+        EXPECT_EQ(mask.pixels, disc.expected(padding).pixels);
+    }
+}
+
+TEST(ObjectSegmentation, FillsHolesUnlessAStrokeSaysOtherwise)
+{
+    // Two rings of the object's colour, and one of them without a stroke.
+    const auto distance = [](int x, int y, int cx) { return std::hypot(x - cx + 0.5, y - 100 + 0.5); };
+    const auto isRing = [](double d) { return d >= 30 && d < 60; };
+    const Plane picture(300, 200, 4, [&](int x, int y) {
+        return isRing(distance(x, y, 80)) || isRing(distance(x, y, 220)) ? 0xC02010 : 0x1020C0;
+    });
+    const Segmentation segmentation = newSegmentation();
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    for (const bool isHole : {false, true}) {
+        const Plane strokes(300, 200, 1, [&](int x, int y) {
+            if (y < 6 || (isHole && std::abs(x - 80) < 8 && std::abs(y - 100) < 8))
+                return 1;
+            return std::abs(x - 80) < 8 && y > 48 && y < 60 ? 2 : 0;
+        });
+        Plane mask(300, 200, 1, [](int, int) { return 9; });
+        ASSERT_EQ(segmentation->Run_Sync(&strokes, &mask), TARU_SUCCESS);
+        const Plane expected(300, 200, 1, [&](int x, int y) {
+            const double d = distance(x, y, 80);
+            return d < 60 && (!isHole || d >= 30) ? 2 : 1;
+        });
+        EXPECT_EQ(mask.pixels, expected.pixels) << isHole;
+    }
+}
+
+TEST(ObjectSegmentation, HasNothingToDecideWithStrokesOfOneKind)
+{
+    const Disc disc{80, 60, 20};
+    const Plane picture = disc.picture();
+    int calls = 0;
+    const Segmentation segmentation =
+        newSegmentation([](int, void* calls, void*) { ++*static_cast<int*>(calls); }, &calls);
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    for (const auto& [stroke, value] : {std::pair(2, 2), {1, 1}, {0, 2}, {255, 2}}) {
+        const Plane strokes(80, 60, 1,
+                            [stroke = stroke](int x, int y) { return x == 7 && y == 8 ? stroke : 0; });
+        Plane first = disc.mask(5), second = disc.mask(5);
+        const Plane expected(
+            80, 60, 1, [value = value](int, int) { return value; }, 5);
+        EXPECT_EQ(segmentation->Run_Sync(&strokes, &first), TARU_SUCCESS);
+        EXPECT_EQ(segmentation->Run_Async(&strokes, &second, nullptr), TARU_SUCCESS);
+        EXPECT_EQ(first.pixels, expected.pixels);
+        EXPECT_EQ(second.pixels, expected.pixels);
+    }
+    EXPECT_EQ(calls, 0);
+}
+
+TEST(ObjectSegmentation, SaysWhatItRefuses)
+{
+    {
+        CapturedLog log("E TARU: TARU::ObjectSegmentation::newInstance - ");
+        EXPECT_EQ(ObjectSegmentation::newInstance(nullptr, nullptr, nullptr), nullptr);
+        EXPECT_EQ(log.take(), std::vector<std::string>{"Invalid TARU context 'pTaruContext'"});
+    }
+    ObjectSegmentation::deleteInstance(nullptr);
+
+    const Disc disc{80, 60, 20};
+    Plane picture = disc.picture(), strokes = disc.strokes(), mask = disc.mask();
+    const auto changed = [](const _Image& image, auto change) {
+        _Image other = image;
+        change(other);
+        return other;
+    };
+    const auto narrower = [](_Image& i) { --i.dimension.width; };
+    const auto three = [](_Image& i) { i.channels = 3; };
+    const _Image flat = changed(picture, [](_Image& i) { i.dimension.height = 0; });
+    const _Image colours = changed(picture, three),
+                 skewed = changed(picture, [](_Image&i) { i.dimension.stride = 319; });
+    const _Image narrowStrokes = changed(strokes, narrower);
+    _Image narrowMask = changed(mask, narrower), colourMask = changed(mask, three);
+
+    const Segmentation segmentation = newSegmentation();
+    const auto init = [&](const _Image* image) {
+        return [=, &segmentation] { return segmentation->init(image); };
+    };
+    const auto run = [&](const _Image* strokes, _Image* mask) {
+        return [=, &segmentation] { return segmentation->Run_Sync(strokes, mask); };
+    };
+    const struct {
+        std::function<Status()> call;
+        Status status;
+        const char* text;
+    } cases[] = {
+        {run(&strokes, &mask), TARU_ERROR_INVALID_PARAM, "No input image loaded"},
+        {init(nullptr), TARU_ERROR_INVALID_PARAM, "no valid images loaded"},
+        {init(&skewed), TARU_ERROR_INVALID_PARAM, "no valid images loaded"},
+        {init(&flat), TARU_ERROR_INVALID_PARAM, "image size cannot be 0"},
+        {init(&colours), TARU_ERROR_UNSUPPORTED, "4-channel image is acceptable. Channels = 3"},
+        {init(&picture), TARU_SUCCESS, nullptr},
+        {run(nullptr, &mask), TARU_ERROR_INVALID_PARAM, "no valid stroke image"},
+        {run(&strokes, nullptr), TARU_ERROR_INVALID_PARAM, "no valid memory to store the output mask"},
+        {run(&narrowStrokes, &mask), TARU_ERROR_SEG,
+         "input image should have the same dimension as stroke and mask."},
+        {run(&strokes, &narrowMask), TARU_ERROR_SEG,
+         "input image should have the same dimension as stroke and mask."},
+        {run(&strokes, &colourMask), TARU_ERROR_SEG,
+         "1-channel stroke/mask images are acceptable. Stroke channels = 1, mask channels = 3"},
+        {[&] { return segmentation->Run_Async(&strokes, &colourMask, nullptr); }, TARU_ERROR_SEG,
+         "1-channel stroke image is acceptable. Stroke channels = 1, mask channels = 3"},
+    };
+    CapturedLog log("E TARU: TARU::ObjectSegmentation: ");
+    for (const auto& [call, status, text] : cases) {
+        EXPECT_EQ(call(), status) << (text ? text : "");
+        EXPECT_EQ(log.take(), text ? std::vector<std::string>{text} : std::vector<std::string>());
+    }
+}
+
+TEST(ObjectSegmentation, RunsOneAtATimeBehindTheCaller)
+{
+    struct Order {
+        ObjectSegmentation* segmentation = nullptr;
+        const Plane* strokes;
+        Plane* masks;
+        std::promise<void> started, gate;
+        std::vector<void*> reported;
+    } order;
+    const Disc disc{120, 90, 30};
+    const Plane picture = disc.picture(), strokes = disc.strokes();
+    Plane masks[] = {disc.mask(), disc.mask(), disc.mask()};
+    order.strokes = &strokes;
+    order.masks = masks;
+    Segmentation segmentation = newSegmentation(
+        [](int status, void* creationUserData, void* callUserData) {
+            Order& order = *static_cast<Order*>(creationUserData);
+            EXPECT_EQ(status, 0);
+            order.reported.push_back(callUserData);
+            if (order.reported.size() == 1) { // both kinds of runs work here
+                EXPECT_EQ(order.segmentation->Run_Sync(order.strokes, &order.masks[1]), TARU_SUCCESS);
+                EXPECT_EQ(order.segmentation->Run_Async(order.strokes, &order.masks[2], &order.masks[2]),
+                          TARU_SUCCESS);
+                order.started.set_value();
+                order.gate.get_future().wait();
+            }
+        },
+        &order);
+    order.segmentation = segmentation.get();
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Async(&strokes, &masks[0], &masks[0]), TARU_SUCCESS);
+    order.started.get_future().wait();
+    {
+        CapturedLog log("E TARU: TARU::ObjectSegmentation: ");
+        EXPECT_EQ(segmentation->Run_Async(&strokes, &masks[0], nullptr), TARU_ERROR_INTERNAL);
+        EXPECT_EQ(log.take(), std::vector<std::string>{
+                                  "a Run_Async() method is already running. Cannot have more than one "
+                                  "Run_Async() running simultaneously."});
+    }
+    order.gate.set_value();
+    segmentation.reset();
+    EXPECT_EQ(order.reported, (std::vector<void*>{&masks[0], &masks[2]}));
+    for (const Plane& mask : masks)
+        EXPECT_EQ(mask.pixels, disc.expected().pixels);
+}
+
+TEST(ObjectSegmentation, GivesAPictureBackWhenTheNextOneIsGiven)
+{
+    const Disc first{200, 150, 50}, second{120, 90, 30};
+    const Segmentation segmentation = newSegmentation();
+    const Plane strokes = first.strokes();
+    Plane mask = first.mask();
+    auto picture = std::make_unique<Plane>(first.picture());
+    ASSERT_EQ(segmentation->init(picture.get()), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
+    const Plane next = second.picture(), nextStrokes = second.strokes();
+    ASSERT_EQ(segmentation->init(&next), TARU_SUCCESS);
+    picture.reset();
+    Plane nextMask = second.mask();
+    EXPECT_EQ(segmentation->Run_Sync(&nextStrokes, &nextMask), TARU_SUCCESS);
+    EXPECT_EQ(nextMask.pixels, second.expected().pixels);
+    EXPECT_EQ(mask.pixels, first.expected().pixels);
+}
+
+TEST(ObjectSegmentation, ServesSeveralInstancesAndThreads)
+{
+    const Disc disc{120, 90, 30};
+    const Plane picture = disc.picture(), strokes = disc.strokes();
+    const Segmentation instances[] = {newSegmentation(), newSegmentation()};
+    for (const Segmentation& segmentation : instances)
+        ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 4; ++t)
+        threads.emplace_back([&, t] {
+            for (int i = 0; i < 5; ++i) {
+                Plane mask = disc.mask();
+                ASSERT_EQ(instances[t % 2]->Run_Sync(&strokes, &mask), TARU_SUCCESS);
+                ASSERT_EQ(mask.pixels, disc.expected().pixels);
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+}
