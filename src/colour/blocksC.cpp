@@ -38,7 +38,7 @@ void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* 
 void rgb888_to_rgb565_srcFromRight_dstFromLeft(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     for (size_t i = 0; i < n; ++i)
-        RGB565::store(dst + i * RGB565::bytes, RGB888::load(src - 2 - i * RGB888::bytes));
+        RGB565::store<moving>(dst + i * RGB565::bytes, RGB888::load<moving>(src - 2 - i * RGB888::bytes));
 }
 
 } // namespace

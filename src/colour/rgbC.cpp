@@ -10,7 +10,8 @@ template <class Source, class Destination>
 void convertRow(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     for (size_t i = 0; i < n; ++i)
-        Destination::store(dst + i * Destination::bytes, Source::load(src + i * Source::bytes));
+        Destination::template store<moving>(dst + i * Destination::bytes,
+                                            Source::template load<moving>(src + i * Source::bytes));
 }
 
 template <class Source, class Destination>

@@ -19,15 +19,30 @@ struct Colour {
 
 // A format of 2 (5, 6 and 5 bits in a little-endian word, the first component in the low bits), 3 or 4 bytes.
 // Narrowing drops low bits and widening leaves them 0, so that 565 comes back unchanged. Without an alpha
-// byte a pixel is opaque. Words are loaded and stored whole: compilers don't vectorise their single bytes.
+// byte a pixel is opaque.
+//
+// Words are loaded and stored whole, because compilers don't vectorise their single bytes; except where
+// pixels only move and the processor takes planes of bytes apart itself: there compilers do, and only then.
+enum class Access { words, bytes };
+#ifdef __ARM_NEON
+constexpr Access moving = Access::bytes;
+#else
+constexpr Access moving = Access::words;
+#endif
+
 template <size_t Bytes, bool BlueFirst>
 struct Packed {
     static constexpr size_t bytes = Bytes;
     static constexpr bool blueFirst = BlueFirst;
 
+    template <Access access = Access::words>
     static Colour load(const uint8_t* from)
     {
-        if constexpr (bytes == 2) {
+        if constexpr (access == Access::bytes && bytes == 2) {
+            return ordered(from[0] << 3, (from[1] << 5 | from[0] >> 3) & 0xFC, from[1] & 0xF8, 255);
+        } else if constexpr (access == Access::bytes && bytes == 4) {
+            return ordered(from[0], from[1], from[2], from[3]);
+        } else if constexpr (bytes == 2) {
             const auto word = loadWord<uint16_t>(from);
             return ordered(word << 3 & 0xF8, word >> 3 & 0xFC, word >> 8 & 0xF8, 255);
         } else if constexpr (bytes == 3) {
@@ -38,17 +53,23 @@ struct Packed {
         }
     }
 
+    template <Access access = Access::words>
     static void store(uint8_t* to, Colour colour)
     {
         const uint8_t first = blueFirst ? colour.blue : colour.red,
                       third = blueFirst ? colour.red : colour.blue;
-        if constexpr (bytes == 2) {
+        if constexpr (access == Access::bytes && bytes == 2) {
+            to[0] = static_cast<uint8_t>((colour.green << 3 & 0xE0) | first >> 3);
+            to[1] = static_cast<uint8_t>((third & 0xF8) | colour.green >> 5);
+        } else if constexpr (bytes == 2) {
             const auto word = static_cast<uint16_t>(first >> 3 | colour.green >> 2 << 5 | third >> 3 << 11);
             memcpy(to, &word, sizeof word);
-        } else if constexpr (bytes == 3) {
+        } else if constexpr (access == Access::bytes || bytes == 3) {
             to[0] = first;
             to[1] = colour.green;
             to[2] = third;
+            if constexpr (bytes == 4)
+                to[3] = colour.alpha;
         } else {
             const uint32_t word = first | colour.green << 8 | third << 16 | uint32_t(colour.alpha) << 24;
             memcpy(to, &word, sizeof word);
