@@ -12,10 +12,18 @@ void nmbAverageu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     uint64x2_t sums = vdupq_n_u64(0);
     const auto add = [&](const uint8_t* row, uint32_t n) {
         size_t i = 0;
-        for (; i + 64 <= n; i += 64) {
-            const uint16x8_t first = vpadalq_u8(vpaddlq_u8(vld1q_u8(row + i)), vld1q_u8(row + i + 16));
-            const uint16x8_t second = vpadalq_u8(vpaddlq_u8(vld1q_u8(row + i + 32)), vld1q_u8(row + i + 48));
-            sums = vpadalq_u32(sums, vpaddlq_u16(vaddq_u16(first, second)));
+        while (i + 64 <= n) {
+            // A lane holds 128 pairs of bytes.
+            const size_t end = i + std::min<size_t>((n - i) / 64, 128) * 64;
+            uint16x8_t a = vdupq_n_u16(0), b = a, c = a, d = a;
+            for (; i < end; i += 64) {
+                a = vpadalq_u8(a, vld1q_u8(row + i));
+                b = vpadalq_u8(b, vld1q_u8(row + i + 16));
+                c = vpadalq_u8(c, vld1q_u8(row + i + 32));
+                d = vpadalq_u8(d, vld1q_u8(row + i + 48));
+            }
+            const uint32x4_t first = vpadalq_u16(vpaddlq_u16(a), b), second = vpadalq_u16(vpaddlq_u16(c), d);
+            sums = vpadalq_u32(sums, vaddq_u32(first, second));
         }
         uint16x8_t rest = vpaddlq_u8(loadFew(row + n - n % 16, n % 16));
         for (; i + 16 <= n; i += 16)
