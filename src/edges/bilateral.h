@@ -25,26 +25,6 @@ inline float gaussianWeight(float sigma, uint32_t squared)
     return fastExp(squared ? -0.5f / (sigma * sigma) * float(squared) * 1.442695f : 0);
 }
 
-// The pixels that count, row by row: up to so far from the middle one.
-template <int reach>
-struct Disc {
-    static constexpr int count = reach == 2 ? 13 : reach == 3 ? 29 : 49;
-    int8_t x[count] = {}, y[count] = {};
-
-    constexpr Disc()
-    {
-        int k = 0;
-        for (int dy = -reach; dy <= reach; ++dy)
-            for (int dx = -reach; dx <= reach; ++dx)
-                if (dx * dx + dy * dy <= reach * reach) {
-                    x[k] = int8_t(dx);
-                    y[k++] = int8_t(dy);
-                }
-    }
-};
-template <int reach>
-inline constexpr Disc<reach> disc;
-
 // Part of an image between margins of zeros: a pixel outside the image counts as a black one.
 struct BilateralTile {
     static constexpr int width = 64, height = 16, reach = 4, pitch = width + 2 * reach;
@@ -54,6 +34,27 @@ struct BilateralTile {
 
     static constexpr int at(int x, int y) { return (y + reach) * pitch + x + reach; }
 };
+
+// The pixels that count, row by row: up to so far from the middle one.
+template <int reach>
+struct Disc {
+    static constexpr int count = reach == 2 ? 13 : reach == 3 ? 29 : 49;
+    int16_t at[count] = {};       // in a tile, from the middle
+    uint32_t squared[count] = {}; // distances
+
+    constexpr Disc()
+    {
+        int k = 0;
+        for (int y = -reach; y <= reach; ++y)
+            for (int x = -reach; x <= reach; ++x)
+                if (x * x + y * y <= reach * reach) {
+                    at[k] = int16_t(y * BilateralTile::pitch + x);
+                    squared[k++] = uint32_t(x * x + y * y);
+                }
+    }
+};
+template <int reach>
+inline constexpr Disc<reach> disc;
 
 // filter(n, to, pixels, values, spatial, colour) sets n pixels from a tile's row on. The weights of distances
 // are in the order of the disc; those of differences lie around colour[0].
@@ -95,8 +96,7 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 {
     float spatial[Disc<reach>::count], colour[256];
     for (int k = 0; k < Disc<reach>::count; ++k)
-        spatial[k] = gaussianWeight(
-            sigmaSpace, uint32_t(disc<reach>.x[k] * disc<reach>.x[k] + disc<reach>.y[k] * disc<reach>.y[k]));
+        spatial[k] = gaussianWeight(sigmaSpace, disc<reach>.squared[k]);
     for (uint32_t i = 0; i < 256; ++i)
         colour[i] = gaussianWeight(sigmaColor, i * i);
     filterBilateral<reach>(source, width, height, srcStride, result, dstStride, spatial, colour, filter);

@@ -61,7 +61,7 @@ void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, c
 {
     float sums[BilateralTile::width] = {}, weights[BilateralTile::width] = {};
     for (int k = 0; k < Disc<reach>::count; ++k) {
-        const int at = disc<reach>.y[k] * BilateralTile::pitch + disc<reach>.x[k];
+        const int at = disc<reach>.at[k];
         for (int x = 0; x < n; ++x) {
             const float weight = spatial[k] * colour[pixels[x + at] - pixels[x]];
             weights[x] += weight;

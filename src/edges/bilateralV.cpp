@@ -16,8 +16,9 @@ void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, c
         const float* const around[] = {colour - pixels[x], colour - pixels[x + 1], colour - pixels[x + 2],
                                        colour - pixels[x + 3]};
         float32x4_t sums = vdupq_n_f32(0), weights = sums;
+#pragma clang loop unroll_count(4)
         for (int k = 0; k < Disc<reach>::count; ++k) {
-            const int at = x + disc<reach>.y[k] * BilateralTile::pitch + disc<reach>.x[k];
+            const int at = x + disc<reach>.at[k];
             const uint8_t* const here = pixels + at;
             const float32x4_t weight = vmulq_n_f32(
                 float32x4_t{around[0][here[0]], around[1][here[1]], around[2][here[2]], around[3][here[3]]},

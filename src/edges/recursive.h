@@ -70,33 +70,35 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
 
     const Links across(float(width), sigmaColor, sigmaSpace), down(float(height), sigmaColor, sigmaSpace);
     const size_t n = width;
-    for (size_t y = 0; y < height;) {
-        constexpr int most = 4;
-        const uint8_t* from[most];
-        float* to[most];
-        for (int i = 0; i < most; ++i) {
-            from[i] = src.row(std::min<size_t>(y + i, height - 1));
-            to[i] = smoothed + std::min<size_t>(y + i, height - 1) * n;
-        }
-        if (y + most <= height) {
-            smoothAcross<most>(n, from, to, across);
-            y += most;
-        } else {
-            smoothAcross<1>(n, from, to, across);
-            ++y;
-        }
-    }
-
     float* const links = state + n;
     const auto link = [&](const uint8_t* a, const uint8_t* b) {
         for (size_t x = 0; x < n; ++x)
             links[x] = down(a[x], b[x]);
     };
-    std::copy_n(+smoothed, n, +forward);
-    for (size_t y = 1; y < height; ++y) {
-        link(src.row(y), src.row(y - 1));
-        Lines::follow(n, forward + y * n, smoothed + y * n, links, forward + (y - 1) * n);
+    for (size_t top = 0, end; top < height; top = end) {
+        constexpr size_t most = 4;
+        const uint8_t* from[most];
+        float* to[most];
+        for (size_t i = 0; i < most; ++i) {
+            from[i] = src.row(std::min<size_t>(top + i, height - 1));
+            to[i] = smoothed + std::min<size_t>(top + i, height - 1) * n;
+        }
+        end = top + most <= height ? top + most : top + 1;
+        if (end == top + most)
+            smoothAcross<most>(n, from, to, across);
+        else
+            smoothAcross<1>(n, from, to, across);
+        for (size_t y = top; y < end; ++y) {
+            float* const row = forward + y * n;
+            if (y == 0) {
+                std::copy_n(+smoothed, n, row);
+                continue;
+            }
+            link(src.row(y), src.row(y - 1));
+            Lines::follow(n, row, smoothed + y * n, links, row - n);
+        }
     }
+
     // The first step leaves the last row as it is. Links are made before dst, which may be src, takes their
     // row.
     std::copy_n(smoothed + (height - 1) * n, n, +state);
