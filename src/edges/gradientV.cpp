@@ -263,40 +263,70 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
                              plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
 }
 
+namespace {
+
+// What columns of three pixels give to the gradients beside them.
+struct FloatSums {
+    float32x4_t smoothed, difference;
+};
+
+struct FloatGradients {
+    float32x4_t dx, dy;
+};
+
+FloatGradients gradientsOf(FloatSums left, float32x4_t difference, FloatSums right)
+{
+    const float32x4_t sides = vaddq_f32(left.difference, right.difference);
+    return {vmulq_n_f32(vsubq_f32(right.smoothed, left.smoothed), 0.125f),
+            vmulq_n_f32(vaddq_f32(sides, vaddq_f32(difference, difference)), 0.125f)};
+}
+
+} // namespace
+
 void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uint32_t height,
                                         uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
 {
-    struct Neighbours {
-        float32x4_t left, middle, right;
-    };
     const Plane src(source, srcStride);
-    const Plane toDx(dx, dxyStride), toDy(dy, dxyStride);
-    const float32x4_t scale = vdupq_n_f32(0.125f);
-    if (width > 2 && height > 2)
-        inTiles<4>(width - 2, 1, height - 1, [&](auto columns, size_t y, size_t end) {
-            const auto load = [&](size_t y) {
-                const float* const row = src.row(y);
-                return Neighbours{columns.load(row), columns.load(row + 1), columns.load(row + 2)};
-            };
-            const auto doubled = [](float32x4_t a) { return vaddq_f32(a, a); };
-            const auto smoothed = [=](float32x4_t above, float32x4_t middle, float32x4_t below) {
-                return vaddq_f32(doubled(middle), vaddq_f32(above, below));
-            };
-            Neighbours above = load(y - 1), middle = load(y);
-#pragma clang loop unroll_count(2)
-            for (; y < end; ++y) {
-                const Neighbours below = load(y + 1);
-                const float32x4_t across = vsubq_f32(smoothed(above.right, middle.right, below.right),
-                                                     smoothed(above.left, middle.left, below.left));
-                const float32x4_t sides =
-                    vaddq_f32(vsubq_f32(below.left, above.left), vsubq_f32(below.right, above.right));
-                const float32x4_t down = vaddq_f32(sides, doubled(vsubq_f32(below.middle, above.middle)));
-                columns.store(toDx.row(y) + 1, vmulq_f32(across, scale));
-                columns.store(toDy.row(y) + 1, vmulq_f32(down, scale));
-                above = middle;
-                middle = below;
-            }
-        });
+    const Plane planeX(dx, dxyStride), planeY(dy, dxyStride);
+    if (width < 3)
+        return;
+    for (size_t y = 1; y + 1 < height; ++y) {
+        const float *const above = src.row(y - 1), *const beside = src.row(y), *const below = src.row(y + 1);
+        float *const toDx = planeX.row(y) + 1, *const toDy = planeY.row(y) + 1;
+        const auto sumsOf = [=](auto columns, size_t x) {
+            const float32x4_t a = columns.load(above + x), b = columns.load(beside + x),
+                              c = columns.load(below + x);
+            return FloatSums{vaddq_f32(vaddq_f32(b, b), vaddq_f32(a, c)), vsubq_f32(c, a)};
+        };
+        const auto store = [=](auto columns, FloatGradients gradients) {
+            columns.store(toDx, gradients.dx);
+            columns.store(toDy, gradients.dy);
+        };
+        // Each column is loaded once, until the next four would lie beyond the row.
+        size_t x = 0;
+        FloatSums left = {};
+        if (width >= 8)
+            left = sumsOf(Columns<4>{0}, 0);
+        for (; x + 8 <= width; x += 4) {
+            const FloatSums next = sumsOf(Columns<4>{x + 4}, 0);
+            const FloatSums right = {vextq_f32(left.smoothed, next.smoothed, 2),
+                                     vextq_f32(left.difference, next.difference, 2)};
+            store(Columns<4>{x}, gradientsOf(left, vextq_f32(left.difference, next.difference, 1), right));
+            left = next;
+        }
+        const auto finish = [=](auto columns) {
+            store(columns,
+                  gradientsOf(sumsOf(columns, 0), sumsOf(columns, 1).difference, sumsOf(columns, 2)));
+        };
+        const size_t n = width - 2;
+        if (n < 4) {
+            inColumnEnds<4>(n, finish);
+        } else if (x < n) {
+            if (x + 4 < n)
+                finish(Columns<4>{x});
+            finish(Columns<4>{n - 4});
+        }
+    }
 }
 
 // ---- Strength of edges
