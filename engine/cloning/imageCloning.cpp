@@ -2,7 +2,7 @@
 
 #include "engine/base/planes.h"
 #include "engine/base/requestWorker.h"
-#include "engine/cloning/cloningHandle.h"
+#include "engine/cloning/imageCloner.h"
 #include "engine/graph/strips.h"
 
 namespace TARU {
@@ -51,14 +51,20 @@ public:
 private:
     Status checkRun(const _Image* given) const;
     Status clone(const _Image& given);
+    bool runOnGpu(uint32_t band);
 
     const Callback callback;
     void* const userData;
     CloningHandle handle;
     _Image target{};
-    zun::graph::Strips bands{
-        "Cloning Operation Node", cloningBands,
-        [this](uint32_t band, zun::graph::HardwareType) { taruImageCloningRun(target, band, handle); }};
+    // Made on first use by the one runner for the GPU, which alone uses it; null when that failed.
+    std::optional<std::unique_ptr<ImageCloner>> gpu;
+    zun::graph::Strips bands{"Cloning Operation Node", cloningBands,
+                             [this](uint32_t band, zun::graph::HardwareType hardware) {
+                                 if (hardware != zun::graph::hardwareGpu || !runOnGpu(band))
+                                     taruImageCloningRun(target, band, handle);
+                             },
+                             zun::graph::hardwareCpu | zun::graph::hardwareGpu};
     // Ends before what its requests use.
     RequestWorker<_ICC_TargetTask> worker{5, [this](_ICC_TargetTask& task) { return clone(*task.target); },
                                           [this](Status status, _ICC_TargetTask& task) {
@@ -122,6 +128,13 @@ Status ImageCloningImpl::clone(const _Image& given)
         return TARU_SUCCESS;
     target = given;
     return bands.run() ? TARU_ERROR_INTERNAL : TARU_SUCCESS;
+}
+
+bool ImageCloningImpl::runOnGpu(uint32_t band)
+{
+    if (!gpu)
+        gpu = taruImageCloningCreateG();
+    return *gpu && taruImageCloningRunG(target, band, handle, **gpu);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "taru/imageCloning.h"
 
+#include "tests/engine/pictures.h"
 #include "tests/fakes.h"
 
 #include <atomic>
@@ -10,51 +11,6 @@
 using namespace TARU;
 
 namespace {
-
-struct Picture : _Image {
-    std::vector<uint8_t> pixels;
-
-    // The rule gives red, green and blue at once, as 0xRRGGBB; the alpha differs from pixel to pixel.
-    template <class Rule>
-    Picture(uint32_t width, uint32_t height, Rule rule, uint32_t padding = 0)
-        : _Image{.dimension = {.width = width, .height = height, .stride = 4 * width + padding},
-                 .format = TARU_COLOR_FOUR_CHANNELS,
-                 .channels = 4},
-          pixels(size_t(4 * width + padding) * height, 77)
-    {
-        data = pixels.data();
-        for (uint32_t y = 0; y < height; ++y)
-            for (uint32_t x = 0; x < width; ++x) {
-                const uint32_t colour = rule(int(x), int(y));
-                uint8_t* const pixel = at(x, y);
-                for (int c = 0; c < 3; ++c)
-                    pixel[c] = uint8_t(colour >> (16 - 8 * c));
-                pixel[3] = uint8_t(x + 3 * y);
-            }
-    }
-    Picture(Picture&&) = default;
-
-    uint8_t* at(uint32_t x, uint32_t y) { return data + size_t(y) * dimension.stride + 4 * size_t(x); }
-};
-
-constexpr uint32_t green = 0x00FF00;
-
-uint32_t grey(int value)
-{
-    return uint32_t(value) * 0x010101;
-}
-
-struct Box {
-    int left, top, right, bottom; // the last two are outside
-
-    bool contains(int x, int y) const { return x >= left && x < right && y >= top && y < bottom; }
-    Box within(int margin) const { return {left + margin, top + margin, right - margin, bottom - margin}; }
-};
-
-Picture filled(uint32_t width, uint32_t height, Box box, uint32_t padding = 0)
-{
-    return {width, height, [=](int x, int y) { return box.contains(x, y) ? green : 0; }, padding};
-}
 
 struct DeleteInstance {
     void operator()(Context* context) const { Context::deleteInstance(context); }

@@ -1,0 +1,32 @@
+// The membrane on an OpenCL device: a GPU, or else what there is.
+#pragma once
+
+#include "engine/base/openCl.h"
+#include "engine/cloning/cloningHandle.h"
+
+#include <array>
+
+namespace TARU {
+
+// What is set up once. Used by one thread at a time.
+struct ImageCloner {
+    ClContext context;
+    cl_device_id device;
+    ClQueue queue;
+    ClProgram program;
+    ClKernel kernel; // null after it failed
+};
+
+extern const char* const imageClonerSource;
+
+// Null without OpenCL, or when the device doesn't take the kernel.
+std::unique_ptr<ImageCloner> taruImageCloningCreateG();
+
+// Does what taruImageCloningRun does. False when it couldn't; the target is then as before.
+bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHandle& handle,
+                          ImageCloner& cloner);
+
+// Along x and y, for a device that takes so many work items in a group.
+std::array<size_t, 2> workGroupSize(size_t most);
+
+} // namespace TARU
