@@ -7,6 +7,7 @@
 #include "taru/imageRemoval.h"
 #include "taru/memory.h"
 #include "taru/objectSegmentation.h"
+#include "taru/objectTracker.h"
 #include "taru/types.h"
 #include "taru/utils.h"
 

@@ -32,7 +32,10 @@ public:
     // Holds so many requests at a time, with the one that is being carried out or reported. Throws when there
     // is no memory or no thread.
     RequestWorker(uint32_t capacity, Work work, Report report = {}, WhenFull whenFull = WhenFull::refuse);
-    ~RequestWorker();
+    ~RequestWorker() { finish(); }
+
+    // Carries out what is queued and refuses what comes after.
+    void finish();
 
     // The report completes the request. False when it was refused.
     bool submit(const Request& request) { return push(request, Completion::report); }
@@ -79,10 +82,11 @@ RequestWorker<Request>::RequestWorker(uint32_t capacity, Work work, Report repor
 }
 
 template <class Request>
-RequestWorker<Request>::~RequestWorker()
+void RequestWorker<Request>::finish()
 {
     queue.PushBack(&exit, 1);
-    thread.join();
+    if (thread.joinable())
+        thread.join();
 }
 
 template <class Request>

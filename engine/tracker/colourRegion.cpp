@@ -1,0 +1,166 @@
+#include "engine/tracker/colourRegion.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+// The outline of a rectangle, as rows and columns from first to last.
+std::vector<myrPoint> outline(int32_t left, int32_t top, int32_t right, int32_t bottom)
+{
+    std::vector<myrPoint> points;
+    for (const int32_t y : {top, bottom})
+        for (int32_t x = left; x <= right; ++x)
+            points.push_back({x, y});
+    for (const int32_t x : {right, left})
+        for (int32_t y = top; y <= bottom; ++y)
+            points.push_back({x, y});
+    return points;
+}
+
+} // namespace
+
+void myrRegionMap::reset(zunSize2D newSize)
+{
+    size = newSize;
+    count = 0;
+    labels.assign(size_t(size.width) * size.height, 0);
+}
+
+template <class Joins>
+uint32_t myrRegionMap::flood(myrPoint start, Joins&& joins)
+{
+    at(start.x, start.y) = ++count;
+    queue.assign(1, start);
+    for (size_t i = 0; i < queue.size(); ++i) {
+        const myrPoint from = queue[i];
+        for (const myrPoint to :
+             {myrPoint{from.x - 1, from.y}, {from.x, from.y + 1}, {from.x + 1, from.y}, {from.x, from.y - 1}})
+            if (to.x >= 0 && to.y >= 0 && to.x < int32_t(size.width) && to.y < int32_t(size.height) &&
+                !at(to.x, to.y) && joins(from, to)) {
+                at(to.x, to.y) = count;
+                queue.push_back(to);
+            }
+    }
+    return uint32_t(queue.size());
+}
+
+void myrRegionGrow(const myrImage& image, const std::vector<myrPoint>& seeds, int32_t threshold,
+                   myrReference reference, myrRegionMap& map)
+{
+    map.reset(image.size());
+    const auto difference = [&](myrPoint a, myrPoint b) {
+        int32_t sum = 0;
+        for (uint32_t k = 0; k < image.planes; ++k) {
+            const uint8_t* const plane = image.plane[k];
+            const int32_t d = plane[size_t(a.y) * image.stride + uint32_t(a.x)] -
+                              plane[size_t(b.y) * image.stride + uint32_t(b.x)];
+            sum += d * d;
+        }
+        return sum;
+    };
+    for (const myrPoint seed : seeds)
+        for (int32_t x = seed.x - 1; x <= seed.x + 1; ++x)
+            for (int32_t y = seed.y - 1; y <= seed.y + 1; ++y)
+                if (x >= 2 && y >= 2 && x + 2 < int32_t(image.width) && y + 2 < int32_t(image.height) &&
+                    !map.at(x, y))
+                    map.flood({x, y}, [&](myrPoint from, myrPoint to) {
+                        return difference(to, reference == myrReference::seed ? seed : from) < threshold;
+                    });
+}
+
+myrImage myrWindow(const myrImage& image, const myrRect& part)
+{
+    myrImage window = image;
+    window.width = part.w;
+    window.height = part.h;
+    for (uint32_t k = 0; k < image.planes; ++k)
+        window.plane[k] += size_t(part.y) * image.stride + part.x;
+    return window;
+}
+
+myrColorRegionModel::myrColorRegionModel(const myrImage& image)
+    : size(image.size()), probability(size_t(size.width) * size.height), objectMask(probability.size())
+{
+}
+
+uint8_t* myrColorRegionModel::centred(zunSize2D window)
+{
+    return &probability[size_t((size.height - window.height) / 2) * size.width +
+                        (size.width - window.width) / 2];
+}
+
+void myrColorRegionModel::update(const myrImage& image, const myrRect& box)
+{
+    constexpr uint32_t minSide = 13, border = 6, around = 4;
+    const uint32_t right = myrRectRight(box), bottom = myrRectBottom(box);
+    std::fill(objectMask.begin(), objectMask.end(), 0);
+    if (!right || !bottom || !myrIsWithin(box, size))
+        return;
+    myrRect part = box;
+    myrRectExpand(part, {around, around}, size);
+    const zunSize2D window{part.w, part.h};
+    if (isFirst)
+        for (uint32_t v = 0; v < part.h; ++v)
+            memset(centred(window) + size_t(v) * size.width, 255, part.w);
+    isFirst = false;
+    if (box.w >= minSide && box.h >= minSide && box.x >= border && box.y >= border &&
+        right + border <= size.width && bottom + border <= size.height)
+        reinforce(window, findObject(myrWindow(image, part)));
+
+    // The window's edge is never the object's.
+    constexpr uint32_t first = 3, last = 2;
+    const uint8_t* const from =
+        &probability[size_t(size.height / 2 - part.h / 2) * size.width + size.width / 2 - part.w / 2];
+    for (uint32_t v = first; v + last < part.h; ++v)
+        for (uint32_t u = first; u + last < part.w; ++u)
+            objectMask[size_t(part.y + v) * size.width + part.x + u] = from[size_t(v) * size.width + u];
+}
+
+// Labels the areas that no background connects with the window's border, and returns the largest one's label.
+uint32_t myrColorRegionModel::findObject(const myrImage& window)
+{
+    const int32_t w = int32_t(window.width), h = int32_t(window.height);
+    myrRegionGrow(window, outline(3, 3, w - 4, h - 4), 40, myrReference::neighbour, background);
+    myrRegionGrow(window, outline(3 * w / 8, 3 * h / 8, 5 * w / 8, 5 * h / 8), 30, myrReference::neighbour,
+                  object);
+
+    const auto isBorder = [&](int32_t x, int32_t y) { return !x || !y || x == w - 1 || y == h - 1; };
+    const auto isBackground = [&](myrPoint, myrPoint at) {
+        return background.at(at.x, at.y) && !object.at(at.x, at.y);
+    };
+    border.reset(window.size());
+    areas.reset(window.size());
+    for (int32_t y = 0; y < h; ++y)
+        for (int32_t x = 0; x < w; ++x)
+            if (isBorder(x, y) && !border.at(x, y) && isBackground({}, {x, y}))
+                border.flood({x, y}, isBackground);
+
+    const auto isObject = [&](myrPoint, myrPoint at) {
+        return !isBorder(at.x, at.y) && !border.at(at.x, at.y);
+    };
+    uint32_t largest = 0, label = 0;
+    for (int32_t y = 0; y < h; ++y)
+        for (int32_t x = 0; x < w; ++x)
+            if (!areas.at(x, y) && isObject({}, {x, y}))
+                if (const uint32_t pixels = areas.flood({x, y}, isObject); pixels > largest) {
+                    largest = pixels;
+                    label = areas.regions();
+                }
+    return label;
+}
+
+// Fades all pixels around the object's middle and brightens the object's. Without an object all count as
+// such.
+void myrColorRegionModel::reinforce(zunSize2D window, uint32_t objectLabel)
+{
+    constexpr float fade = 0.952381f, gain = 12.142857f;
+    uint8_t* const start = centred(window);
+    for (uint32_t v = 0; v <= window.height; ++v)
+        for (uint32_t u = 0; u <= window.width; ++u) {
+            uint8_t& pixel = start[size_t(v) * size.width + u];
+            const bool inside = u < window.width && v < window.height;
+            const uint32_t label = inside ? areas.at(int32_t(u), int32_t(v)) : 0;
+            pixel = uint8_t(float(pixel) * fade + (label == objectLabel ? gain : 0));
+        }
+}

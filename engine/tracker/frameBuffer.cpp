@@ -1,0 +1,139 @@
+#include "engine/tracker/frameBuffer.h"
+
+#include "core/convert.h"
+#include "nimbro.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+namespace {
+
+// Areas one behind the other, each from a multiple of 16.
+struct Areas {
+    uint32_t place(uint32_t size)
+    {
+        const nmb::Size next = end + nmb::Size(size) + 15;
+        if (!next.fits())
+            throw std::bad_alloc();
+        return std::exchange(end, nmb::Size(next.value() & ~15u)).value();
+    }
+
+    nmb::Size end{0};
+};
+
+uint32_t planeSize(uint32_t height, uint32_t stride)
+{
+    const nmb::Size size = nmb::Size(height) * nmb::Size(stride);
+    if (!size.fits())
+        throw std::bad_alloc();
+    return size.value();
+}
+
+myrImage workingImage(const myrFrameFormat& format)
+{
+    const zunSize2D size = format.workingSize();
+    return {
+        .width = size.width, .height = size.height, .stride = size.width, .planes = format.colour ? 3u : 1u};
+}
+
+} // namespace
+
+uint32_t myrImageComputeLayout(myrImageLayout& layout, const myrImage& image,
+                               const ImagePyramidGaussian& scales)
+{
+    layout = {.width = image.width, .height = image.height, .stride = image.stride, .planes = image.planes};
+    Areas areas;
+    for (uint32_t k = 0; k < image.planes; ++k)
+        layout.plane[k] = areas.place(planeSize(image.height, image.stride));
+    for (uint32_t k = 1; k < myrPyramidLevels; ++k)
+        layout.level[k] = areas.place((image.height >> k) * (image.stride >> k));
+    for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i) {
+        const myrImage& scale = scales[i].image;
+        for (uint32_t k = 0; k < image.planes; ++k)
+            layout.scale[i].plane[k] = areas.place(scale.height * scale.stride);
+        layout.scale[i].data = layout.scale[i].plane[0];
+    }
+    // What the DSP's side expects, except where that is too little for a tiny frame.
+    const nmb::Size usual = nmb::Size(planeSize(image.height, image.stride)) * (image.planes == 1 ? 5 : 12);
+    if (!usual.fits())
+        throw std::bad_alloc();
+    return std::max(usual.value(), areas.end.value());
+}
+
+myrFrameBuffer::myrFrameBuffer(const myrImageLayout& layout, uint32_t size, TARU::_MemOption memory)
+    : block(TARU::allocateBlock<uint8_t>(size, memory)), frame{.width = layout.width,
+                                                               .height = layout.height,
+                                                               .stride = layout.stride,
+                                                               .planes = layout.planes},
+      scales(myrScaleSpaceInit(frame.size(), layout.planes))
+{
+    if (!block)
+        throw std::bad_alloc();
+    uint8_t* const data = block.get();
+    memset(data, 0, size);
+    for (uint32_t k = 0; k < layout.planes; ++k) {
+        frame.plane[k] = data + layout.plane[k];
+        for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i)
+            scales.scales[i].image.plane[k] = data + layout.scale[i].plane[k];
+    }
+    for (uint32_t k = 0; k < myrPyramidLevels; ++k)
+        levels[k] = {data + layout.level[k], frame.width >> k, frame.height >> k, frame.stride >> k};
+}
+
+const nmbPyramidLevel_v2* myrFrameBuffer::pyramid()
+{
+    std::lock_guard lock(mutex);
+    if (!pyramidBuilt)
+        nmbPyramidCreateu8_v2(frame.plane[0], frame.width, frame.height, frame.stride, myrPyramidLevels,
+                              levels);
+    pyramidBuilt = true;
+    return levels;
+}
+
+const ImagePyramidGaussian& myrFrameBuffer::scaleSpace()
+{
+    std::lock_guard lock(mutex);
+    if (!scalesBuilt)
+        myrScaleSpaceBuild(scales, frame);
+    scalesBuilt = true;
+    return scales;
+}
+
+myrFrameBufferSet::myrFrameBufferSet(const myrFrameFormat& format, TARU::_MemOption memory)
+    : format(format), workingSize(format.workingSize()),
+      scaleSizes(myrScaleSpaceInit(workingSize, format.colour ? 3 : 1)), scratch(myrReduceScratch(format))
+{
+    const uint32_t size = myrImageComputeLayout(layout, workingImage(format), scaleSizes);
+    for (auto& frame : frames)
+        frame = std::make_unique<myrFrameBuffer>(layout, size, memory);
+}
+
+myrTrackingHold myrFrameBufferSet::newFrame(const uint8_t* luma, const uint8_t* chroma)
+{
+    const auto free = std::find_if(std::begin(frames), std::end(frames), [](const auto& frame) {
+        return !frame->trackingHolds && !frame->learningHolds;
+    });
+    if (free == std::end(frames))
+        return {};
+    myrTrackingHold frame(free->get());
+    myrReduce(format, luma, chroma, frame->image(), myrReduction::smooth, scratch);
+    frame->invalidate();
+    return frame;
+}
+
+uint32_t myrFrameBufferSet::countLearning() const
+{
+    return uint32_t(std::count_if(std::begin(frames), std::end(frames),
+                                  [](const auto& frame) { return frame->learningHolds != 0; }));
+}
+
+myrRect myrFrameBufferSet::scaleBoxToFrame(const myrRect& working) const
+{
+    const uint32_t factor = format.factor();
+    const myrRect box{working.x * factor, working.y * factor, working.w * factor, working.h * factor};
+    if (working.empty() || box.x + 1 >= format.width || box.y + 1 >= format.height)
+        return {};
+    return {box.x, box.y, std::min(box.w, format.width - 1 - box.x),
+            std::min(box.h, format.height - 1 - box.y)};
+}

@@ -1,0 +1,41 @@
+#include "engine/tracker/learner.h"
+
+#include "engine/base/log.h"
+
+#include <exception>
+
+myrObjectLearner::myrObjectLearner(const myrImage& frame, zunSize2D window)
+    : detectorLearning(frame, window), verifierLearning(window)
+{
+    runner.create(
+        [this](const myrLearningHold& hold, const MYRObjectState& state, const myrDetections& found) {
+            try {
+                learn(hold, state, found);
+            } catch (const std::exception& exception) {
+                TARU::logFailure("TARU::ObjectTracker - Learning failed: %s", exception.what());
+            }
+        });
+}
+
+void myrObjectLearner::feed(myrLearningHold frame, const MYRObjectState& state,
+                            const myrDetections& detections)
+{
+    constexpr uint32_t nothingIsDropped = ~0u;
+    runner.feed(nothingIsDropped, std::move(frame), state, detections);
+}
+
+void myrObjectLearner::learn(const myrLearningHold& frame, const MYRObjectState& state,
+                             const myrDetections& detections)
+{
+    const bool linearLearned = detectorLearning.learn(frame.get(), state, detections);
+    const bool patchesLearned = verifierLearning.learn(frame.get(), state, detections);
+    std::lock_guard lock(mutex);
+    if (linearLearned) {
+        linear = detectorLearning.model();
+        linearIsNew = true;
+    }
+    if (patchesLearned) {
+        patches = verifierLearning.model();
+        patchesAreNew = true;
+    }
+}

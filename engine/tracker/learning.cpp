@@ -1,0 +1,225 @@
+#include "engine/tracker/learning.h"
+
+#include "nimbro.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float maxOverlap = 0.2f; // of the object with what is learned as something else
+
+// At the frame's border an object may be cut.
+bool isInside(const myrRect& box, zunSize2D frame)
+{
+    const uint32_t x = frame.width / 20, y = frame.height / 20;
+    return box.x > x && box.y > y && myrRectRight(box) + x < frame.width &&
+           myrRectBottom(box) + y < frame.height;
+}
+
+bool isFirst(const MYRObjectState& state)
+{
+    return state.frames == 1;
+}
+
+// Boxes of the object's size beside it, and such that overlap it by a quarter or in a corner.
+std::vector<myrRect> neighbours(const myrRect& object, zunSize2D frame)
+{
+    const auto& [x, y, w, h] = object;
+    const auto& [width, height] = frame;
+    std::vector<myrRect> result{{x < w ? 0 : x - w, y, w, h},
+                                {x, y < h ? 0 : y - h, w, h},
+                                {x, y + 2 * h < height ? y + h : height - 1 - h, w, h},
+                                {x + 2 * w < width ? x + w : width - 1 - w, y, w, h}};
+    const auto add = [&, x = x, y = y, w = w, h = h, width = width, height = height](int32_t dx, int32_t dy) {
+        const int32_t left = int32_t(x) + dx, top = int32_t(y) + dy;
+        if (left >= 0 && top >= 0 && (dx <= 0 || left + w < width) && (dy <= 0 || top + h < height))
+            result.push_back({uint32_t(left), uint32_t(top), w, h});
+    };
+    const int32_t mostX = int32_t(3 * w / 4), mostY = int32_t(3 * h / 4);
+    const int32_t halfX = int32_t(w / 2), halfY = int32_t(h / 2);
+    add(-mostX, 0);
+    add(0, -mostY);
+    add(0, mostY);
+    add(mostX, 0);
+    for (int32_t dy : {-halfY, halfY})
+        for (int32_t dx : {-halfX, halfX})
+            add(dx, dy);
+    return result;
+}
+
+} // namespace
+
+myrDetectorLearning::myrDetectorLearning(const myrImage& frame, zunSize2D window)
+    : window(window), trainer(frame.planes * myrFeaturesPerPlane), features(frame.planes),
+      turned(size_t(frame.planes) * frame.stride * frame.height)
+{
+    linear.dimension = frame.planes * myrFeaturesPerPlane;
+    linear.upperThreshold = 0.5f;
+}
+
+bool myrDetectorLearning::learn(myrFrameBuffer* frame, const MYRObjectState& state,
+                                const myrDetections& detections)
+{
+    if (frame && !isFirst(state) && !isInside(state.fused.box, frame->image().size()))
+        return false;
+    const bool learned = frame && learnFrame(*frame, state, detections);
+    return (!isFirst(state) && adaptThreshold(state)) || learned;
+}
+
+bool myrDetectorLearning::learnFrame(myrFrameBuffer& frame, const MYRObjectState& state,
+                                     const myrDetections& detections)
+{
+    const ImagePyramidGaussian& scales = frame.scaleSpace();
+    const myrRect& object = state.fused.box;
+    addAll = isFirst(state);
+    added = false;
+    addVariants(scales, object, state.frames < 12);
+    if (isFirst(state))
+        addSurroundings(scales, object);
+    for (const DetectionScaleResult& detection : detections)
+        if (myrRectOverlap(detection.box, object) <= maxOverlap)
+            addWindow(scales[detection.scale].image, detection.window, false);
+    trainer.train(linear, isFirst(state) ? 500 : 10);
+    return added;
+}
+
+void myrDetectorLearning::addSurroundings(const ImagePyramidGaussian& scales, const myrRect& object)
+{
+    const auto& [width, height] = scales[0].image.size();
+    const uint32_t middleX = object.x + object.w / 2, middleY = object.y + object.h / 2;
+    const myrRect searched[] = {{0, 0, middleX, height},
+                                {object.x, 0, object.w, middleY},
+                                {object.x, middleY, object.w, height - 1 - middleY},
+                                {middleX, 0, width - 1 - middleX, height}};
+    myrScanner scanner;
+    for (const myrRect& part : searched)
+        for (const auto& region :
+             scanner.select(scales, part, window, myrSizeScale({object.w, object.h}, 0.5f),
+                            myrSizeScale({object.w, object.h}, 2)))
+            scanner.scan(region, window, [&](uint32_t x, uint32_t y) {
+                addWindow(scales[region.scale].image, {x, y, window.width, window.height}, false);
+                return true;
+            });
+}
+
+// The object turned, moved and scaled a little; less so when much is known of it.
+void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const myrRect& object, bool young)
+{
+    constexpr float radians = 0.017453292f, angleStep = 5, scaleStep = 0.05f;
+    const int32_t steps = young ? 2 : 1; // of angles, scales and pixels
+
+    const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
+    const myrImage& from = scales[scale].image;
+    myrRect area = box;
+    const float margin =
+        (1 + float(steps) / float(std::min(box.w, box.h))) * (1 + float(steps) * scaleStep) - 1;
+    myrRectScale(area, margin, from.size());
+
+    myrImage to = from;
+    std::fill(turned.begin(), turned.end(), 0);
+    for (uint32_t k = 0; k < to.planes; ++k)
+        to.plane[k] = turned.data() + size_t(k) * to.stride * to.height;
+    const size_t start = size_t(area.y) * to.stride + area.x;
+    const float centre[] = {float(area.x + area.w / 2), float(area.y + area.h / 2)};
+
+    for (int32_t turn = -steps; turn <= steps; ++turn) {
+        const float angle = float(turn) * angleStep * radians;
+        const float matrix[] = {std::cos(angle), -std::sin(angle), std::sin(angle), std::cos(angle)};
+        bool complete = true;
+        for (uint32_t k = 0; k < to.planes; ++k)
+            complete = complete &&
+                       !nmbTransformAffineu8_v2(from.plane[k], from.width, from.height, from.stride, centre,
+                                                matrix, to.plane[k] + start, area.w, area.h, to.stride);
+        if (!complete)
+            continue;
+        for (int32_t growth = -steps; growth <= steps; ++growth) {
+            const zunSize2D size = myrSizeScale({box.w, box.h}, 1 + float(growth) * scaleStep);
+            for (int32_t dy = -steps; dy <= steps; ++dy)
+                for (int32_t dx = -steps; dx <= steps; ++dx) {
+                    const int64_t x = int64_t(box.x) + dx, y = int64_t(box.y) + dy;
+                    if (x >= 0 && y >= 0 && x + size.width <= to.width && y + size.height <= to.height)
+                        addWindow(to, {uint32_t(x), uint32_t(y), size.width, size.height}, true);
+                }
+        }
+    }
+}
+
+void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bool positive)
+{
+    int8_t values[myrMaxFeatures];
+    features.setSize({at.w, at.h}, image.stride);
+    features.extract(image, at.x, at.y, values);
+    if (!addAll &&
+        myrLinearModelScore(linear, values).result == (positive ? myrClass::object : myrClass::other))
+        return;
+    trainer.addSample(values, positive);
+    added = true;
+}
+
+// Keeps the number of detections between too few to find the object again and too many to look at.
+bool myrDetectorLearning::adaptThreshold(const MYRObjectState& state)
+{
+    constexpr uint32_t patience = 31;
+    if (state.frames < 12)
+        return false;
+    const uint32_t found = state.detections, clusters = state.clusters;
+    const bool few = clusters == 0 ? found < 20 : clusters <= 2 && found < 2 * clusters;
+    const bool many = found > 100 && (clusters || found > 120);
+    framesWithFew = few ? framesWithFew + 1 : 0;
+    framesWithMany = many ? framesWithMany + 1 : 0;
+    if (framesWithFew == patience) {
+        framesWithFew = 0;
+        linear.upperThreshold = std::clamp(linear.upperThreshold - 0.1f, -0.5f, 0.5f);
+        return true;
+    }
+    if (framesWithMany == patience) {
+        framesWithMany = 0;
+        linear.upperThreshold += 0.08f;
+        return true;
+    }
+    return false;
+}
+
+myrVerifierLearning::myrVerifierLearning(zunSize2D window) : window(window)
+{
+    patches.positiveThreshold = 0.63f;
+}
+
+bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& state,
+                                const myrDetections& detections)
+{
+    const myrRect& object = state.fused.box;
+    if (!frame || (!isFirst(state) && !isInside(object, frame->image().size())))
+        return false;
+    const ImagePyramidGaussian& scales = frame->scaleSpace();
+    const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
+    bool learned = learnWindow(scales[scale].image, box, true);
+
+    if (isFirst(state))
+        for (const myrRect& neighbour : neighbours(object, frame->image().size()))
+            if (myrRectOverlap(neighbour, object) <= maxOverlap) {
+                const auto [neighbourScale, neighbourBox] = myrScaleSpaceMap(scales, neighbour, window.width);
+                learned |= learnWindow(scales[neighbourScale].image, neighbourBox, false);
+            }
+    uint32_t looked = 0;
+    for (const DetectionScaleResult& detection : detections)
+        if (looked < myrMaxVerified && myrRectOverlap(detection.box, object) <= maxOverlap) {
+            ++looked;
+            learned |= learnWindow(scales[detection.scale].image, detection.window, false);
+        }
+    return learned;
+}
+
+// Adds what the model judges wrongly or hardly rightly, unless it is so far off that the tracker may have
+// erred.
+bool myrVerifierLearning::learnWindow(const myrImage& image, const myrRect& at, bool positive)
+{
+    const myrPatch patch = myrVerifierExtract(image, at);
+    if (patches.positiveCount && patches.negativeCount) {
+        const float margin = myrPatchModelClassify(patches, patch).score + (positive ? -0.1f : 0.1f);
+        if (positive ? margin > 0 || margin <= -0.8f : margin < 0 || margin >= 0.7f)
+            return false;
+    }
+    return myrPatchModelAdd(patches, patch, positive);
+}

@@ -1,0 +1,95 @@
+#include "engine/tracker/linearModel.h"
+
+#include "engine/tracker/numbers.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+
+namespace {
+
+struct Places {
+    float x1, y1, x2, y2; // as parts of the window
+};
+
+// Scattered at random, but the same for everybody: models are exchanged.
+constexpr auto places = [] {
+    std::array<Places, myrFeaturesPerPlane> table{};
+    uint32_t state = 1;
+    const auto next = [&] {
+        state = state * 214013 + 2531011;
+        return float((state >> 16 & 0x7FFF) * 100000 / 32767) / 100000;
+    };
+    for (Places& pair : table) {
+        pair.x1 = next();
+        pair.y1 = next();
+        pair.x2 = next();
+        pair.y2 = next();
+    }
+    return table;
+}();
+
+} // namespace
+
+myrClassification myrLinearModelScore(const myrLinearModel& model, const int8_t* features)
+{
+    const int32_t sum = myrDot8x16(features, model.weights, model.dimension) + model.bias;
+    const float score = float(sum) * myrLinearModel::unit;
+    return {score > model.upperThreshold   ? myrClass::object
+            : score < model.lowerThreshold ? myrClass::other
+                                           : myrClass::undecided,
+            score};
+}
+
+myrFeatureMask myrLinearModelSelect(myrLinearModel& model, uint32_t kept)
+{
+    myrFeatureMask leftOut;
+    const uint32_t dimension = model.dimension;
+    if (dimension <= kept)
+        return leftOut;
+    std::array<uint32_t, myrMaxFeatures> order;
+    std::iota(order.begin(), order.begin() + dimension, 0);
+    std::stable_sort(order.begin(), order.begin() + dimension, [&](uint32_t a, uint32_t b) {
+        return std::abs(model.weights[a]) < std::abs(model.weights[b]);
+    });
+    for (uint32_t i = 0; i < dimension - kept; ++i)
+        leftOut.set(order[i]);
+    model.dimension = 0;
+    for (uint32_t i = 0; i < dimension; ++i)
+        if (!leftOut[i])
+            model.weights[model.dimension++] = model.weights[i];
+    return leftOut;
+}
+
+myrPixelPairFeatures::myrPixelPairFeatures(uint32_t planes, const myrFeatureMask& leftOut)
+{
+    for (uint32_t i = 0; i < planes * myrFeaturesPerPlane; ++i)
+        if (!leftOut[i])
+            pairs.push_back({i / myrFeaturesPerPlane, i % myrFeaturesPerPlane, 0, 0});
+}
+
+void myrPixelPairFeatures::setSize(zunSize2D window, uint32_t stride)
+{
+    if (window.width == size.width && window.height == size.height && stride == rows)
+        return;
+    size = window;
+    rows = stride;
+    const auto offset = [&](float x, float y) {
+        return myrRound<uint32_t>(float(size.width - 1) * x) +
+               rows * myrRound<uint32_t>(float(size.height - 1) * y);
+    };
+    for (Pair& pair : pairs) {
+        const Places& at = places[pair.feature];
+        pair.first = offset(at.x1, at.y1);
+        pair.second = offset(at.x2, at.y2);
+    }
+}
+
+void myrPixelPairFeatures::extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const
+{
+    const size_t window = size_t(y) * image.stride + x;
+    for (const Pair& pair : pairs) {
+        const uint8_t* const pixels = image.plane[pair.plane] + window;
+        *features++ = pixels[pair.first] > pixels[pair.second];
+    }
+}

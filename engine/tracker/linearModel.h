@@ -1,0 +1,60 @@
+// Windows described by comparisons of their pixels, and a linear model that tells the object's from others.
+#pragma once
+
+#include "engine/tracker/image.h"
+
+#include <bitset>
+#include <vector>
+
+constexpr uint32_t myrFeaturesPerPlane = 64;
+constexpr uint32_t myrMaxFeatures = myrFeaturesPerPlane * myrImage::maxPlanes;
+
+// The features that a smaller set leaves out.
+using myrFeatureMask = std::bitset<myrMaxFeatures>;
+
+// In units of 1 / 4096. The DSP reads the record as it lies here.
+struct myrLinearModel {
+    static constexpr float unit = 1.f / 4096;
+
+    uint32_t type = 2;
+    uint32_t dimension = 0;
+    uint32_t capacity = 200;
+    int16_t weights[200] = {};
+    int32_t bias = 0;
+    float upperThreshold = 0.9f;
+    float lowerThreshold = -0.5f;
+};
+static_assert(sizeof(myrLinearModel) == 424);
+
+enum class myrClass { undecided = -1, other = 0, object = 1 };
+
+struct myrClassification {
+    myrClass result;
+    float score;
+};
+
+myrClassification myrLinearModelScore(const myrLinearModel& model, const int8_t* features);
+// Keeps the weights that matter most. Returns the features that have lost theirs.
+myrFeatureMask myrLinearModelSelect(myrLinearModel& model, uint32_t kept);
+
+// Pairs of places in a window. A feature is 1 where the first pixel is brighter than the second, else 0.
+class myrPixelPairFeatures {
+public:
+    explicit myrPixelPairFeatures(uint32_t planes = 0, const myrFeatureMask& leftOut = {});
+
+    uint32_t count() const { return uint32_t(pairs.size()); }
+    // Comes before every use with other windows or other rows.
+    void setSize(zunSize2D window, uint32_t stride);
+    void extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const;
+
+private:
+    struct Pair {
+        uint32_t plane;
+        uint32_t feature;
+        uint32_t first, second; // bytes from the window's upper left pixel
+    };
+
+    std::vector<Pair> pairs;
+    zunSize2D size;
+    uint32_t rows = 0;
+};

@@ -1,0 +1,133 @@
+#include "engine/tracker/linearTrainer.h"
+
+#include "engine/tracker/numbers.h"
+#include "nimbro.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int32_t one = 4096;
+constexpr int32_t maxFactor = 32768; // what a sample on the wrong side may weigh
+
+} // namespace
+
+myrLinearTrainer::myrLinearTrainer(uint32_t dimension, uint32_t capacity, uint32_t spareRoom)
+    : length(dimension + 1), capacity(capacity), spareRoom(spareRoom)
+{
+    samples.reserve(capacity);
+    order.reserve(capacity);
+}
+
+void myrLinearTrainer::addSample(const int8_t* features, bool positive)
+{
+    if (samples.size() >= capacity) {
+        optimise(one / 20, 200);
+        prune();
+    }
+    Sample& sample = samples.emplace_back();
+    const int8_t sign = positive ? 1 : -1;
+    for (uint32_t i = 0; i + 1 < length; ++i)
+        sample.features[i] = int8_t(sign * features[i]);
+    sample.features[length - 1] = sign;
+    sample.squaredLength = uint8_t(nmbDotProducts8(sample.features, sample.features, length));
+    sample.positive = positive;
+}
+
+void myrLinearTrainer::train(myrLinearModel& model, uint32_t maxPasses)
+{
+    optimise(one / 20, maxPasses);
+    model.dimension = length - 1;
+    std::copy_n(weights, length - 1, model.weights);
+    model.bias = weights[length - 1];
+    prune();
+}
+
+// Dual coordinate descent, until what the factors reach comes close to what the weights cost.
+void myrLinearTrainer::optimise(int32_t tolerance, uint32_t maxPasses)
+{
+    const int64_t best = primal();
+    for (Sample& sample : samples)
+        sample.settled = false;
+    for (uint32_t i = 0; i < maxPasses; ++i) {
+        const Objective reached = pass();
+        const int64_t cost = std::max<int64_t>(std::min(reached.primal, best), 1);
+        if (reached.dual > 0 && one - reached.dual * one / cost < tolerance)
+            break;
+    }
+}
+
+myrLinearTrainer::Objective myrLinearTrainer::pass()
+{
+    order.clear();
+    for (uint32_t i = 0; i < samples.size(); ++i)
+        if (!samples[i].settled)
+            order.push_back(i);
+    myrShuffle(order.data(), uint32_t(order.size()));
+
+    int64_t loss = 0;
+    for (const uint32_t i : order) {
+        Sample& sample = samples[i];
+        const int32_t gradient = -margin(sample);
+        loss += std::max(-gradient, 0);
+        if (sample.factor == 0 && gradient >= 0) {
+            sample.settled = gradient > 0 && !sample.positive;
+            continue;
+        }
+        if (sample.factor == maxFactor && gradient <= 0)
+            continue;
+        const int32_t factor = std::clamp(sample.factor - 8 * gradient / sample.squaredLength, 0, maxFactor);
+        const int32_t change = (factor - sample.factor) / 8;
+        sample.factor = uint16_t(factor);
+        factorSum += change;
+        for (uint32_t k = 0; k < length; ++k)
+            weights[k] = int16_t(weights[k] + change * sample.features[k]);
+    }
+    const int64_t weightCost = squaredWeights();
+    return {weightCost + loss, factorSum - weightCost};
+}
+
+// How much a sample lacks to being on the right side by 1; negative when it is beyond that.
+int32_t myrLinearTrainer::margin(const Sample& sample) const
+{
+    return one - myrDot8x16(sample.features, weights, length);
+}
+
+int64_t myrLinearTrainer::primal() const
+{
+    int64_t cost = squaredWeights();
+    for (const Sample& sample : samples)
+        cost += std::max(margin(sample), 0);
+    return cost;
+}
+
+int64_t myrLinearTrainer::squaredWeights() const
+{
+    return myrDot16x16To64(weights, weights, length) / (2 * one);
+}
+
+// Forgets what is settled and then, as far as room is still needed, what weighs nothing, negative samples
+// first, and the latest of the rest.
+void myrLinearTrainer::prune()
+{
+    const auto rank = [](const Sample& sample) {
+        return sample.settled ? 0 : sample.factor ? 3 : sample.positive ? 2 : 1;
+    };
+    size_t ofRank[4] = {};
+    for (const Sample& sample : samples)
+        ++ofRank[rank(sample)];
+    const size_t wanted = samples.size() + spareRoom > capacity ? samples.size() + spareRoom - capacity : 0;
+    size_t removed = 0, kept[4];
+    for (uint32_t i = 0; i < 4; ++i) {
+        const size_t removable = i ? std::min(ofRank[i], wanted - std::min(wanted, removed)) : ofRank[0];
+        kept[i] = ofRank[i] - removable;
+        removed += removable;
+    }
+    std::erase_if(samples, [&](const Sample& sample) {
+        size_t& left = kept[rank(sample)];
+        if (!left)
+            return true;
+        --left;
+        return false;
+    });
+}

@@ -1,0 +1,132 @@
+#include "engine/tracker/medianFlow.h"
+
+#include "engine/tracker/numbers.h"
+#include "nimbro.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr uint32_t side = 8, count = side * side;
+
+struct Point {
+    float x, y;
+};
+
+struct Pair {
+    Point start, end;
+    float error; // squared distance from the start of the point that was followed there and back
+};
+
+struct Corners {
+    float x0, y0, x1, y1; // the middles of the outermost pixels
+};
+
+float squaredDistance(Point a, Point b)
+{
+    return (a.x - b.x) * (a.x - b.x) + (a.y - b.y) * (a.y - b.y);
+}
+
+template <class Value>
+float medianOf(const Pair* pairs, uint32_t n, Value value)
+{
+    float values[count];
+    std::transform(pairs, pairs + n, values, value);
+    return myrSelectMedianFloat(values, n);
+}
+
+// Returns the number of points that were found in both directions.
+uint32_t follow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
+                const Corners& box, Pair* pairs)
+{
+    constexpr float margin = 5;
+    Point start[count], end[count], back[count];
+    const float left = box.x0 + margin, top = box.y0 + margin;
+    for (uint32_t i = 0; i < count; ++i)
+        start[i] = {left + float(i % side) * (box.x1 - margin - left) / (side - 1),
+                    top + float(i / side) * (box.y1 - margin - top) / (side - 1)};
+
+    int32_t foundEnd[count] = {}, foundBack[count] = {};
+    const auto flow = [&](const nmbPyramidLevel_v2* from, const nmbPyramidLevel_v2* to, const Point* points,
+                          Point* moved, int32_t* found) {
+        constexpr int32_t window = 9, iterations = 5;
+        nmbTrackLKOpticalFlowu8_v2(static_cast<const uint8_t*>(from->data),
+                                   static_cast<const uint8_t*>(to->data), int32_t(from->width),
+                                   int32_t(from->height), int32_t(from->stride), from, to, &points->x,
+                                   &moved->x, found, count, window, window, iterations, int32_t(levels));
+    };
+    std::copy_n(start, count, end);
+    flow(previous, current, start, end, foundEnd);
+    std::copy_n(end, count, back);
+    flow(current, previous, end, back, foundBack);
+
+    uint32_t found = 0;
+    for (uint32_t i = 0; i < count; ++i)
+        if (foundEnd[i] == 1 && foundBack[i] == 1)
+            if (const float error = squaredDistance(start[i], back[i]); std::isfinite(error))
+                pairs[found++] = {start[i], end[i], error};
+    return found;
+}
+
+// The median change of the distances between all points.
+float scaleOf(const Pair* pairs, uint32_t n)
+{
+    float ratios[count * (count - 1) / 2];
+    uint32_t known = 0;
+    for (uint32_t i = 0; i < n; ++i)
+        for (uint32_t j = i + 1; j < n; ++j) {
+            const float before = squaredDistance(pairs[i].start, pairs[j].start);
+            ratios[known++] = before == 0 ? 0 : squaredDistance(pairs[i].end, pairs[j].end) / before;
+        }
+    return std::sqrt(myrSelectMedianFloat(ratios, known));
+}
+
+std::optional<Corners> moveCorners(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current,
+                                   uint32_t levels, const Corners& box)
+{
+    Pair pairs[count];
+    const uint32_t found = follow(previous, current, levels, box, pairs);
+    if (found <= count / 4)
+        return {};
+    const float error = medianOf(pairs, found, [](const Pair& pair) { return pair.error; });
+    const float limit = 0.03125f * float(current->width);
+    if (error > limit * limit)
+        return {};
+    const auto end =
+        std::remove_if(pairs, pairs + found, [&](const Pair& pair) { return pair.error > error; });
+    const uint32_t kept = uint32_t(end - pairs);
+    if (kept <= 2)
+        return {};
+
+    const float dx = medianOf(pairs, kept, [](const Pair& pair) { return pair.end.x - pair.start.x; });
+    const float dy = medianOf(pairs, kept, [](const Pair& pair) { return pair.end.y - pair.start.y; });
+    const float growth = (scaleOf(pairs, kept) - 1) * 0.5f;
+    const float dw = growth * std::fabs(box.x1 - box.x0 + 1), dh = growth * std::fabs(box.y1 - box.y0 + 1);
+    return Corners{std::clamp(box.x0 + dx - dw, 0.f, float(previous->width)),
+                   std::clamp(box.y0 + dy - dh, 0.f, float(previous->height)), box.x1 + dx + dw,
+                   box.y1 + dy + dh};
+}
+
+} // namespace
+
+myrRect myrMedianFlow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
+                      const myrRect& box, uint32_t minSide)
+{
+    if (box.empty())
+        return {};
+    const auto moved =
+        moveCorners(previous, current, levels,
+                    {float(box.x), float(box.y), float(myrRectRight(box)), float(myrRectBottom(box))});
+    if (!moved)
+        return {};
+    const int32_t width = myrRound<int32_t>(moved->x1 - moved->x0 + 1);
+    const int32_t height = myrRound<int32_t>(moved->y1 - moved->y0 + 1);
+    const int32_t frameWidth = int32_t(previous->width), frameHeight = int32_t(previous->height);
+    if (std::min(width, height) < int32_t(minSide) || width >= frameWidth || height >= frameHeight)
+        return {};
+    return {uint32_t(std::min(myrRound<int32_t>(moved->x0), frameWidth - width)),
+            uint32_t(std::min(myrRound<int32_t>(moved->y0), frameHeight - height)), uint32_t(width),
+            uint32_t(height)};
+}

@@ -1,0 +1,26 @@
+// Rounding, random numbers, medians and dot products.
+#pragma once
+
+#include "core/convert.h"
+
+#include <cstdint>
+
+// To the nearest integer, halves away from zero.
+template <class Integer>
+Integer myrRound(float value)
+{
+    return nmb::toInteger<Integer>(double(value) + (value < 0 ? -0.5 : 0.5));
+}
+
+// One generator for the whole process: a positive number seeds it, anything else draws from 1 to 2^31 - 2.
+int32_t myrRandom(int32_t seed);
+void myrShuffle(uint32_t* values, uint32_t count);
+
+// The middle value, or the lower of the two; reorders the values, of which there is at least one.
+float myrSelectMedianFloat(float* values, uint32_t count);
+uint32_t myrSelectMedianU32(uint32_t* values, uint32_t count);
+
+// The first two wrap.
+int32_t myrDot8x16(const int8_t* a, const int16_t* b, uint32_t count);
+int32_t myrDot16x16(const int16_t* a, const int16_t* b, uint32_t count);
+int64_t myrDot16x16To64(const int16_t* a, const int16_t* b, uint32_t count);

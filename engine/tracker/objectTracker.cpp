@@ -1,0 +1,529 @@
+#include "taru/objectTracker.h"
+
+#include "engine/base/context.h"
+#include "engine/base/planes.h"
+#include "engine/base/requestWorker.h"
+#include "engine/tracker/core.h"
+
+#include <algorithm>
+#include <cinttypes>
+
+namespace TARU {
+namespace {
+
+constexpr uint32_t maxObjects = MYRTracker::maxObjects;
+constexpr uint32_t maxQueued = 5;
+
+// Objects named by one request, in the order of their results.
+struct Handles {
+    uint32_t values[maxObjects];
+    uint32_t count = 0;
+};
+
+myrDspMode dspModeOf(OperationMode mode)
+{
+    switch (mode) {
+    case TARU_MODE_DEFAULT:
+    case TARU_MODE_DSP_GPU:
+    case TARU_MODE_DSP:
+        return myrDspMode::ifPossible;
+    case TARU_MODE_DSP_ONLY:
+        return myrDspMode::always;
+    default:
+        return myrDspMode::never;
+    }
+}
+
+// The engine's session on the DSP. It is closed also by trackers that didn't open it.
+struct DspSession {
+    explicit DspSession(myrDspMode mode)
+    {
+        const DspCompanions* const dsp = mode == myrDspMode::never ? nullptr : dspCompanions();
+        if (!dsp)
+            return;
+        dsp->DeInitDsp();
+        dsp->InitDsp(400, 160);
+    }
+    ~DspSession()
+    {
+        if (const DspCompanions* const dsp = dspCompanions())
+            dsp->DeInitDsp();
+    }
+};
+
+// Frames without a stride have packed rows.
+myrFrameFormat frameFormat(_ImageDimension dimension, ColorFormat format)
+{
+    completePlanes(dimension, format);
+    const auto stride = [&](uint32_t plane) {
+        return dimension.planeStride[plane] ? dimension.planeStride[plane] : dimension.width;
+    };
+    return {.width = dimension.width,
+            .height = dimension.height,
+            .lumaStride = stride(0),
+            .chromaStride = stride(1),
+            .colour = format != TARU_COLOR_LUMA};
+}
+
+class ObjectTrackerImplHybrid final : public ObjectTracker {
+public:
+    // Throws when there is no memory or no thread.
+    ObjectTrackerImplHybrid(const myrFrameFormat& frame, ColorFormat format, const MYRTrackerConfig& config,
+                            TrackingCallback tracking, RegistrationCallback registration, void* userData);
+    ~ObjectTrackerImplHybrid() override;
+
+    Status RegisterObject(_Image* image, _Rect roi, unsigned int* handle, unsigned int flags) override;
+    Status RegisterObjectByPoint(_Image* image, int x, int y, unsigned int* handle,
+                                 unsigned int flags) override;
+    Status TrackObjects(_Image* image, ObjectTrackerResult* results, unsigned int size) override;
+    Status TrackObjectsExt(_Image* image, unsigned int* indices, unsigned int count,
+                           ObjectTrackerResult* results, unsigned int size) override;
+
+    Status RegisterObject(_Image* image, _Rect roi, void* userData, unsigned int flags) override;
+    Status RegisterObjectByPoint(_Image* image, int x, int y, void* userData, unsigned int flags) override;
+    Status TrackObjects(_Image* image, ObjectTrackerResult* results, unsigned int size,
+                        void* userData) override;
+    Status TrackObjectsExt(_Image* image, unsigned int* indices, unsigned int count,
+                           ObjectTrackerResult* results, unsigned int size, void* userData) override;
+
+    Status UnregisterObject(unsigned int handle) override;
+    Status GetSaliencyMap(unsigned int* indices, unsigned int count, _Image* map) override;
+
+private:
+    struct Object {
+        uint32_t handle;
+        uint32_t pending = 0; // requests that will still report on it
+        bool leaving = false; // its handle is no longer valid
+    };
+    struct Registration {
+        _Image* image;
+        _Rect roi; // or a point
+        bool byPoint;
+        uint32_t flags;
+        void* userData = nullptr;
+        uint32_t handle = 0;
+    };
+    struct Tracking {
+        _Image* image;
+        Handles handles;
+        ObjectTrackerResult* results;
+        uint32_t size;
+        void* userData = nullptr;
+    };
+
+    Status checkRegistration(const Registration& request);
+    Status registerNow(Registration& request);
+    Status registerNow(Registration request, unsigned int* handle);
+    Status queue(const Registration& request);
+
+    // Check the request, and hold its objects until release.
+    Status holdAll(Tracking& request);
+    Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* unknownObject);
+    Object* find(uint32_t handle);
+    void release(const Handles& held);
+    void free(uint32_t handle);
+    Status trackNow(const Tracking& request);
+    Status queue(const Tracking& request);
+
+    const myrFrameFormat frame;
+    const ColorFormat format;
+
+    const DspSession dsp;
+    std::mutex coreMutex; // never held during callbacks
+    MYRTracker core;
+
+    std::mutex mutex; // guards the list; locked before the core's, never after
+    std::condition_variable freed;
+    std::vector<Object> objects; // in the order of their registration
+
+    std::atomic<std::thread::id> trackingThread{};
+    std::unique_ptr<RequestWorker<Registration>> registrations;
+    std::unique_ptr<RequestWorker<Tracking>> trackings;
+};
+
+Status refuse(Status status, const char* operation, const char* reason)
+{
+    logFailure("TARU::ObjectTracker::%s - %s", operation, reason);
+    return status;
+}
+
+constexpr char noCallback[] = "Async is disallowed when no callback is provided at initialization";
+
+myrFramePlanes planesOf(_Image& image)
+{
+    completePlanes(image.dimension, image.format);
+    return {image.data, chromaPlane(image)};
+}
+
+ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, ColorFormat format,
+                                                 const MYRTrackerConfig& config, TrackingCallback tracking,
+                                                 RegistrationCallback registration, void* userData)
+    : frame(frame), format(format), dsp(config.dsp), core(frame, config)
+{
+    // One more than can wait is being carried out.
+    if (registration)
+        registrations = std::make_unique<RequestWorker<Registration>>(
+            maxQueued + 1, [this](Registration& request) { return registerNow(request); },
+            [=](Status status, Registration& request) {
+                registration(int(status), request.handle, userData, request.userData);
+            });
+    if (tracking)
+        trackings = std::make_unique<RequestWorker<Tracking>>(
+            maxQueued + 1,
+            [this](Tracking& request) {
+                trackingThread = std::this_thread::get_id();
+                return trackNow(request);
+            },
+            [=](Status status, Tracking& request) {
+                tracking(int(status), request.results, status ? 0 : request.handles.count, userData,
+                         request.userData);
+            });
+}
+
+ObjectTrackerImplHybrid::~ObjectTrackerImplHybrid()
+{
+    // Their callbacks may still ask both for more.
+    if (trackings)
+        trackings->finish();
+    if (registrations)
+        registrations->finish();
+}
+
+Status ObjectTrackerImplHybrid::checkRegistration(const Registration& request)
+{
+    const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
+    if (!request.image)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pImage'");
+    if (request.image->format != format)
+        return refuse(TARU_ERROR_UNSUPPORTED, operation,
+                      "Invalid Color Format on 'pImage'. Should match with Initialization.");
+    if (!request.byPoint || request.flags & TARU_OT_POINT_START) {
+        std::lock_guard lock(mutex);
+        if (objects.size() == maxObjects)
+            return refuse(TARU_ERROR_OT_TOO_MANY_OBJECTS, operation, "Too many objects to track");
+    }
+    const _Rect& roi = request.roi;
+    if (request.byPoint) {
+        if (roi.x > int32_t(frame.width) || roi.y > int32_t(frame.height))
+            return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid Point");
+        return TARU_SUCCESS;
+    }
+    switch (core.checkROI(roi)) {
+    case MYRTracker::Fit::tooSmall:
+        return refuse(TARU_ERROR_OT_REGISTRATION, operation,
+                      "Invalid parameter 'ROI'. Object size too small.");
+    case MYRTracker::Fit::tooBig:
+        return refuse(TARU_ERROR_OT_REGISTRATION, operation, "Invalid parameter 'ROI'. Object size too big.");
+    default:
+        return TARU_SUCCESS;
+    }
+}
+
+Status ObjectTrackerImplHybrid::registerNow(Registration& request)
+{
+    const myrFramePlanes planes = planesOf(*request.image);
+    const bool keepColours = request.flags & TARU_OT_KEEP_COLOR;
+    bool full;
+    {
+        std::lock_guard lock(coreMutex);
+        full = core.objectCount() == maxObjects;
+        if (!request.byPoint)
+            request.handle = core.registerObject(planes, request.roi, keepColours);
+        else if (core.registerObjectByPoint(planes, request.roi.x, request.roi.y, request.flags, keepColours,
+                                            request.handle) == MYRTracker::Selection::goesOn)
+            return TARU_OT_POINT_CONTINUES;
+    }
+    if (request.handle) {
+        std::lock_guard lock(mutex);
+        objects.push_back({request.handle});
+        return TARU_SUCCESS;
+    }
+    logFailure(request.byPoint ? "TARU::ObjectTracker::RegisterObjectByPoint - Object Registration Failed !!"
+                               : "TARU::ObjectTracker::RegisterObject - Object Registration Failed");
+    return full ? TARU_ERROR_OT_TOO_MANY_OBJECTS : TARU_ERROR_OT_REGISTRATION;
+}
+
+Status ObjectTrackerImplHybrid::registerNow(Registration request, unsigned int* handle)
+{
+    if (const Status refused = checkRegistration(request))
+        return refused;
+    const Status status = registerNow(request);
+    if (handle && (status == TARU_SUCCESS || status == TARU_OT_POINT_CONTINUES))
+        *handle = request.handle;
+    return status;
+}
+
+Status ObjectTrackerImplHybrid::queue(const Registration& request)
+{
+    const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
+    if (!registrations)
+        return refuse(TARU_ERROR_NO_CALLBACK, operation, noCallback);
+    if (const Status refused = checkRegistration(request))
+        return refused;
+    if (!registrations->submit(request))
+        return refuse(TARU_ERROR_OT_QUEUE_FULL, operation, "Registration Queue Full");
+    return TARU_SUCCESS;
+}
+
+Status ObjectTrackerImplHybrid::RegisterObject(_Image* image, _Rect roi, unsigned int* handle,
+                                               unsigned int flags)
+{
+    return registerNow({.image = image, .roi = roi, .byPoint = false, .flags = flags}, handle);
+}
+
+Status ObjectTrackerImplHybrid::RegisterObject(_Image* image, _Rect roi, void* userData, unsigned int flags)
+{
+    return queue({.image = image, .roi = roi, .byPoint = false, .flags = flags, .userData = userData});
+}
+
+Status ObjectTrackerImplHybrid::RegisterObjectByPoint(_Image* image, int x, int y, unsigned int* handle,
+                                                      unsigned int flags)
+{
+    return registerNow({.image = image, .roi = {x, y, 0, 0}, .byPoint = true, .flags = flags}, handle);
+}
+
+Status ObjectTrackerImplHybrid::RegisterObjectByPoint(_Image* image, int x, int y, void* userData,
+                                                      unsigned int flags)
+{
+    return queue(
+        {.image = image, .roi = {x, y, 0, 0}, .byPoint = true, .flags = flags, .userData = userData});
+}
+
+ObjectTrackerImplHybrid::Object* ObjectTrackerImplHybrid::find(uint32_t handle)
+{
+    const auto found = std::find_if(objects.begin(), objects.end(), [&](const Object& object) {
+        return object.handle == handle && !object.leaving;
+    });
+    return found == objects.end() ? nullptr : &*found;
+}
+
+Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
+{
+    constexpr char operation[] = "TrackObjects";
+    if (!request.image)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pImage'");
+    if (!request.results)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pResult'");
+    if (!request.size)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nSize'");
+    std::lock_guard lock(mutex);
+    Handles& held = request.handles;
+    for (const Object& object : objects)
+        if (!object.leaving)
+            held.values[held.count++] = object.handle;
+    if (!held.count)
+        return refuse(TARU_ERROR_OT_NO_OBJECTS, operation, "No objects to track");
+    if (request.size < held.count)
+        return refuse(TARU_ERROR_OT_RESULT_SIZE, operation, "Insufficient Result Array size");
+    for (Object& object : objects)
+        object.pending += !object.leaving;
+    return TARU_SUCCESS;
+}
+
+Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* indices, uint32_t count,
+                                           const char* unknownObject)
+{
+    constexpr char operation[] = "TrackObjectsExt";
+    if (!request.image)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pImage'");
+    if (!indices)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pIndices'");
+    if (!count)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nNumIndices'");
+    if (!request.results)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pResult'");
+    if (!request.size)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nSize'");
+    if (count > request.size)
+        return refuse(TARU_ERROR_OT_RESULT_SIZE, operation, "Insufficient Result Array Size");
+    if (count > maxObjects)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nNumIndices'");
+    std::lock_guard lock(mutex);
+    for (uint32_t i = 0; i < count; ++i)
+        if (!find(indices[i]) || std::find(indices, indices + i, indices[i]) != indices + i)
+            return refuse(TARU_ERROR_OT_OBJECT_INDEX, operation, unknownObject);
+    request.handles.count = count;
+    std::copy_n(indices, count, request.handles.values);
+    for (uint32_t i = 0; i < count; ++i)
+        ++find(indices[i])->pending;
+    return TARU_SUCCESS;
+}
+
+void ObjectTrackerImplHybrid::release(const Handles& held)
+{
+    std::lock_guard lock(mutex);
+    for (uint32_t i = 0; i < held.count; ++i) {
+        const auto object = std::find_if(objects.begin(), objects.end(),
+                                         [&](const Object& one) { return one.handle == held.values[i]; });
+        if (--object->pending == 0 && object->leaving)
+            free(object->handle);
+    }
+}
+
+// Called with the list locked.
+void ObjectTrackerImplHybrid::free(uint32_t handle)
+{
+    {
+        std::lock_guard lock(coreMutex);
+        core.unregisterObject(handle);
+    }
+    std::erase_if(objects, [&](const Object& object) { return object.handle == handle; });
+    freed.notify_all();
+}
+
+Status ObjectTrackerImplHybrid::trackNow(const Tracking& request)
+{
+    std::fill_n(request.results, request.size, ObjectTrackerResult{});
+    {
+        std::lock_guard lock(coreMutex);
+        core.trackObjects(planesOf(*request.image), request.handles.values, request.handles.count,
+                          request.results);
+    }
+    release(request.handles);
+    return TARU_SUCCESS;
+}
+
+Status ObjectTrackerImplHybrid::queue(const Tracking& request)
+{
+    if (trackings->submit(request))
+        return TARU_SUCCESS;
+    release(request.handles);
+    return refuse(TARU_ERROR_OT_QUEUE_FULL, "TrackObjects", "Tracking Queue Full");
+}
+
+Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult* results, unsigned int size)
+{
+    Tracking request{.image = image, .handles = {}, .results = results, .size = size};
+    const Status refused = holdAll(request);
+    return refused ? refused : trackNow(request);
+}
+
+Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult* results, unsigned int size,
+                                             void* userData)
+{
+    if (!trackings)
+        return refuse(TARU_ERROR_NO_CALLBACK, "TrackObjects", noCallback);
+    Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
+    const Status refused = holdAll(request);
+    return refused ? refused : queue(request);
+}
+
+Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* indices, unsigned int count,
+                                                ObjectTrackerResult* results, unsigned int size)
+{
+    Tracking request{.image = image, .handles = {}, .results = results, .size = size};
+    const Status refused = holdListed(request, indices, count, "Invalid object index in pIndices[]");
+    return refused ? refused : trackNow(request);
+}
+
+Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* indices, unsigned int count,
+                                                ObjectTrackerResult* results, unsigned int size,
+                                                void* userData)
+{
+    if (!trackings)
+        return refuse(TARU_ERROR_NO_CALLBACK, "TrackObjectsExt", noCallback);
+    Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
+    const Status refused = holdListed(request, indices, count, "Invalid Object Index in pIndices[]");
+    return refused ? refused : queue(request);
+}
+
+Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
+{
+    std::unique_lock lock(mutex);
+    Object* const object = find(handle);
+    if (!object)
+        return refuse(TARU_ERROR_INVALID_PARAM, "UnregisterObject", "Invalid Tracker Object");
+    object->leaving = true;
+    if (!object->pending)
+        free(handle);
+    else if (std::this_thread::get_id() != trackingThread) // which has to carry out what is pending
+        freed.wait(lock, [&] {
+            return std::none_of(objects.begin(), objects.end(),
+                                [&](const Object& other) { return other.handle == handle; });
+        });
+    return TARU_SUCCESS;
+}
+
+Status ObjectTrackerImplHybrid::GetSaliencyMap(unsigned int* indices, unsigned int count, _Image* map)
+{
+    constexpr char operation[] = "GetSaliencyMap";
+    if (!indices)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pIndices'");
+    if (!map || !map->data)
+        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pSaliencyMap'");
+    if (!count) {
+        logInformation("TARU::ObjectTRacker::GetSaliencyMap - No objects selected to generate map");
+        return TARU_ERROR_INVALID_PARAM;
+    }
+    // The objects stay as long as the list is locked.
+    std::lock_guard lock(mutex);
+    for (uint32_t i = 0; i < count; ++i)
+        if (!find(indices[i])) {
+            logFailure("TARU::ObjectTracker::GetSaliencyMap - Invalid Object Index %p in 'pIndices[%d]'",
+                       reinterpret_cast<void*>(uintptr_t(indices[i])), int(i));
+            return TARU_ERROR_OT_OBJECT_INDEX;
+        }
+    completePlanes(map->dimension, map->format);
+    std::lock_guard coreLock(coreMutex);
+    switch (core.getSaliencyMap(indices, count, map->data)) {
+    case MYRTracker::Saliency::drawn:
+        return TARU_SUCCESS;
+    case MYRTracker::Saliency::noColour:
+        logFailure("TARU::ObjectTRacker::GetSaliencyMap - No color input provided");
+        break;
+    case MYRTracker::Saliency::nothingToDraw:
+        logFailure("TARU::ObjectTRacker::GetSaliencyMap - Internal error");
+        break;
+    }
+    return TARU_ERROR_OT_SALIENCY;
+}
+
+} // namespace
+
+ObjectTracker::~ObjectTracker() = default;
+
+ObjectTracker* ObjectTracker::newInstance(Context* context, _ImageDimension dimension, ColorFormat format,
+                                          TrackingCallback tracking, RegistrationCallback registration,
+                                          ObjectTracker_Precision precision, void* userData)
+{
+    constexpr char operation[] = "newInstance", constructor[] = "ObjectTracker";
+    if (!context) {
+        refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pTaruContext'");
+        return nullptr;
+    }
+    if (!dimension.width || !dimension.height)
+        refuse(TARU_ERROR_INVALID_PARAM, "ObjectTracker()", "Invalid parameter 'sDimension'");
+    else if (format > TARU_COLOR_LUMA_CHROMA_ALT)
+        refuse(TARU_ERROR_UNSUPPORTED, constructor, "Unsupported Color Format");
+    else
+        try {
+            const MYRTrackerConfig config{.colour = format != TARU_COLOR_LUMA,
+                                          .precision = precision == TARU_OT_PRECISION_HIGH,
+                                          .saliency = 1,
+                                          .dsp = dspModeOf(modeOf(*context))};
+            return new ObjectTrackerImplHybrid(frameFormat(dimension, format), format, config, tracking,
+                                               registration, userData);
+        } catch (const std::exception&) {
+            refuse(TARU_ERROR_INTERNAL, constructor, "Tracker Initialization Failed");
+        }
+    refuse(TARU_ERROR_INTERNAL, operation, "Unable to initialize ObjectTracker");
+    return nullptr;
+}
+
+ObjectTracker* ObjectTracker::newInstance(Context* context, _ImageDimension dimension,
+                                          TrackingCallback tracking, RegistrationCallback registration,
+                                          ObjectTracker_Precision precision, void* userData)
+{
+    logFailure(
+        "TARU::ObjectTracker::newInstance - Deprecated function is being used. Please switch to the newer "
+        "newInstance function");
+    return newInstance(context, dimension, TARU_COLOR_LUMA, tracking, registration, precision, userData);
+}
+
+Status ObjectTracker::deleteInstance(ObjectTracker* tracker)
+{
+    delete tracker;
+    return TARU_SUCCESS;
+}
+
+} // namespace TARU

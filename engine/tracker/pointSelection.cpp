@@ -1,0 +1,136 @@
+#include "engine/tracker/pointSelection.h"
+
+#include "engine/tracker/numbers.h"
+
+#include <algorithm>
+#include <tuple>
+
+using nmb::toInteger;
+
+namespace {
+
+constexpr int32_t maxDifference = 655; // squared, over all planes
+
+// The box around all labelled pixels, which is empty when there are none.
+myrRect bounds(myrRegionMap& map, int32_t width, int32_t height)
+{
+    int32_t left = width, top = height, right = -1, bottom = -1;
+    for (int32_t y = 0; y < height; ++y)
+        for (int32_t x = 0; x < width; ++x)
+            if (map.at(x, y)) {
+                left = std::min(left, x);
+                right = std::max(right, x);
+                top = std::min(top, y);
+                bottom = y;
+            }
+    if (right < 0)
+        return {};
+    return {uint32_t(left), uint32_t(top), uint32_t(right - left + 1), uint32_t(bottom - top + 1)};
+}
+
+// How far from the point to look again, by the size of what was found there first.
+int32_t distanceFor(const myrRect& found)
+{
+    constexpr uint32_t sides[] = {17, 20, 30, 45, 65, 80};
+    const uint32_t side = std::min(found.w, found.h);
+    return found.empty() ? 7
+                         : 1 + int32_t(std::upper_bound(std::begin(sides), std::end(sides), side) - sides);
+}
+
+void widen(uint32_t& start, uint32_t& length, uint32_t minimum, uint32_t frame)
+{
+    if (length >= minimum)
+        return;
+    const uint32_t more = (minimum - length) / 2;
+    length = minimum;
+    start = start < more ? 0 : std::min(start - more, frame - 1 - minimum);
+}
+
+} // namespace
+
+myrPointSelection::myrPointSelection(const myrFrameFormat& format)
+    : format(format), maxSize{toInteger<uint32_t>(float(format.width) * 0.3f) / format.factor(),
+                              toInteger<uint32_t>(float(format.height) * 0.5f) / format.factor()},
+      scratch(myrReduceScratch(format))
+{
+    const zunSize2D size = format.workingSize();
+    working = {
+        .width = size.width, .height = size.height, .stride = size.width, .planes = format.colour ? 3u : 1u};
+    const size_t plane = size_t(size.width) * size.height;
+    pixels.resize(plane * working.planes);
+    for (uint32_t k = 0; k < working.planes; ++k)
+        working.plane[k] = &pixels[k * plane];
+}
+
+std::optional<myrRect> myrPointSelection::step(const uint8_t* luma, const uint8_t* chroma, int32_t x,
+                                               int32_t y, uint32_t mode)
+{
+    if (mode & start) {
+        const float factor = float(format.factor());
+        point = {std::clamp(myrRound<int32_t>(float(x) / factor), 0, int32_t(working.width) - 1),
+                 std::clamp(myrRound<int32_t>(float(y) / factor), 0, int32_t(working.height) - 1)};
+        attempts.clear();
+    }
+    myrReduce(format, luma, chroma, working, myrReduction::plain, scratch);
+    attempts.insert(attempts.begin(), scaleToFrame(find()));
+    attempts.resize(std::min<size_t>(attempts.size(), maxAttempts));
+    if (attempts.size() < maxAttempts && !(mode & finish))
+        return {};
+
+    std::vector<myrRect> byArea = attempts;
+    std::stable_sort(byArea.begin(), byArea.end(),
+                     [](const myrRect& a, const myrRect& b) { return a.w * a.h < b.w * b.h; });
+    return byArea[(byArea.size() - 1) / 2];
+}
+
+myrRect myrPointSelection::scaleToFrame(const myrRect& found) const
+{
+    const uint32_t factor = format.factor(), x = found.x * factor, y = found.y * factor;
+    if (found.empty() || x >= format.width || y >= format.height)
+        return {};
+    return {x, y, std::min(found.w * factor, format.width - x),
+            std::min(found.h * factor, format.height - y)};
+}
+
+// The box of what has the colour of the point's surroundings, in the working image; empty when it is too
+// large.
+myrRect myrPointSelection::find()
+{
+    const int32_t halfWidth = int32_t(maxSize.width / 2), halfHeight = int32_t(maxSize.height / 2);
+    const int32_t left = std::max(point.x - halfWidth, 0), top = std::max(point.y - halfHeight, 0);
+    const int32_t width = std::min(point.x + halfWidth, int32_t(working.width) - 1) - left;
+    const int32_t height = std::min(point.y + halfHeight, int32_t(working.height) - 1) - top;
+    if (width <= 0 || height <= 0)
+        return {};
+    const myrImage window =
+        myrWindow(working, {uint32_t(left), uint32_t(top), uint32_t(width), uint32_t(height)});
+
+    // The region of the point, and then that of a square around it, further away in large ones.
+    std::vector<myrPoint> seeds;
+    const myrPoint at{point.x - left, point.y - top};
+    const auto square = [&](int32_t distance) {
+        seeds.clear();
+        return std::tuple(std::max(at.x - distance, 0), std::max(at.y - distance, 0),
+                          std::min(at.x + distance, width - 1), std::min(at.y + distance, height - 1));
+    };
+    const auto [x0, y0, x1, y1] = square(1);
+    for (int32_t x = x0; x <= x1; ++x)
+        for (int32_t y = y0; y <= y1; ++y)
+            seeds.push_back({x, y});
+    myrRegionGrow(window, seeds, maxDifference, myrReference::seed, map);
+    const auto [l, t, r, b] = square(distanceFor(bounds(map, width, height)));
+    for (int32_t x = l; x <= r; ++x)
+        seeds.insert(seeds.end(), {{x, t}, {x, b}});
+    for (int32_t y = t; y <= b; ++y)
+        seeds.insert(seeds.end(), {{l, y}, {r, y}});
+    myrRegionGrow(window, seeds, maxDifference, myrReference::seed, map);
+    myrRect found = bounds(map, width - 1, height - 1);
+    if (found.empty())
+        return {};
+    found.x += uint32_t(left);
+    found.y += uint32_t(top);
+    constexpr uint32_t minSide = 16;
+    widen(found.x, found.w, minSide, working.width);
+    widen(found.y, found.h, minSide, working.height);
+    return found.w <= maxSize.width && found.h <= maxSize.height ? found : myrRect{};
+}

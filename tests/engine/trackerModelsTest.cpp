@@ -1,0 +1,332 @@
+// What the tracker's parts do, from geometry to the models that it learns.
+#include "engine/tracker/frameBuffer.h"
+#include "engine/tracker/learning.h"
+#include "engine/tracker/medianFlow.h"
+#include "engine/tracker/numbers.h"
+#include "engine/tracker/projection.h"
+#include "nimbro.h"
+#include "tests/engine/movingObject.h"
+
+#include <gtest/gtest.h>
+#include <map>
+
+namespace {
+
+// A grey image with memory of its own.
+struct Canvas {
+    Canvas(uint32_t width, uint32_t height, uint8_t value = 0)
+        : pixels(width * height, value), image{.width = width,
+                                               .height = height,
+                                               .stride = width,
+                                               .planes = 1,
+                                               .plane = {pixels.data()}}
+    {
+    }
+
+    uint8_t& at(uint32_t x, uint32_t y) { return pixels[y * image.width + x]; }
+
+    std::vector<uint8_t> pixels;
+    myrImage image;
+};
+
+myrFrameFormat format(uint32_t width, uint32_t height, bool colour = false)
+{
+    return {.width = width, .height = height, .lumaStride = width, .chromaStride = width, .colour = colour};
+}
+
+} // namespace
+
+TEST(TrackerGeometry, GrowsAndCutsBoxes)
+{
+    const auto scaled = [](myrRect box, float part, zunSize2D limit) {
+        myrRectScale(box, part, limit);
+        return box;
+    };
+    EXPECT_EQ(scaled({100, 100, 50, 40}, 0.1f, {640, 480}), (myrRect{95, 96, 60, 48}));
+    EXPECT_EQ(scaled({100, 100, 50, 40}, 0.1f, {120, 480}), (myrRect{95, 96, 25, 48}));
+    EXPECT_EQ(scaled({100, 100, 50, 40}, -0.6f, {}), myrRect{});
+    EXPECT_EQ(scaled({100, 100, 50, 40}, -0.3f, {120, 480}), (myrRect{100, 100, 20, 40}));
+    EXPECT_EQ(scaled({700, 5, 11, 10}, 0, {640, 480}), (myrRect{705, 5, 1, 10})) << "beyond the frame";
+    myrRect corner{5, 5, 10, 10};
+    myrRectExpand(corner, {8, 8});
+    EXPECT_EQ(corner, (myrRect{0, 0, 23, 23}));
+}
+
+TEST(TrackerGeometry, MeasuresOverlapAndMean)
+{
+    EXPECT_EQ(myrRectOverlap({3, 4, 5, 6}, {3, 4, 5, 6}), 1);
+    EXPECT_EQ(myrRectOverlap({0, 0, 5, 5}, {5, 0, 5, 5}), 0) << "they only touch";
+    EXPECT_FLOAT_EQ(myrRectOverlap({0, 0, 4, 4}, {2, 0, 4, 4}), 1 / 3.f);
+    const myrRect boxes[] = {{0, 0, 10, 10}, {10, 10, 20, 20}};
+    const float weights[] = {1, 3};
+    EXPECT_EQ(myrRectMean(boxes, weights, 2), (myrRect{8, 8, 18, 18}));
+}
+
+TEST(TrackerNumbers, DrawTheStandardSequence)
+{
+    myrRandom(4);
+    for (int32_t expected : {67228, 1129900996, 48149351, 1792290985})
+        EXPECT_EQ(myrRandom(0), expected);
+    myrRandom(1);
+    for (int i = 1; i < 10000; ++i)
+        myrRandom(0);
+    EXPECT_EQ(myrRandom(0), 1043618065);
+    myrRandom(4);
+    uint32_t values[] = {0, 1, 2, 3, 4};
+    myrShuffle(values, 5);
+    EXPECT_TRUE(std::equal(std::begin(values), std::end(values), std::begin({0u, 4u, 1u, 3u, 2u})));
+}
+
+TEST(TrackerNumbers, FindMediansAndProducts)
+{
+    float even[] = {3, 1, 2, 4};
+    EXPECT_EQ(myrSelectMedianFloat(even, 4), 2);
+    uint32_t pair[] = {7, 5};
+    EXPECT_EQ(myrSelectMedianU32(pair, 2), 5u);
+    const std::vector<int16_t> large(100000, 32767);
+    EXPECT_EQ(myrDot16x16To64(large.data(), large.data(), 100000), 107367628900000);
+    EXPECT_EQ(myrDot16x16(large.data(), large.data(), 100000), int32_t(uint32_t(107367628900000)));
+}
+
+TEST(TrackerScales, HaveTheirSizes)
+{
+    const auto widths = [](zunSize2D frame) {
+        std::vector<uint32_t> result;
+        for (const auto& scale : myrScaleSpaceInit(frame, 1).scales)
+            result.insert(result.end(), {scale.image.width, scale.image.height});
+        return result;
+    };
+    EXPECT_EQ(widths({320, 240}), (std::vector<uint32_t>{320, 240, 256, 192, 204, 152, 160, 120, 128, 96, 102,
+                                                         76, 80, 60, 64, 48, 51, 38}));
+    EXPECT_EQ(widths({240, 136}), (std::vector<uint32_t>{240, 136, 192, 108, 152, 88, 120, 68, 96, 54, 76, 44,
+                                                         60, 34, 48, 27, 38, 22}));
+    const ImagePyramidGaussian scales = myrScaleSpaceInit({320, 240}, 1);
+    EXPECT_EQ(myrScaleSpaceClosest(scales, 1.9f), 0u);
+    EXPECT_EQ(myrScaleSpaceClosest(scales, 2.6f), 3u);
+    EXPECT_EQ(myrScaleSpaceClosest(scales, 0), 0u);
+}
+
+// Also the smallest frames, and those whose size leaves a remainder, keep to their memory and lose no pixel.
+TEST(TrackerFrames, KeepAConstantColourInEveryScale)
+{
+    const zunSize2D sizes[] = {{16, 16},    {104, 48},   {320, 240},   {641, 481},
+                               {1366, 768}, {1282, 970}, {1920, 1080}, {1930, 1201}};
+    for (const auto& [width, height] : sizes)
+        for (const bool colour : {false, true}) {
+            SCOPED_TRACE(testing::Message() << width << " x " << height << (colour ? " in colour" : ""));
+            const std::vector<uint8_t> luma(width * height, 100), chroma((width + 1) * (height / 2), 100);
+            myrFrameFormat given = format(width, height, colour);
+            given.chromaStride = width + width % 2;
+            myrFrameBufferSet frames(given, TARU::TARU_MEM_HEAP);
+            const myrTrackingHold frame = frames.newFrame(luma.data(), chroma.data());
+            frame->pyramid();
+            const ImagePyramidGaussian& scales = frame->scaleSpace();
+            for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i)
+                for (uint32_t k = 0; k < scales[i].image.planes; ++k)
+                    EXPECT_EQ(*scales[i].image.plane[k], 100) << "scale " << i << ", plane " << k;
+        }
+}
+
+TEST(TrackerFrames, KeepWhatIsHeld)
+{
+    myrFrameBufferSet frames(format(64, 64), TARU::TARU_MEM_HEAP);
+    const std::vector<uint8_t> luma(64 * 64);
+    std::vector<myrTrackingHold> holds;
+    for (uint32_t i = 0; i < myrFrameBufferSet::slots; ++i)
+        holds.push_back(frames.newFrame(luma.data(), nullptr));
+    EXPECT_TRUE(holds.back());
+    EXPECT_FALSE(frames.newFrame(luma.data(), nullptr));
+    myrLearningHold learning(holds[3].get());
+    EXPECT_EQ(frames.countLearning(), 1u);
+    holds[3] = {};
+    EXPECT_FALSE(frames.newFrame(luma.data(), nullptr));
+    learning = {};
+    EXPECT_TRUE(frames.newFrame(luma.data(), nullptr));
+}
+
+TEST(TrackerFlow, MovesTheBoxWithItsContent)
+{
+    MovingObject scene(320, 240);
+    myrFrameBufferSet frames(format(320, 240), TARU::TARU_MEM_HEAP);
+    const auto frameAt = [&](float x, float y) {
+        scene.draw(x, y, 2);
+        return frames.newFrame(scene.pixels.data(), nullptr);
+    };
+    const myrTrackingHold before = frameAt(150, 120), after = frameAt(153, 118);
+    const myrRect box{115, 85, 70, 70};
+    EXPECT_EQ(myrMedianFlow(before->pyramid(), after->pyramid(), myrPyramidLevels, box, 8),
+              (myrRect{118, 83, 70, 70}));
+    EXPECT_TRUE(myrMedianFlow(before->pyramid(), after->pyramid(), myrPyramidLevels, {}, 8).empty());
+    const std::vector<uint8_t> nothing(320 * 240, 9);
+    const myrTrackingHold flat = frames.newFrame(nothing.data(), nullptr);
+    EXPECT_TRUE(myrMedianFlow(before->pyramid(), flat->pyramid(), myrPyramidLevels, box, 8).empty());
+}
+
+TEST(TrackerFeatures, DontDependOnBrightness)
+{
+    Canvas dark(40, 40), bright(40, 40);
+    for (uint32_t i = 0; i < dark.pixels.size(); ++i) {
+        dark.pixels[i] = uint8_t(i * 7919 % 101);
+        bright.pixels[i] = uint8_t(2 * dark.pixels[i] + 50);
+    }
+    myrPixelPairFeatures features(1);
+    features.setSize({16, 16}, 40);
+    int8_t ofDark[myrMaxFeatures], ofBright[myrMaxFeatures];
+    features.extract(dark.image, 3, 5, ofDark);
+    features.extract(bright.image, 3, 5, ofBright);
+    EXPECT_TRUE(std::equal(ofDark, ofDark + myrFeaturesPerPlane, ofBright));
+    EXPECT_EQ(ofDark[0], dark.at(3, 5 + 8) > dark.at(3 + 3, 5 + 12)) << "places of the first pair";
+}
+
+TEST(TrackerFeatures, AreSelectedByTheirWeight)
+{
+    myrLinearModel model;
+    model.dimension = 192;
+    for (int i = 0; i < 192; ++i)
+        model.weights[i] = int16_t(i < 64 ? -1 : i);
+    model.weights[100] = 1;
+    const myrFeatureMask leftOut = myrLinearModelSelect(model, 128);
+    EXPECT_EQ(leftOut.count(), 64u);
+    EXPECT_TRUE(leftOut[63]);
+    EXPECT_FALSE(leftOut[100]) << "of equal weights the first go";
+    EXPECT_EQ(model.dimension, 128u);
+    EXPECT_EQ(model.weights[127], 191);
+    EXPECT_TRUE(myrLinearModelSelect(model, 128).none());
+}
+
+TEST(TrackerTrainer, FindsTheBorder)
+{
+    myrLinearTrainer trainer(1);
+    const int8_t one = 1, zero = 0;
+    trainer.addSample(&one, true);
+    trainer.addSample(&zero, false);
+    myrLinearModel model;
+    trainer.train(model, 500);
+    EXPECT_NEAR(model.weights[0], 4096, 60);
+    EXPECT_NEAR(model.bias, 0, 60);
+}
+
+TEST(TrackerTrainer, MakesRoom)
+{
+    myrLinearTrainer trainer(64, 100, 20);
+    for (uint32_t i = 0; i < 1000; ++i) {
+        int8_t features[64];
+        for (uint32_t k = 0; k < 64; ++k)
+            features[k] = i * 2654435761u >> (8 + k % 24) & 1;
+        features[5] = i & 1;
+        trainer.addSample(features, i & 1);
+        ASSERT_LE(trainer.sampleCount(), 100u);
+    }
+    myrLinearModel model;
+    trainer.train(model, 500);
+    EXPECT_LE(trainer.sampleCount(), 80u);
+    int8_t features[64] = {};
+    EXPECT_LT(myrLinearModelScore(model, features).score, 0.5f);
+    features[5] = 1;
+    EXPECT_GT(myrLinearModelScore(model, features).score, 0.5f);
+}
+
+TEST(TrackerVerifier, ComparesWithBothSides)
+{
+    Canvas picture(40, 40, 128);
+    for (uint32_t y = 0; y < 16; ++y)
+        for (uint32_t x = 0; x < 16; ++x) {
+            picture.at(x, y) = x < 8 ? 50 : 150;           // the object
+            picture.at(x + 20, y) = y < 8 ? 50 : 150;      // something else
+            picture.at(x, y + 20) = x < 8 ? 60 : 160;      // the object, brighter
+            picture.at(x + 20, y + 20) = x < 8 ? 150 : 50; // its opposite
+        }
+    const auto patch = [&](uint32_t x, uint32_t y) {
+        return myrVerifierExtract(picture.image, {x, y, 16, 16});
+    };
+    const auto model = std::make_unique<myrPatchModel>();
+    EXPECT_TRUE(myrPatchModelAdd(*model, patch(0, 0), true));
+    EXPECT_EQ(myrPatchModelClassify(*model, patch(0, 0)).result, myrClass::undecided)
+        << "without the other side";
+    EXPECT_TRUE(myrPatchModelAdd(*model, patch(20, 0), false));
+    EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, patch(0, 0)), 1);
+    EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, patch(0, 20)), 1);
+    EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, patch(20, 20)), 1 / 3.f);
+    const Canvas flat(40, 40, 7);
+    EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, myrVerifierExtract(flat.image, {30, 30, 20, 12})), 0.5f);
+    for (uint32_t i = 0; i < myrPatchModel::maxPositives; ++i)
+        EXPECT_EQ(myrPatchModelAdd(*model, patch(0, 0), true), i + 1 < myrPatchModel::maxPositives);
+}
+
+TEST(TrackerScanner, VisitsEveryPosition)
+{
+    const ImagePyramidGaussian scales = myrScaleSpaceInit({80, 64}, 1);
+    myrScanner scanner;
+    std::map<std::array<uint32_t, 3>, int> visits;
+    for (int scan = 0; scan < 16; ++scan)
+        for (const auto& region : scanner.select(scales, {0, 0, 80, 64}, {16, 16}, {8, 8}, {40, 40}))
+            scanner.scan(region, {16, 16}, [&](uint32_t x, uint32_t y) {
+                ++visits[{region.scale, x, y}];
+                return true;
+            });
+    for (const auto& [at, count] : visits)
+        EXPECT_EQ(count, at[0] < 3 ? 1 : 4);
+    size_t positions = 0;
+    for (uint32_t i = 0; i < 5; ++i)
+        positions += ((scales[i].image.width - 16) / 2 + 1) * ((scales[i].image.height - 16) / 2 + 1);
+    EXPECT_EQ(visits.size(), positions) << "scales up to a factor of 2.5 that are larger than the window";
+}
+
+TEST(TrackerLearning, AdaptsTheThreshold)
+{
+    const Canvas frame(64, 64);
+    myrDetectorLearning learning(frame.image, {16, 16});
+    MYRObjectState state{.frames = 20, .detections = 10};
+    const auto changes = [&](int frames) {
+        int count = 0;
+        for (int i = 0; i < frames; ++i)
+            count += learning.learn(nullptr, state, {});
+        return count;
+    };
+    EXPECT_EQ(changes(30), 0);
+    state.detections = 25;
+    EXPECT_EQ(changes(1), 0) << "begins anew";
+    state.detections = 10;
+    EXPECT_EQ(changes(31), 1);
+    EXPECT_FLOAT_EQ(learning.model().upperThreshold, 0.4f);
+    state.detections = 130;
+    EXPECT_EQ(changes(31), 1);
+    EXPECT_FLOAT_EQ(learning.model().upperThreshold, 0.48f);
+}
+
+// Boxes at the frame's edges, from which larger windows would leave it.
+TEST(TrackerLearning, StaysInTheFrame)
+{
+    MovingObject scene(320, 240);
+    scene.draw(100, 100);
+    myrFrameBufferSet frames(format(320, 240), TARU::TARU_MEM_HEAP);
+    const myrTrackingHold frame = frames.newFrame(scene.pixels.data(), nullptr);
+    for (const myrRect& box : {myrRect{0, 0, 20, 20}, {100, 209, 30, 30}, {289, 100, 30, 40}}) {
+        MYRObjectState state{.frames = 1};
+        state.fused.box = box;
+        myrDetectorLearning detector(frame->image(), {16, 16});
+        EXPECT_TRUE(detector.learn(frame.get(), state, {}));
+        myrVerifierLearning verifier({16, 16});
+        EXPECT_TRUE(verifier.learn(frame.get(), state, {}));
+        EXPECT_EQ(verifier.model().positiveCount, 1u);
+        EXPECT_GT(verifier.model().negativeCount, 1u);
+    }
+}
+
+TEST(TrackerProjection, FindsTheExactPlace)
+{
+    MovingObject scene(1280, 720);
+    const auto drawAt = [&](uint32_t x, uint32_t y) {
+        scene.draw(float(x) + 60, float(y) + 60);
+        return scene.pixels.data();
+    };
+    myrProjectionTracker tracker({1280, 720}, 1280, drawAt(300, 200), {300, 200, 120, 120});
+    EXPECT_EQ(tracker.update(drawAt(309, 195), {303, 199, 121, 119}), (myrRect{309, 195, 121, 119}));
+    EXPECT_EQ(tracker.update(scene.pixels.data(), {0, 195, 121, 119}), (myrRect{0, 195, 121, 119}))
+        << "at the border it isn't searched for";
+    for (int i = 0; i < 10; ++i)
+        tracker.update(scene.pixels.data(), {});
+    EXPECT_EQ(tracker.update(scene.pixels.data(), {305, 190, 120, 120}), (myrRect{305, 190, 120, 120}))
+        << "begins anew after eleven misses";
+    EXPECT_EQ(tracker.update(drawAt(309, 195), {309, 195, 120, 120}), (myrRect{305, 190, 120, 120}));
+}
