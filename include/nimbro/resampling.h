@@ -276,6 +276,15 @@ NIMBRO_API void nmbIDWTHarrTransposes16(const int16_t* src, uint32_t srcWidth, u
 NIMBRO_API void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, int16_t* dst, uint32_t dstStride);
 
+/* Weakens high frequencies, in place, among those that nmbDWTHaaru8 and nmbDWT53Tabs16 give. Each is
+ * multiplied by baseWeight / 32768, and by edgeGain / 32768 more for each unit of the edge that the low
+ * frequencies have there, of at most edgeCap; it loses no more than sideLimit, or diagonalLimit where both
+ * directions are high. An edgeCap of 0 changes nothing. Weights of 32768 and more may be taken for negative
+ * ones. */
+NIMBRO_API void nmbEdgeWeightings16(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
+                                    uint32_t edgeMapStride, uint32_t baseWeight, int32_t edgeCap,
+                                    uint32_t sideLimit, uint32_t diagonalLimit, uint32_t edgeGain);
+
 /* The Fourier transform: a complex number for each pixel, the real part first. Sizes are powers of two up to
  * 4096. */
 NIMBRO_API nmbResult nmbFFTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -284,6 +293,28 @@ NIMBRO_API nmbResult nmbFFTu8(const uint8_t* src, uint32_t srcWidth, uint32_t sr
  * Fractions in src don't count. */
 NIMBRO_API nmbResult nmbIFFTf32(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstStride);
+
+/* ---- Alignment and edges ---- */
+
+/* For a step that aligns a warped image with a target by two shifts and a turn around the centre: the sums of
+ * products of the derivatives (the upper triangle of 3 x 3), of these with the error, and of the error
+ * itself, for levels from 0 to 1. warpedBorder has two numbers for each row, the first valid column and the
+ * one behind the last; pixels beside them aren't used. The target's gradients have as many elements in a row
+ * as the images have bytes. Nothing is written for odd sizes. */
+NIMBRO_API void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,
+                                  const uint8_t* targetImage, const int16_t* targetDX,
+                                  const int16_t* targetDY, uint32_t width, uint32_t height, uint32_t stride,
+                                  float* sumJTJ, float* sumJTE, float* sumError, uint32_t* numPixels);
+
+/* Lists up to 256 pixels, x and y, on the lines of a grid over a region: those whose gradient is at least
+ * magThreshold and larger than beside them, across the edge. gxgy has pairs; rows of both planes have
+ * gradStride pixels. Behind a pixel found, gridSpacing others of its line are left out. A region that begins
+ * at column or row 0 or 1 is moved to 2, and its neighbours must lie in the planes too. */
+NIMBRO_API void nmbImageDetectEdgePixelsu8(const int16_t* gxgy, const uint32_t* mag, uint32_t gradStride,
+                                           uint32_t roiX, uint32_t roiY, uint32_t roiWidth,
+                                           uint32_t roiHeight, uint32_t gridSpacing, float magThreshold,
+                                           uint32_t maxEdgePixels, uint32_t* nEdgePixels,
+                                           uint32_t* coordEdgePixels);
 
 NIMBRO_END
 

@@ -81,4 +81,8 @@ NIMBRO_API void Radix2BTFLYsc32(int32_t* p);
 NIMBRO_API void Radix4BTFLYsc32(int32_t* p);
 NIMBRO_API void Radix4BTFLYqv3sc32(int32_t* p);
 
+// The smaller and the larger number
+NIMBRO_API int32_t min1(int32_t a, int32_t b);
+NIMBRO_API int32_t max1(int32_t a, int32_t b);
+
 NIMBRO_END

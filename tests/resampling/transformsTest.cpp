@@ -330,4 +330,109 @@ TEST(Fft, TablesTurnAsTheyShould)
               (std::vector<int32_t>{1069, 1213, 13993, 16071}));
 }
 
+// ---- Edges in wavelet bands
+
+TEST_P(Transforms, EdgesKeepTheirHighFrequencies)
+{
+    Shorts map(36, 400);
+    for (size_t i = 0; i < 9; ++i)
+        map[i / 3 * 6 + i % 3] = i % 3 == 2 ? 100 : 0;
+    const Shorts untouched = map;
+    nmbEdgeWeightings16(map.data(), 6, 6, 0, 8192, 0, 1000, 1000, 20);
+    EXPECT_EQ(map, untouched);
+    nmbEdgeWeightings16(map.data(), 6, 6, 0, 8192, 1000, 1000, 1000, 20);
+    const Shorts upper = {0, 0, 100, 100, 198, 100}, lower = {100, 100, 100, 100, 149, 100};
+    for (size_t y = 0; y < 6; ++y)
+        EXPECT_EQ(Shorts(map.begin() + y * 6, map.begin() + (y + 1) * 6), y < 3 ? upper : lower) << y;
+}
+
+TEST_P(Transforms, FlatPartsLoseHighFrequenciesUpToALimit)
+{
+    for (const uint32_t size : {2, 3, 7, 38}) { // odd ones have places without a partner
+        const uint32_t low = size - size / 2;
+        Shorts map(size * size, 5), expected = map;
+        for (uint32_t i = 0; i < map.size(); ++i) {
+            const uint32_t x = i % size, y = i / size;
+            if (x < low && y < low)
+                continue;
+            map[i] = x % 2 ? -100 : 7;
+            const bool hasPartner = x % low < size / 2 && y % low < size / 2;
+            const int lost = x >= low && y >= low ? 20 : 10;
+            expected[i] = static_cast<int16_t>(!hasPartner ? map[i] : x % 2 ? lost - 100 : 4);
+        }
+        nmbEdgeWeightings16(map.data(), size, size, 0, 16384, 1, 10, 20, 0);
+        EXPECT_EQ(map, expected) << size;
+    }
+}
+
+// ---- Alignment
+
+TEST_P(Transforms, AlignmentSumsProductsOfAnySize)
+{
+    const uint32_t width = 160, height = 120;
+    Bytes ramp(width * height);
+    std::vector<uint16_t> border(2 * height);
+    for (uint32_t i = 0; i < ramp.size(); ++i)
+        ramp[i] = static_cast<uint8_t>(i / width * 2);
+    for (uint32_t y = 0; y < height; ++y)
+        border[2 * y + 1] = width;
+    const Shorts dx(ramp.size()), dy(ramp.size(), 4);
+    float products[9], errors[3], error = -1;
+    uint32_t pixels = 0;
+    const auto sum = [&](const Bytes& target, uint32_t rows) {
+        nmbJacobianSE2f32(ramp.data(), border.data(), target.data(), dx.data(), dy.data(), width, rows, 0,
+                          products, errors, &error, &pixels);
+    };
+    sum(ramp, height);
+    EXPECT_EQ(pixels, (width - 2) * (height - 2));
+    EXPECT_NEAR(products[8], 38177.4, 0.1);
+    EXPECT_FLOAT_EQ(products[4], 158 * 118 * 64 / 65025.f);
+    EXPECT_EQ(products[0], 0);
+    EXPECT_EQ(errors[2], 0);
+    EXPECT_EQ(error, 0);
+
+    Bytes darker = ramp;
+    for (uint8_t& level : darker)
+        level = static_cast<uint8_t>(std::max(level - 2, 0));
+    sum(darker, height);
+    EXPECT_FLOAT_EQ(errors[1], 158 * 118 * 16 / 65025.f);
+    EXPECT_FLOAT_EQ(error, 158 * 118 * 2 / 255.f);
+
+    sum(ramp, 119);
+    EXPECT_EQ(pixels, (width - 2) * (height - 2));
+    sum(ramp, 2);
+    EXPECT_EQ(pixels, 0);
+    EXPECT_EQ(products[8], 0);
+}
+
+// ---- Edge pixels
+
+TEST(EdgePixels, LieOnTheGridAndAreListedOnce)
+{
+    constexpr uint32_t stride = 48, none = 7777;
+    Shorts gradient(stride * stride * 2);
+    std::vector<uint32_t> sizes(stride * stride);
+    for (size_t y = 0; y < stride; ++y) {
+        sizes[y * stride + 20] = 100;
+        gradient[(y * stride + 20) * 2] = 50;
+    }
+    const auto found = [&](uint32_t x, uint32_t y, uint32_t size, uint32_t spacing, uint32_t most) {
+        uint32_t n = none;
+        std::vector<uint32_t> places(2 * 256);
+        nmbImageDetectEdgePixelsu8(gradient.data(), sizes.data(), stride, x, y, size, size, spacing, 100,
+                                   most, &n, places.data());
+        places.resize(2 * size_t(n));
+        return places;
+    };
+    using Places = std::vector<uint32_t>;
+    EXPECT_EQ(found(2, 2, 40, 8, 256), (Places{20, 2, 20, 10, 20, 18, 20, 26, 20, 34}));
+    EXPECT_EQ(found(0, 0, 19, 8, 256), (Places{20, 2, 20, 10, 20, 18})); // moved
+    EXPECT_EQ(found(2, 2, 40, 8, 2), (Places{20, 2, 20, 10}));
+    EXPECT_EQ(found(2, 2, 40, 0, 256), Places());
+    EXPECT_EQ(found(2, 2, 40, 8, 0), Places());
+    // On a column of the grid too: it passes by what the rows have.
+    EXPECT_EQ(found(4, 2, 12, 8, 256), Places());
+    EXPECT_EQ(found(12, 2, 12, 8, 256), (Places{20, 2, 20, 10, 20, 3, 20, 12}));
+}
+
 } // namespace
