@@ -47,7 +47,8 @@ public:
         float32x4_t sums = vdupq_n_f32(0), more = sums;
         float sum = 0;
         for (int32_t row = first; row < end;) {
-            for (const int32_t stop = std::min(row + 3, end); row < stop; ++row, at += level.width) {
+            for (const int32_t stop = std::min(row + (row == first ? 1 : 2), end); row < stop;
+                 ++row, at += level.width) {
                 uint16x8_t squares[3];
                 uint16x4_t last[3];
                 for (int c = 0; c < 3; ++c) {
@@ -244,6 +245,8 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
             Match best = level.match[at];
             float least = level.distance[at];
             const auto offer = [&](Match candidate) {
+                if (candidate.x == best.x && candidate.y == best.y)
+                    return;
                 const float distance = patch.distance(candidate, least);
                 if (distance < least) {
                     best = candidate;

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
 #include <thread>
 
@@ -74,12 +75,13 @@ struct Instance {
     ImageRemoval* operator->() const { return removal.get(); }
 };
 
-void expectGone(ImageRemoval& removal, uint32_t (*texture)(uint32_t, uint32_t))
+void expectGone(ImageRemoval& removal, uint32_t (*texture)(uint32_t, uint32_t), uint32_t size = 39)
 {
     const Picture whole = Picture(200, 160, 12).draw(texture);
     Picture picture = whole, mask(200, 160);
-    picture.fill(80, 60, 39, 39, [&](uint32_t x, uint32_t y) { return (texture(x, y) & 0xFF000000) + red; });
-    mask.fill(80, 60, 39, 39, green);
+    picture.fill(60, 40, size, size,
+                 [&](uint32_t x, uint32_t y) { return (texture(x, y) & 0xFF000000) + red; });
+    mask.fill(60, 40, size, size, green);
     mask.fill(3, 150, 1, 1, green); // vanishes on coarser levels
     EXPECT_EQ(removal.Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
     EXPECT_EQ(picture.bytes, whole.bytes);
@@ -249,4 +251,145 @@ TEST(ImageRemoval, TakesFiveRequestsAtATime)
                   "TARU::ImageRemoval::Run - Too many concurrent requests. Removal queue is full.");
     }
     gate.set_value();
+}
+
+namespace {
+
+// Device memory in ordinary blocks, for as many as are asked for; from some block on there is none.
+struct DeviceHeap : PlatformScope {
+    inline static std::map<void*, size_t> blocks;
+    inline static int left;
+
+    explicit DeviceHeap(int available)
+    {
+        blocks.clear();
+        left = available;
+        nmb::platform.open = [](const char*, int) { return left-- > 0 ? 3 : -1; };
+        nmb::platform.close = [](int) { return 0; };
+        nmb::platform.ioctl = [](int, unsigned long request, void* record) {
+            if (request == 0xC0144900)
+                static_cast<uint32_t*>(record)[4] = 1;
+            else if (request == 0xC0084902)
+                static_cast<uint32_t*>(record)[1] = 4;
+            return 0;
+        };
+        nmb::platform.mmap = [](void*, size_t length, int, int, int, off_t) {
+            void* const block = aligned_alloc(4096, length);
+            blocks[block] = length;
+            return block;
+        };
+        nmb::platform.munmap = [](void* block, size_t) {
+            EXPECT_EQ(blocks.erase(block), 1u);
+            free(block);
+            return 0;
+        };
+    }
+    ~DeviceHeap() { EXPECT_TRUE(blocks.empty()); }
+
+    static bool holds(const void* address)
+    {
+        const auto after = blocks.upper_bound(const_cast<void*>(address));
+        return after != blocks.begin() &&
+               address < static_cast<char*>(std::prev(after)->first) + std::prev(after)->second;
+    }
+};
+
+// Companions whose update of the matches is the processor's own, on a level made of what the DSP is given.
+struct FakeDsp {
+    inline static DspCompanions companions;
+    inline static int sessions, closed, updates;
+
+    FakeDsp()
+    {
+        sessions = closed = updates = 0;
+        companions = {};
+        companions.InitDsp = [](int a, int b) { sessions += a == 800 && b == 240; };
+        companions.DeInitDsp = [] { ++closed; };
+        companions.__taruUpdateNNFK = update;
+        dspCompanions = []() -> const DspCompanions* { return &companions; };
+    }
+    ~FakeDsp() { dspCompanions = before; }
+
+    static void update(const uint8_t* plane0, const uint8_t* plane1, const uint8_t* plane2, uint8_t* state,
+                       const uint8_t* valid, int16_t* match, float* distance, const float* weights,
+                       int32_t width, int32_t height, int32_t radius, const int32_t* target,
+                       const int32_t* search, int32_t firstRow, int32_t lastRow, int32_t pass,
+                       uint32_t* generator)
+    {
+        ++updates;
+        EXPECT_EQ(radius, patchRadius);
+        for (const void* address : std::initializer_list<const void*>{plane0, plane1, plane2, state, valid,
+                                                                      match, distance, weights})
+            EXPECT_TRUE(DeviceHeap::holds(address));
+
+        const size_t size = size_t(width) * height;
+        Level level;
+        level.width = width;
+        level.height = height;
+        const uint8_t* const planes[] = {plane0, plane1, plane2};
+        for (int c = 0; c < 3; ++c) {
+            level.plane[c] = allocateBlock<uint8_t>(size + planeSlack);
+            std::copy_n(planes[c], size, level.plane[c].get());
+        }
+        level.state = allocateBlock<uint8_t>(size);
+        level.match = allocateBlock<Match>(size);
+        level.valid = const_cast<uint8_t*>(valid);
+        std::vector<float> allWeights(size, 1), distances(size);
+        level.weights = allWeights.data();
+        level.distance = distances.data();
+        level.target = {target[0], target[1], target[2], target[3]};
+        level.search = {search[0], search[1], search[2], search[3]};
+
+        // The strip's maps begin with its first pixel, the weights with the first that its patches reach.
+        const size_t first = level.at(level.target.x0, firstRow);
+        const size_t pixels = level.at(level.target.x1, lastRow) + 1 - first;
+        const Area patches = Area{level.target.x0, level.target.x1, firstRow, lastRow}
+                                 .widened(patchRadius)
+                                 .within(level.all());
+        const size_t firstWeight = level.at(patches.x0, patches.y0);
+        std::copy_n(weights, level.at(patches.x1, patches.y1) + 1 - firstWeight, &allWeights[firstWeight]);
+        std::copy_n(state, pixels, &level.state[first]);
+        std::copy_n(distance, pixels, &distances[first]);
+        memcpy(&level.match[first], match, (pixels + width) * sizeof(Match));
+
+        Generator own = {generator[0], generator[1], generator[2], generator[3]};
+        ircUpdateNnf(level, own, firstRow, lastRow, pass,
+                     pass % 2 ? &level.match[level.at(0, lastRow + 1)] : nullptr);
+        memcpy(generator, &own, sizeof own);
+        std::copy_n(&level.state[first], pixels, state);
+        std::copy_n(&distances[first], pixels, distance);
+        memcpy(match, &level.match[first], pixels * sizeof(Match));
+    }
+
+    const DspCompanions* (*const before)() = dspCompanions;
+};
+
+} // namespace
+
+TEST(ImageRemoval, SharesTheSearchWithTheDsp)
+{
+    const FakeDsp dsp;
+    const DeviceHeap memory(1000);
+    {
+        const Instance instance(nullptr, nullptr, TARU_MODE_DSP);
+        expectGone(*instance.removal, checks, 90);
+        EXPECT_GT(dsp.updates, 0);
+    }
+    EXPECT_EQ(dsp.sessions, 1);
+    EXPECT_EQ(dsp.closed, 1);
+}
+
+TEST(ImageRemoval, StaysOnTheProcessorOnceDeviceMemoryHasRunOut)
+{
+    const FakeDsp dsp;
+    for (const int blocks : {0, 5}) {
+        const DeviceHeap memory(blocks);
+        CapturedLog log;
+        const Instance instance(nullptr, nullptr, TARU_MODE_DSP_ONLY);
+        expectGone(*instance.removal, checks, 90);
+        memory.left = 1000;
+        expectGone(*instance.removal, checks, 90);
+        EXPECT_EQ(memory.left, 1000);
+        EXPECT_EQ(dsp.updates, 0);
+    }
 }
