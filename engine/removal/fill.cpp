@@ -15,7 +15,9 @@ template <class Weight>
 void weigh(Level& level, Weight weight)
 {
     const Area& target = level.target;
-    std::fill_n(level.weights, size_t(level.width) * level.height, 1.f);
+    const Area patches = target.widened(patchRadius).within(level.all());
+    for (int32_t y = patches.y0; y <= patches.y1; ++y)
+        std::fill_n(level.weights + level.at(patches.x0, y), patches.columns(), 1.f);
     const Area around = target.widened(1).within(level.all()); // where all is known
     const std::vector<float> distances = squaredDistances(level.state.get(), level.width, around);
     auto distance = distances.begin();

@@ -19,7 +19,7 @@ struct Parabola {
 void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n);
 
 // Weights for the patches, which count less the deeper they lie in the hole, and for the seam's offsets. They
-// are 1 outside the target area.
+// are set as far as patches around the target area reach, and 1 where all is known.
 void ircWeightMapPow(Level& level);
 void ircWeightMapGauss(Level& level);
 

@@ -207,10 +207,6 @@ void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
         level.valid = valid.get();
         level.weights = weights.get();
         level.distance = distance.get();
-        // A finer level may ask for the match of a pixel that needed none here.
-        for (int32_t y = 0; y < level.height; ++y)
-            for (int32_t x = 0; x < level.width; ++x)
-                level.match[level.at(x, y)] = {int16_t(x), int16_t(y)};
     }
 }
 
@@ -221,13 +217,16 @@ void IrcContext::readImage(const _Image& image, const _Image& mask)
     const size_t stride = rowStride(image);
     for (int32_t y = 0; y < finest.height; ++y) {
         // Beyond the image's end its last column and row go on, as does a hole that touches them.
-        const int32_t row = std::min(part.y0 + y, part.y1);
-        for (int32_t x = 0; x < finest.width; ++x) {
-            const int32_t column = std::min(part.x0 + x, part.x1);
-            const size_t to = finest.at(x, y);
+        const size_t row = std::min(part.y0 + y, part.y1), to = finest.at(0, y);
+        const uint8_t* const pixels = image.data + row * stride + 4 * size_t(part.x0);
+        for (int32_t x = 0; x < part.columns(); ++x)
             for (int c = 0; c < 3; ++c)
-                finest.plane[c][to] = image.data[row * stride + 4 * size_t(column) + c];
-            finest.state[to] = isHole(column, row) ? fullHole : 0;
+                finest.plane[c][to + x] = pixels[4 * x + c];
+        for (int32_t x = 0; x < part.columns(); ++x)
+            finest.state[to + x] = isHole(part.x0 + x, int32_t(row)) ? fullHole : 0;
+        for (int32_t x = part.columns(); x < finest.width; ++x) {
+            finest.copyColour(to + x, to + x - 1);
+            finest.state[to + x] = finest.state[to + x - 1];
         }
     }
     for (size_t i = 1; i < levels.size(); ++i)
@@ -369,7 +368,8 @@ void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
     for (size_t i = 0; i < matchStrips.size(); ++i) {
         const int32_t y = pass % 2 ? matchStrips[i].y1 + 1 : matchStrips[i].y0 - 1;
         if (y >= level.target.y0 && y <= level.target.y1)
-            std::copy_n(&level.match[level.at(0, y)], level.width, &rowsBefore[i * level.width]);
+            std::copy_n(&level.match[level.at(level.target.x0, y)], level.target.columns(),
+                        &rowsBefore[i * level.width + level.target.x0]);
     }
     if (dspStrip.rows) // with the row behind the strip
         std::copy_n(&level.match[dspStrip.first], dspStrip.pixels + level.width, dspStrip.match.get());

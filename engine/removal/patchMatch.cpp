@@ -154,33 +154,34 @@ void ircValidMap(Level& level, uint8_t* scratch)
     const Area& target = level.target;
     const int32_t beyondX = std::max(2 * patchRadius, target.columns());
     const int32_t beyondY = std::max(2 * patchRadius, target.rows());
-    level.search =
+    const Area asked =
         Area{target.x0 - beyondX, target.x1 + beyondX, target.y0 - beyondY, target.y1 + beyondY}.within(
-            level.all().widened(-patchRadius));
+            level.all());
+    level.search = asked.within(level.all().widened(-patchRadius));
 
     // Whether there is a hole in the patch: first along the rows, then down the columns.
-    const int32_t width = level.width, height = level.height;
-    for (int32_t y = 0; y < height; ++y) {
+    const Area rows = asked.widened(patchRadius).within(level.all());
+    for (int32_t y = rows.y0; y <= rows.y1; ++y) {
         const uint8_t* const from = &level.state[level.at(0, y)];
         uint8_t* const to = scratch + level.at(0, y);
-        memcpy(to, from, width);
-        for (int32_t by = 1; by <= std::min(patchRadius, width - 1); ++by) {
-            for (int32_t x = by; x < width; ++x)
+        memcpy(to, from, level.width);
+        for (int32_t by = 1; by <= std::min(patchRadius, level.width - 1); ++by) {
+            for (int32_t x = by; x < level.width; ++x)
                 to[x] |= from[x - by];
-            for (int32_t x = 0; x < width - by; ++x)
+            for (int32_t x = 0; x < level.width - by; ++x)
                 to[x] |= from[x + by];
         }
     }
-    for (int32_t y = 0; y < height; ++y) {
+    for (int32_t y = asked.y0; y <= asked.y1; ++y) {
         uint8_t* const to = level.valid + level.at(0, y);
-        memset(to, 0, width);
-        for (int32_t row = std::max(y - patchRadius, 0); row <= std::min(y + patchRadius, height - 1);
+        memset(to, 0, level.width);
+        for (int32_t row = std::max(y - patchRadius, 0); row <= std::min(y + patchRadius, level.height - 1);
              ++row) {
             const uint8_t* const from = scratch + level.at(0, row);
-            for (int32_t x = 0; x < width; ++x)
+            for (int32_t x = 0; x < level.width; ++x)
                 to[x] |= from[x];
         }
-        for (int32_t x = 0; x < width; ++x)
+        for (int32_t x = 0; x < level.width; ++x)
             to[x] = !to[x];
     }
 }
@@ -206,7 +207,10 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
             level.match[at] = {int16_t(x), int16_t(y)};
             if (level.valid[at])
                 continue;
-            const Match above = coarse.match[parent];
+            // A hole that vanished there left no matches.
+            const Match above = coarse.target.contains(x >> 1, y >> 1)
+                                    ? coarse.match[parent]
+                                    : Match{int16_t(x >> 1), int16_t(y >> 1)};
             const Match candidate = {int16_t(2 * above.x + (x & 1)), int16_t(2 * above.y + (y & 1))};
             if (level.state[at]) {
                 // In the hole there is still the object: the coarser level knows better.

@@ -26,7 +26,7 @@ struct Generator {
 // edge.
 float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source);
 
-// Sets the valid map and the search area. The scratch is as large as the map.
+// Sets the search area, and the valid map there and in the target area. The scratch is as large as the map.
 void ircValidMap(Level& level, uint8_t* scratch);
 
 // The next two leave the distances to be computed. They return false when there is nothing to match with;

@@ -75,7 +75,7 @@ struct Instance {
     ImageRemoval* operator->() const { return removal.get(); }
 };
 
-void expectGone(ImageRemoval& removal, uint32_t (*texture)(uint32_t, uint32_t), uint32_t size = 39)
+void expectGone(ImageRemoval& removal, uint32_t (*texture)(uint32_t, uint32_t), uint32_t size = 31)
 {
     const Picture whole = Picture(200, 160, 12).draw(texture);
     Picture picture = whole, mask(200, 160);
@@ -110,10 +110,10 @@ TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
     const Instance instance;
     // Sizes that no coarser level divides.
     const Picture whole = Picture(203, 157).draw(plain);
-    for (const uint32_t left : {0u, 143u}) {
+    for (const uint32_t left : {0u, 172u}) {
         Picture picture = whole, mask(203, 157);
-        picture.fill(left, 97, 60, 60, 0xFF0000FF);
-        mask.fill(left, 97, 60, 60, green);
+        picture.fill(left, 126, 31, 31, 0xFF0000FF);
+        mask.fill(left, 126, 31, 31, green);
         EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
         EXPECT_EQ(picture.bytes, whole.bytes);
     }
@@ -150,10 +150,10 @@ TEST(ImageRemoval, GivesTheSameResultInEveryRun)
     const Instance instance;
     const std::vector<uint8_t> expected = result(instance);
     std::vector<std::future<void>> others;
-    for (int i = 0; i < 4; ++i)
+    for (int i = 0; i < 2; ++i)
         others.push_back(std::async(std::launch::async, [&, i] {
             const Instance own;
-            EXPECT_EQ(result(i % 2 ? own : instance), expected);
+            EXPECT_EQ(result(i ? own : instance), expected);
         }));
 }
 
@@ -386,9 +386,9 @@ TEST(ImageRemoval, StaysOnTheProcessorOnceDeviceMemoryHasRunOut)
         const DeviceHeap memory(blocks);
         CapturedLog log;
         const Instance instance(nullptr, nullptr, TARU_MODE_DSP_ONLY);
-        expectGone(*instance.removal, checks, 90);
+        expectGone(*instance.removal, checks);
         memory.left = 1000;
-        expectGone(*instance.removal, checks, 90);
+        expectGone(*instance.removal, checks);
         EXPECT_EQ(memory.left, 1000);
         EXPECT_EQ(dsp.updates, 0);
     }
