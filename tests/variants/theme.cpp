@@ -46,7 +46,7 @@ Function describe(const char* name, const char* arguments, Result (*entry)(Argum
             }};
 }
 
-Function kernel(Function function)
+[[maybe_unused]] Function kernel(Function function)
 {
     function.entry = nullptr;
     return function;
