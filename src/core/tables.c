@@ -43,7 +43,6 @@ struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS] = {
     [NMB_CELL_SLOT(id)] = {implementation, &nmbPointerCells[NMB_CELL_SLOT(id)].function},
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) SLOT(id, ANY(name##C))
 #define NMB_ONE(id, cell, function, name, arguments) SLOT(id, ANY(name##C))
-#define NMB_NONE(id, cell) SLOT(id, 0)
 #include "core/rows.def"
 };
 
@@ -53,7 +52,6 @@ const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS] = {
 #define REMOTE(id, name) [NMB_CELL_SLOT(id)] = {#name "R_", id, &nmbOffered[NMB_CELL_SLOT(id)]},
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) REMOTE(id, cell)
 #define NMB_ONE(id, cell, function, name, arguments) REMOTE(id, cell)
-#define NMB_NONE(id, cell) REMOTE(id, cell)
 #include "core/rows.def"
 };
 
@@ -75,18 +73,15 @@ __attribute__((used)) static void nmbPublishCells(void)
               "i"(NMB_CELL_SLOT(id) * sizeof(nmbFunction)));
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) PUBLISH(id, cell)
 #define NMB_ONE(id, cell, function, name, arguments) PUBLISH(id, cell)
-#define NMB_NONE(id, cell) PUBLISH(id, cell)
 #include "core/rows.def"
 }
 
 #define NMB_CELL(kernel, type, portable, symbol, arguments) type* kernel##_ = portable;
-#define NMB_EMPTY_CELL(kernel) NIMBRO_API nmbFunction kernel##_;
 #include "core/rows.def"
 
 const struct nmbKernelCell nmbKernelCells[NMB_KERNELS] = {
 #define NMB_CELL(kernel, type, portable, symbol, arguments)                                                  \
     {(nmbFunction*)&kernel##_, ANY(portable), ANY(kernel##V)},
-#define NMB_EMPTY_CELL(kernel) {&kernel##_, 0, 0},
 #include "core/rows.def"
 };
 

@@ -23,7 +23,7 @@
 NIMBRO_BEGIN
 #pragma GCC visibility push(hidden)
 
-/* Null where a function isn't built or has no vector implementation. */
+/* Null where an id has no function, or the function no vector variant. */
 extern const nmbFunction nmbPortable[NMB_ALL_IDS];
 extern const nmbFunction nmbVector[NMB_ALL_IDS];
 

@@ -130,6 +130,12 @@ TEST_F(Mode, SetsChoicesAndCellsOfExactlyTheVectorIds)
     EXPECT_EQ(nmbPointerCells[vectorId].function, nmbPortable[vectorId]);
 }
 
+TEST(Manifest, GivesEveryIdItsFunction)
+{
+    for (int id = 0; id < NMB_ALL_IDS; ++id)
+        EXPECT_EQ(nmbPortable[id] != nullptr, id != 362 && id != 363) << id;
+}
+
 TEST_F(Mode, PublishesEachCellDirectlyBeforeItsAddress)
 {
     // A compiler may take two names for two objects, so the addresses are compared at run time.
