@@ -28,16 +28,15 @@ uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
 }
 
 template <uint32_t size>
-uint8x8_t scaled(uint16x8_t sums)
+uint8x8_t scaled(uint16x8_t unsignedSums)
 {
-    constexpr uint32_t scale = boxScale<size>;
-    if constexpr (scale % 2 == 0) {
-        const int16x8_t means = vqrdmulhq_n_s16(vreinterpretq_s16_u16(sums), scale / 2); // which doubles
-        return vmovn_u16(vreinterpretq_u16_s16(means));
-    } else {
-        return vmovn_u16(vcombine_u16(vrshrn_n_u32(vmull_n_u16(vget_low_u16(sums), scale), 16),
-                                      vrshrn_n_u32(vmull_n_u16(vget_high_u16(sums), scale), 16)));
-    }
+    const int16x8_t sums = vreinterpretq_s16_u16(unsignedSums);
+    constexpr int16_t scale = boxScale<size>;
+    // The product is doubled. Where half the scale isn't whole the result is, and is rounded as it is halved.
+    if constexpr (scale % 2 == 0)
+        return vmovn_u16(vreinterpretq_u16_s16(vqrdmulhq_n_s16(sums, scale / 2)));
+    else
+        return vrshrn_n_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(sums, scale)), 1);
 }
 
 struct Lines {

@@ -59,7 +59,7 @@ nmbResult detectEdges(const uint8_t* src, uint32_t width, uint32_t height, uint3
             std::fill_n(below, width, 0);
         const int16_t *const rowX = planeX.row(y), *const rowY = planeY.row(y);
         const size_t at = (y + 1) * pitch + 1;
-        Lines::eachAbove(width, here, least, [&](size_t x) {
+        Lines::eachAbove(width, here, least, [&](ptrdiff_t x) {
             // The tangents of 22.5 and 67.5 degrees, in 1/32768.
             constexpr uint32_t flat = 13573, steep = 79109;
             const uint32_t m = here[x], acrossLength = uint32_t(std::abs(rowX[x])),
@@ -75,9 +75,9 @@ nmbResult detectEdges(const uint8_t* src, uint32_t width, uint32_t height, uint3
                 isLargest = m > above[x - 1] && m > below[x + 1];
             if (!isLargest)
                 return;
-            map[at + x] = m > enough ? strong : weak;
+            map[at + size_t(x)] = m > enough ? strong : weak;
             if (m > enough)
-                *top++ = uint32_t(at + x);
+                *top++ = uint32_t(at + size_t(x));
         });
         std::swap(above, here);
         std::swap(here, below);

@@ -109,7 +109,7 @@ struct SobelLines {
     {
         for (size_t x = 0; x < n; ++x)
             if (strengths[x] > low)
-                mark(x);
+                mark(ptrdiff_t(x));
     }
 };
 

@@ -136,11 +136,11 @@ struct SobelLines {
             if (isAny(vorrq_u32(a, b)))
                 for (size_t i = x; i < x + 8; ++i)
                     if (strengths[i] > low)
-                        mark(i);
+                        mark(ptrdiff_t(i));
         }
         for (; x < n; ++x)
             if (strengths[x] > low)
-                mark(x);
+                mark(ptrdiff_t(x));
     }
 };
 
