@@ -32,16 +32,25 @@ std::vector<uint8_t> picture()
     return image;
 }
 
-double best(const std::function<void()>& work)
+struct Work {
+    const char* name;
+    std::function<void()> run;
+    double best = 1e9;
+};
+
+// The best of several rounds, taken in turns so that all see the same machine.
+void measure(std::vector<Work>& works)
 {
     using Clock = std::chrono::steady_clock;
-    double least = 1e9;
-    for (int i = 0; i < 15; ++i) {
-        const auto start = Clock::now();
-        work();
-        least = std::min(least, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
-    }
-    return least;
+    for (int round = 0; round < 15; ++round)
+        for (Work& work : works) {
+            const auto start = Clock::now();
+            work.run();
+            work.best =
+                std::min(work.best, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
+        }
+    for (const Work& work : works)
+        printf("%-16s %8.2f ms\n", work.name, work.best);
 }
 
 } // namespace
@@ -55,21 +64,20 @@ int main()
     std::vector<uint16_t> boxes(4 * most), points(2 * room);
     std::vector<uint32_t> sizes(most);
     uint32_t count = 0;
-    const auto find = [&] {
+    const auto find = [&](int variant) {
+        nmbSetOperationMode(INT32_MIN | variant);
         nmbMseru8_v2(handle, image.data(), width, height, 0, most, &count, boxes.data(), sizes.data(), room,
                      points.data());
     };
-    printf("one thread       %8.2f ms\n", (nmbSetOperationMode(INT32_MIN | 2), best(find)));
-    printf("several threads  %8.2f ms\n", (nmbSetOperationMode(INT32_MIN | 1), best(find)));
-    printf("found            %8u\n", count);
-    nmbMserRelease(handle);
+    std::vector<Work> works = {{"one thread", [&] { find(2); }}, {"several threads", [&] { find(1); }}};
 #ifdef HAS_OPENCV
     cv::setNumThreads(1);
     const cv::Mat from(height, width, CV_8U, const_cast<uint8_t*>(image.data()));
     const auto peer = cv::MSER::create(delta, minSize, maxSize, maxVariation, minDiversity);
     std::vector<std::vector<cv::Point>> regions;
     std::vector<cv::Rect> rectangles;
-    printf("peer             %8.2f ms\n", best([&] { peer->detectRegions(from, regions, rectangles); }));
-    printf("found            %8zu\n", regions.size());
+    works.push_back({"peer", [&] { peer->detectRegions(from, regions, rectangles); }});
 #endif
+    measure(works);
+    nmbMserRelease(handle);
 }
