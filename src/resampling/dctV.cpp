@@ -9,37 +9,72 @@ namespace {
 
 // ---- Forward: products with cosines times 2^14, rounded down after each direction
 
-// cos(k * pi / 16) * 2^14
-constexpr int16_t cosines[8] = {0, 16069, 15137, 13623, 11585, 9102, 6270, 3196};
+// Cosines of k * pi / 16, for odd and for even k
+struct Cosines {
+    int16x4_t odd, even;
+};
+
+Cosines cosines()
+{
+    static constexpr int16_t odd[] = {16069, 13623, 9102, 3196}, even[] = {11585, 15137, 6270, 0};
+    Cosines all = {vld1_s16(odd), vld1_s16(even)};
+#ifdef __ARM_NEON
+    // Compilers that know the numbers would spend a register on each.
+    asm("" : "+w"(all.odd), "+w"(all.even));
+#endif
+    return all;
+}
 
 // The frequencies / 2^Shift of four lines, one in each lane, from the sums and the differences of their outer
 // to their inner pairs
 template <int Shift>
-std::array<int16x4_t, 8> transform(int16x4_t s0, int16x4_t s1, int16x4_t s2, int16x4_t s3, int16x4_t d0,
-                                   int16x4_t d1, int16x4_t d2, int16x4_t d3)
+std::array<int16x4_t, 8> transform(Cosines c, int16x4_t s0, int16x4_t s1, int16x4_t s2, int16x4_t s3,
+                                   int16x4_t d0, int16x4_t d1, int16x4_t d2, int16x4_t d3)
 {
     // The sum of both products may need more than 16 bits.
-    const int32x4_t ends = vmull_n_s16(vadd_s16(s0, s3), cosines[4]),
-                    middle = vmull_n_s16(vadd_s16(s1, s2), cosines[4]);
+    const int32x4_t ends = vmull_lane_s16(vadd_s16(s0, s3), c.even, 0),
+                    middle = vmull_lane_s16(vadd_s16(s1, s2), c.even, 0);
     const int16x4_t outer = vsub_s16(s0, s3), inner = vsub_s16(s1, s2);
-    const auto odd = [=](int16_t a, int16_t b, int16_t c, int16_t d) {
-        return vmlal_n_s16(vmlal_n_s16(vmlal_n_s16(vmull_n_s16(d0, a), d1, b), d2, c), d3, d);
+    int32x4_t f1 = vmull_lane_s16(d0, c.odd, 0), f3 = vmull_lane_s16(d0, c.odd, 1),
+              f5 = vmull_lane_s16(d0, c.odd, 2), f7 = vmull_lane_s16(d0, c.odd, 3);
+    const auto inTurns = [&] {
+#ifdef __ARM_NEON
+        // A product that adds to the one just before it would wait.
+        asm("" : "+w"(f1), "+w"(f3), "+w"(f5), "+w"(f7));
+#endif
     };
+    inTurns();
+    f1 = vmlal_lane_s16(f1, d1, c.odd, 1);
+    f3 = vmlsl_lane_s16(f3, d1, c.odd, 3);
+    f5 = vmlsl_lane_s16(f5, d1, c.odd, 0);
+    f7 = vmlsl_lane_s16(f7, d1, c.odd, 2);
+    inTurns();
+    f1 = vmlal_lane_s16(f1, d2, c.odd, 2);
+    f3 = vmlsl_lane_s16(f3, d2, c.odd, 0);
+    f5 = vmlal_lane_s16(f5, d2, c.odd, 3);
+    f7 = vmlal_lane_s16(f7, d2, c.odd, 1);
+    inTurns();
+    f1 = vmlal_lane_s16(f1, d3, c.odd, 3);
+    f3 = vmlsl_lane_s16(f3, d3, c.odd, 2);
+    f5 = vmlal_lane_s16(f5, d3, c.odd, 1);
+    f7 = vmlsl_lane_s16(f7, d3, c.odd, 0);
+    const int32x4_t f2 = vmlal_lane_s16(vmull_lane_s16(outer, c.even, 1), inner, c.even, 2),
+                    f6 = vmlsl_lane_s16(vmull_lane_s16(outer, c.even, 2), inner, c.even, 1);
     return {vshrn_n_s32(vaddq_s32(ends, middle), Shift),
-            vshrn_n_s32(odd(cosines[1], cosines[3], cosines[5], cosines[7]), Shift),
-            vshrn_n_s32(vmlal_n_s16(vmull_n_s16(outer, cosines[2]), inner, cosines[6]), Shift),
-            vshrn_n_s32(odd(cosines[3], -cosines[7], -cosines[1], -cosines[5]), Shift),
+            vshrn_n_s32(f1, Shift),
+            vshrn_n_s32(f2, Shift),
+            vshrn_n_s32(f3, Shift),
             vshrn_n_s32(vsubq_s32(ends, middle), Shift),
-            vshrn_n_s32(odd(cosines[5], -cosines[1], cosines[7], cosines[3]), Shift),
-            vshrn_n_s32(vmlsl_n_s16(vmull_n_s16(outer, cosines[6]), inner, cosines[2]), Shift),
-            vshrn_n_s32(odd(cosines[7], -cosines[5], cosines[3], -cosines[1]), Shift)};
+            vshrn_n_s32(f5, Shift),
+            vshrn_n_s32(f6, Shift),
+            vshrn_n_s32(f7, Shift)};
 }
 
 template <int Shift>
-void transform(const int16x8_t (&s)[4], const int16x8_t (&d)[4], int16x8_t (&out)[8])
+void transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4], int16x8_t (&out)[8])
 {
     const auto half = [&](auto part) {
-        return transform<Shift>(part(s[0]), part(s[1]), part(s[2]), part(s[3]), part(d[0]), part(d[1]),
+        return transform<Shift>(c, part(s[0]), part(s[1]), part(s[2]), part(s[3]), part(d[0]), part(d[1]),
                                 part(d[2]), part(d[3]));
     };
     const auto low = half([](int16x8_t v) { return vget_low_s16(v); });
@@ -98,13 +133,14 @@ void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStri
         sums[i] = vreinterpretq_s16_u16(vaddl_u8(samples[i], samples[7 - i]));
         differences[i] = vreinterpretq_s16_u16(vsubl_u8(samples[i], samples[7 - i]));
     }
-    transform<12>(sums, differences, block);
+    const Cosines c = cosines();
+    transform<12>(c, sums, differences, block);
     transpose(block);
     for (int i = 0; i < 4; ++i) {
         sums[i] = vaddq_s16(block[i], block[7 - i]);
         differences[i] = vsubq_s16(block[i], block[7 - i]);
     }
-    transform<16>(sums, differences, block);
+    transform<16>(c, sums, differences, block);
 
     const Plane to(dst, dstStride);
     for (size_t v = 0; v < 8; ++v)

@@ -64,11 +64,6 @@ inline void mergeBands(const int16_t* bands, int16_t* line, uint32_t n)
         line[n - 1] = bands[low - 1];
 }
 
-inline void copyLine(const auto* samples, int16_t* line, uint32_t n)
-{
-    std::copy_n(samples, n, line);
-}
-
 template <class Variant, class Wavelet, bool inverse, class From, class To>
 class WaveletTransform {
 public:
@@ -119,7 +114,7 @@ private:
         if constexpr (inverse)
             mergeBands(src_.row(inBands(i)), cells, width_);
         else
-            copyLine(src_.row(i), cells, width_);
+            std::copy_n(src_.row(i), width_, cells);
         for (const int64_t beyond : {int64_t(-2), int64_t(-1), int64_t(width_), int64_t(width_) + 1}) {
             if (beyond < 0 && !Wavelet::ahead)
                 continue;

@@ -196,7 +196,7 @@ TEST_P(Transforms, WaveletsHaveTheirWeights)
     EXPECT_EQ(run(nmbIDWTHaars16, Shorts{49, -10, -20, 0}, 2), four);
     EXPECT_EQ(run(nmbDWTHaaru8, Bytes{255, 255, 255}, 3), (Shorts{511, 511, 0}));
 
-    // A column of one row gets the factor of a lone sample, the root of 2.
+    // Of two equal rows, whose columns only multiply by the root of 2
     const auto line = [](const Shorts& samples) {
         Shorts rows = samples;
         rows.insert(rows.end(), samples.begin(), samples.end());
