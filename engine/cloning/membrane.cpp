@@ -10,10 +10,15 @@
 #    include <arm_neon.h>
 #endif
 
+// The functions here that return vectors are all inlined: no other code relies on how they do it.
+#pragma clang diagnostic ignored "-Wpsabi"
+
 namespace TARU {
 namespace {
 
-using Lanes = float __attribute__((vector_size(16)));
+// Eight, so that a processor that works in order has four others to go on with.
+using Lanes = float __attribute__((vector_size(32)));
+using Half = float __attribute__((vector_size(16)));
 
 Lanes load(const float* from)
 {
@@ -22,22 +27,30 @@ Lanes load(const float* from)
     return lanes;
 }
 
-Lanes all(float value)
+void store(float* to, const Lanes& lanes)
 {
-    return Lanes{} + value;
+    std::memcpy(to, &lanes, sizeof lanes);
 }
 
-Lanes absolute(Lanes a)
+Lanes absolute(const Lanes& a)
 {
-    using Bits = int32_t __attribute__((vector_size(16)));
+    using Bits = int32_t __attribute__((vector_size(32)));
     return Lanes(Bits(a) & 0x7FFFFFFF);
 }
 
+template <Half (*function)(Half)>
+Lanes inHalves(const Lanes& a)
+{
+    const Half low = function(__builtin_shufflevector(a, a, 0, 1, 2, 3));
+    const Half high = function(__builtin_shufflevector(a, a, 4, 5, 6, 7));
+    return __builtin_shufflevector(low, high, 0, 1, 2, 3, 4, 5, 6, 7);
+}
+
 // The processor's estimates, refined once: a division would take as long as all the rest.
-Lanes reciprocal(Lanes a)
+Half reciprocal(Half a)
 {
 #if defined __SSE__
-    const Lanes estimate = _mm_rcp_ps(a);
+    const Half estimate = _mm_rcp_ps(a);
     return estimate * (2 - a * estimate);
 #elif defined __ARM_NEON
     const float32x4_t estimate = vrecpeq_f32(a);
@@ -47,22 +60,22 @@ Lanes reciprocal(Lanes a)
 #endif
 }
 
-Lanes reciprocalRoot(Lanes a)
+Half reciprocalRoot(Half a)
 {
 #if defined __SSE__
-    const Lanes estimate = _mm_rsqrt_ps(a);
+    const Half estimate = _mm_rsqrt_ps(a);
     return estimate * (1.5f - 0.5f * a * estimate * estimate);
 #elif defined __ARM_NEON
     const float32x4_t estimate = vrsqrteq_f32(a);
     return vmulq_f32(estimate, vrsqrtsq_f32(vmulq_f32(a, estimate), estimate));
 #else
-    return 1 / Lanes{std::sqrt(a[0]), std::sqrt(a[1]), std::sqrt(a[2]), std::sqrt(a[3])};
+    return 1 / Half{std::sqrt(a[0]), std::sqrt(a[1]), std::sqrt(a[2]), std::sqrt(a[3])};
 #endif
 }
 
-float sum(Lanes a)
+float sum(const Lanes& a)
 {
-    return (a[0] + a[1]) + (a[2] + a[3]);
+    return ((a[0] + a[4]) + (a[1] + a[5])) + ((a[2] + a[6]) + (a[3] + a[7]));
 }
 
 } // namespace
@@ -70,12 +83,13 @@ float sum(Lanes a)
 // The chain is closed with its first point, which also fills the last group: from a point to itself the pixel
 // sees no angle, so these add nothing.
 Membrane::Membrane(const std::vector<Point>& seam)
-    : groups(seam.size() / 4 + 1), wayX(4 * groups.size() + 1), nearness(wayX.size())
+    : groups(seam.size() / lanes + 1), wayX(lanes * groups.size() + 1), nearness(wayX.size()),
+      tangents(wayX.size())
 {
-    for (size_t i = 0; i < 4 * groups.size(); ++i) {
+    for (size_t i = 0; i < lanes * groups.size(); ++i) {
         const size_t here = i < seam.size() ? i : 0, next = i + 1 < seam.size() ? i + 1 : 0;
-        Group& group = groups[i / 4];
-        const size_t lane = i % 4;
+        Group& group = groups[i / lanes];
+        const size_t lane = i % lanes;
         group.x[lane] = float(seam[here].x);
         group.y[lane] = float(seam[here].y);
         group.toNextX[lane] = float(seam[next].x - seam[here].x);
@@ -86,8 +100,8 @@ Membrane::Membrane(const std::vector<Point>& seam)
 void Membrane::setColours(const std::vector<int16_t> (&colours)[3])
 {
     for (size_t c = 0; c < 3; ++c)
-        for (size_t i = 0; i < 4 * groups.size(); ++i)
-            groups[i / 4].colour[c][i % 4] = colours[c][i < colours[c].size() ? i : 0];
+        for (size_t i = 0; i < lanes * groups.size(); ++i)
+            groups[i / lanes].colour[c][i % lanes] = colours[c][i < colours[c].size() ? i : 0];
 }
 
 void Membrane::setRow(int32_t y)
@@ -102,33 +116,38 @@ void Membrane::setRow(int32_t y)
 
 void Membrane::shift(int32_t x, const uint8_t* from, uint8_t* to)
 {
-    for (size_t i = 0; i < groups.size(); ++i) {
-        const Lanes way = float(x) - groups[i].x;
-        const Lanes near = reciprocalRoot(way * way + groups[i].squareY);
-        std::memcpy(&wayX[4 * i], &way, sizeof way);
-        std::memcpy(&nearness[4 * i], &near, sizeof near);
+    // Locals, which the stores below can't change
+    const Group* const group = groups.data();
+    const size_t count = groups.size();
+    float *const ways = wayX.data(), *const near = nearness.data(), *const angles = tangents.data();
+
+    for (size_t i = 0; i < count; ++i) {
+        const Lanes way = float(x) - group[i].x;
+        store(ways + lanes * i, way);
+        store(near + lanes * i, inHalves<reciprocalRoot>(way * way + group[i].squareY));
     }
 
-    Lanes before{}, weights{}, colours[3] = {};
-    for (size_t i = 0; i < groups.size(); ++i) {
-        const Group& group = groups[i];
-        const Lanes way = load(&wayX[4 * i]), near = load(&nearness[4 * i]);
-        const Lanes scale = near * load(&nearness[4 * i + 1]);
-        // The tangent of half the angle between the directions to a point and to the next, from its cosine
-        // and sine; of two equal forms the one that doesn't cancel. The sine's limit stands for opposite
-        // directions.
-        const Lanes cosine = (way * load(&wayX[4 * i + 1]) + group.productY) * scale;
-        Lanes sine = absolute(group.crossY - way * group.toNextY) * scale;
-        sine = sine > 1e-8f ? sine : all(1e-8f);
+    // The tangent of half the angle between the directions to a point and to the next, from its cosine and
+    // sine; of two equal forms the one that doesn't cancel. The sine's limit stands for opposite directions.
+    for (size_t i = 0; i < count; ++i) {
+        const Lanes way = load(ways + lanes * i);
+        const Lanes scale = load(near + lanes * i) * load(near + lanes * i + 1);
+        const Lanes cosine = (way * load(ways + lanes * i + 1) + group[i].productY) * scale;
+        const Lanes limit = Lanes{} + 1e-8f;
+        Lanes sine = absolute(group[i].crossY - way * group[i].toNextY) * scale;
+        sine = sine > limit ? sine : limit;
         const Lanes rest = 1 + absolute(cosine);
         const auto obtuse = cosine < 0;
-        const Lanes tangent = (obtuse ? rest : sine) * reciprocal(obtuse ? sine : rest);
+        store(angles + lanes * i + 1, (obtuse ? rest : sine) * inHalves<reciprocal>(obtuse ? sine : rest));
+    }
 
-        const Lanes weight = (__builtin_shufflevector(before, tangent, 3, 4, 5, 6) + tangent) * near;
-        before = tangent;
+    Lanes weights{}, colours[3] = {};
+    for (size_t i = 0; i < count; ++i) {
+        const Lanes weight =
+            (load(angles + lanes * i) + load(angles + lanes * i + 1)) * load(near + lanes * i);
         weights += weight;
         for (int c = 0; c < 3; ++c)
-            colours[c] += weight * group.colour[c];
+            colours[c] += weight * group[i].colour[c];
     }
 
     // Rounds down, but not a whole number that came out a little too small.

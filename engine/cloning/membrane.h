@@ -4,6 +4,7 @@
 
 #include "engine/editing/region.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -20,8 +21,9 @@ public:
     void shift(int32_t x, const uint8_t* from, uint8_t* to);
 
 private:
-    // Four points of the seam, and the way from each to the next one.
-    using Lanes = float __attribute__((vector_size(16)));
+    // Some points of the seam, and the way from each to the next one.
+    static constexpr size_t lanes = 8;
+    using Lanes = float __attribute__((vector_size(4 * lanes)));
     struct Group {
         Lanes x, y;
         Lanes toNextX, toNextY;
@@ -30,7 +32,9 @@ private:
     };
 
     std::vector<Group> groups;
-    std::vector<float> wayX, nearness; // from each point to the current pixel; a 0 behind the last
+    // For the current pixel: the way from each point and its inverse length, with a 0 behind the last, and
+    // behind a 0 what the angle to the next point weighs.
+    std::vector<float> wayX, nearness, tangents;
 };
 
 } // namespace TARU
