@@ -20,10 +20,6 @@ struct Pair {
     float error; // squared distance from the start of the point that was followed there and back
 };
 
-struct Corners {
-    float x0, y0, x1, y1; // the middles of the outermost pixels
-};
-
 float squaredDistance(Point a, Point b)
 {
     return (a.x - b.x) * (a.x - b.x) + (a.y - b.y) * (a.y - b.y);
@@ -39,7 +35,7 @@ float medianOf(const Pair* pairs, uint32_t n, Value value)
 
 // Returns the number of points that were found in both directions.
 uint32_t follow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
-                const Corners& box, Pair* pairs)
+                const myrCorners& box, Pair* pairs)
 {
     constexpr float margin = 5;
     Point start[count], end[count], back[count];
@@ -83,8 +79,8 @@ float scaleOf(const Pair* pairs, uint32_t n)
     return std::sqrt(myrSelectMedianFloat(ratios, known));
 }
 
-std::optional<Corners> moveCorners(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current,
-                                   uint32_t levels, const Corners& box)
+std::optional<myrCorners> moveCorners(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current,
+                                      uint32_t levels, const myrCorners& box)
 {
     Pair pairs[count];
     const uint32_t found = follow(previous, current, levels, box, pairs);
@@ -104,23 +100,29 @@ std::optional<Corners> moveCorners(const nmbPyramidLevel_v2* previous, const nmb
     const float dy = medianOf(pairs, kept, [](const Pair& pair) { return pair.end.y - pair.start.y; });
     const float growth = (scaleOf(pairs, kept) - 1) * 0.5f;
     const float dw = growth * std::fabs(box.x1 - box.x0 + 1), dh = growth * std::fabs(box.y1 - box.y0 + 1);
-    return Corners{std::clamp(box.x0 + dx - dw, 0.f, float(previous->width)),
-                   std::clamp(box.y0 + dy - dh, 0.f, float(previous->height)), box.x1 + dx + dw,
-                   box.y1 + dy + dh};
+    return myrCorners{std::clamp(box.x0 + dx - dw, 0.f, float(previous->width)),
+                      std::clamp(box.y0 + dy - dh, 0.f, float(previous->height)), box.x1 + dx + dw,
+                      box.y1 + dy + dh};
 }
 
 } // namespace
 
-myrRect myrMedianFlow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
-                      const myrRect& box, uint32_t minSide)
+void myrCorners::moveTo(const myrRect& box)
 {
-    if (box.empty())
-        return {};
-    const auto moved =
-        moveCorners(previous, current, levels,
-                    {float(box.x), float(box.y), float(myrRectRight(box)), float(myrRectBottom(box))});
+    constexpr float rounding = 1.5f;
+    const myrCorners whole{float(box.x), float(box.y), float(myrRectRight(box)), float(myrRectBottom(box))};
+    if (std::max({std::fabs(x0 - whole.x0), std::fabs(y0 - whole.y0), std::fabs(x1 - whole.x1),
+                  std::fabs(y1 - whole.y1)}) > rounding)
+        *this = whole;
+}
+
+myrRect myrMedianFlow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
+                      myrCorners& corners, uint32_t minSide)
+{
+    const auto moved = moveCorners(previous, current, levels, corners);
     if (!moved)
         return {};
+    corners = *moved;
     const int32_t width = myrRound<int32_t>(moved->x1 - moved->x0 + 1);
     const int32_t height = myrRound<int32_t>(moved->y1 - moved->y0 + 1);
     const int32_t frameWidth = int32_t(previous->width), frameHeight = int32_t(previous->height);

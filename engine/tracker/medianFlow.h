@@ -4,7 +4,15 @@
 #include "engine/tracker/geometry.h"
 #include "nimbro/core.h"
 
-// Returns an empty box when the flow isn't clear, or when the box would have a side of less than minSide or
-// as long as the frame's.
+// The middles of a box's outermost pixels. Slow movements add up in their fractions.
+struct myrCorners {
+    float x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+
+    // Takes another box over, but keeps the fractions when it is the same one but for rounding.
+    void moveTo(const myrRect& box);
+};
+
+// Moves the corners and returns their box. It is empty when the flow isn't clear, or when the box would have
+// a side of less than minSide or as long as the frame's.
 myrRect myrMedianFlow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
-                      const myrRect& box, uint32_t minSide);
+                      myrCorners& corners, uint32_t minSide);

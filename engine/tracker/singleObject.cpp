@@ -3,7 +3,6 @@
 #include "engine/base/log.h"
 #include "engine/graph/jumboRunner.h"
 #include "engine/tracker/fusion.h"
-#include "engine/tracker/medianFlow.h"
 
 #include <algorithm>
 
@@ -110,8 +109,11 @@ void myrProcessorTracker::flow(NodeStub&, Self* self, MYRResult* found)
     constexpr uint32_t minSide = 8;
     const MYRObjectState& object = self->object;
     *found = {};
+    if (object.previous.box.empty())
+        return;
+    self->corners.moveTo(object.previous.box);
     const myrRect box = myrMedianFlow(self->before->pyramid(), self->current->pyramid(), myrPyramidLevels,
-                                      object.previous.box, minSide);
+                                      self->corners, minSide);
     const float aspect = box.empty() ? 0 : float(box.w) / float(box.h);
     if (aspect > object.minAspect && aspect < object.maxAspect)
         found->box = box;

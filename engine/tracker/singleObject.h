@@ -3,6 +3,7 @@
 
 #include "engine/graph/graph.h"
 #include "engine/tracker/learner.h"
+#include "engine/tracker/medianFlow.h"
 
 #include <optional>
 
@@ -66,6 +67,7 @@ private:
     myrFrameBuffer* current = nullptr;
     myrFrameBuffer* before = nullptr;
     bool worthLearning = false;
+    myrCorners corners;
 
     Self* const self = this;
     zun::graph::ChannelValue<MYRResult> flowResult;

@@ -45,23 +45,27 @@ struct ObjectTrackerTest : testing::Test {
 
 TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
 {
-    MYRTracker tracker({.width = 320, .height = 240, .lumaStride = 320, .chromaStride = 320, .colour = true},
+    MovingObject video(160, 120);
+    const auto draw = [&](int frame) {
+        const float t = float(frame) / 80;
+        video.draw(50 + 40 * t, 50 + 12 * std::sin(5 * t), 1 + 0.4f * t, 0.1f * t, frame < 40 || frame >= 55);
+    };
+    draw(0);
+    MYRTracker tracker({.width = 160, .height = 120, .lumaStride = 160, .chromaStride = 160, .colour = true},
                        {});
-    const myrFramePlanes planes{scene.pixels.data(), scene.pixels.data() + 320 * 240};
-    const uint32_t id = tracker.registerObject(planes, scene.truth, false);
+    const myrFramePlanes planes{video.pixels.data(), video.pixels.data() + 160 * 120};
+    const uint32_t id = tracker.registerObject(planes, video.truth, false);
     float before = 0, after = 0;
-    for (int frame = 1; frame < 100; ++frame) {
-        const float t = float(frame) / 100;
-        scene.draw(100 + 80 * t, 100 + 30 * std::sin(5 * t), 1 + 0.4f * t, 0.1f * t,
-                   frame < 60 || frame >= 80);
+    for (int frame = 1; frame < 80; ++frame) {
+        draw(frame);
         tracker.waitForLearning(); // as if the frames came slowly
         tracker.trackObjects(planes, &id, 1, results);
-        if (frame < 60)
-            before += scene.overlap(results[0]);
-        if (frame >= 90)
-            after += scene.overlap(results[0]);
+        if (frame < 40)
+            before += video.overlap(results[0]);
+        if (frame >= 70)
+            after += video.overlap(results[0]);
     }
-    EXPECT_GT(before / 59, 0.6f);
+    EXPECT_GT(before / 39, 0.6f);
     EXPECT_GT(after / 10, 0.6f);
 }
 

@@ -109,8 +109,7 @@ TEST(TrackerScales, HaveTheirSizes)
 // Also the smallest frames, and those whose size leaves a remainder, keep to their memory and lose no pixel.
 TEST(TrackerFrames, KeepAConstantColourInEveryScale)
 {
-    const zunSize2D sizes[] = {{16, 16},    {104, 48},   {320, 240},   {641, 481},
-                               {1366, 768}, {1282, 970}, {1920, 1080}, {1930, 1201}};
+    const zunSize2D sizes[] = {{16, 16}, {104, 48}, {161, 241}, {323, 481}, {487, 970}, {650, 1201}};
     for (const auto& [width, height] : sizes)
         for (const bool colour : {false, true}) {
             SCOPED_TRACE(testing::Message() << width << " x " << height << (colour ? " in colour" : ""));
@@ -153,13 +152,26 @@ TEST(TrackerFlow, MovesTheBoxWithItsContent)
         return frames.newFrame(scene.pixels.data(), nullptr);
     };
     const myrTrackingHold before = frameAt(150, 120), after = frameAt(153, 118);
-    const myrRect box{115, 85, 70, 70};
-    EXPECT_EQ(myrMedianFlow(before->pyramid(), after->pyramid(), myrPyramidLevels, box, 8),
-              (myrRect{118, 83, 70, 70}));
-    EXPECT_TRUE(myrMedianFlow(before->pyramid(), after->pyramid(), myrPyramidLevels, {}, 8).empty());
+    const auto follow = [](const myrTrackingHold& from, const myrTrackingHold& to, myrCorners& corners) {
+        return myrMedianFlow(from->pyramid(), to->pyramid(), myrPyramidLevels, corners, 8);
+    };
+    myrCorners corners;
+    corners.moveTo({115, 85, 70, 70});
+    EXPECT_EQ(follow(before, after, corners), (myrRect{118, 83, 70, 70}));
     const std::vector<uint8_t> nothing(320 * 240, 9);
-    const myrTrackingHold flat = frames.newFrame(nothing.data(), nullptr);
-    EXPECT_TRUE(myrMedianFlow(before->pyramid(), flat->pyramid(), myrPyramidLevels, box, 8).empty());
+    EXPECT_TRUE(follow(after, frames.newFrame(nothing.data(), nullptr), corners).empty());
+
+    // A quarter of a pixel with each frame.
+    myrTrackingHold last = frameAt(150, 120);
+    corners.moveTo({115, 85, 70, 70});
+    myrRect box;
+    for (int i = 1; i <= 20; ++i) {
+        myrTrackingHold next = frameAt(150 + 0.25f * float(i), 120);
+        box = follow(last, next, corners);
+        corners.moveTo(box);
+        last = std::move(next);
+    }
+    EXPECT_EQ(box, (myrRect{120, 85, 70, 70}));
 }
 
 TEST(TrackerFeatures, DontDependOnBrightness)

@@ -1,0 +1,52 @@
+// Follows an object through a video without a header: frames of luma, each with interleaved chroma behind it.
+//
+//     ffmpeg -i video.avi -pix_fmt nv12 -f rawvideo - | follow 768 576 X Y WIDTH HEIGHT
+//
+// The box is the object's in the first frame. A line for each further frame tells where it is, and how sure
+// that is in percent; zeros mean that it isn't in sight.
+#include <taru.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+using namespace TARU;
+
+int main(int count, char** arguments)
+{
+    int numbers[6];
+    for (int i = 0; i < 6; ++i)
+        numbers[i] = i + 1 < count ? std::atoi(arguments[i + 1]) : 0;
+    const auto& [width, height, x, y, objectWidth, objectHeight] = numbers;
+    if (width < 2 || height < 2 || width % 2 || height % 2) {
+        std::fprintf(stderr, "Usage: follow WIDTH HEIGHT X Y OBJECT_WIDTH OBJECT_HEIGHT < frames\n");
+        return 1;
+    }
+    std::vector<uint8_t> frame(std::size_t(width) * height * 3 / 2);
+    const auto read = [&] { return std::fread(frame.data(), frame.size(), 1, stdin) == 1; };
+    _Image image{};
+    image.data = frame.data();
+    image.dimension.width = image.dimension.stride = uint32_t(width);
+    image.dimension.height = uint32_t(height);
+    image.format = TARU_COLOR_LUMA_CHROMA;
+    image.channels = 1;
+
+    Context* const context = Context::newInstance(TARU_MODE_DEFAULT);
+    ObjectTracker* const tracker = ObjectTracker::newInstance(context, image.dimension, image.format, nullptr,
+                                                              nullptr, TARU_OT_PRECISION_NORMAL, nullptr);
+    unsigned handle = 0;
+    const _Rect object{x, y, objectWidth, objectHeight};
+    const bool registered =
+        tracker && read() && tracker->RegisterObject(&image, object, &handle, 0) == TARU_SUCCESS;
+    if (!registered)
+        std::fprintf(stderr,
+                     "The object can't be followed: it is too small or too large, or there is no frame.\n");
+    while (registered && read()) {
+        ObjectTrackerResult found;
+        tracker->TrackObjects(&image, &found, 1);
+        std::printf("%u %u %u %u %u\n", found.x, found.y, found.width, found.height, found.confidence);
+    }
+    ObjectTracker::deleteInstance(tracker);
+    Context::deleteInstance(context);
+    return !registered;
+}
