@@ -128,8 +128,7 @@ void findHarris(int line, const uint8_t* src, uint32_t width, uint32_t height, u
     if (!mask.fits() || corners.full())
         return;
     const HarrisMemory<int32_t> memory(width);
-    const auto &corner = memory.corner, &blurgrads = memory.blurgrads;
-    const auto& grads = memory.grads;
+    const auto& [pitch, corner, grads, blurgrads] = memory;
     NMB_ASSERT("src/cpu/nimbroHarrisC", line, , corner && grads && blurgrads)
     findPeaks<Kernels>(HarrisScore{threshold}, src, width, height, stride, border, memory.rows(),
                        [&](uint32_t x, uint32_t y) {
@@ -160,6 +159,8 @@ nmbResult findGoodFeatures(const uint8_t* src, uint32_t width, uint32_t height, 
     const HarrisMemory<float> memory(width);
     if (!memory.corner || !memory.grads || !memory.blurgrads)
         return NIMBRO_RESULT_NO_MEMORY;
+    if (corners.full())
+        return NIMBRO_RESULT_OK;
     findPeaks<Kernels>(EigenvalueScore{threshold}, src, width, height, stride, border, memory.rows(),
                        [&](uint32_t x, uint32_t y) {
                            if (!(minDistance > 1) || !isCrowded(corners, x, y, minDistance))

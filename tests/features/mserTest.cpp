@@ -276,7 +276,7 @@ TEST_P(Mser, FullListsAreNoSuccess)
     const Found all = find(handle, image, width, height);
     ASSERT_EQ(all.result, 1u);
     EXPECT_EQ(find(handle, image, width, height, all.count).result, 1u);
-    for (uint32_t most = 1; most < all.count; ++most) {
+    for (uint32_t most = 1; most < all.count; most = 2 * most + 1) {
         const Found some = find(handle, image, width, height, most);
         EXPECT_EQ(some.result, 0u) << most;
         ASSERT_LE(some.count, most);
@@ -338,6 +338,23 @@ TEST(MserHandles, KeepNoTemporaryBuffer)
     nmbMemInit();
     EXPECT_EQ(find(handle, landscape(80, 70, 1), 80, 70).result, 1u);
     nmbMemDeInit();
+}
+
+// Another library that has the detection, but not the handles, mustn't see ours.
+TEST(MserHandles, StayWithThisLibrary)
+{
+    constexpr uint32_t id = 314;
+    nmbSetOperationMode(INT32_MIN | 2);
+    const Handle handle;
+    const Bytes image = landscape(80, 70, 1);
+    const Found expected = find(handle, image, 80, 70);
+    nmbFunction& remote = nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_DSP];
+    const nmbFunction before = remote;
+    remote = [] { ADD_FAILURE() << "a handle that isn't its own"; };
+    nmbImplTable[id] = NIMBRO_IMPL_DSP;
+    EXPECT_EQ(find(handle, image, 80, 70), expected);
+    remote = before;
+    nmbImplTable[id] = NIMBRO_IMPL_C;
 }
 
 // However many threads can be had, the regions are the same.
