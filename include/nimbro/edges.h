@@ -37,8 +37,7 @@ NIMBRO_API void nmbImageGradientPlanarf32(const uint8_t* src, uint32_t srcWidth,
 NIMBRO_API void nmbImageGradientPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride);
 
-/* The Sobel gradient smooths across its direction with 1, 2, 1 and divides by 8; integers are rounded down.
- */
+/* The Sobel gradient smooths across its direction with 1, 2, 1 and divides by 8, rounding integers down. */
 NIMBRO_API void nmbImageGradientSobelInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                     uint32_t srcStride, int16_t* gradients);
 NIMBRO_API void nmbImageGradientSobelInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth,
@@ -132,7 +131,8 @@ NIMBRO_API nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uin
 /* ---- Box filters ---- */
 
 /* The mean of the square around each pixel. What lies outside the image counts as 0, so margins are darker.
- * dst is another image than src; images are at least as large as the window. Strides of bytes can't be 0. */
+ * dst is another image than src; images are at least as large as the window. The u8 filters take no stride of
+ * 0. */
 NIMBRO_API void nmbBoxFilter3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbBoxFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

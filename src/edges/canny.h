@@ -1,9 +1,7 @@
-// The Canny detector on Sobel derivatives, for both variants. Lines has what they do with the pixels of a
-// row:
+// The Canny detector on Sobel derivatives, for both variants. Lines has what they do with a row of pixels:
 //
 //     strengths(n, to, gx, gy, squared)      |gx| + |gy|, or the square of their length
-//     eachAbove(n, strengths, low, mark)     calls mark(x) for the pixels beyond the threshold, from left to
-//     right
+//     eachAbove(n, strengths, low, mark)     calls mark(x) for the pixels beyond the threshold
 #pragma once
 
 #include "core/neighbours.h"

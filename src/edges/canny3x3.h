@@ -1,5 +1,4 @@
-// The Canny detector on the smoothed image, for both variants. Lines has what they do with the pixels of a
-// row:
+// The Canny detector on the smoothed image, for both variants. Lines has what they do with a row of pixels:
 //
 //     gradients(n, smoothed, above, row)     sets n pixels of the maps and returns the largest strength
 //     suppress(n, row, width, low, high)     marks the local maxima among them
@@ -60,17 +59,14 @@ void detectEdges(const CannyCall& call, const int* lines, Threshold thresholdOf)
     const Scratch<uint8_t> band(Size(width) * (bandHeight + 3));
     const Scratch<uint8_t> codes(Size(width) * height);
     const Scratch<uint16_t> strengths(Size(width) * height);
-    if (!band || !codes || !strengths) {
-        if (lines)
-            logAssertion("src/cpu/nimbroEdgeC",
-                         lines[!band    ? 0
-                               : !codes ? 1
-                                        : 2],
-                         !band    ? "smooth"
-                         : !codes ? "dir"
-                                  : "mag");
-        return;
-    }
+    const bool has[] = {bool(band), bool(codes), bool(strengths)};
+    constexpr const char* names[] = {"smooth", "dir", "mag"};
+    for (int i = 0; i < 3; ++i)
+        if (!has[i]) {
+            if (lines)
+                logAssertion("src/cpu/nimbroEdgeC", lines[i], names[i]);
+            return;
+        }
     const bool withGradients = call.gx && call.gy;
     const Plane gx(call.gx, call.gradStride), gy(call.gy, call.gradStride);
     for (size_t y = 0; y < height; ++y) {

@@ -267,7 +267,9 @@ TEST(HoughCircles, FindASoftDisc)
         EXPECT_NEAR(circles[0].y, 48, 1);
         EXPECT_NEAR(circles[0].radius, 20, 1);
         EXPECT_EQ(find(0, 200, circles), 0u);
-        EXPECT_EQ(find(9, 256, circles), 0u) << "a threshold that the edges refuse";
+        CapturedLog log("E nimbro_lib_log: ");
+        EXPECT_EQ(find(9, 256, circles), 0u);
+        EXPECT_EQ(log.take(), std::vector<std::string>{"Error at nmbFilterCanny3x3u8_v2\n"});
     }
 }
 
