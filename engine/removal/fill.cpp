@@ -35,7 +35,21 @@ uint8_t toByte(float value)
 // Some pixels of a row that get the ring's values, each weighted with the inverse square of its distance.
 class Batch {
 public:
-    Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y) {}
+    Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y), end(ring.size())
+    {
+        // Around writing all over a large picture there are too many to look at each, and those near by say
+        // most.
+        constexpr size_t many = 20000;
+        constexpr int32_t near = 64;
+        if (ring.size() <= many)
+            return;
+        const auto from = std::lower_bound(ring.y.begin(), ring.y.end(), y - near);
+        const auto to = std::upper_bound(from, ring.y.end(), y + near);
+        if (from == to)
+            return;
+        first = size_t(from - ring.y.begin());
+        end = size_t(to - ring.y.begin());
+    }
 
     // Calls take with the pixel's column and its three values, for this pixel or later.
     template <class Take>
@@ -64,7 +78,7 @@ private:
     {
         float x[size], all[size] = {}, s0[size] = {}, s1[size] = {}, s2[size] = {};
         std::copy_n(columns, size, x);
-        for (size_t r = 0; r < ring.size(); ++r) {
+        for (size_t r = first; r < end; ++r) {
             const float atX = float(ring.x[r]), dy = float(ring.y[r] - y);
             const float v0 = ring.value[0][r], v1 = ring.value[1][r], v2 = ring.value[2][r];
             for (int i = 0; i < size; ++i) {
@@ -84,6 +98,7 @@ private:
 
     const IrcRing& ring;
     const int32_t y;
+    size_t first = 0, end; // of the ring's pixels, which are in the order of their rows
     int count = 0;
     int32_t columns[size];
     float total[size], sums[3][size];
