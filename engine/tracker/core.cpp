@@ -159,7 +159,7 @@ uint32_t MYRTracker::registerObject(const myrFramePlanes& planes, const TARU::_R
         objects.push_back(std::move(object));
         return objects.back().id;
     } catch (const myrDspRefusal&) {
-    } catch (const std::bad_alloc&) {
+    } catch (const std::exception&) { // or to start the thread that learns
         logFailure("TARU::ObjectTracker - Unable to allocate memory for Object Tracker");
     }
     return 0;

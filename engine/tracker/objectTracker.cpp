@@ -373,14 +373,17 @@ void ObjectTrackerImplHybrid::free(uint32_t handle)
 
 Status ObjectTrackerImplHybrid::trackNow(const Tracking& request)
 {
+    Status status = TARU_SUCCESS;
     std::fill_n(request.results, request.size, ObjectTrackerResult{});
-    {
+    try {
         std::lock_guard lock(coreMutex);
         core.trackObjects(planesOf(*request.image), request.handles.values, request.handles.count,
                           request.results);
+    } catch (const std::exception& exception) {
+        status = refuse(TARU_ERROR_INTERNAL, "TrackObjects", exception.what());
     }
     release(request.handles);
-    return TARU_SUCCESS;
+    return status;
 }
 
 Status ObjectTrackerImplHybrid::queue(const Tracking& request)
