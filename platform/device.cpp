@@ -28,4 +28,4 @@ nmb::Platform nmb::platform = {
     dlsym,
     [] { return const_cast<char*>(dlerror()); },
     dlclose,
-    {CL_DEVICE_TYPE_GPU, NIMBRO_GPU_VENDOR, true}};
+    {CL_DEVICE_TYPE_GPU, NIMBRO_GPU_VENDOR}};

@@ -110,4 +110,4 @@ int hostIoctl(int, unsigned long request, void* record)
 
 nmb::Platform nmb::platform = {
     logWrite, propertyGet, sysconf, hostOpen, read,    close,   hostIoctl,
-    mmap,     munmap,      dlopen,  dlsym,    dlerror, dlclose, {CL_DEVICE_TYPE_ALL, 0, false}};
+    mmap,     munmap,      dlopen,  dlsym,    dlerror, dlclose, {CL_DEVICE_TYPE_ALL, 0}};

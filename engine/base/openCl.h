@@ -12,7 +12,7 @@
 #define TARU_CL_FUNCTIONS(F)                                                                                 \
     F(clGetPlatformIDs) F(clGetDeviceIDs) F(clGetDeviceInfo)                                                 \
     F(clCreateContext) F(clCreateContextFromType) F(clGetContextInfo) F(clReleaseContext)                    \
-    F(clCreateCommandQueue) F(clFinish) F(clReleaseCommandQueue)                                             \
+    F(clCreateCommandQueue) F(clFlush) F(clFinish) F(clReleaseCommandQueue)                                  \
     F(clCreateProgramWithSource) F(clBuildProgram) F(clGetProgramBuildInfo) F(clReleaseProgram)              \
     F(clCreateKernel) F(clSetKernelArg) F(clGetKernelWorkGroupInfo) F(clReleaseKernel)                       \
     F(clCreateBuffer) F(clEnqueueMapBuffer) F(clEnqueueUnmapMemObject) F(clReleaseMemObject)                 \

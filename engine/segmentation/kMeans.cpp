@@ -173,18 +173,19 @@ private:
 
     zun::graph::Range share(uint32_t strip) const
     {
-        return zun::graph::plainShare(uint32_t(samples.size()), slicNodeCount(), strip);
+        return zun::graph::evenShare(uint32_t(samples.size()), strips, strip);
     }
 
     const std::vector<LabColour>& samples;
+    const uint32_t strips = uint32_t(std::clamp<size_t>(samples.size() / 4096, 1, slicNodeCount()));
     std::vector<int32_t> labels;
     std::vector<float> distances, best, trial; // to the nearest centre: so far, and with a candidate
     LabColour centres[segClusters];
     LabColour candidate;
     Random random;
-    zun::graph::Strips seed{"Seed clusters ", slicNodeCount(),
+    zun::graph::Strips seed{"Seed clusters ", strips,
                             [this](uint32_t i, zun::graph::HardwareType) { seedStrip(share(i)); }};
-    zun::graph::Strips assignment{"Assign clusters ", slicNodeCount(),
+    zun::graph::Strips assignment{"Assign clusters ", strips,
                                   [this](uint32_t i, zun::graph::HardwareType) { assignStrip(share(i)); }};
 };
 

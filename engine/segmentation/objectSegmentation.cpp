@@ -1,5 +1,6 @@
 #include "taru/objectSegmentation.h"
 
+#include "engine/base/context.h"
 #include "engine/base/planes.h"
 #include "engine/base/requestWorker.h"
 #include "engine/segmentation/segContext.h"
@@ -105,7 +106,11 @@ struct Request {
 
 class ObjectSegmentationImplCpu final : public ObjectSegmentation {
 public:
-    ObjectSegmentationImplCpu(Callback callback, void* userData) : callback(callback), userData(userData) {}
+    ObjectSegmentationImplCpu(Callback callback, void* userData, OperationMode mode)
+        : callback(callback), userData(userData), mode(mode),
+          gpu(mode == TARU_MODE_DSP_GPU || mode == TARU_MODE_GPU_ONLY ? slicGpuInit() : nullptr)
+    {
+    }
 
     Status init(const _Image* image) override;
     Status Run_Sync(const _Image* stroke, _Image* mask) override;
@@ -121,6 +126,8 @@ private:
 
     const Callback callback;
     void* const userData;
+    const OperationMode mode;
+    const std::unique_ptr<SlicGpu> gpu; // null without
 
     std::mutex mutex; // guards the next two
     _ImageDimension dimension{};
@@ -267,6 +274,8 @@ Status ObjectSegmentationImplCpu::setUp(Picture& given)
     contextStatus = TARU_ERROR_MALLOC;
     SlicState lab;
     const Status status = given.take(lab);
+    lab.gpu = gpu.get();
+    lab.noCpuFallback = mode == TARU_MODE_GPU_ONLY;
     if (status == TARU_SUCCESS)
         context = std::make_unique<SegContext>(std::move(lab), compactness);
     return status;
@@ -292,7 +301,7 @@ ObjectSegmentation* ObjectSegmentation::newInstance(Context* pTaruContext, Callb
     }
     try {
         const Timer timer("ObjectSegmentationImplCpu");
-        return new ObjectSegmentationImplCpu(cbFunc, creationUserData);
+        return new ObjectSegmentationImplCpu(cbFunc, creationUserData, modeOf(*pTaruContext));
     } catch (const std::exception&) { // no memory or no thread
         logFailure("TARU::ObjectSegmentation::newInstance - Unable to initialize Object-Extraction (C)");
         return nullptr;

@@ -2,6 +2,7 @@
 // (SLIC). Each cluster competes for the pixels around its centre by their distance in colour and position.
 #pragma once
 
+#include "engine/segmentation/slicGpu.h"
 #include "nimbro/export.h"
 #include "taru/types.h"
 
@@ -34,6 +35,8 @@ struct SlicState {
     std::unique_ptr<float[]> l, a, b;        // the picture in CIE Lab, in packed rows
     int32_t step = 0, columns = 0, rows = 0; // the grid on which the clusters start
     std::vector<SlicCentre> centres;
+    SlicGpu* gpu = nullptr;     // takes part in the work when there is one;
+    bool noCpuFallback = false; // otherwise without it the work fails
 
     size_t size() const { return size_t(width) * height; }
 };

@@ -21,43 +21,36 @@ struct Q7Planes {
     std::unique_ptr<int16_t[]> l, a, b;
 };
 
-// Distances are the sum of absolute differences in colour and, weighted, in position: 16 bits with as few
-// behind the point as the weight leaves.
-struct Weight {
-    uint32_t mantissa; // of the weight for positions
-    uint32_t colourShift, positionShift;
+// 16 bits, with as few behind the point as the weight leaves.
+SlicWeight weightOf(int32_t step, int32_t compactness)
+{
+    const float ratio = float(compactness) / float(step);
+    int exponent;
+    const float mantissa = std::frexp(ratio * ratio, &exponent);
+    const int shift = exponent + 2;
+    return {uint32_t(mantissa * 32768), uint32_t(std::max(shift, 0)), uint32_t(17 + std::max(-shift, 0))};
+}
 
-    Weight(int32_t step, int32_t compactness)
-    {
-        const float ratio = float(compactness) / float(step);
-        int exponent;
-        mantissa = uint32_t(std::frexp(ratio * ratio, &exponent) * 32768);
-        const int shift = exponent + 2;
-        colourShift = uint32_t(std::max(shift, 0));
-        positionShift = uint32_t(17 + std::max(-shift, 0));
-    }
-};
-
-struct Cluster {
-    int32_t x0, y0, x1, y1; // where it competes; the last two are outside
-    int32_t x, y;           // with 6 bits behind the point
-    int16_t l, a, b;
-
-    Cluster(const SlicCentre& centre, const SlicState& state)
-        : x0(std::max(0, int32_t(centre.x - float(state.step)))),
-          y0(std::max(0, int32_t(centre.y - float(state.step)))),
-          x1(std::min(state.width, int32_t(centre.x + float(state.step)))),
-          y1(std::min(state.height, int32_t(centre.y + float(state.step)))), x(int32_t(centre.x * 64)),
-          y(int32_t(centre.y * 64)), l(toQ7(centre.l, middleL)), a(toQ7(centre.a, middleA)),
-          b(toQ7(centre.b, middleB))
-    {
-    }
-};
+SlicCluster clusterOf(const SlicCentre& centre, const SlicState& state)
+{
+    const float reach = float(state.step);
+    return {.x0 = std::max(0, int32_t(centre.x - reach)),
+            .y0 = std::max(0, int32_t(centre.y - reach)),
+            .x1 = std::min(state.width, int32_t(centre.x + reach)),
+            .y1 = std::min(state.height, int32_t(centre.y + reach)),
+            .x = int32_t(centre.x * 64),
+            .y = int32_t(centre.y * 64),
+            .l = toQ7(centre.l, middleL),
+            .a = toQ7(centre.a, middleA),
+            .b = toQ7(centre.b, middleB),
+            .unused = 0};
+}
 
 // The nearest cluster of each pixel, as distance << 16 | number: the smaller value wins, and among equal
 // distances the lower number.
-void compete(const Cluster& cluster, uint32_t number, Weight weight, const int16_t* l, const int16_t* a,
-             const int16_t* b, const uint16_t* dx, uint16_t dy, int32_t count, uint32_t* nearest)
+void compete(const SlicCluster& cluster, uint32_t number, SlicWeight weight, const int16_t* l,
+             const int16_t* a, const int16_t* b, const uint16_t* dx, uint16_t dy, int32_t count,
+             uint32_t* nearest)
 {
     const auto difference = [](int16_t i, int16_t j) { return uint16_t(std::abs(int16_t(i - j))); };
     for (int32_t i = 0; i < count; ++i) {
@@ -68,35 +61,44 @@ void compete(const Cluster& cluster, uint32_t number, Weight weight, const int16
         nearest[i] = std::min(nearest[i], uint32_t(distance) << 16 | number);
     }
 }
+void compete(const uint16_t* distances, uint32_t number, int32_t count, uint32_t* nearest)
+{
+    for (int32_t i = 0; i < count; ++i)
+        nearest[i] = std::min(nearest[i], uint32_t(distances[i]) << 16 | number);
+}
 
 class Iteration {
 public:
     Iteration(SlicState& state, int32_t compactness, int32_t* labels)
-        : state(state), labels(labels), weight(state.step, compactness), bands(slicNodeCount())
+        : state(state), labels(labels), weight(weightOf(state.step, compactness)), bands(slicNodeCount())
     {
         for (std::unique_ptr<int16_t[]>* const plane : {&q7.l, &q7.a, &q7.b})
             *plane = std::make_unique_for_overwrite<int16_t[]>(state.size());
-        for (uint32_t i = 0; i < bands.size(); ++i) {
-            bands[i].rows = zun::graph::evenShare(uint32_t(state.height), uint32_t(bands.size()), i);
-            bands[i].sums.resize(state.centres.size());
-            bands[i].nearest.resize(size_t(blockRows()) * state.width);
-            bands[i].dx.resize(size_t(2 * state.step + 1));
+        for (Band& band : bands) {
+            band.sums.resize(state.centres.size());
+            band.nearest.resize(size_t(blockRows()) * state.width);
+            band.dx.resize(size_t(2 * state.step + 1));
         }
+        runBands(0, state.height, &Iteration::toQ7Band);
+    }
+
+    // Lets a device take part, with the first clusters. Throws when it can't.
+    void share(SlicGpu& gpu)
+    {
+        const float processors = float(slicNodeCount());
+        deviceShare = size_t(float(state.centres.size()) * 0.6f / (processors + 0.6f)) & ~size_t(1);
+        device = std::make_unique<SlicGpuDistances>(
+            gpu, state.width, state.height, state.step, deviceShare,
+            std::to_array<const int16_t*>({q7.l.get(), q7.a.get(), q7.b.get()}));
     }
 
     void run()
     {
-        const uint32_t count = uint32_t(bands.size());
-        zun::graph::Strips convert("SLIC distance node ", count,
-                                   [this](uint32_t i, zun::graph::HardwareType) { toQ7Band(bands[i]); });
-        zun::graph::Strips label("SLIC label node ", count,
-                                 [this](uint32_t i, zun::graph::HardwareType) { labelBand(bands[i]); });
-        convert.run();
         for (int i = 0; i < iterations; ++i) {
             clusters.clear();
             for (const SlicCentre& centre : state.centres)
-                clusters.emplace_back(centre, state);
-            label.run();
+                clusters.push_back(clusterOf(centre, state));
+            label();
             updateCentres();
         }
     }
@@ -113,7 +115,37 @@ private:
 
     int32_t blockRows() const { return 2 * state.step; } // few enough to stay in the cache
 
-    void toQ7Band(const Band& band)
+    // Meanwhile the processor labels the rows that the device's clusters don't reach.
+    void label()
+    {
+        int32_t first = 0;
+        onDevice = 0;
+        if (device && device->start(clusters.data(), weight)) {
+            for (size_t k = 0; k < deviceShare; ++k)
+                first = std::max(first, clusters[k].y1);
+            runBands(first, state.height, &Iteration::labelBand);
+            if (device->finish())
+                onDevice = deviceShare;
+            else
+                device.reset(); // the processor does its share too
+        } else {
+            device.reset();
+            first = state.height;
+        }
+        runBands(0, first, &Iteration::labelBand);
+    }
+
+    void runBands(int32_t first, int32_t end, void (Iteration::*work)(Band&))
+    {
+        for (uint32_t i = 0; i < bands.size(); ++i) {
+            const auto share = zun::graph::evenShare(uint32_t(end - first), uint32_t(bands.size()), i);
+            bands[i].rows = {uint32_t(first) + share.first, uint32_t(first) + share.end};
+        }
+        bandWork = work;
+        strips.run();
+    }
+
+    void toQ7Band(Band& band)
     {
         for (size_t i = size_t(band.rows.first) * state.width; i < size_t(band.rows.end) * state.width; ++i) {
             q7.l[i] = toQ7(state.l[i], middleL);
@@ -124,7 +156,6 @@ private:
 
     void labelBand(Band& band)
     {
-        std::fill(band.sums.begin(), band.sums.end(), SlicSums{});
         const int32_t end = int32_t(band.rows.end);
         for (int32_t y = int32_t(band.rows.first); y < end; y += blockRows())
             labelBlock(band, y, std::min(y + blockRows(), end));
@@ -134,18 +165,25 @@ private:
     {
         std::fill(band.nearest.begin(), band.nearest.end(), farthest);
         for (size_t k = 0; k < clusters.size(); ++k) {
-            const Cluster& cluster = clusters[k];
+            const SlicCluster& cluster = clusters[k];
             const int32_t y0 = std::max(cluster.y0, first), y1 = std::min(cluster.y1, end);
             if (y0 >= y1)
                 continue;
             const int32_t count = cluster.x1 - cluster.x0;
+            uint32_t* const nearest = &band.nearest[size_t(cluster.x0)];
+            if (k < onDevice) {
+                for (int32_t y = y0; y < y1; ++y)
+                    compete(device->row(k, y - cluster.y0), uint32_t(k), count,
+                            nearest + size_t(y - first) * state.width);
+                continue;
+            }
             for (int32_t i = 0; i < count; ++i)
                 band.dx[i] = uint16_t(std::abs(cluster.x - 64 * (cluster.x0 + i)));
             for (int32_t y = y0; y < y1; ++y) {
                 const size_t at = size_t(y) * state.width + cluster.x0;
                 compete(cluster, uint32_t(k), weight, &q7.l[at], &q7.a[at], &q7.b[at], band.dx.data(),
                         uint16_t(std::abs(cluster.y - 64 * y)), count,
-                        &band.nearest[size_t(y - first) * state.width + cluster.x0]);
+                        nearest + size_t(y - first) * state.width);
             }
         }
         for (int32_t y = first; y < end; ++y) {
@@ -161,25 +199,40 @@ private:
     {
         for (size_t k = 0; k < clusters.size(); ++k) {
             SlicSums total{};
-            for (const Band& band : bands)
-                total.add(band.sums[k]);
+            for (Band& band : bands)
+                total.add(std::exchange(band.sums[k], {}));
             state.centres[k] = total.mean();
         }
     }
 
     SlicState& state;
     int32_t* const labels;
-    const Weight weight;
+    const SlicWeight weight;
     Q7Planes q7;
     std::vector<Band> bands;
-    std::vector<Cluster> clusters;
+    std::vector<SlicCluster> clusters;
+    std::unique_ptr<SlicGpuDistances> device;
+    size_t deviceShare = 0; // the number of clusters that are the device's,
+    size_t onDevice = 0;    // and of those for which it has the distances now
+    void (Iteration::*bandWork)(Band&) = nullptr;
+    zun::graph::Strips strips{"SLIC label node ", uint32_t(bands.size()),
+                              [this](uint32_t i, zun::graph::HardwareType) { (this->*bandWork)(bands[i]); }};
 };
 
 } // namespace
 
 void slicIterate(SlicState& state, int32_t compactness, int32_t* labels)
 {
-    Iteration(state, compactness, labels).run();
+    Iteration iteration(state, compactness, labels);
+    if (state.gpu) {
+        try {
+            iteration.share(*state.gpu);
+        } catch (const std::bad_alloc&) {
+            if (state.noCpuFallback)
+                throw;
+        }
+    }
+    iteration.run();
 }
 
 } // namespace TARU

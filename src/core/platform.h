@@ -31,8 +31,7 @@ struct Platform {
     // The OpenCL devices on which images are segmented.
     struct Gpu {
         uint64_t deviceType;
-        uint32_t vendor;      // 0 for any
-        bool extendedPointer; // the driver takes device memory by a record of its own, not by its address
+        uint32_t vendor; // 0 for any
     } gpu;
 };
 

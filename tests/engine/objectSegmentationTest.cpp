@@ -72,9 +72,10 @@ struct DeleteInstance {
 };
 using Segmentation = std::unique_ptr<ObjectSegmentation, DeleteInstance>;
 
-Segmentation newSegmentation(ObjectSegmentation::Callback callback = nullptr, void* userData = nullptr)
+Segmentation newSegmentation(ObjectSegmentation::Callback callback = nullptr, void* userData = nullptr,
+                             OperationMode mode = TARU_MODE_DEFAULT)
 {
-    const std::unique_ptr<Context, DeleteInstance> context(Context::newInstance(TARU_MODE_DEFAULT));
+    const std::unique_ptr<Context, DeleteInstance> context(Context::newInstance(mode));
     return Segmentation(ObjectSegmentation::newInstance(context.get(), callback, userData));
 }
 
@@ -82,9 +83,10 @@ Segmentation newSegmentation(ObjectSegmentation::Callback callback = nullptr, vo
 
 TEST(ObjectSegmentation, FollowsAnObjectsOutline)
 {
-    const Segmentation segmentation = newSegmentation();
-    for (const uint32_t padding : {0u, 12u}) {
-        const Disc disc{640, 480, 150};
+    for (const auto& [mode, padding] :
+         {std::pair(TARU_MODE_DEFAULT, 0u), {TARU_MODE_DEFAULT, 12u}, {TARU_MODE_DSP_GPU, 0u}}) {
+        const Segmentation segmentation = newSegmentation(nullptr, nullptr, mode);
+        const Disc disc{320, 240, 80};
         const Plane picture = disc.picture(padding), strokes = disc.strokes(padding);
         Plane mask = disc.mask(padding);
         ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);

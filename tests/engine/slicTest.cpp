@@ -131,6 +131,44 @@ TEST(Slic, FollowsEdges)
     EXPECT_EQ(std::count(sides.begin(), sides.end(), 3), 0);
 }
 
+// A device takes part without changing the result, also when it fails on the way.
+TEST(Slic, SharesItsWorkWithADevice)
+{
+    const std::unique_ptr<SlicGpu> gpu = slicGpuInit();
+    if (!gpu)
+        GTEST_SKIP() << "no OpenCL here";
+    const std::vector<uint8_t> pixels = noise(4 * 80 * 60);
+    const auto labelsWith = [&](SlicGpu* device, int32_t area) {
+        SlicState state = prepared(80, 60, area, pixels);
+        state.gpu = device;
+        state.noCpuFallback = true;
+        std::unique_ptr<int32_t[]> labels;
+        slicRun(state, 16, labels);
+        return std::vector(labels.get(), labels.get() + state.size());
+    };
+    static int left;
+    static const OpenCl* real;
+    real = openCl();
+    OpenCl failing = *real;
+    failing.clWaitForEvents = [](cl_uint count, const cl_event* events) {
+        const cl_int error = real->clWaitForEvents(count, events);
+        return --left < 0 ? CL_OUT_OF_RESOURCES : error;
+    };
+    static const OpenCl* used;
+    used = &failing;
+    const auto system = std::exchange(openCl, []() { return used; });
+    const std::vector<int32_t> expected = labelsWith(nullptr, 16);
+    for (const int works : {100, 3, 0}) {
+        left = works;
+        EXPECT_EQ(labelsWith(gpu.get(), 16), expected) << works;
+        EXPECT_EQ(left < 0, works < 10);
+    }
+    openCl = system;
+
+    // The device's share of a single cluster is nothing, which can't be had.
+    EXPECT_THROW(labelsWith(gpu.get(), 60 * 60), std::bad_alloc);
+}
+
 TEST(KMeans, SeparatesGroups)
 {
     std::mt19937 random(5);
