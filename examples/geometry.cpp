@@ -38,44 +38,15 @@ struct Corners {
     {
         Bytes grey(width * height);
         nmbColorRGB888ToGrayu8(picture.rgb.data(), width, height, 0, grey.data(), 0);
-        constexpr uint32_t border = 17;
-        std::vector<float> strengths(width * height);
-        for (uint32_t y = border; y < height - border; ++y)
-            for (uint32_t x = border; x < width - border; ++x)
-                strengths[y * width + x] = strength(&grey[y * width + x]);
-        for (uint32_t y = border; y < height - border; ++y)
-            for (uint32_t x = border; x < width - border; ++x)
-                if (isPeak(&strengths[y * width + x]))
-                    add(grey, x, y);
+        uint32_t places[2 * 1000], found = 0;
+        nmbGoodFeatureToTracku8(grey.data(), width, height, 0, 4, 17, 1, places, 1000, &found);
+        for (uint32_t i = 0; i < found; ++i)
+            add(grey, places[2 * i], places[2 * i + 1]);
     }
 
     uint32_t count() const { return uint32_t(inverseLengths.size()); }
 
 private:
-    // How much brightness changes at least, whichever way one goes.
-    static float strength(const uint8_t* at)
-    {
-        float xx = 0, xy = 0, yy = 0;
-        for (int y = -2; y <= 2; ++y)
-            for (int x = -2; x <= 2; ++x) {
-                const uint8_t* const pixel = at + y * int(width) + x;
-                const float dx = float(pixel[1] - pixel[-1]), dy = float(pixel[width] - pixel[-int(width)]);
-                xx += dx * dx;
-                xy += dx * dy;
-                yy += dy * dy;
-            }
-        return (xx + yy) / 2 - std::hypot((xx - yy) / 2, xy);
-    }
-
-    static bool isPeak(const float* at)
-    {
-        for (int y = -2; y <= 2; ++y)
-            for (int x = -2; x <= 2; ++x)
-                if ((x || y) && at[y * int(width) + x] >= *at)
-                    return false;
-        return *at > 3000;
-    }
-
     void add(const Bytes& grey, uint32_t x, uint32_t y)
     {
         uint8_t patch[17 * 17]; // every other pixel, to see enough around it
