@@ -103,3 +103,24 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 }
 
 } // namespace nmb
+
+// A variant's functions, from its filterRow<reach>. With the sigmas that the tables are made for, the second
+// kind is the first one: "fixed" is the function that it then runs.
+#define NMB_BILATERAL(function, reach, spatial)                                                              \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  uint8_t* dst, uint32_t dstStride)                                                          \
+    {                                                                                                        \
+        filterBilateral<reach>(src, srcWidth, srcHeight, srcStride, dst, dstStride, spatial, colorWeight,    \
+                               filterRow<reach>);                                                            \
+    }
+#define NMB_BILATERAL_OF_SIGMAS(function, reach, fixed, fixedSigmaSpace)                                     \
+    nmbResult function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,        \
+                       uint8_t* dst, uint32_t dstStride, float sigmaColor, float sigmaSpace)                 \
+    {                                                                                                        \
+        if (sigmaColor == 50 && sigmaSpace == fixedSigmaSpace)                                               \
+            fixed(src, srcWidth, srcHeight, srcStride, dst, dstStride);                                      \
+        else                                                                                                 \
+            filterBilateral<reach>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor,          \
+                                   sigmaSpace, filterRow<reach>);                                            \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }

@@ -39,59 +39,9 @@ void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, c
 
 } // namespace
 
-void nmbBilateralFilter5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              uint8_t* dst, uint32_t dstStride)
-{
-    filterBilateral<2>(src, srcWidth, srcHeight, srcStride, dst, dstStride, spaceWeight55, colorWeight,
-                       filterRow<2>);
-}
-
-void nmbBilateralFilter7x7u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              uint8_t* dst, uint32_t dstStride)
-{
-    filterBilateral<3>(src, srcWidth, srcHeight, srcStride, dst, dstStride, spaceWeight77, colorWeight,
-                       filterRow<3>);
-}
-
-void nmbBilateralFilter9x9u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              uint8_t* dst, uint32_t dstStride)
-{
-    filterBilateral<4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, spaceWeight99, colorWeight,
-                       filterRow<4>);
-}
-
-nmbResult nmbBilateralFilter5x5u8_v2V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, float sigmaColor,
-                                      float sigmaSpace)
-{
-    if (sigmaColor == 50 && sigmaSpace == 1.0f)
-        nmbBilateralFilter5x5u8(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-    else
-        filterBilateral<2>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor, sigmaSpace,
-                           filterRow<2>);
-    return NIMBRO_RESULT_OK;
-}
-
-nmbResult nmbBilateralFilter7x7u8_v2V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, float sigmaColor,
-                                      float sigmaSpace)
-{
-    if (sigmaColor == 50 && sigmaSpace == 1.5f)
-        nmbBilateralFilter7x7u8(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-    else
-        filterBilateral<3>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor, sigmaSpace,
-                           filterRow<3>);
-    return NIMBRO_RESULT_OK;
-}
-
-nmbResult nmbBilateralFilter9x9u8_v2V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, float sigmaColor,
-                                      float sigmaSpace)
-{
-    if (sigmaColor == 50 && sigmaSpace == 2.0f)
-        nmbBilateralFilter9x9u8(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-    else
-        filterBilateral<4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor, sigmaSpace,
-                           filterRow<4>);
-    return NIMBRO_RESULT_OK;
-}
+NMB_BILATERAL(nmbBilateralFilter5x5u8V, 2, spaceWeight55)
+NMB_BILATERAL(nmbBilateralFilter7x7u8V, 3, spaceWeight77)
+NMB_BILATERAL(nmbBilateralFilter9x9u8V, 4, spaceWeight99)
+NMB_BILATERAL_OF_SIGMAS(nmbBilateralFilter5x5u8_v2V, 2, nmbBilateralFilter5x5u8, 1.0f)
+NMB_BILATERAL_OF_SIGMAS(nmbBilateralFilter7x7u8_v2V, 3, nmbBilateralFilter7x7u8, 1.5f)
+NMB_BILATERAL_OF_SIGMAS(nmbBilateralFilter9x9u8_v2V, 4, nmbBilateralFilter9x9u8, 2.0f)

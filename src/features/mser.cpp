@@ -69,18 +69,31 @@ void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t src
                 contourNodeId, contourNodeCounter);
 }
 
+// The forms that give rectangles and points; those with more about each region take the arrays for it last.
+template <auto& portable, class... Details>
+static uint32_t findRegions(Choice<portable> choice, nmbMserHandle* mserHandle, const uint8_t* srcPtr,
+                            uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
+                            uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
+                            uint32_t pointsArraySize, uint16_t* pointsArray, Details*... details)
+{
+    defaultStride(srcStride, srcWidth);
+    choice.dspNeeds(
+        multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray, details...));
+    keepOurs(choice, mserHandle);
+    if (!choice.accepts(
+            (mserHandle && srcPtr && numContours && recArray && numPointsInContour && pointsArray) &&
+            (details && ... && true)))
+        return 0;
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
+                       numPointsInContour, pointsArraySize, pointsArray, details...);
+}
+
 uint32_t nmbMseru8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth, uint32_t srcHeight,
                       uint32_t srcStride, uint32_t maxContours, uint32_t* numContours, uint16_t* recArray,
                       uint32_t* numPointsInContour, uint32_t pointsArraySize, uint16_t* pointsArray)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbMseru8_v2STC> choice;
-    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray));
-    keepOurs(choice, mserHandle);
-    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour && pointsArray))
-        return 0;
-    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
-                       numPointsInContour, pointsArraySize, pointsArray);
+    return findRegions(Choice<nmbMseru8_v2STC>(), mserHandle, srcPtr, srcWidth, srcHeight, srcStride,
+                       maxContours, numContours, recArray, numPointsInContour, pointsArraySize, pointsArray);
 }
 
 uint32_t nmbMserExtu8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
@@ -89,18 +102,9 @@ uint32_t nmbMserExtu8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint3
                          uint16_t* pointsArray, uint32_t* contourVariation, int8_t* contourPolarity,
                          uint32_t* contourNodeId, uint32_t* contourNodeCounter)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbMserExtu8_v2STC> choice;
-    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray,
-                              contourVariation, contourPolarity, contourNodeId, contourNodeCounter));
-    keepOurs(choice, mserHandle);
-    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour &&
-                        pointsArray && contourVariation && contourPolarity && contourNodeId &&
-                        contourNodeCounter))
-        return 0;
-    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
-                       numPointsInContour, pointsArraySize, pointsArray, contourVariation, contourPolarity,
-                       contourNodeId, contourNodeCounter);
+    return findRegions(Choice<nmbMserExtu8_v2STC>(), mserHandle, srcPtr, srcWidth, srcHeight, srcStride,
+                       maxContours, numContours, recArray, numPointsInContour, pointsArraySize, pointsArray,
+                       contourVariation, contourPolarity, contourNodeId, contourNodeCounter);
 }
 
 uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
@@ -128,14 +132,8 @@ uint32_t nmbMserNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t
                       uint32_t srcStride, uint32_t maxContours, uint32_t* numContours, uint16_t* recArray,
                       uint32_t* numPointsInContour, uint32_t pointsArraySize, uint16_t* pointsArray)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbMserNN8u8STC> choice;
-    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray));
-    keepOurs(choice, mserHandle);
-    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour && pointsArray))
-        return 0;
-    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
-                       numPointsInContour, pointsArraySize, pointsArray);
+    return findRegions(Choice<nmbMserNN8u8STC>(), mserHandle, srcPtr, srcWidth, srcHeight, srcStride,
+                       maxContours, numContours, recArray, numPointsInContour, pointsArraySize, pointsArray);
 }
 
 uint32_t nmbMserExtNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
@@ -144,18 +142,9 @@ uint32_t nmbMserExtNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint3
                          uint16_t* pointsArray, uint32_t* contourVariation, int8_t* contourPolarity,
                          uint32_t* contourNodeId, uint32_t* contourNodeCounter)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbMserExtNN8u8STC> choice;
-    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray,
-                              contourVariation, contourPolarity, contourNodeId, contourNodeCounter));
-    keepOurs(choice, mserHandle);
-    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && numPointsInContour &&
-                        pointsArray && contourVariation && contourPolarity && contourNodeId &&
-                        contourNodeCounter))
-        return 0;
-    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
-                       numPointsInContour, pointsArraySize, pointsArray, contourVariation, contourPolarity,
-                       contourNodeId, contourNodeCounter);
+    return findRegions(Choice<nmbMserExtNN8u8STC>(), mserHandle, srcPtr, srcWidth, srcHeight, srcStride,
+                       maxContours, numContours, recArray, numPointsInContour, pointsArraySize, pointsArray,
+                       contourVariation, contourPolarity, contourNodeId, contourNodeCounter);
 }
 
 uint32_t nmbMserSplitExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,

@@ -273,7 +273,7 @@ TEST_P(Transforms, FourierTransformFollowsItsDefinition)
 
 TEST_P(Transforms, FourierTransformLeadsBackFromAnySize)
 {
-    for (const auto [width, height] : {std::pair(4096, 2), {2, 4096}, {512, 64}, {64, 256}, {1024, 1}}) {
+    for (const auto& [width, height] : {std::pair(4096, 2), {2, 4096}, {512, 64}, {64, 256}, {1024, 1}}) {
         const Bytes image = noise(size_t(width * height));
         std::vector<float> spectrum(image.size() * 2);
         Bytes back(image.size());
