@@ -18,15 +18,17 @@ struct Source {
 };
 
 // One coordinate of a point between two pixels. The last pixel is reached from the one before it, so that
-// nobody looks behind it; a single one has itself for a neighbour.
+// nobody looks behind it; a single one has itself for a neighbour. Positions that are summed up along a row
+// may end a little outside the image, which counts as its edge.
 struct Between {
     uint32_t pixel;
     float part;
 
     Between(float position, uint32_t size)
-        : pixel(std::min(toInteger<uint32_t>(position), size > 1 ? size - 2 : 0)),
-          part(position - static_cast<float>(pixel))
     {
+        position = std::min(std::max(position, 0.0f), static_cast<float>(size - 1));
+        pixel = std::min(toInteger<uint32_t>(position), size > 1 ? size - 2 : 0);
+        part = position - static_cast<float>(pixel);
     }
 };
 

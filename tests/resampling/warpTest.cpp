@@ -134,6 +134,14 @@ TEST_P(Warps, PatchesMustLieInside)
     EXPECT_EQ(patch[0], 125);
     nmbTransformAffineu8(four.data(), 2, 2, down, identity, patch.data(), 1, 1);
     EXPECT_EQ(patch[0], 62);
+
+    // In a wide patch, the summed positions end behind the last column.
+    Bytes edge(1920 * 2);
+    edge[1919] = edge[3839] = 255;
+    const float shrinking[] = {0.9996f, 0, 0, 1}, right[] = {960.3836f, 1};
+    patch.resize(edge.size());
+    ASSERT_EQ(nmbTransformAffineu8(edge.data(), 1920, 2, right, shrinking, patch.data(), 1920, 2), 0);
+    EXPECT_EQ(patch[1919], 255);
 }
 
 TEST_P(Warps, EightByEightPatchesAreIntegers)
