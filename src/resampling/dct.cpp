@@ -13,10 +13,10 @@ void transformEdges(const Choice<nmbDCTu8C>& choice, Plane<const uint8_t> src, u
 {
     for (uint32_t top = 0; top < height; top += 8)
         for (uint32_t left = height - top < 8 ? 0 : width & ~7u; left < width; left += 8) {
-            uint8_t samples[64];
+            alignas(16) uint8_t samples[64];
             for (uint32_t i = 0; i < 64; ++i)
                 samples[i] = src.row(std::min(top + i / 8, height - 1))[std::min(left + i % 8, width - 1)];
-            int16_t coefficients[64];
+            alignas(16) int16_t coefficients[64];
             choice.call(samples, 8, 8, 8, coefficients, 16);
             for (uint32_t y = 0; y < std::min(height - top, 8u); ++y)
                 std::copy_n(coefficients + y * 8, 8, dst.row(top + y) + left);
