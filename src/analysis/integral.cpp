@@ -99,7 +99,7 @@ void nmbIntegratePatchu8(const uint8_t* src, uint32_t width, uint32_t height, ui
                          uint32_t* intgrlSqrdImgOut)
 {
     if (height >= 2048)
-        return logOutOfRange();
+        return logRefused();
     Choice<nmbIntegratePatchu8C> choice;
     choice.dspNeeds(width * height > smallImage && multiples(8, intgrlImgOut, intgrlSqrdImgOut));
     choice.gpuNeeds(multiples(16, src) && multiples(8, width));
@@ -112,7 +112,7 @@ void nmbIntegratePatchu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                             uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)
 {
     if (srcHeight >= 2048)
-        return logOutOfRange();
+        return logRefused();
     defaultStride(srcStride, srcWidth);
     Choice<nmbIntegratePatchu8C> choice;
     choice.dspNeeds(srcStride * srcHeight > smallImage &&

@@ -6,7 +6,7 @@ void nmbImageIntensityStats(const uint8_t* src, uint32_t srcWidth, uint32_t recL
                             uint32_t recWidth, uint32_t recHeight, float* mean, float* variance)
 {
     if (recWidth * recHeight < 2)
-        return logOutOfRange();
+        return logRefused();
     Choice<nmbImageIntensityStatsC> choice;
     choice.dspNeeds(recWidth * recHeight > smallImage && multiples(8, srcWidth));
     choice.gpuNeeds(multiples(16, src) && multiples(8, srcWidth));

@@ -45,12 +45,6 @@ inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
     return image && width && stride >= packed;
 }
 
-// For an argument outside a range, which some functions log before anything else.
-inline void logOutOfRange(const char* function = __builtin_FUNCTION())
-{
-    logPrint(logError, libraryTag, "Error at %s\n", function);
-}
-
 // Whether all pointers and numbers are multiples of a power of two.
 template <class... Values>
 inline bool multiples(uint32_t of, Values... values)
@@ -58,7 +52,7 @@ inline bool multiples(uint32_t of, Values... values)
     return (((uintptr_t)values | ...) & (of - 1)) == 0;
 }
 
-// For a size that a function refuses before it chooses its variant.
+// For an argument that a function refuses before it chooses its variant.
 inline void logRefused(const char* function = __builtin_FUNCTION())
 {
     logPrint(logError, libraryTag, "Error at %s\n", function);

@@ -6,10 +6,8 @@ using namespace nmb;
 
 void nmbScaleDownBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 {
-    if (!multiples(2, width, height)) {
-        logPrint(logError, libraryTag, "Error at %s\n", "nmbScaleDownBy2Gaussian5x5u8");
-        return;
-    }
+    if (!multiples(2, width, height))
+        return logRefused();
     Choice<nmbScaleDownBy2Gaussian5x5u8C> choice;
     choice.gpuNeeds(multiples(16, src, dst));
     choice.dspNeeds(height >= 5 && multiples(4, src, width) && width * height > smallImage);

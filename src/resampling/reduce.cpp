@@ -71,20 +71,16 @@ int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 // ---- By whole ratios
 
 // Whether the sizes divide. A size of 0 is left to the check that follows.
-static bool divides(const char* function, uint32_t width, uint32_t height, uint32_t dstWidth,
-                    uint32_t dstHeight)
+static bool divides(uint32_t width, uint32_t height, uint32_t dstWidth, uint32_t dstHeight)
 {
-    if (!dstWidth || !dstHeight || !(width % dstWidth || height % dstHeight))
-        return true;
-    logPrint(logError, libraryTag, "Error at %s\n", function);
-    return false;
+    return !dstWidth || !dstHeight || !(width % dstWidth || height % dstHeight);
 }
 
 void nmbScaleDownu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst, uint32_t dstWidth,
                     uint32_t dstHeight)
 {
-    if (!divides("nmbScaleDownu8", width, height, dstWidth, dstHeight))
-        return;
+    if (!divides(width, height, dstWidth, dstHeight))
+        return logRefused();
     Choice<nmbScaleDownu8C> choice;
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, width));
     choice.dspNeeds(width * height > smallImage && multiples(8, src, dst));
@@ -95,8 +91,8 @@ void nmbScaleDownu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t
 void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    if (!divides("nmbScaleDownu8_v2", srcWidth, srcHeight, dstWidth, dstHeight))
-        return;
+    if (!divides(srcWidth, srcHeight, dstWidth, dstHeight))
+        return logRefused();
     defaultStride(srcStride, srcWidth);
     defaultStride(dstStride, dstWidth);
     Choice<nmbScaleDownu8C> choice;
