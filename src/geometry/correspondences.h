@@ -7,6 +7,11 @@
 
 namespace nmb {
 
+inline bool hasPoints(const nmbCorrespondences* corrs)
+{
+    return corrs && corrs->from && corrs->to && corrs->indices;
+}
+
 struct Match {
     const float* from;
     const float* to;

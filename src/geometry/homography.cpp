@@ -1,3 +1,4 @@
+#include "geometry/correspondences.h"
 #include "geometry/functions.h"
 
 using namespace nmb;
@@ -13,8 +14,7 @@ int nmbGeomHomographyEvaluatef32(const nmbCorrespondences* corrs, const float* h
                                  uint16_t* inliers, uint32_t* numInliers)
 {
     Choice<nmbGeomHomographyEvaluatef32C> choice;
-    if (!choice.accepts(corrs && homography && corrs->from && corrs->to && corrs->indices && inliers &&
-                        numInliers && threshold >= 0))
+    if (!choice.accepts(hasPoints(corrs) && homography && inliers && numInliers && threshold >= 0))
         return -1;
     return choice.call(corrs, homography, threshold, inliers, numInliers);
 }
@@ -23,8 +23,7 @@ int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float
                                     uint16_t* inliers, float* errors, uint32_t* numInliers)
 {
     Choice<nmbGeomHomographyEvaluatef32_v2C> choice;
-    if (!choice.accepts(corrs && homography && corrs->from && corrs->to && corrs->indices && inliers &&
-                        errors && numInliers && threshold >= 0))
+    if (!choice.accepts(hasPoints(corrs) && homography && inliers && errors && numInliers && threshold >= 0))
         return -1;
     return choice.call(corrs, homography, threshold, inliers, errors, numInliers);
 }
@@ -32,7 +31,9 @@ int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float
 nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography, float threshold)
 {
     Choice<nmbGeomHomographyRobustFitf32C> choice;
-    if (!choice.accepts(corrs && homography && corrs->numIndices >= 4))
+    // What the fits refuse is refused here, because they have no result to say so.
+    if (!choice.accepts(hasPoints(corrs) && corrs->fromStride > 1 && corrs->toStride > 1 &&
+                        corrs->numIndices >= 4 && homography))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     return choice.callStatus(corrs, homography, threshold);
 }

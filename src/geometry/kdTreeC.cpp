@@ -238,6 +238,7 @@ void KDTrees36s8f32_divideTree(KDTrees36s8f32Tree* tree, int32_t* out, int32_t f
 int KDTrees36s8f32_buildIndex(KDTrees36s8f32Tree* tree, KDTrees36s8f32Dataset* dataset)
 {
     KDTrees36s8f32_clear(tree);
+    tree->pool->count = 0;
     tree->queryStamp = -1000;
     tree->count = static_cast<int32_t>(dataset->count);
     if (!dataset->count)

@@ -1,15 +1,7 @@
+#include "geometry/correspondences.h"
 #include "geometry/functions.h"
 
 using namespace nmb;
-
-namespace {
-
-bool hasPoints(const nmbCorrespondences* corrs)
-{
-    return corrs && corrs->from && corrs->to && corrs->indices;
-}
-
-} // namespace
 
 float nmbGeomPoseEvaluateErrorf32(const nmbCorrespondences* corrs, const float* pose, float* projected,
                                   float* residuals, float* invDepths, float* errorsSquared)

@@ -1,3 +1,4 @@
+#include "geometry/kdTree.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
@@ -137,6 +138,7 @@ TEST_P(Search, TreeFindsAllNeighbours)
         ASSERT_EQ(count, n);
         for (uint32_t k = 0; k < n; ++k)
             ASSERT_EQ(std::pair(distances[k], found[k]), expected[k]);
+        EXPECT_EQ(KDTrees36s8f32_buildIndex(tree->tree, tree->dataset), 0); // in the same memory
     }
     search(n + 1, expected[20].first, 0);
     EXPECT_LE(count, 20u);

@@ -157,6 +157,27 @@ TEST_P(Transforms, RobustFitLeavesOutliersOut)
     EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 1), NIMBRO_RESULT_BAD_ARGUMENT);
 }
 
+// With four points there is only one fit, which has no result of its own.
+TEST_P(Transforms, RobustFitRefusesWhatNoFitTakes)
+{
+    const Grid points(6, projective);
+    for (const uint32_t count : {4u, 36u}) {
+        nmbCorrespondences records[5];
+        std::fill(std::begin(records), std::end(records), points.record());
+        records[0].from = nullptr;
+        records[1].to = nullptr;
+        records[2].indices = nullptr;
+        records[3].fromStride = 1;
+        records[4].toStride = 0;
+        for (nmbCorrespondences& record : records) {
+            record.numIndices = count;
+            Matrix result(9, 7);
+            EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 1), NIMBRO_RESULT_BAD_ARGUMENT);
+            EXPECT_EQ(result, Matrix(9, 7));
+        }
+    }
+}
+
 TEST(TransformHelpers, TrialsAndLengths)
 {
     EXPECT_EQ(updateNumIters(0.99f, 0.5f, 4, 1000), 71);
