@@ -115,11 +115,11 @@ NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWid
 /* Regions that hardly grow while the grey level rises around them (MSER): dark ones and bright ones. A region
  * is all its pixels, its contour a list of them.
  *
- * A handle serves images of one size, wider than 50 pixels and higher than 5, in one call at a time. Regions
- * have more than minSize and fewer than maxSize pixels. Their variation is how much they grow, in proportion,
- * over delta grey levels: it has its least value there, and below maxVariation. A region must be larger by
- * more than minDiversity, in proportion, than the one within it. The NN8 functions, with handles of their
- * own, take all eight neighbours of a pixel for connected, the others four.
+ * A handle serves images of one size, 51 to 8160 pixels wide and higher than 5, in one call at a time.
+ * Regions have more than minSize and fewer than maxSize pixels. Their variation is how much they grow, in
+ * proportion, over delta grey levels: it has its least value there, and below maxVariation. A region must be
+ * larger by more than minDiversity, in proportion, than the one within it. The NN8 functions, with handles of
+ * their own, take all eight neighbours of a pixel for connected, the others four.
  *
  * The outermost pixels of an image belong to no region. Both functions return 0 when they can't make a
  * handle. It may only be used in operation modes that know it: a call with any other handle returns 0. */

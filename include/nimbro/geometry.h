@@ -38,8 +38,8 @@ NIMBRO_API void nmbSolvef32(const float* A, int32_t numCols, int32_t numRows, co
 NIMBRO_API void nmbSVDs32C(const int32_t* A, const uint16_t* Qa, uint32_t m, uint32_t n, int32_t* w,
                            uint16_t* Qw, int32_t* U, uint16_t* Qu, int32_t* Vt, uint16_t* Qvt);
 /* Solves for nb right-hand sides b (m x nb) from singular values and vectors: x is n x nb. Without b it is
- * the pseudo-inverse. Vectors are columns, or rows where uT or vT says so; ld... are elements from row to
- * row. buffer holds nb values and isn't needed for one. Arguments aren't checked. */
+ * the pseudo-inverse, n x m. Vectors are columns, or rows where uT or vT says so; ld... are elements from row
+ * to row. buffer holds a row of x and isn't needed for one column. Arguments aren't checked. */
 NIMBRO_API void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int16_t* Qw, int32_t incw,
                               const int32_t* u, const int16_t* Qu, int32_t ldu, int32_t uT, const int32_t* v,
                               const int16_t* Qv, int32_t ldv, int32_t vT, const int32_t* b, const int16_t* Qb,
@@ -156,7 +156,8 @@ NIMBRO_API float nmbGeomPoseRefineGNf32(const nmbCorrespondences* corrs, int32_t
                                         int32_t maxIterations, uint32_t reserved, const float* initialPose,
                                         float* refinedPose);
 
-/* The poses, up to 4 in 12 floats each, that fit the first three correspondences; indices aren't used. */
+/* The poses, up to 4 in 12 floats each, that fit the first three correspondences. indices isn't read but
+ * mustn't be null. */
 NIMBRO_API void nmbGeom3PointPoseEstimatef32(const nmbCorrespondences* corrs, float* pose, int32_t* numPoses);
 /* The real roots of x^4 + k3 x^3 + k2 x^2 + k1 x + k0: returns 0, 2 or 4. */
 NIMBRO_API int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots);
@@ -213,8 +214,8 @@ NIMBRO_API int32_t nmbLinearSearchPrepare8x36s8(const uint32_t* dbLUT, uint32_t 
  * is -128 to 128, for a window like the patch but for brightness and contrast; subX and subY say how far the
  * peak lies beside the position.
  *
- * Return 0; -1 for bad arguments, 1 for too large a search, 2 for one that leaves the image, 3 when nothing
- * correlates, and 4 or 5 when the patch's or the best window's summed squared deviation is below the
+ * Return 0; -1 for bad arguments, 1 or 3 for too large a search, 2 for one that leaves the image, 3 when
+ * nothing correlates, and 4 or 5 when the patch's or the best window's summed squared deviation is below the
  * threshold (0 for none). */
 NIMBRO_API int32_t nmbNCCPatchOnCircle8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                             uint32_t srcHeight, uint32_t searchCenterX,
@@ -251,7 +252,8 @@ NIMBRO_API nmbResult nmbNCCPatchesOnRectu8(const uint8_t* patches, uint32_t patc
 /* ======== Classification ======== */
 
 /* One step of k-means: binds every point to its nearest centre and writes the new centres, each cluster's
- * members and the sum of their distances. Strides count bytes. Return 0, or -1 for bad arguments. */
+ * members and the sum of their distances. Strides count bytes and aren't replaced when 0. Return 0, or -1 for
+ * bad arguments. */
 NIMBRO_API int32_t nmbClusterEuclideanf32(const float* points, uint32_t numPoints, int32_t dim,
                                           uint32_t pointStride, const uint32_t* indices, int32_t numIndices,
                                           int32_t numClusters, const float* clusterCenters,
