@@ -69,8 +69,6 @@ struct MserSide {
     uint32_t numRegions, nodeCounter;
 };
 
-enum class MserResult : uint8_t { failed, complete, full };
-
 } // namespace nmb
 
 struct nmbMserHandle {
@@ -95,8 +93,8 @@ constexpr char mserSource[] = "src/cpu/nimbroMserFxpC";
 // Whether a handle is one of this library, and lives.
 bool isOurs(const nmbMserHandle* handle);
 
-// Floods the current image for one polarity.
-MserResult extractRegions(nmbMserHandle& handle, bool minus);
+// Floods the current image for one polarity. False when it has more regions than there is room for.
+bool extractRegions(nmbMserHandle& handle, bool minus);
 
 // Starts a thread as pthread_create does; tests replace it.
 extern int (*startThread)(pthread_t* thread, void* (*run)(void*), void* argument);

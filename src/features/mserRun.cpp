@@ -92,10 +92,10 @@ public:
         }
         handle.minus.details = withDetails ? +details_ : nullptr;
         handle.plus.details = withDetails ? details_ + maxContours : nullptr;
-        MserResult results[2];
-        runAll<2>(onThreads, [&](size_t plus) { results[plus] = extractRegions(handle, !plus); });
-        done = results[0] != MserResult::failed && results[1] != MserResult::failed;
-        complete = results[0] == MserResult::complete && results[1] == MserResult::complete;
+        bool areComplete[2];
+        runAll<2>(onThreads, [&](size_t plus) { areComplete[plus] = extractRegions(handle, !plus); });
+        done = true;
+        complete = areComplete[0] && areComplete[1];
     }
 
     bool done = false, complete = false;

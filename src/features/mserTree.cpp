@@ -14,7 +14,7 @@ public:
     {
     }
 
-    MserResult run();
+    bool run(); // false when there is no room for a region
 
 private:
     static constexpr int directions = Record::directions;
@@ -164,7 +164,7 @@ bool Flood<Record>::test()
 }
 
 template <class Record>
-MserResult Flood<Record>::run()
+bool Flood<Record>::run()
 {
     uint32_t pixel = handle_.nStride + 1;
     side_.numRegions = side_.nodeCounter = 0;
@@ -176,18 +176,18 @@ MserResult Flood<Record>::run()
         pixel = lookAround(pixel);
         finish(pixel);
         if (numFinished_ == handle_.nNumPixels)
-            return MserResult::complete;
+            return true;
         int32_t level = top_->nGreyLevel;
         while (!(pixel = pop(level)))
             if (++level == 256)
-                return MserResult::complete;
+                return true;
         if (level == top_->nGreyLevel)
             continue;
         if (level >= top_[-1].nGreyLevel) {
             merge();
         } else {
             if (!test())
-                return MserResult::full;
+                return false;
             remember(*top_, *top_);
             top_->nGreyLevel = level;
         }
@@ -195,30 +195,30 @@ MserResult Flood<Record>::run()
 }
 
 template <class Record>
-MserResult flood(const nmbMserHandle& handle, MserSide& side, bool minus)
+bool flood(const nmbMserHandle& handle, MserSide& side, bool minus)
 {
     return Flood<Record>(handle, side, minus).run();
 }
 
 } // namespace
 
-MserResult nmb::extractRegions(nmbMserHandle& handle, bool minus)
+bool nmb::extractRegions(nmbMserHandle& handle, bool minus)
 {
     MserSide& side = minus ? handle.minus : handle.plus;
-    MserResult result;
+    bool isComplete;
     if (handle.isNN8) {
         current(minus ? MSER_NN8_PreProcessMinus_ : MSER_NN8_PreProcessPlus_)(&handle);
-        result = flood<MserMaskRecordNN8>(handle, side, minus);
+        isComplete = flood<MserMaskRecordNN8>(handle, side, minus);
     } else {
         current(minus ? MSER_PreProcessMinus_ : MSER_PreProcessPlus_)(&handle);
-        result = flood<MserMaskRecord>(handle, side, minus);
+        isComplete = flood<MserMaskRecord>(handle, side, minus);
     }
-    if (result == MserResult::full) {
+    if (!isComplete) {
         logPrint(logError, libraryTag,
                  "ERROR: maxContours = %i,  detected more MSER regions beyond this capacity. Please consider "
                  "increasing maxContours.\n",
                  int(handle.nMaxContours));
         logPrint(logError, libraryTag, "ERROR: failed to extract MSER%c.\n", minus ? '-' : '+');
     }
-    return result;
+    return isComplete;
 }
