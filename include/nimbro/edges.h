@@ -120,9 +120,9 @@ NIMBRO_API void nmbFilterCanny3x3u8_v3(const uint8_t* src, uint32_t srcWidth, ui
                                        int16_t* gy, uint32_t gradStride, int32_t low, int32_t high);
 
 /* Canny edges, from the Sobel derivatives with a window of 3, 5 or 7 pixels, which it also gives. Thresholds
- * are strengths, |gx| + |gy| with a normType of 0 or the length of (gx, gy) with 1; weak pixels beside an
- * edge belong to it. With a window of 7 the derivatives of strong diagonal edges, from a contrast of about
- * 100 on, saturate side by side: no pixel is the strongest, and the edge isn't found. */
+ * are strengths up to 32767, |gx| + |gy| with a normType of 0 or the length of (gx, gy) with 1; weak pixels
+ * beside an edge belong to it. With a window of 7 the derivatives of strong diagonal edges, from a contrast
+ * of about 100 on, saturate side by side: no pixel is the strongest, and the edge isn't found. */
 NIMBRO_API nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, int32_t kernelSize, int32_t low, int32_t high,
                                       uint32_t normType, uint8_t* dst, uint32_t dstStride, int16_t* gx,

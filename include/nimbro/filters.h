@@ -25,10 +25,10 @@ NIMBRO_API void PadImageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 
 /* ---- Gaussian filters ---- */
 
-/* Smooth with a binomial window. Results round down. The margins, whose window reaches outside the image, are
- * written only when blurBorder is 1, from the part of the window that lies inside. 3x3 takes widths from 7,
- * the others images from the size of their window; 5x5s16 takes any from two rows. Pixels of 5x5s32 lie
- * within 2^23. */
+/* Smooth with a binomial window. Results round down, in the margins towards 0. The margins, whose window
+ * reaches outside the image, are written only when blurBorder is 1, from the part of the window that lies
+ * inside. 3x3 takes widths from 7, the others images from the size of their window; 5x5s16 takes any from two
+ * rows. Pixels of 5x5s32 lie within 2^23. */
 NIMBRO_API void nmbFilterGaussian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                        int32_t blurBorder);
 NIMBRO_API void nmbFilterGaussian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -54,7 +54,7 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
                float* result, uint32_t dstStride)
 {
     constexpr size_t four = 4;
-    const size_t reach = size / 2, kept = std::min<size_t>(size + four, height);
+    const size_t reach = size / 2, kept = std::min<uint64_t>(uint64_t(size) + four, height);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     const Scratch<float> ring(Size(width) * kept);
@@ -80,7 +80,8 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
         Lines::down(width, dst.row(0), sums, row(y), nullptr, scale);
     }
     for (size_t y = 1; y < height; ++y) {
-        const bool comes = y + reach<height, goes = y> reach;
+        const bool comes = y + reach < height;
+        const bool goes = y > reach;
         if (comes)
             make(y + reach);
         Lines::down(width, dst.row(y), sums, comes ? row(y + reach) : nullptr,

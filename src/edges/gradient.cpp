@@ -1,5 +1,7 @@
 #include "edges/functions.h"
 
+#include <type_traits>
+
 using namespace nmb;
 
 namespace {
@@ -18,17 +20,25 @@ uint32_t rowOfPairs(uint32_t width)
 }
 
 template <auto& portable, class T>
-void toPackedPairs(Choice<portable>& choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+void toPackedPairs(Choice<portable> choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                    uint32_t srcStride, T* gradients)
 {
+    defaultStride(srcStride, srcWidth);
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
     choice.row(uint64_t(srcWidth) * 2 * sizeof(T));
     NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients);
     choice.call(src, srcWidth, srcHeight, srcStride, gradients, rowOfPairs<T>(srcWidth));
 }
 
+constexpr char pairsOfShorts[] = "src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients && "
+                                 "(gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))";
+constexpr char pairsOfFloats[] = "src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients && "
+                                 "(gradStride >= ((srcWidth-2)*2*sizeof(float)))";
+
 template <auto& portable, class T>
-void toPairs(Choice<portable>& choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-             uint32_t srcStride, T* gradients, uint32_t gradStride, const char* condition)
+void callForPairs(Choice<portable> choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                  uint32_t srcStride, T* gradients, uint32_t gradStride, const char* condition)
 {
     choice.row(uint64_t(srcWidth) * 2 * sizeof(T));
     if (!choice.accepts(src && srcWidth && srcHeight && srcStride >= srcWidth && gradients &&
@@ -37,10 +47,19 @@ void toPairs(Choice<portable>& choice, const uint8_t* src, uint32_t srcWidth, ui
     choice.call(src, srcWidth, srcHeight, srcStride, gradients, gradStride);
 }
 
-constexpr char pairsOfShorts[] = "src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients && "
-                                 "(gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))";
-constexpr char pairsOfFloats[] = "src && srcWidth && srcHeight && (srcStride >= srcWidth) && gradients && "
-                                 "(gradStride >= ((srcWidth-2)*2*sizeof(float)))";
+template <auto& portable, class T>
+void toPairs(Choice<portable> choice, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+             uint32_t srcStride, T* gradients, uint32_t gradStride)
+{
+    defaultStride(srcStride, srcWidth);
+    defaultStride(gradStride, rowOfPairs<T>(srcWidth));
+    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
+                    srcStride >= srcWidth && gradStride >= rowOfPairs<T>(srcWidth));
+    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
+                    multiples(8, gradStride, gradients));
+    callForPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride,
+                 std::is_same_v<T, float> ? pairsOfFloats : pairsOfShorts);
+}
 
 template <auto& portable, class S, class T>
 void toPackedPlanes(Choice<portable>& choice, const S* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -58,47 +77,27 @@ void toPackedPlanes(Choice<portable>& choice, const S* src, uint32_t srcWidth, u
 void nmbImageGradientInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, int16_t* gradients)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbImageGradientInterleaveds16C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
-    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+    toPackedPairs(Choice<nmbImageGradientInterleaveds16C>(), src, srcWidth, srcHeight, srcStride, gradients);
 }
 
 void nmbImageGradientInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    defaultStride(srcStride, srcWidth);
-    defaultStride(gradStride, rowOfPairs<int16_t>(srcWidth));
-    Choice<nmbImageGradientInterleaveds16C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
-                    srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
-                    multiples(8, gradStride, gradients));
-    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfShorts);
+    toPairs(Choice<nmbImageGradientInterleaveds16C>(), src, srcWidth, srcHeight, srcStride, gradients,
+            gradStride);
 }
 
 void nmbImageGradientInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, float* gradients)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbImageGradientInterleavedf32C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
-    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+    toPackedPairs(Choice<nmbImageGradientInterleavedf32C>(), src, srcWidth, srcHeight, srcStride, gradients);
 }
 
 void nmbImageGradientInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    defaultStride(srcStride, srcWidth);
-    defaultStride(gradStride, rowOfPairs<float>(srcWidth));
-    Choice<nmbImageGradientInterleavedf32C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
-                    srcStride >= srcWidth && gradStride >= rowOfPairs<float>(srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
-                    multiples(8, gradStride, gradients));
-    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfFloats);
+    toPairs(Choice<nmbImageGradientInterleavedf32C>(), src, srcWidth, srcHeight, srcStride, gradients,
+            gradStride);
 }
 
 void nmbImageGradientPlanars16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -161,9 +160,9 @@ void nmbImageGradientScharrInterleaveds16(const uint8_t* src, uint32_t srcWidth,
     Choice<nmbImageGradientScharrInterleaveds16C> choice;
     choice.remoteNeeds(multiples(16, src, gradients, gradStride) && multiples(8, srcStride) &&
                        srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
-    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride,
-            "src && srcWidth && srcHeight && (srcStride >= srcWidth)&& gradients && "
-            "(gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))");
+    callForPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride,
+                 "src && srcWidth && srcHeight && (srcStride >= srcWidth)&& gradients && "
+                 "(gradStride >= ((srcWidth-2)*2*sizeof(int16_t)))");
 }
 
 // ---- Sobel gradients
@@ -171,60 +170,37 @@ void nmbImageGradientScharrInterleaveds16(const uint8_t* src, uint32_t srcWidth,
 void nmbImageGradientSobelInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, int16_t* gradients)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbImageGradientSobelInterleaveds16C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
-    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+    toPackedPairs(Choice<nmbImageGradientSobelInterleaveds16C>(), src, srcWidth, srcHeight, srcStride,
+                  gradients);
 }
 
 void nmbImageGradientSobelInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    defaultStride(srcStride, srcWidth);
-    defaultStride(gradStride, rowOfPairs<int16_t>(srcWidth));
-    Choice<nmbImageGradientSobelInterleaveds16C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
-                    srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
-                    multiples(8, gradStride, gradients));
-    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfShorts);
+    toPairs(Choice<nmbImageGradientSobelInterleaveds16C>(), src, srcWidth, srcHeight, srcStride, gradients,
+            gradStride);
 }
 
 void nmbImageGradientSobelInterleaveds16_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    defaultStride(srcStride, srcWidth);
-    defaultStride(gradStride, rowOfPairs<int16_t>(srcWidth));
-    Choice<nmbImageGradientSobelInterleaveds16_v3C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcStride, gradStride) &&
-                    srcStride >= srcWidth && gradStride >= rowOfPairs<int16_t>(srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
-                    multiples(8, gradStride, gradients));
-    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfShorts);
+    toPairs(Choice<nmbImageGradientSobelInterleaveds16_v3C>(), src, srcWidth, srcHeight, srcStride, gradients,
+            gradStride);
 }
 
 void nmbImageGradientSobelInterleavedf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, float* gradients)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbImageGradientSobelInterleavedf32C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) && multiples(8, gradients));
-    toPackedPairs(choice, src, srcWidth, srcHeight, srcStride, gradients);
+    toPackedPairs(Choice<nmbImageGradientSobelInterleavedf32C>(), src, srcWidth, srcHeight, srcStride,
+                  gradients);
 }
 
 void nmbImageGradientSobelInterleavedf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    defaultStride(srcStride, srcWidth);
-    defaultStride(gradStride, rowOfPairs<float>(srcWidth));
     Choice<nmbImageGradientSobelInterleavedf32C> choice;
-    choice.gpuNeeds(multiples(16, src, gradients) && multiples(8, srcWidth, srcStride, gradStride) &&
-                    srcStride >= srcWidth && gradStride >= rowOfPairs<float>(srcWidth));
-    choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
-                    multiples(8, gradStride, gradients));
-    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride, pairsOfFloats);
+    choice.gpuNeeds(multiples(8, srcWidth));
+    toPairs(choice, src, srcWidth, srcHeight, srcStride, gradients, gradStride);
 }
 
 void nmbImageGradientSobelPlanars8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -50,16 +50,17 @@ TEST_P(Box, OfFloatsTakesAnyOddWindow)
 {
     const Image<uint8_t> bytes = noise<uint8_t>(23, 9);
     const Image<float> src(23, 9, [&](int x, int y) { return bytes.at(uint32_t(x), uint32_t(y)); });
-    for (const int size : {1, 3, 5, 9, 23, 31, 99}) {
+    for (const uint32_t size : {1u, 3u, 5u, 9u, 23u, 31u, 99u, UINT32_MAX}) {
+        const int reach = int(std::min(size / 2, 99u));
         Image<float> dst(23, 9);
-        nmbBoxFilterNxNf32(src.data(), 23, 9, 0, uint32_t(size), dst.data(), 0);
+        nmbBoxFilterNxNf32(src.data(), 23, 9, 0, size, dst.data(), 0);
         for (int y = 0; y < 9; ++y)
             for (int x = 0; x < 23; ++x) {
                 int sum = 0;
-                for (int v = std::max(0, y - size / 2); v < std::min(9, y + size / 2 + 1); ++v)
-                    for (int u = std::max(0, x - size / 2); u < std::min(23, x + size / 2 + 1); ++u)
+                for (int v = std::max(0, y - reach); v < std::min(9, y + reach + 1); ++v)
+                    for (int u = std::max(0, x - reach); u < std::min(23, x + reach + 1); ++u)
                         sum += bytes.at(uint32_t(u), uint32_t(v));
-                ASSERT_FLOAT_EQ(dst.at(uint32_t(x), uint32_t(y)), float(sum) / float(size * size))
+                ASSERT_FLOAT_EQ(dst.at(uint32_t(x), uint32_t(y)), float(sum) / (float(size) * float(size)))
                     << x << ", " << y << " in " << size;
             }
     }
