@@ -3,7 +3,7 @@
 
 #include "colour/functions.h"
 #include "core/assertion.h"
-#include "core/rows.h"
+#include "core/bands.h"
 
 #include <cstddef>
 #include <cstring>
@@ -116,13 +116,12 @@ struct Extraction {
             places[srcFormat][srcChannel < NIMBRO_CHANNEL_R ? srcChannel : srcChannel - named];
         const uint8_t* const planes[] = {src1, src2, src3};
         const uint32_t strides[] = {src1Stride, place.step == 2 ? pairsStride() : src2Stride, src3Stride};
-        uint32_t width = place.halfWidth ? srcWidth / 2 : srcWidth;
-        uint32_t height = place.halfHeight ? srcHeight / 2 : srcHeight;
+        const uint32_t width = place.halfWidth ? srcWidth / 2 : srcWidth;
+        const uint32_t height = place.halfHeight ? srcHeight / 2 : srcHeight;
         const uint32_t toStride = dstStride ? dstStride : width;
-        joinRows(width, height, strides[place.plane] == width * place.step && toStride == width);
         Row* const row = rows[place.step * (place.step - 1) / 2 + place.offset];
-        for (size_t y = 0; y < height; ++y)
-            row(planes[place.plane] + y * strides[place.plane], dst + y * toStride, width);
+        eachPixelRow(width, height, row, Groups{planes[place.plane], strides[place.plane], place.step},
+                     Groups{dst, toStride, 1});
     }
 
 private:
@@ -141,8 +140,8 @@ private:
                        const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
                        uint8_t* dst, uint32_t dstStride)                                                     \
     {                                                                                                        \
-        eachRow(srcWidth, srcHeight, row, Plane{src1, src1Stride}, Plane{src2, src2Stride},                  \
-                Plane{src3, src3Stride}, Plane{dst, dstStride});                                             \
+        eachPixelRow(srcWidth, srcHeight, row, Groups{src1, src1Stride, 1}, Groups{src2, src2Stride, 1},     \
+                     Groups{src3, src3Stride, 1}, Groups{dst, dstStride, 3});                                \
         return NIMBRO_RESULT_OK;                                                                             \
     }
 #define NMB_COMBINE_4(function, row)                                                                         \
@@ -150,8 +149,8 @@ private:
                        const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
                        const uint8_t* src4, uint32_t src4Stride, uint8_t* dst, uint32_t dstStride)           \
     {                                                                                                        \
-        eachRow(srcWidth, srcHeight, row, Plane{src1, src1Stride}, Plane{src2, src2Stride},                  \
-                Plane{src3, src3Stride}, Plane{src4, src4Stride}, Plane{dst, dstStride});                    \
+        eachPixelRow(srcWidth, srcHeight, row, Groups{src1, src1Stride, 1}, Groups{src2, src2Stride, 1},     \
+                     Groups{src3, src3Stride, 1}, Groups{src4, src4Stride, 1}, Groups{dst, dstStride, 4});   \
         return NIMBRO_RESULT_OK;                                                                             \
     }
 

@@ -31,6 +31,15 @@ struct TwoRows {
     uint32_t operator[](size_t i) const { return 3 * near[i] + far[i]; }
 };
 
+inline void swapPairs(const uint8_t* from, uint8_t* to, size_t n)
+{
+    for (size_t i = 0; i < n; ++i) {
+        const uint8_t cb = from[2 * i];
+        to[2 * i] = from[2 * i + 1];
+        to[2 * i + 1] = cb;
+    }
+}
+
 // A denser row has `count` samples, or pairs of them, each of which lies a quarter of a step from the nearest
 // of the row it is made from. The first repeats that one, and so does the last of an even count.
 template <size_t Components, class Samples>

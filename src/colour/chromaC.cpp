@@ -1,7 +1,7 @@
 #include "colour/chroma.h"
 
 #include "colour/functions.h"
-#include "core/rows.h"
+#include "core/bands.h"
 
 #include <cstring>
 
@@ -119,13 +119,7 @@ void yuva_to_yC(const uint8_t* src, uint8_t* dst, uint32_t n)
 void nmbColorCbCrSwapu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          uint8_t* dst, uint32_t dstStride)
 {
-    joinRows(srcWidth, srcHeight, srcStride == 2 * srcWidth && dstStride == 2 * srcWidth);
-    for (size_t y = 0; y < srcHeight; ++y, src += srcStride, dst += dstStride)
-        for (size_t i = 0; i < srcWidth; ++i) {
-            const uint8_t cb = src[2 * i];
-            dst[2 * i] = src[2 * i + 1];
-            dst[2 * i + 1] = cb;
-        }
+    eachPixelRow(srcWidth, srcHeight, swapPairs, Groups{src, srcStride, 2}, Groups{dst, dstStride, 2});
 }
 
 void nmbDeinterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -134,19 +128,21 @@ void nmbDeinterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     defaultStride(srcStride, 2 * srcWidth);
     defaultStride(dst0Stride, srcWidth);
     defaultStride(dst1Stride, srcWidth);
-    joinRows(srcWidth, srcHeight,
-             srcStride == 2 * srcWidth && dst0Stride == srcWidth && dst1Stride == srcWidth);
-    for (size_t y = 0; y < srcHeight; ++y, src += srcStride, dst0 += dst0Stride, dst1 += dst1Stride)
-        current(inmb_yuv_deinterleave_cbcr_)(src, srcWidth, dst0, dst1);
+    const auto split = [](const uint8_t* from, uint8_t* to0, uint8_t* to1, uint32_t n) {
+        current(inmb_yuv_deinterleave_cbcr_)(from, n, to0, to1);
+    };
+    eachPixelRow(srcWidth, srcHeight, split, Groups{src, srcStride, 2}, Groups{dst0, dst0Stride, 1},
+                 Groups{dst1, dst1Stride, 1});
 }
 
 void nmbInterleaveu8C(const uint8_t* src0, const uint8_t* src1, uint32_t imageWidth, uint32_t imageHeight,
                       uint32_t src0Stride, uint32_t src1Stride, uint8_t* dst, uint32_t dstStride)
 {
-    joinRows(imageWidth, imageHeight,
-             src0Stride == imageWidth && src1Stride == imageWidth && dstStride == 2 * imageWidth);
-    for (size_t y = 0; y < imageHeight; ++y, src0 += src0Stride, src1 += src1Stride, dst += dstStride)
-        current(inmb_yuv_interleave_chroma_)(dst, imageWidth, src0, src1);
+    const auto join = [](const uint8_t* from0, const uint8_t* from1, uint8_t* to, uint32_t n) {
+        current(inmb_yuv_interleave_chroma_)(to, n, from0, from1);
+    };
+    eachPixelRow(imageWidth, imageHeight, join, Groups{src0, src0Stride, 1}, Groups{src1, src1Stride, 1},
+                 Groups{dst, dstStride, 2});
 }
 
 void nmbUpsampleHorizontalu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

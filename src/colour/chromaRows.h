@@ -19,11 +19,20 @@ namespace nmb {
 
 enum class Sampling { s444, s422, s420 };
 
+// How many columns and rows share a sample.
+constexpr uint32_t sharedColumns(Sampling sampling)
+{
+    return sampling == Sampling::s444 ? 1 : 2;
+}
+constexpr uint32_t sharedRows(Sampling sampling)
+{
+    return sampling == Sampling::s420 ? 2 : 1;
+}
+
 constexpr uint32_t chromaColumns(Sampling sampling, uint32_t width)
 {
     return sampling == Sampling::s444 ? width : width / 2 + width % 2;
 }
-
 constexpr uint32_t chromaRows(Sampling sampling, uint32_t height)
 {
     return sampling == Sampling::s420 ? height / 2 + height % 2 : height;
@@ -45,7 +54,7 @@ struct ChromaRow {
 template <class Rows>
 inline void eachChromaRow(Sampling sampling, uint32_t height, Rows&& rows)
 {
-    const uint32_t count = chromaRows(sampling, height), shared = sampling == Sampling::s420 ? 2 : 1;
+    const uint32_t count = chromaRows(sampling, height), shared = sharedRows(sampling);
     for (size_t i = 0; i < count; ++i)
         rows(ChromaRow{i, i * shared, i + 1 == count && height % shared ? 1 : shared});
 }

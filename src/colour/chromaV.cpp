@@ -1,6 +1,6 @@
 #include "colour/chroma.h"
 #include "colour/functions.h"
-#include "core/rows.h"
+#include "core/bands.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 
@@ -212,14 +212,16 @@ void chroma_up_2dV(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32
 void nmbColorCbCrSwapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          uint8_t* dst, uint32_t dstStride)
 {
-    if (!splitsPairs || srcWidth < 16)
+    if (!splitsPairs)
         return nmbColorCbCrSwapu8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-    joinRows(srcWidth, srcHeight, srcStride == 2 * srcWidth && dstStride == 2 * srcWidth);
-    for (size_t y = 0; y < srcHeight; ++y, src += srcStride, dst += dstStride)
-        moveBlocks<16, 2>(
-            srcWidth, [=](size_t i) { return vld2q_u8(src + 2 * i); },
-            [=](size_t i, uint8x16x2_t pairs) {
-                std::swap(pairs.val[0], pairs.val[1]);
-                vst2q_u8(dst + 2 * i, pairs);
-            });
+    const auto swap = [](const uint8_t* from, uint8_t* to, uint32_t n) {
+        const auto store = [=](size_t i, uint8x16x2_t pairs) {
+            std::swap(pairs.val[0], pairs.val[1]);
+            vst2q_u8(to + 2 * i, pairs);
+        };
+        if (!moveBlocks<16, 2>(
+                n, [=](size_t i) { return vld2q_u8(from + 2 * i); }, store))
+            swapPairs(from, to, n);
+    };
+    eachPixelRow(srcWidth, srcHeight, swap, Groups{src, srcStride, 2}, Groups{dst, dstStride, 2});
 }

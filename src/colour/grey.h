@@ -3,7 +3,7 @@
 
 #include "colour/functions.h"
 #include "colour/weights.h"
-#include "core/rows.h"
+#include "core/bands.h"
 
 #include <algorithm>
 
@@ -60,8 +60,12 @@ inline void convertRows(void (*row)(const Triple*, To*, uint32_t), const uint8_t
 {
     defaultStride(srcStride, width * sizeof(Triple));
     defaultStride(dstStride, width * sizeof(To));
-    eachRow(width, height, row, Plane{reinterpret_cast<const Triple*>(src), srcStride},
-            Plane{reinterpret_cast<To*>(dst), dstStride});
+    eachPixelRow(
+        width, height,
+        [=](const uint8_t* from, uint8_t* to, uint32_t n) {
+            row(reinterpret_cast<const Triple*>(from), reinterpret_cast<To*>(to), n);
+        },
+        Groups{src, srcStride, sizeof(Triple)}, Groups{dst, dstStride, sizeof(To)});
 }
 
 } // namespace nmb

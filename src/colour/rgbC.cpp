@@ -1,6 +1,6 @@
 #include "colour/functions.h"
+#include "core/bands.h"
 #include "core/pixels.h"
-#include "core/rows.h"
 
 using namespace nmb;
 
@@ -20,10 +20,10 @@ void convertImage(nmbRgbRow* const& cell, const uint8_t* src, uint32_t srcWidth,
 {
     defaultStride(srcStride, srcWidth * Source::bytes);
     defaultStride(dstStride, srcWidth * Destination::bytes);
-    joinRows(srcWidth, srcHeight,
-             srcStride == srcWidth * Source::bytes && dstStride == srcWidth * Destination::bytes);
-    for (size_t y = 0; y < srcHeight; ++y)
-        current(cell)(src + y * srcStride, dst + y * dstStride, srcWidth);
+    eachPixelRow(
+        srcWidth, srcHeight,
+        [&](const uint8_t* from, uint8_t* to, uint32_t n) { current(cell)(from, to, n); },
+        Groups{src, srcStride, Source::bytes}, Groups{dst, dstStride, Destination::bytes});
 }
 
 } // namespace

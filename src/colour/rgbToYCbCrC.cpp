@@ -1,6 +1,6 @@
 #include "colour/functions.h"
 #include "colour/rgbToYCbCr.h"
-#include "core/rows.h"
+#include "core/bands.h"
 
 using namespace nmb;
 using enum nmb::Sampling;
@@ -19,24 +19,40 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chrom
         chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
 }
 
-// Chroma comes from the first row of each group, the others only have luma. "packed" says whether the chroma
-// rows have no gaps.
-template <class Layout, Sampling sampling, class WithChroma>
-void convertImage(nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width, uint32_t height,
-                  uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride, bool packed,
-                  WithChroma&& withChroma)
+// Chroma, with so many bytes for each of its columns, comes from the first row of each group; the others only
+// have luma.
+template <class Layout, Sampling sampling, class Row, class... Chroma>
+void convertImage(Row* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width,
+                  uint32_t height, uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride,
+                  Groups<Chroma>... chroma)
 {
+    constexpr uint32_t step = sharedColumns(sampling), shared = sharedRows(sampling);
     defaultStride(srcStride, width * Layout::bytes);
     defaultStride(dstYStride, width);
     if (rowsCanJoin(sampling, width))
-        joinRows(width, height, packed && srcStride == width * Layout::bytes && dstYStride == width);
-    const Plane source{src, srcStride};
-    const Plane luma{dstY, dstYStride};
-    eachChromaRow(sampling, height, [&](ChromaRow row) {
-        withChroma(source.row(row.luma), luma.row(row.luma), row.index, width);
-        if (row.lumaRows == 2)
-            current(lumaCell)(source.row(row.luma + 1), luma.row(row.luma + 1), width);
-    });
+        joinRows(width, height,
+                 srcStride == width * Layout::bytes && dstYStride == width &&
+                     ((chroma.stride == chroma.bytes * (width / step)) && ...));
+    const Groups source{src, srcStride, Layout::bytes};
+    const Groups luma{dstY, dstYStride, 1};
+    if (!isNarrow(width, height / shared) || width % step)
+        return eachChromaRow(sampling, height, [&](ChromaRow row) {
+            current(cell)(source.row(row.luma), luma.row(row.luma), chroma.row(row.index)..., width);
+            if (row.lumaRows == 2)
+                current(lumaCell)(source.row(row.luma + 1), luma.row(row.luma + 1), width);
+        });
+    eachBand(
+        width / step, chromaRows(sampling, height),
+        [&](const uint8_t* from, uint8_t* to, Chroma*... samples, uint32_t columns) {
+            current(cell)(from, to, samples..., columns * step);
+        },
+        Groups{src, srcStride * shared, uint32_t(step * Layout::bytes)},
+        Groups{dstY, dstYStride * shared, step}, chroma...);
+    if (shared == 2)
+        eachBand(
+            width, height / 2,
+            [&](const uint8_t* from, uint8_t* to, uint32_t n) { current(lumaCell)(from, to, n); },
+            Groups{source.row(1), source.stride * 2, Layout::bytes}, Groups{luma.row(1), luma.stride * 2, 1});
 }
 
 template <class Layout, Sampling sampling>
@@ -47,12 +63,8 @@ void convertToPlanar(nmbRgbToPlanesRow* const& cell, nmbRgbToLumaRow* const& lum
     const uint32_t packed = sampling == s444 ? width : width / 2;
     defaultStride(dstCbStride, packed);
     defaultStride(dstCrStride, packed);
-    convertImage<Layout, sampling>(lumaCell, src, width, height, srcStride, dstY, dstYStride,
-                                   dstCbStride == packed && dstCrStride == packed,
-                                   [&](const uint8_t* source, uint8_t* luma, size_t row, uint32_t n) {
-                                       current(cell)(source, luma, dstCb + row * dstCbStride,
-                                                     dstCr + row * dstCrStride, n);
-                                   });
+    convertImage<Layout, sampling>(cell, lumaCell, src, width, height, srcStride, dstY, dstYStride,
+                                   Groups{dstCb, dstCbStride, 1}, Groups{dstCr, dstCrStride, 1});
 }
 
 template <class Layout, Sampling sampling>
@@ -60,13 +72,9 @@ void convertToPseudoPlanar(nmbRgbToPairsRow* const& cell, nmbRgbToLumaRow* const
                            const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                            uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride)
 {
-    const uint32_t packed = sampling == s444 ? 2 * width : width;
-    defaultStride(dstCStride, packed);
-    convertImage<Layout, sampling>(lumaCell, src, width, height, srcStride, dstY, dstYStride,
-                                   dstCStride == packed,
-                                   [&](const uint8_t* source, uint8_t* luma, size_t row, uint32_t n) {
-                                       current(cell)(source, luma, dstC + row * dstCStride, n);
-                                   });
+    defaultStride(dstCStride, sampling == s444 ? 2 * width : width);
+    convertImage<Layout, sampling>(cell, lumaCell, src, width, height, srcStride, dstY, dstYStride,
+                                   Groups{dstC, dstCStride, 2});
 }
 
 } // namespace

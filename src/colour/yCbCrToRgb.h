@@ -3,8 +3,8 @@
 
 #include "colour/chromaRows.h"
 #include "colour/functions.h"
+#include "core/bands.h"
 #include "core/pixels.h"
-#include "core/rows.h"
 
 #include <algorithm>
 
@@ -62,7 +62,37 @@ template <class Layout, int Step, class Chroma>
         convert(length - 1, ChromaTerms(chroma[length / Step]));
 }
 
-// Rows: the destination's rows, as Plane gives them.
+// An image whose chroma has so many bytes for each of its columns. Rows: the destination's rows, as Plane
+// gives them.
+template <class Layout, Sampling sampling, class Rows, class Convert, class... Chroma>
+inline void convertImage(Convert* convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
+                         uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)
+{
+    constexpr uint32_t step = sharedColumns(sampling), shared = sharedRows(sampling);
+    if (rowsCanJoin(sampling, width))
+        joinRows(width, height,
+                 luma.stride == width && dstStride == width * Layout::bytes &&
+                     ((chroma.stride == chroma.bytes * chromaColumns(sampling, width)) && ...));
+    const Rows image{dst, dstStride};
+    if (!isNarrow(width, height / shared) || width < step)
+        return eachChromaRow(sampling, height, [&](ChromaRow row) {
+            for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
+                convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
+        });
+    // Rows that share chroma come one after another.
+    const uint32_t missing = width % step;
+    for (uint32_t first = 0; first < shared; ++first)
+        eachBand(
+            chromaColumns(sampling, width), (height - first + shared - 1) / shared,
+            [=](const uint8_t* from, uint8_t* to, Chroma*... samples, uint32_t columns) {
+                convert(from, samples..., to, columns * step);
+            },
+            Groups{luma.row(first), luma.stride * shared, step, missing},
+            Groups{image.row(first), size_t(image.row(first + shared) - image.row(first)),
+                   uint32_t(step * Layout::bytes), uint32_t(missing * Layout::bytes)},
+            chroma...);
+}
+
 template <class Layout, Sampling sampling, class Rows>
 inline void planarToRgb(nmbPlanesToRgbRow* convert, const uint8_t* srcY, const uint8_t* srcCb,
                         const uint8_t* srcCr, uint32_t width, uint32_t height, uint32_t srcYStride,
@@ -72,16 +102,8 @@ inline void planarToRgb(nmbPlanesToRgbRow* convert, const uint8_t* srcY, const u
     defaultStride(srcCbStride, chromaColumns(sampling, width));
     defaultStride(srcCrStride, chromaColumns(sampling, width));
     defaultStride(dstStride, width * Layout::bytes);
-    if (rowsCanJoin(sampling, width))
-        joinRows(width, height,
-                 srcYStride == width && srcCbStride == chromaColumns(sampling, width) &&
-                     srcCrStride == srcCbStride && dstStride == width * Layout::bytes);
-    const Rows image{dst, dstStride};
-    eachChromaRow(sampling, height, [&](ChromaRow row) {
-        for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
-            convert(srcY + y * srcYStride, srcCb + row.index * srcCbStride, srcCr + row.index * srcCrStride,
-                    image.row(y), width);
-    });
+    convertImage<Layout, sampling, Rows>(convert, width, height, Groups{srcY, srcYStride, 1}, dst, dstStride,
+                                         Groups{srcCb, srcCbStride, 1}, Groups{srcCr, srcCrStride, 1});
 }
 
 template <class Layout, Sampling sampling, class Rows>
@@ -92,23 +114,15 @@ inline void pseudoPlanarToRgb(nmbPairsToRgbRow* convert, const uint8_t* srcY, co
     defaultStride(srcYStride, width);
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
     defaultStride(dstStride, width * Layout::bytes);
-    if (rowsCanJoin(sampling, width))
-        joinRows(width, height,
-                 srcYStride == width && srcCStride == 2 * chromaColumns(sampling, width) &&
-                     dstStride == width * Layout::bytes);
-    const Rows image{dst, dstStride};
     // Rows have signed widths and convert nothing below 1.
     const bool cut = sampling != Sampling::s444 && width <= INT32_MAX && pairsAreCut(width, srcCStride);
-    eachChromaRow(sampling, height, [&](ChromaRow row) {
-        const uint8_t* pairs = srcC + row.index * srcCStride;
-        for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y) {
-            const uint8_t* luma = srcY + y * srcYStride;
-            convert(luma, pairs, image.row(y), width - cut);
-            if (cut)
-                Layout::store(image.row(y) + (width - 1) * Layout::bytes,
-                              rgbOf(luma[width - 1], ChromaTerms(lastPair(pairs, width))));
-        }
-    });
+    convertImage<Layout, sampling, Rows>(convert, width - cut, height, Groups{srcY, srcYStride, 1}, dst,
+                                         dstStride, Groups{srcC, srcCStride, 2});
+    for (size_t y = 0; cut && y < height; ++y) {
+        const uint8_t* const pairs = srcC + y / sharedRows(sampling) * srcCStride;
+        Layout::store(Rows{dst, dstStride}.row(y) + (width - 1) * Layout::bytes,
+                      rgbOf(srcY[y * srcYStride + width - 1], ChromaTerms(lastPair(pairs, width))));
+    }
 }
 
 } // namespace nmb

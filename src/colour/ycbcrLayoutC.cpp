@@ -1,7 +1,7 @@
 #include "colour/chroma.h"
 #include "colour/chromaRows.h"
 #include "colour/functions.h"
-#include "core/rows.h"
+#include "core/bands.h"
 
 #include <cstring>
 
@@ -107,10 +107,15 @@ void convertLastColumn(From src, To dst, uint32_t width)
 void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t width,
                uint32_t height)
 {
-    if (dst != src)
-        eachRow(
-            width, height, [](const uint8_t* from, uint8_t* to, uint32_t n) { memcpy(to, from, n); },
-            Plane{src, srcStride ? srcStride : width}, Plane{dst, dstStride ? dstStride : width});
+    if (dst == src)
+        return;
+    defaultStride(srcStride, width);
+    defaultStride(dstStride, width);
+    if (isNarrow(width, height))
+        return copyRows(src, srcStride, dst, dstStride, width, height);
+    eachRow(
+        width, height, [](const uint8_t* from, uint8_t* to, uint32_t n) { memcpy(to, from, n); },
+        Plane{src, srcStride}, Plane{dst, dstStride});
 }
 
 template <class From, class To>

@@ -137,6 +137,55 @@ TEST(Rgb, OddWidthsKeepTheirColourInPairs)
         }
 }
 
+TEST(Rgb, ConvertsNarrowImagesLikeTheirRows)
+{
+    constexpr uint32_t stride = 64, height = 301;
+    Bytes picture(stride * height);
+    std::iota(picture.begin(), picture.end(), 0);
+    const uint8_t* const from = picture.data();
+    // Chroma has further memory of the same size.
+    using Convert = void(uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to);
+    const struct {
+        uint32_t rows; // that belong together
+        Convert* convert;
+    } cases[] = {{1,
+                  [](uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to) {
+                      const size_t at = row * stride;
+                      nmbColorRGB888ToRGB565u8(from + at, width, rows, stride, to + at, stride);
+                  }},
+                 {1,
+                  [](uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to) {
+                      const size_t at = row * stride, chroma = (height + row) * stride;
+                      nmbColorRGBA8888ToYCbCr444Planaru8(from + at, width, rows, stride, to + at, to + chroma,
+                                                         to + chroma + stride / 2, stride, stride, stride);
+                  }},
+                 {2,
+                  [](uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to) {
+                      const size_t at = row * stride, chroma = (height + row / 2) * stride;
+                      nmbColorRGB888ToYCbCr420PseudoPlanaru8(from + at, width, rows, stride, to + at,
+                                                             to + chroma, stride, stride);
+                  }},
+                 {2,
+                  [](uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to) {
+                      const size_t at = row * stride, chroma = row / 2 * stride;
+                      nmbColorYCbCr420PlanarToRGB888u8(from + at, from + chroma + 20, from + chroma + 40,
+                                                       width, rows, stride, stride, stride, to + at, stride);
+                  }},
+                 {2, [](uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to) {
+                      const size_t at = row * stride, chroma = row / 2 * stride;
+                      nmbColorYCbCr420PseudoPlanarToRGB565u8(from + at, from + chroma + 20, width, rows,
+                                                             stride, stride, to + at, stride);
+                  }}};
+    for (const auto& one : cases)
+        for (uint32_t width = 2; width < 17; ++width) {
+            Bytes image(2 * picture.size(), 7), inRows = image;
+            one.convert(width, 0, height, from, image.data());
+            for (uint32_t row = 0; row < height; row += one.rows)
+                one.convert(width, row, std::min(one.rows, height - row), from, inRows.data());
+            EXPECT_EQ(image, inRows) << "case " << &one - cases << ", width " << width;
+        }
+}
+
 // Rows have signed widths.
 TEST(Rgb, WidthsBelow0AreEmpty)
 {

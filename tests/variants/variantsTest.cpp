@@ -26,7 +26,8 @@ constexpr variants::Sizes shapes[] = {
     {19, 3, 20, true},     {23, 5, 23, false},   {24, 2, 24, true},    {31, 7, 31, true},
     {32, 4, 32, false},    {33, 8, 33, true},    {40, 9, 40, false},   {47, 3, 47, true},
     {48, 16, 48, false},   {63, 5, 63, true},    {64, 17, 64, false},  {65, 11, 65, true},
-    {100, 10, 100, false}, {127, 13, 127, true}, {130, 33, 130, true}, {257, 40, 257, false}};
+    {100, 10, 100, false}, {127, 13, 127, true}, {130, 33, 130, true}, {257, 40, 257, false},
+    {3, 260, 3, true},     {6, 180, 6, true}}; // more narrow rows than are worked on at once
 
 TEST_P(Variants, Agree)
 {
