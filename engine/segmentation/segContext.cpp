@@ -110,8 +110,9 @@ void SegContext::graphCut(std::vector<State>& states) const
     }
 
     constexpr float certain = 450;
+    // Below this a colour is simply unknown, and its neighbours decide.
     const auto cost = [](float likelihood) {
-        return -float(std::log(double(likelihood == 0 ? 1.1920929e-7f : likelihood)));
+        return -float(std::log(double(std::max(likelihood, 1.1920929e-7f))));
     };
     SegCutGraph graph(superpixels.size());
     for (size_t i = 0; i < superpixels.size(); ++i) {

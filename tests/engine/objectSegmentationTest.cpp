@@ -95,6 +95,20 @@ TEST(ObjectSegmentation, FollowsAnObjectsOutline)
     }
 }
 
+TEST(ObjectSegmentation, FollowsColoursBeyondThoseOfTheStrokes)
+{
+    const Disc disc{320, 240, 80};
+    const Plane picture(320, 240, 4, [&](int x, int y) {
+        return disc.contains(x, y) ? uint32_t(0x300000 + 0x10000 * (x - 80)) : 0x1020C0;
+    });
+    const Plane strokes = disc.strokes();
+    Plane mask = disc.mask();
+    const Segmentation segmentation = newSegmentation();
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Sync(&strokes, &mask), TARU_SUCCESS);
+    EXPECT_EQ(mask.pixels, disc.expected().pixels);
+}
+
 TEST(ObjectSegmentation, FillsHolesUnlessAStrokeSaysOtherwise)
 {
     // Two rings of the object's colour, and one of them without a stroke.
