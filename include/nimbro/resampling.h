@@ -297,8 +297,8 @@ NIMBRO_API nmbResult nmbIFFTf32(const float* src, uint32_t srcWidth, uint32_t sr
 /* ---- Alignment and edges ---- */
 
 /* For a step that aligns a warped image with a target by two shifts and a turn around the centre: the sums of
- * products of the derivatives (the upper triangle of 3 x 3), of these with the error, and of the error
- * itself, for levels from 0 to 1. warpedBorder has two numbers for each row, the first valid column and the
+ * products of the derivatives (3 x 3 numbers, 0 below the diagonal), of the 3 derivatives with the error, and
+ * of the error itself, for levels from 0 to 1. warpedBorder has two numbers for each row, the first valid column and the
  * one behind the last; pixels beside them aren't used. The target's gradients have as many elements in a row
  * as the images have bytes. Nothing is written for odd sizes. */
 NIMBRO_API void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,
