@@ -67,7 +67,7 @@ struct Weights {
     {
         if (!width || !height)
             return 0;
-        const int64_t shortest = rounded(epsilon * epsilon);
+        const auto shortest = static_cast<uint64_t>(rounded(epsilon * epsilon));
         uint32_t i = 0;
         for (; i < maxIterations; ++i) {
             window = clipped(window);
@@ -78,7 +78,8 @@ struct Weights {
             const int64_t y = rounded(double(m.m01 / m.m00) - window.height * 0.5);
             window.x = clampedCorner(window.x + x, width);
             window.y = clampedCorner(window.y + y, height);
-            if (x * x + y * y < shortest)
+            // Opposite masses that nearly cancel can lie farthest away both ways, which takes all 64 bits.
+            if (uint64_t(x * x) + uint64_t(y * y) < shortest)
                 break;
         }
         return i;

@@ -251,6 +251,12 @@ TEST_P(MeanShift, StaysWithinTheImage)
     expectWindow(window, {side - 11, 0, 11, 30});
     EXPECT_EQ(box.angle, 5);
 
+    // Opposite masses that nearly cancel have a far centre.
+    const float opposite[] = {1e6f, 0, 0, 0, -1e6f, 0, 0, 0, 1e-6f};
+    window = {0, 0, 3, 3};
+    EXPECT_EQ(nmbMeanShiftf32(opposite, 3, 3, 0, &window, 5, 1), 5u);
+    expectWindow(window, {0, 0, 3, 3});
+
     EXPECT_EQ(nmbMeanShiftu8(image.data(), 0, 0, 0, &window, 5, 1), 0u);
     EXPECT_EQ(nmbConAdaTracku8(image.data(), 0, 5, 0, &window, 5, 1, &box), -1);
     EXPECT_EQ(nmbConAdaTracku8(image.data(), side, side, 0, &window, 5, 1, nullptr), 0);
