@@ -35,6 +35,10 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
                  const float* columnStep, const float* rowStep)
 {
     const uint32_t stride = src.pixels.stride;
+    // The sums of steps may end a little outside the source.
+    const auto inside = [](float32x4_t position, uint32_t size) {
+        return vminq_f32(vmaxq_f32(position, vdupq_n_f32(0)), vdupq_n_f32(static_cast<float>(size - 1)));
+    };
     FloatPoints points;
     for (size_t j = 0; j < height; ++j) {
         uint8_t* to = patch.row(j);
@@ -43,7 +47,8 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
             const size_t n = std::min(pointsAhead, width - first);
             // Those behind the last one lie within the source too, as all are kept there.
             for (size_t i = 0; i < (n + 7) / 8 * 8; i += 4, walk.next())
-                points.set(i, walk.x, walk.y, src.width, src.height, stride);
+                points.set(i, inside(walk.x, src.width), inside(walk.y, src.height), src.width, src.height,
+                           stride);
             for (size_t i = 0; i < n; i += 8) {
                 const uint8x8_t pixels = points.sample(i, src.pixels.data, stride);
                 if (i + 8 <= n) {

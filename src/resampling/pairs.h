@@ -86,19 +86,15 @@ struct FloatPoints {
     uint32_t offsets[pointsAhead];
     float x[pointsAhead], y[pointsAhead]; // how far to the right and down, 0 to 1
 
-    // Four points of an image of at least 2 x 2 pixels; those outside become the nearest ones inside. The
-    // last column and row are reached from the ones before.
+    // Four points of an image of at least 2 x 2 pixels. The last column and row are reached from the ones
+    // before.
     void set(size_t i, float32x4_t column, float32x4_t row, uint32_t width, uint32_t height, uint32_t stride,
              uint32_t pixelBytes = 1)
     {
-        const auto inside = [](float32x4_t position, uint32_t size) {
-            return vminq_f32(vmaxq_f32(position, vdupq_n_f32(0)), vdupq_n_f32(static_cast<float>(size - 1)));
-        };
         const auto pixel = [](float32x4_t position, uint32_t size) {
-            return vminq_s32(vcvtq_s32_f32(position), vdupq_n_s32(static_cast<int32_t>(size - 2)));
+            return vminq_s32(vmaxq_s32(vcvtq_s32_f32(position), vdupq_n_s32(0)),
+                             vdupq_n_s32(static_cast<int32_t>(size - 2)));
         };
-        column = inside(column, width);
-        row = inside(row, height);
         const int32x4_t left = pixel(column, width), top = pixel(row, height);
         vst1q_u32(offsets + i, vmlaq_n_u32(vmulq_n_u32(vreinterpretq_u32_s32(left), pixelBytes),
                                            vreinterpretq_u32_s32(top), stride));

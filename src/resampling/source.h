@@ -25,10 +25,9 @@ struct Between {
     float part;
 
     Between(float position, uint32_t size)
+        : pixel(std::min(toInteger<uint32_t>(position), size > 1 ? size - 2 : 0)),
+          part(std::clamp(position - static_cast<float>(pixel), 0.0f, 1.0f))
     {
-        position = std::min(std::max(position, 0.0f), static_cast<float>(size - 1));
-        pixel = std::min(toInteger<uint32_t>(position), size > 1 ? size - 2 : 0);
-        part = position - static_cast<float>(pixel);
     }
 };
 
