@@ -15,12 +15,17 @@
 
 namespace {
 
-double secondsOf(const std::function<void()>& work, int times)
+// Each call begins with the same vectors; images keep what the one before it made of them.
+double secondsOf(const variants::Call& call, const std::function<void()>& work, int times)
 {
     using Clock = std::chrono::steady_clock;
+    call.restore();
     const auto all = [&] {
-        for (int i = 0; i < times; ++i)
+        work();
+        for (int i = 1; i < times; ++i) {
+            call.restore();
             work();
+        }
     };
     if (core)
         return core->secondsOf(all);
@@ -38,14 +43,14 @@ struct Work {
 
 // The best of several rounds, taken in turns so that all see the same machine. Counted cycles vary only while
 // the code is new to the emulator.
-void measure(std::vector<Work>& works)
+void measure(const variants::Call& call, std::vector<Work>& works)
 {
     for (int round = 0; round < (core ? 2 : 9); ++round)
         for (Work& work : works) {
             work.prepare();
-            while (!core && !round && secondsOf(work.run, work.times) < 0.004 && work.times < 1 << 24)
+            while (!core && !round && secondsOf(call, work.run, work.times) < 0.004 && work.times < 1 << 24)
                 work.times *= 2;
-            work.best = std::min(work.best, secondsOf(work.run, work.times) / work.times);
+            work.best = std::min(work.best, secondsOf(call, work.run, work.times) / work.times);
         }
 }
 
@@ -72,7 +77,7 @@ int main(int count, char** arguments)
         const auto peer = peers().find(function.name);
         if (peer != peers().end() && !core)
             works.push_back({[] {}, peer->second(call)});
-        measure(works);
+        measure(call, works);
         printf("%-46s %12.3f %12.3f %8.2f", function.name, works[0].best * 1e6, works[1].best * 1e6,
                works[0].best / works[1].best);
         if (works.size() > 2)

@@ -347,6 +347,8 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
                 rows.push_back(buffer.data + size_t(y) * buffer.stride);
             pointer = rows.data();
         }
+        if (plan.kind == 'i' && buffer.written && buffer.rows == 1)
+            first_.emplace_back(buffer.data, std::vector(buffer.data, buffer.data + buffer.size));
         memcpy(&values_[plan.argument], &pointer, sizeof pointer);
     }
     for (size_t b = 0; b < buffers_.size(); ++b)
@@ -354,6 +356,12 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             const void* const record = &match(b);
             memcpy(&values_[plans[b].argument], &record, sizeof record);
         }
+}
+
+void Call::restore() const
+{
+    for (const auto& [data, first] : first_)
+        memcpy(data, first.data(), first.size());
 }
 
 // Makes a record of three buffers: the points, what they are seen as from two steps before them, and their

@@ -106,6 +106,8 @@ public:
     Call(const Function& function, const Sizes& sizes, unsigned seed, int lane);
 
     Value run(nmbFunction implementation) const { return function_.invoke(implementation, values_.data()); }
+    // Gives the inout vectors what they held before the first call.
+    void restore() const;
 
     const std::vector<Buffer>& buffers() const { return buffers_; }
     Value value(size_t argument) const { return values_[argument]; }
@@ -121,6 +123,7 @@ private:
     Sizes sizes_;
     std::vector<Buffer> buffers_;
     std::vector<Value> values_;
+    std::vector<std::pair<uint8_t*, std::vector<uint8_t>>> first_; // of the inout vectors
     std::vector<std::vector<const void*>> rowPointers_;
     std::deque<nmbCorrespondences> correspondences_;
     double absolute_ = 0, relative_ = 0;
