@@ -88,7 +88,8 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
         };
         auto store = rows(columns, y);
         Sixteen above = next(), middle = next();
-#pragma clang loop unroll_count(2)
+        // Odd weights need the registers of a second row.
+#pragma clang loop unroll_count(weights.outer == 1 ? 2 : 1)
         for (; y < end; ++y) {
             const Sixteen below = next();
             store(ofHalves(smoothedDown<weights>, above.across, middle.across, below.across),
@@ -139,6 +140,20 @@ SixteenPairs zipped(float32x4x4_t dx, float32x4x4_t dy)
              vzipq_f32(dx.val[2], dy.val[2]), vzipq_f32(dx.val[3], dy.val[3])}};
 }
 
+template <class Columns, class T, class Gradients>
+void storePairs(Columns columns, Pair<T>* row, Gradients dx, Gradients dy)
+{
+    columns.store(row, zipped(dx, dy));
+}
+// ARM interleaves while it stores.
+void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8x2_t dy)
+{
+    int16_t* const to = &row[columns.first].dx;
+    const int16x8x2_t low = {{dx.val[0], dy.val[0]}}, high = {{dx.val[1], dy.val[1]}};
+    vst2q_s16(to, low);
+    vst2q_s16(to + 16, high);
+}
+
 template <class T, class Scale>
 auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
 {
@@ -158,7 +173,7 @@ auto pairs(T* gradients, uint32_t stride, Scale scaled)
 {
     return [=, plane = Plane(reinterpret_cast<Pair<T>*>(gradients), stride)](auto columns, size_t y) {
         return [=, to = plane.row(y - 1)](int16x8x2_t dx, int16x8x2_t dy) mutable {
-            columns.store(to, zipped(scaled(dx), scaled(dy)));
+            storePairs(columns, to, scaled(dx), scaled(dy));
             to = plane.below(to);
         };
     };
