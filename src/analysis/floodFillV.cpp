@@ -7,8 +7,9 @@ using namespace nmb::flood;
 namespace {
 
 struct SkipVectors {
+    // Kept apart, or every row would prepare for it.
     template <bool Copy>
-    uint32_t operator()(const Row<Copy>& row, uint32_t x, uint32_t end) const
+    [[gnu::noinline]] uint32_t operator()(Row<Copy> row, uint32_t x, uint32_t end) const
     {
         const uint8x16_t seed = vdupq_n_u8(row.seed);
         const auto closed = [&](uint32_t at) {
