@@ -95,19 +95,22 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
 
 // Every fourth element into one of four sums, then the last few in order.
 template <size_t Count>
-inline std::array<float, Count> dots(const float* a, const std::array<const float*, Count>& b, size_t n)
+inline std::array<float, Count> dots(const float* a, std::array<const float*, Count> b, size_t n)
 {
-    std::array<float32x4_t, Count> sums;
-    sums.fill(vdupq_n_f32(0));
-    size_t i = 0;
-    for (; i + 4 <= n; i += 4)
-        for (size_t v = 0; v < Count; ++v)
-            sums[v] = vmlaq_f32(sums[v], vld1q_f32(a + i), vld1q_f32(b[v] + i));
-    std::array<float, Count> result;
+    std::array<float, Count> result = {};
+    if (n >= 4) {
+        std::array<float32x4_t, Count> sums;
+        sums.fill(vdupq_n_f32(0));
+        for (; n >= 4; n -= 4, a += 4)
+            for (size_t v = 0; v < Count; ++v) {
+                sums[v] = vmlaq_f32(sums[v], vld1q_f32(a), vld1q_f32(b[v]));
+                b[v] += 4;
+            }
 #pragma clang loop unroll(full)
-    for (size_t v = 0; v < Count; ++v)
-        result[v] = total(sums[v]);
-    for (; i < n; ++i)
+        for (size_t v = 0; v < Count; ++v)
+            result[v] = total(sums[v]);
+    }
+    for (size_t i = 0; i < n; ++i)
         for (size_t v = 0; v < Count; ++v)
             result[v] += a[i] * b[v][i];
     return result;
