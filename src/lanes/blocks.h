@@ -48,21 +48,28 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
     const size_t end = n - Size;
     const auto last = read(end);
     size_t i = 0;
-    // A processor that runs instructions in order waits for each result that is stored at once.
-    for (; AtOnce == 4 && i + 4 * Size <= end; i += 4 * Size) {
-        const auto a = read(i), b = read(i + Size), c = read(i + 2 * Size), d = read(i + 3 * Size);
-        write(i, a);
-        write(i + Size, b);
-        write(i + 2 * Size, c);
-        write(i + 3 * Size, d);
-    }
-    for (; i + 2 * Size <= end; i += 2 * Size) {
+    const auto two = [&] {
         const auto a = read(i), b = read(i + Size);
         write(i, a);
         write(i + Size, b);
+        i += 2 * Size;
+    };
+    // A processor that runs instructions in order waits for each result that is stored at once.
+    for (const size_t whole = end - end % (AtOnce * Size); i < whole;) {
+        if constexpr (AtOnce == 2) {
+            two();
+        } else {
+            const auto a = read(i), b = read(i + Size), c = read(i + 2 * Size), d = read(i + 3 * Size);
+            write(i, a);
+            write(i + Size, b);
+            write(i + 2 * Size, c);
+            write(i + 3 * Size, d);
+            i += 4 * Size;
+        }
     }
-#pragma clang loop unroll(disable)
-    for (; i < end; i += Size)
+    while (i + Size < end)
+        two();
+    if (i < end)
         write(i, read(i));
     write(end, last);
     return true;
