@@ -40,7 +40,7 @@ public:
         // Around writing all over a large picture there are too many to look at each, and those near by say
         // most.
         constexpr size_t many = 20000;
-        constexpr int32_t near = 64;
+        constexpr int32_t near = 16;
         if (ring.size() <= many)
             return;
         const auto from = std::lower_bound(ring.y.begin(), ring.y.end(), y - near);
@@ -161,9 +161,15 @@ std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area ar
     return result;
 }
 
-void ircWeightMapPow(Level& level)
+bool ircWeightMapPow(Level& level, float reach)
 {
-    weigh(level, [](float squared) { return std::exp(-std::log(1.5) * std::sqrt(double(squared))); });
+    bool isDeeper = false;
+    weigh(level, [&](float squared) {
+        const double depth = std::sqrt(double(squared));
+        isDeeper |= depth > reach;
+        return depth > reach ? 0 : std::exp(-std::log(1.5) * depth);
+    });
+    return isDeeper;
 }
 
 void ircWeightMapGauss(Level& level)
@@ -184,7 +190,7 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
                 ring.x.push_back(x);
                 ring.y.push_back(y);
                 for (int c = 0; c < 3; ++c)
-                    ring.value[c].push_back(level.plane[c][at]);
+                    ring.value[c].push_back(level.pixels[at].colour[c]);
             }
     return ring;
 }
@@ -193,10 +199,10 @@ void ircInitialFill(Level& level, const IrcRing& ring, int32_t rowStart, int32_t
 {
     for (int32_t y = rowStart; y <= rowEnd; ++y) {
         const auto paint = [&](int32_t x, float v0, float v1, float v2) {
-            const size_t at = level.at(x, y);
-            level.plane[0][at] = toByte(v0);
-            level.plane[1][at] = toByte(v1);
-            level.plane[2][at] = toByte(v2);
+            uint8_t* const colour = level.pixels[level.at(x, y)].colour;
+            colour[0] = toByte(v0);
+            colour[1] = toByte(v1);
+            colour[2] = toByte(v2);
         };
         Batch batch(ring, y);
         for (int32_t x = level.target.x0; x <= level.target.x1; ++x)
@@ -214,7 +220,7 @@ void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd)
                 level.copyColour(at, level.at(level.match[at]));
 }
 
-void ircSmoothVote(Level& level, const std::vector<uint8_t> (&planes)[3], int32_t rowStart, int32_t rowEnd)
+void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd)
 {
     constexpr struct {
         int32_t x, y;
@@ -233,11 +239,11 @@ void ircSmoothVote(Level& level, const std::vector<uint8_t> (&planes)[3], int32_
                     const Match match = level.match[level.at(x + voter.x, y + voter.y)];
                     const size_t source = level.at(match.x - voter.x, match.y - voter.y);
                     for (int c = 0; c < 3; ++c)
-                        sums[c] += voter.weight * planes[c][source];
+                        sums[c] += voter.weight * level.pixels[source].colour[c];
                     weights += voter.weight;
                 }
                 for (int c = 0; c < 3; ++c)
-                    level.plane[c][at] = uint8_t(sums[c] / weights);
+                    level.pixels[at].colour[c] = uint8_t(sums[c] / weights);
             }
             level.state[at] = std::min<uint8_t>(level.state[at], hole);
         }
@@ -250,7 +256,7 @@ void ircRingOffsets(const Level& level, IrcRing& ring)
         const size_t source = level.at(level.match[level.at(ring.x[i], ring.y[i])]);
         bool small = true;
         for (int c = 0; c < 3; ++c) {
-            ring.value[c][i] -= level.plane[c][source];
+            ring.value[c][i] -= level.pixels[source].colour[c];
             small &= std::abs(ring.value[c][i]) <= largest;
         }
         if (!small)
@@ -265,9 +271,10 @@ void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart
         const auto shift = [&](int32_t x, float v0, float v1, float v2) {
             const size_t at = level.at(x, y);
             const float weight = level.weights[at];
-            level.plane[0][at] = toByte(float(level.plane[0][at]) + weight * v0);
-            level.plane[1][at] = toByte(float(level.plane[1][at]) + weight * v1);
-            level.plane[2][at] = toByte(float(level.plane[2][at]) + weight * v2);
+            uint8_t* const colour = level.pixels[at].colour;
+            colour[0] = toByte(float(colour[0]) + weight * v0);
+            colour[1] = toByte(float(colour[1]) + weight * v1);
+            colour[2] = toByte(float(colour[2]) + weight * v2);
         };
         Batch batch(ring, y);
         for (int32_t x = area.x0; x <= area.x1; ++x)

@@ -3,6 +3,7 @@
 
 #include "engine/removal/level.h"
 
+#include <cmath>
 #include <vector>
 
 namespace TARU {
@@ -19,8 +20,9 @@ struct Parabola {
 void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n);
 
 // Weights for the patches, which count less the deeper they lie in the hole, and for the seam's offsets. They
-// are set as far as patches around the target area reach, and 1 where all is known.
-void ircWeightMapPow(Level& level);
+// are set as far as patches around the target area reach, and 1 where all is known. What lies deeper than the
+// reach has no weight; returns whether there is any such pixel.
+bool ircWeightMapPow(Level& level, float reach = INFINITY);
 void ircWeightMapGauss(Level& level);
 
 // The pixels around the hole, with a value for each channel.
@@ -37,8 +39,7 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch);
 void ircInitialFill(Level& level, const IrcRing& ring, int32_t rowStart, int32_t rowEnd);
 
 void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd);
-// The planes are the level's own as they were.
-void ircSmoothVote(Level& level, const std::vector<uint8_t> (&planes)[3], int32_t rowStart, int32_t rowEnd);
+void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd);
 
 // Turns the ring's colours into how much they differ from those of the matches.
 void ircRingOffsets(const Level& level, IrcRing& ring);

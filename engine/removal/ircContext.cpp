@@ -2,9 +2,11 @@
 
 #include "engine/base/planes.h"
 #include "engine/editing/region.h"
+#include "nimbro/filters.h"
 #include "nimbro/resampling.h"
 
 #include <cmath>
+#include <cstring>
 #include <new>
 #include <optional>
 #include <stdexcept>
@@ -30,16 +32,16 @@ Block<T> allocateOrThrow(size_t count, _MemOption option = TARU_MEM_HEAP)
 
 constexpr Area nothing = {INT32_MAX, -1, INT32_MAX, -1};
 
-// The smallest area with all marked pixels.
+// The smallest area with all of another's marked pixels.
 template <class IsMarked>
-Area boundsOf(int32_t width, int32_t height, IsMarked isMarked)
+Area boundsOf(const Area& all, IsMarked isMarked)
 {
     Area bounds = nothing;
-    for (int32_t y = 0; y < height; ++y) {
-        int32_t first = 0, last = width - 1;
-        while (first < width && !isMarked(first, y))
+    for (int32_t y = all.y0; y <= all.y1; ++y) {
+        int32_t first = all.x0, last = all.x1;
+        while (first <= last && !isMarked(first, y))
             ++first;
-        if (first == width)
+        if (first > last)
             continue;
         while (!isMarked(last, y))
             --last;
@@ -69,30 +71,6 @@ float depthOf(const MaskView& mask, Area hole, int32_t width, int32_t height)
     const std::vector<float> squared =
         squaredDistances(marks.data(), around.columns(), {0, around.columns() - 1, 0, around.rows() - 1});
     return std::sqrt(*std::max_element(squared.begin(), squared.end()));
-}
-
-// The coarser level has nothing of the object's colours where it knows others.
-void halve(const Level& fine, Level& coarse)
-{
-    const uint32_t width = uint32_t(fine.width), height = uint32_t(fine.height);
-    nmbScaleDownBy2u8(fine.state.get(), width, height, coarse.state.get());
-    for (int c = 0; c < 3; ++c)
-        nmbScaleDownBy2u8(fine.plane[c].get(), width, height, coarse.plane[c].get());
-    for (int32_t y = 0; y < coarse.height; ++y)
-        for (int32_t x = 0; x < coarse.width; ++x) {
-            if (!coarse.state[coarse.at(x, y)])
-                continue;
-            uint32_t sums[3] = {}, weights = 0;
-            for (const size_t from : {fine.at(2 * x, 2 * y), fine.at(2 * x, 2 * y + 1)})
-                for (const size_t at : {from, from + 1}) {
-                    const uint32_t weight = fullHole - fine.state[at];
-                    for (int c = 0; c < 3; ++c)
-                        sums[c] += weight * fine.plane[c][at];
-                    weights += weight;
-                }
-            for (int c = 0; weights && c < 3; ++c)
-                coarse.plane[c][coarse.at(x, y)] = uint8_t((sums[c] + weights / 2) / weights);
-        }
 }
 
 // Runs work strip by strip: on the shared runners, or right here where waking them would take longer. The
@@ -136,6 +114,32 @@ private:
     std::optional<Strips> strips;
 };
 
+// The coarser level has nothing of the object's colours where it knows others.
+void halve(const Level& fine, Level& coarse)
+{
+    nmbScaleDownBy2u8(fine.state.get(), uint32_t(fine.width), uint32_t(fine.height), coarse.state.get());
+    const auto halveRows = [&](int32_t first, int32_t last) {
+        for (int32_t y = first; y <= last; ++y) {
+            const size_t above = fine.at(0, 2 * y), below = above + fine.width;
+            for (int32_t x = 0; x < coarse.width; ++x) {
+                const size_t to = coarse.at(x, y);
+                const size_t from[] = {above + 2 * x, above + 2 * x + 1, below + 2 * x, below + 2 * x + 1};
+                uint32_t sums[3] = {}, weights = 0;
+                for (const size_t at : from) {
+                    const uint32_t weight = coarse.state[to] ? fullHole - fine.state[at] : 1;
+                    for (int c = 0; c < 3; ++c)
+                        sums[c] += weight * fine.pixels[at].colour[c];
+                    weights += weight;
+                }
+                coarse.pixels[to].isSource = 1;
+                for (int c = 0; c < 3; ++c)
+                    coarse.pixels[to].colour[c] = uint8_t(weights ? (sums[c] + weights / 2) / weights : 0);
+            }
+        }
+    };
+    RowStrips("HLV", coarse.all(), 5, halveRows).run();
+}
+
 } // namespace
 
 int32_t levelsFor(float depth, int32_t width, int32_t height)
@@ -164,7 +168,7 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
 {
     const int32_t width = int32_t(image.dimension.width), height = int32_t(image.dimension.height);
     const MaskView isHole(mask);
-    const Area bounds = boundsOf(width, height, isHole);
+    const Area bounds = boundsOf({0, width - 1, 0, height - 1}, isHole);
     if (bounds.empty())
         return;
 
@@ -180,6 +184,7 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
         throw std::length_error("too large a part of the image");
 
     allocate(roundUp(part.columns()), roundUp(part.rows()), count);
+    levels[0].target = {bounds.x0 - part.x0, bounds.x1 - part.x0, bounds.y0 - part.y0, bounds.y1 - part.y0};
     readImage(image, mask);
     if (dsp)
         allocateDspStrip();
@@ -189,10 +194,9 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
 
 void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 {
-    const _MemOption shared = dsp ? TARU_MEM_DEVICE : TARU_MEM_HEAP;
     const size_t pixels = size_t(width) * height;
-    valid = allocateOrThrow<uint8_t>(pixels, shared);
-    scratch = allocateOrThrow<uint8_t>(pixels);
+    awake = allocateOrThrow<uint8_t>(pixels);
+    moved = allocateOrThrow<uint8_t>(pixels);
     weights = allocateOrThrow<float>(pixels);
     distance = allocateOrThrow<float>(pixels);
     for (int32_t i = 0; i < count; ++i) {
@@ -200,37 +204,48 @@ void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
         level.width = width >> i;
         level.height = height >> i;
         const size_t size = size_t(level.width) * level.height;
-        for (Block<uint8_t>& plane : level.plane)
-            plane = allocateOrThrow<uint8_t>(size + planeSlack, shared);
+        level.pixels = allocateOrThrow<Pixel>(size + 1);
         level.state = allocateOrThrow<uint8_t>(size);
         level.match = allocateOrThrow<Match>(size);
-        level.valid = valid.get();
         level.weights = weights.get();
         level.distance = distance.get();
+        level.moved = moved.get();
+        level.awake = awake.get();
     }
 }
 
 void IrcContext::readImage(const _Image& image, const _Image& mask)
 {
     Level& finest = levels[0];
+    // Beyond the image's end its last column and row go on, as does a hole that touches them.
+    Area& hole = finest.target;
+    if (hole.x1 == part.columns() - 1)
+        hole.x1 = finest.width - 1;
+    if (hole.y1 == part.rows() - 1)
+        hole.y1 = finest.height - 1;
     const MaskView isHole(mask);
-    const size_t stride = rowStride(image);
-    for (int32_t y = 0; y < finest.height; ++y) {
-        // Beyond the image's end its last column and row go on, as does a hole that touches them.
-        const size_t row = std::min(part.y0 + y, part.y1), to = finest.at(0, y);
-        const uint8_t* const pixels = image.data + row * stride + 4 * size_t(part.x0);
-        for (int32_t x = 0; x < part.columns(); ++x)
-            for (int c = 0; c < 3; ++c)
-                finest.plane[c][to + x] = pixels[4 * x + c];
-        for (int32_t x = 0; x < part.columns(); ++x)
-            finest.state[to + x] = isHole(part.x0 + x, int32_t(row)) ? fullHole : 0;
-        for (int32_t x = part.columns(); x < finest.width; ++x) {
-            finest.copyColour(to + x, to + x - 1);
-            finest.state[to + x] = finest.state[to + x - 1];
+    const auto readRows = [&](int32_t first, int32_t last) {
+        for (int32_t y = first; y <= last; ++y) {
+            const int32_t row = std::min(part.y0 + y, part.y1);
+            const uint8_t* const from = image.data + row * rowStride(image) + 4 * size_t(part.x0);
+            Pixel* const pixels = &finest.pixels[finest.at(0, y)];
+            for (int32_t x = 0; x < part.columns(); ++x)
+                pixels[x] = {{from[4 * x], from[4 * x + 1], from[4 * x + 2]}, 1};
+            std::fill(pixels + part.columns(), pixels + finest.width, pixels[part.columns() - 1]);
+
+            uint8_t* const state = &finest.state[finest.at(0, y)];
+            std::fill_n(state, finest.width, known);
+            if (y >= hole.y0 && y <= hole.y1)
+                for (int32_t x = hole.x0; x <= hole.x1; ++x)
+                    state[x] = isHole(std::min(part.x0 + x, part.x1), row) ? fullHole : 0;
         }
-    }
-    for (size_t i = 1; i < levels.size(); ++i)
+    };
+    RowStrips("READ", finest.all(), 2, readRows).run();
+    for (size_t i = 1; i < levels.size(); ++i) {
         halve(levels[i - 1], levels[i]);
+        const Area& fine = levels[i - 1].target;
+        levels[i].target = {fine.x0 / 2, fine.x1 / 2, fine.y0 / 2, fine.y1 / 2};
+    }
 }
 
 void IrcContext::writeTo(const _Image& image) const
@@ -242,9 +257,8 @@ void IrcContext::writeTo(const _Image& image) const
     const size_t stride = rowStride(image);
     for (int32_t y = painted.y0; y <= painted.y1; ++y)
         for (int32_t x = painted.x0; x <= painted.x1; ++x)
-            for (int c = 0; c < 3; ++c)
-                image.data[(part.y0 + y) * stride + 4 * size_t(part.x0 + x) + c] =
-                    level.plane[c][level.at(x, y)];
+            std::copy_n(level.pixels[level.at(x, y)].colour, 3,
+                        image.data + (part.y0 + y) * stride + 4 * size_t(part.x0 + x));
 }
 
 void IrcContext::fill()
@@ -253,7 +267,7 @@ void IrcContext::fill()
         findHole(level);
     // The coarsest levels may have nothing left around the hole.
     IrcRing ring;
-    while (!levels.empty() && !(ring = ringAround(levels.back(), levels.back().target, scratch.get())).size())
+    while (!levels.empty() && !(ring = ringAround(levels.back(), levels.back().target, awake.get())).size())
         levels.pop_back();
     if (levels.empty())
         return;
@@ -269,10 +283,14 @@ void IrcContext::fill()
 
 void IrcContext::findHole(Level& level) const
 {
-    for (size_t i = 0; i < size_t(level.width) * level.height; ++i)
-        level.state[i] = level.state[i] < leastHole ? known : hole;
-    level.target = boundsOf(level.width, level.height,
-                            [&](int32_t x, int32_t y) { return level.state[level.at(x, y)] != known; });
+    const Area around = level.target;
+    for (int32_t y = around.y0; y <= around.y1; ++y)
+        for (int32_t x = around.x0; x <= around.x1; ++x) {
+            uint8_t& state = level.state[level.at(x, y)];
+            state = state < leastHole ? known : hole;
+        }
+    level.target =
+        boundsOf(around, [&](int32_t x, int32_t y) { return level.state[level.at(x, y)] != known; });
     if (!level.target.empty())
         level.target = level.target.widened(patchRadius).within(level.all());
 }
@@ -281,8 +299,9 @@ void IrcContext::fillLevel(int32_t number)
 {
     Level& level = levels[number];
     const bool coarsest = number + 1 == int32_t(levels.size());
-    ircValidMap(level, scratch.get());
-    ircWeightMapPow(level);
+    ircFindSources(level);
+    if (!coarsest)
+        ircWeightMapPow(level);
     if (!(coarsest ? ircInitNnf(level, generator) : ircUpsampleNnf(level, levels[number + 1], generator)))
         return; // there is nothing to copy
 
@@ -299,9 +318,17 @@ void IrcContext::fillLevel(int32_t number)
     if (dspStrip.rows)
         update.placeOnDsp(0);
 
-    refresh.run();
+    // The coarsest level is painted from the hole's rim inwards: what hasn't been reached yet only has
+    // colours from afar, which would lead astray.
+    bool isGrowing = coarsest;
     const Effort effort = effortFor(number, int32_t(levels.size()));
     for (int32_t i = 0; i < effort.iterations; ++i) {
+        const bool changesAll = i == 0 || isGrowing || dspStrip.rows;
+        if (isGrowing)
+            isGrowing = ircWeightMapPow(level, 2 * float(i));
+        if (!wake(level, changesAll))
+            break;
+        refresh.run();
         beginDspIteration(level);
         for (pass = 0; pass < effort.passes; ++pass) {
             copyRowsBefore(level, pass);
@@ -310,22 +337,38 @@ void IrcContext::fillLevel(int32_t number)
         }
         endDspIteration(level);
         paint.run();
-        refresh.run();
     }
+}
+
+// Lets pixels rest unless something has changed around them. Returns false when all do.
+bool IrcContext::wake(Level& level, bool changesAll)
+{
+    const Area& target = level.target;
+    const size_t first = level.at(target.x0, target.y0);
+    bool isAnyAwake = changesAll;
+    if (!changesAll)
+        nmbFilterDilate3x3u8_v2(level.moved + first, uint32_t(target.columns()), uint32_t(target.rows()),
+                                uint32_t(level.width), level.awake + first, uint32_t(level.width));
+    for (int32_t y = 0; y < target.rows(); ++y) {
+        const size_t row = first + size_t(y) * level.width;
+        if (changesAll)
+            std::fill_n(level.awake + row, target.columns(), 1);
+        else
+            isAnyAwake = isAnyAwake || memchr(level.awake + row, 1, target.columns());
+        std::fill_n(level.moved + row, target.columns(), 0);
+    }
+    return isAnyAwake;
 }
 
 void IrcContext::finish(Level& level)
 {
-    std::vector<uint8_t> planes[3];
-    for (int c = 0; c < 3; ++c)
-        planes[c].assign(level.plane[c].get(), level.plane[c].get() + size_t(level.width) * level.height);
     RowStrips("SMT", level.target, 20, [&](int32_t first, int32_t last) {
-        ircSmoothVote(level, planes, first, last);
+        ircSmoothVote(level, first, last);
     }).run();
 
     ircWeightMapGauss(level);
     const Area area = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
-    IrcRing ring = ringAround(level, area, scratch.get());
+    IrcRing ring = ringAround(level, area, awake.get());
     ircRingOffsets(level, ring);
     RowStrips("BLD", area, float(ring.size()), [&](int32_t first, int32_t last) {
         ircBlendRows(level, ring, area, first, last);
@@ -336,7 +379,8 @@ void IrcContext::finish(Level& level)
 void IrcContext::shareMatchRows(const Level& level, bool coarsest)
 {
     const int32_t rows = level.target.rows();
-    const int32_t count = coarsest ? rows < 8 ? 1 : 2 : std::min(rows, 8);
+    // A small hole's strips would keep too much from each other.
+    const int32_t count = coarsest && rows < 400 ? rows < 8 ? 1 : 2 : std::min(rows, 8);
     int32_t next = level.target.y0;
     const auto add = [&](int32_t size) {
         matchStrips.push_back({level.target.x0, level.target.x1, next, next + size - 1});
@@ -391,12 +435,12 @@ void IrcContext::updateStrip(Level& level, uint32_t number, int32_t pass, Hardwa
 
 void IrcContext::allocateDspStrip()
 {
-    const Area hole = boundsOf(levels[0].width, levels[0].height,
-                               [&](int32_t x, int32_t y) { return levels[0].state[levels[0].at(x, y)]; });
-    const int32_t rows = hole.widened(patchRadius).within(levels[0].all()).rows();
+    const int32_t rows = levels[0].target.widened(patchRadius).within(levels[0].all()).rows();
     const int32_t strips = std::min(rows, 10);
     dspStrip.capacity = 2 * (rows / strips) + (rows % strips == strips - 1);
     const size_t width = levels[0].width, pixels = width * dspStrip.capacity;
+    for (Block<uint8_t>& plane : dspStrip.planes)
+        plane = allocateOrThrow<uint8_t>(size_t(levels[0].width) * levels[0].height, TARU_MEM_DEVICE);
     dspStrip.state = allocateOrThrow<uint8_t>(pixels, TARU_MEM_DEVICE);
     dspStrip.match = allocateOrThrow<Match>(pixels + width, TARU_MEM_DEVICE);
     dspStrip.distance = allocateOrThrow<float>(pixels, TARU_MEM_DEVICE);
@@ -418,16 +462,23 @@ void IrcContext::placeDspStrip(const Level& level, int32_t rows)
 
 void IrcContext::beginDspIteration(const Level& level)
 {
-    if (dspStrip.rows)
-        std::copy_n(level.distance + dspStrip.first, dspStrip.pixels, dspStrip.distance.get());
+    if (!dspStrip.rows)
+        return;
+    for (size_t i = 0; i < size_t(level.width) * level.height; ++i) {
+        for (int c = 0; c < 3; ++c)
+            dspStrip.planes[c][i] = level.pixels[i].colour[c];
+        dspStrip.planes[3][i] = level.pixels[i].isSource;
+    }
+    std::copy_n(level.distance + dspStrip.first, dspStrip.pixels, dspStrip.distance.get());
 }
 
 void IrcContext::updateOnDsp(Level& level, const Area& rows, int32_t pass)
 {
-    dsp->__taruUpdateNNFK(level.plane[0].get(), level.plane[1].get(), level.plane[2].get(),
-                          dspStrip.state.get(), level.valid, &dspStrip.match[0].x, dspStrip.distance.get(),
-                          dspStrip.weights.get(), level.width, level.height, patchRadius, &level.target.x0,
-                          &level.search.x0, rows.y0, rows.y1, pass, &stripGenerators[8].x);
+    dsp->__taruUpdateNNFK(dspStrip.planes[0].get(), dspStrip.planes[1].get(), dspStrip.planes[2].get(),
+                          dspStrip.state.get(), dspStrip.planes[3].get(), &dspStrip.match[0].x,
+                          dspStrip.distance.get(), dspStrip.weights.get(), level.width, level.height,
+                          patchRadius, &level.target.x0, &level.search.x0, rows.y0, rows.y1, pass,
+                          &stripGenerators[8].x);
 }
 
 void IrcContext::takeDspMatches(Level& level)

@@ -39,6 +39,7 @@ private:
         int32_t capacity = 0;
         int32_t rows = 0;             // 0 where the processor does all
         size_t first = 0, pixels = 0; // in the level's maps
+        Block<uint8_t> planes[4];     // of the whole level: its colours, and where its sources are
         Block<uint8_t> state;
         Block<Match> match;
         Block<float> distance, weights;
@@ -50,6 +51,7 @@ private:
 
     void findHole(Level& level) const;
     void fillLevel(int32_t number);
+    bool wake(Level& level, bool changesAll);
     void shareMatchRows(const Level& level, bool coarsest);
     void copyRowsBefore(const Level& level, int32_t pass);
     void updateStrip(Level& level, uint32_t number, int32_t pass, zun::graph::HardwareType hardware);
@@ -64,7 +66,7 @@ private:
     const DspCompanions* const dsp;
     Area part{0, -1, 0, -1}; // of the image; level 0 may go on beyond its end
     std::vector<Level> levels;
-    Block<uint8_t> valid, scratch;
+    Block<uint8_t> moved, awake;
     Block<float> weights, distance;
     DspStrip dspStrip;
     Generator generator;

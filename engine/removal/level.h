@@ -38,17 +38,22 @@ enum State : uint8_t {
     atRandom = 2 // near the hole or in it, with a match that was drawn and hasn't been improved since
 };
 
+struct Pixel {
+    uint8_t colour[3];
+    uint8_t isSource; // 1 where its patch doesn't touch the hole, so that it can be a match and needs none
+};
+
 struct Level {
     int32_t width, height;
-    Block<uint8_t> plane[3]; // with at least planeSlack bytes behind the last row
+    Block<Pixel> pixels; // and one more, as patches are read in pairs of pixels
     Block<uint8_t> state;
     Block<Match> match;
 
     // These are shared by all levels.
-    uint8_t*
-        valid; // 1 where a pixel's patch doesn't touch the hole, so that it can be a match and needs none
     float* weights;  // of a pixel within the patches that hold it
     float* distance; // from a pixel's patch to that of its match
+    uint8_t* moved;  // 1 where the match has changed in this iteration
+    uint8_t* awake;  // 1 where that was so around a pixel in the last one, so that it may find a better match
 
     Area target; // the pixels that may need matches
     Area search; // where matches may lie
@@ -56,13 +61,7 @@ struct Level {
     Area all() const { return {0, width - 1, 0, height - 1}; }
     size_t at(int32_t x, int32_t y) const { return size_t(y) * width + x; }
     size_t at(Match m) const { return at(m.x, m.y); }
-    void copyColour(size_t to, size_t from)
-    {
-        for (const Block<uint8_t>& channel : plane)
-            channel[to] = channel[from];
-    }
+    void copyColour(size_t to, size_t from) { std::copy_n(pixels[from].colour, 3, pixels[to].colour); }
 };
-
-constexpr uint32_t planeSlack = 16;
 
 } // namespace TARU

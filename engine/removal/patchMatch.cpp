@@ -1,6 +1,7 @@
 #include "engine/removal/patchMatch.h"
 
 #include "lanes/neon.h"
+#include "nimbro/filters.h"
 
 #include <cmath>
 #include <cstring>
@@ -10,32 +11,30 @@ namespace {
 
 constexpr int32_t patchSize = 2 * patchRadius + 1;
 
-// The patch around one pixel, to be compared with many. Rows have 12 columns, the last three without weight,
-// as have those beyond the picture's edge.
+// The patch around one pixel, to be compared with many.
 class Patch {
 public:
     Patch(const Level& level, int32_t x, int32_t y) : level(level), x(x), y(y)
     {
-        const Area inside = Area{x, x, y, y}.widened(patchRadius).within(level.all());
-        first = inside.y0 - y + patchRadius;
-        end = inside.y1 - y + patchRadius + 1;
-        const int32_t left = inside.x0 - x + patchRadius;
-        const bool whole = inside.columns() == patchSize;
-        for (int32_t row = first; row < end; ++row) {
-            const size_t from = level.at(inside.x0, y + row - patchRadius);
-            if (whole) {
-                for (int c = 0; c < 3; ++c)
-                    memcpy(colours[row][c], &level.plane[c][from], 16);
-                memcpy(weights[row], level.weights + from, patchSize * sizeof(float));
-                memset(weights[row] + patchSize, 0, 3 * sizeof(float));
-            } else {
-                memset(colours[row], 0, sizeof colours[row]);
-                memset(weights[row], 0, sizeof weights[row]);
-                for (int c = 0; c < 3; ++c)
-                    memcpy(colours[row][c] + left, &level.plane[c][from], inside.columns());
-                memcpy(weights[row] + left, level.weights + from, inside.columns() * sizeof(float));
-            }
+        const Area around = Area{x, x, y, y}.widened(patchRadius), inside = around.within(level.all());
+        if (inside.columns() == patchSize && inside.rows() == patchSize) {
+            pixels = &level.pixels[level.at(x, y)];
+            weights = level.weights + level.at(x, y);
+            stride = level.width;
+            return;
         }
+        // What lies beyond the picture's edge has no weight.
+        memset(copiedPixels, 0, sizeof copiedPixels);
+        memset(copiedWeights, 0, sizeof copiedWeights);
+        for (int32_t row = inside.y0; row <= inside.y1; ++row) {
+            const size_t from = level.at(inside.x0, row);
+            const size_t to = (row - around.y0) * copiedStride + inside.x0 - around.x0;
+            std::copy_n(&level.pixels[from], inside.columns(), copiedPixels + to);
+            std::copy_n(level.weights + from, inside.columns(), copiedWeights + to);
+        }
+        pixels = copiedPixels + patchRadius * copiedStride + patchRadius;
+        weights = copiedWeights + patchRadius * copiedStride + patchRadius;
+        stride = copiedStride;
     }
 
     // Stops when the distance reaches the limit, and returns what it has by then.
@@ -43,46 +42,53 @@ public:
     {
         if (source.x == x && source.y == y)
             return 0;
-        size_t at = level.at(source.x - patchRadius, source.y - patchRadius + first);
-        float32x4_t sums = vdupq_n_f32(0), more = sums;
-        float sum = 0;
-        for (int32_t row = first; row < end;) {
-            for (const int32_t stop = std::min(row + (row == first ? 1 : 2), end); row < stop;
-                 ++row, at += level.width) {
-                uint16x8_t squares[3];
-                uint16x4_t last[3];
-                for (int c = 0; c < 3; ++c) {
-                    const uint8_t* const there = &level.plane[c][at];
-                    const uint8x8_t a = vabd_u8(vld1_u8(colours[row][c]), vld1_u8(there));
-                    const uint8x8_t b = vabd_u8(vld1_u8(colours[row][c] + 8), vld1_u8(there + 8));
-                    squares[c] = vmull_u8(a, a);
-                    last[c] = vget_low_u16(vmull_u8(b, b));
-                }
-                const auto weighted = [](uint16x4_t a, uint16x4_t b, uint16x4_t c, const float* weight) {
-                    const uint32x4_t sum = vaddw_u16(vaddl_u16(a, b), c);
-                    return vmulq_f32(vld1q_f32(weight), vcvtq_f32_s32(vreinterpretq_s32_u32(sum)));
-                };
-                sums = vaddq_f32(sums, weighted(vget_low_u16(squares[0]), vget_low_u16(squares[1]),
-                                                vget_low_u16(squares[2]), weights[row]));
-                more = vaddq_f32(more, weighted(vget_high_u16(squares[0]), vget_high_u16(squares[1]),
-                                                vget_high_u16(squares[2]), weights[row] + 4));
-                sums = vaddq_f32(sums, weighted(last[0], last[1], last[2], weights[row] + 8));
-            }
-            const float32x4_t both = vaddq_f32(sums, more);
-            const float32x2_t pairs = vadd_f32(vget_low_f32(both), vget_high_f32(both));
-            sum = vget_lane_f32(pairs, 0) + vget_lane_f32(pairs, 1);
-            if (sum >= limit)
-                break;
+        const Pixel* const there = &level.pixels[level.at(source)];
+        float32x4_t sums = vdupq_n_f32(0);
+        addRow(sums, there, 0);
+        for (int32_t by = 1;; ++by) {
+            const float32x2_t pairs = vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
+            const float sum = vget_lane_f32(pairs, 0) + vget_lane_f32(pairs, 1);
+            if (sum >= limit || by > patchRadius)
+                return sum;
+            addRow(sums, there, -by);
+            addRow(sums, there, by);
         }
-        return sum;
     }
 
 private:
+    void addRow(float32x4_t& sums, const Pixel* there, ptrdiff_t row) const
+    {
+        const uint8_t* const a = pixels[row * stride - patchRadius].colour;
+        const uint8_t* const b = there[row * level.width - patchRadius].colour;
+        const float* const weight = weights + row * stride - patchRadius;
+        const uint8x16_t colours = vreinterpretq_u8_u32(vdupq_n_u32(0xFFFFFF));
+        // The sums of squares of the first two channels, and the square of the third
+        const auto squares = [](uint8x8_t difference) {
+            return vpaddlq_u16(vmull_u8(difference, difference));
+        };
+        const auto toFloat = [](uint32x4_t a) { return vcvtq_f32_s32(vreinterpretq_s32_u32(a)); };
+        for (int i = 0; i < 8; i += 4) {
+            const uint8x16_t difference =
+                vandq_u8(vabdq_u8(vld1q_u8(a + 4 * i), vld1q_u8(b + 4 * i)), colours);
+            const uint32x4x2_t parts =
+                vuzpq_u32(squares(vget_low_u8(difference)), squares(vget_high_u8(difference)));
+            sums = vaddq_f32(
+                sums, vmulq_f32(vld1q_f32(weight + i), toFloat(vaddq_u32(parts.val[0], parts.val[1]))));
+        }
+        // The last pixel's parts are added apart.
+        const uint8x8_t last = vand_u8(vabd_u8(vld1_u8(a + 32), vld1_u8(b + 32)), vcreate_u8(0xFFFFFF));
+        sums = vaddq_f32(sums, vmulq_f32(vdupq_n_f32(weight[8]), toFloat(squares(last))));
+    }
+
+    static constexpr ptrdiff_t copiedStride = patchSize + 1;
+
     const Level& level;
     const int32_t x, y;
-    int32_t first, end; // the rows inside the picture
-    uint8_t colours[patchSize][3][16];
-    float weights[patchSize][12];
+    const Pixel* pixels; // from the centre on
+    const float* weights;
+    ptrdiff_t stride;
+    Pixel copiedPixels[patchSize * copiedStride];
+    float copiedWeights[patchSize * copiedStride];
 };
 
 // Draws pixels that can be matches.
@@ -92,14 +98,17 @@ public:
     {
         if (area.empty())
             return;
-        for (int32_t y = area.y0; y <= area.y1; ++y)
-            count +=
-                std::count(level.valid + level.at(area.x0, y), level.valid + level.at(area.x1, y) + 1, 1);
+        // All others lie in the target area.
+        const Area excluded = level.target.within(area);
+        count = size_t(area.columns()) * area.rows();
+        for (int32_t y = excluded.y0; y <= excluded.y1; ++y)
+            for (int32_t x = excluded.x0; x <= excluded.x1; ++x)
+                count -= !level.pixels[level.at(x, y)].isSource;
         // Where they are few, it would take too long to hit one.
         if (count < size_t(area.columns()) * area.rows() / 64)
             for (int32_t y = area.y0; y <= area.y1; ++y)
                 for (int32_t x = area.x0; x <= area.x1; ++x)
-                    if (level.valid[level.at(x, y)])
+                    if (level.pixels[level.at(x, y)].isSource)
                         few.push_back({int16_t(x), int16_t(y)});
     }
 
@@ -111,7 +120,7 @@ public:
         for (;;) {
             const int32_t x = area.x0 + int32_t(generator() % uint32_t(area.columns()));
             const int32_t y = area.y0 + int32_t(generator() % uint32_t(area.rows()));
-            if (level.valid[level.at(x, y)])
+            if (level.pixels[level.at(x, y)].isSource)
                 return {int16_t(x), int16_t(y)};
         }
     }
@@ -137,9 +146,7 @@ Range window(int32_t centre, int32_t radius, int32_t first, int32_t last)
 
 int32_t pick(uint32_t random, Range range)
 {
-    // The largest numbers round up to the whole size.
-    const float part = float(random) * 0x1p-32f * float(range.size);
-    return range.first + std::min(int32_t(part), range.size - 1);
+    return range.first + int32_t(uint64_t(random) * uint32_t(range.size) >> 32);
 }
 
 } // namespace
@@ -149,7 +156,7 @@ float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source)
     return Patch(level, x, y).distance(source, INFINITY);
 }
 
-void ircValidMap(Level& level, uint8_t* scratch)
+void ircFindSources(Level& level)
 {
     const Area& target = level.target;
     const int32_t beyondX = std::max(2 * patchRadius, target.columns());
@@ -159,31 +166,17 @@ void ircValidMap(Level& level, uint8_t* scratch)
             level.all());
     level.search = asked.within(level.all().widened(-patchRadius));
 
-    // Whether there is a hole in the patch: first along the rows, then down the columns.
-    const Area rows = asked.widened(patchRadius).within(level.all());
-    for (int32_t y = rows.y0; y <= rows.y1; ++y) {
-        const uint8_t* const from = &level.state[level.at(0, y)];
-        uint8_t* const to = scratch + level.at(0, y);
-        memcpy(to, from, level.width);
-        for (int32_t by = 1; by <= std::min(patchRadius, level.width - 1); ++by) {
-            for (int32_t x = by; x < level.width; ++x)
-                to[x] |= from[x - by];
-            for (int32_t x = 0; x < level.width - by; ++x)
-                to[x] |= from[x + by];
-        }
+    // Whether there is a hole in the patch: its neighbourhood grows with every step.
+    const size_t first = level.at(target.x0, target.y0);
+    const uint8_t* from = &level.state[first];
+    for (int32_t by = 0; by < patchRadius; ++by) {
+        uint8_t* const to = (by % 2 ? level.moved : level.awake) + first;
+        nmbFilterDilate3x3u8_v2(from, target.columns(), target.rows(), level.width, to, level.width);
+        from = to;
     }
-    for (int32_t y = asked.y0; y <= asked.y1; ++y) {
-        uint8_t* const to = level.valid + level.at(0, y);
-        memset(to, 0, level.width);
-        for (int32_t row = std::max(y - patchRadius, 0); row <= std::min(y + patchRadius, level.height - 1);
-             ++row) {
-            const uint8_t* const from = scratch + level.at(0, row);
-            for (int32_t x = 0; x < level.width; ++x)
-                to[x] |= from[x];
-        }
-        for (int32_t x = 0; x < level.width; ++x)
-            to[x] = !to[x];
-    }
+    for (int32_t y = 0; y < target.rows(); ++y)
+        for (int32_t x = 0; x < target.columns(); ++x)
+            level.pixels[first + y * level.width + x].isSource = !from[y * level.width + x];
 }
 
 bool ircInitNnf(Level& level, Generator& generator)
@@ -192,8 +185,8 @@ bool ircInitNnf(Level& level, Generator& generator)
     for (int32_t y = level.target.y0; y <= level.target.y1; ++y)
         for (int32_t x = level.target.x0; x <= level.target.x1; ++x) {
             const size_t at = level.at(x, y);
-            level.match[at] =
-                level.valid[at] || !drawing.possible() ? Match{int16_t(x), int16_t(y)} : drawing.draw();
+            level.match[at] = level.pixels[at].isSource || !drawing.possible() ? Match{int16_t(x), int16_t(y)}
+                                                                               : drawing.draw();
         }
     return drawing.possible();
 }
@@ -205,7 +198,7 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
         for (int32_t x = level.target.x0; x <= level.target.x1; ++x) {
             const size_t at = level.at(x, y), parent = coarse.at(x >> 1, y >> 1);
             level.match[at] = {int16_t(x), int16_t(y)};
-            if (level.valid[at])
+            if (level.pixels[at].isSource)
                 continue;
             // A hole that vanished there left no matches.
             const Match above = coarse.target.contains(x >> 1, y >> 1)
@@ -215,12 +208,11 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
             if (level.state[at]) {
                 // In the hole there is still the object: the coarser level knows better.
                 if (level.state[level.at(candidate)])
-                    for (int c = 0; c < 3; ++c)
-                        level.plane[c][at] = coarse.plane[c][parent];
+                    std::copy_n(coarse.pixels[parent].colour, 3, level.pixels[at].colour);
                 else
                     level.copyColour(at, level.at(candidate));
             }
-            if (level.search.contains(candidate.x, candidate.y) && level.valid[level.at(candidate)])
+            if (level.search.contains(candidate.x, candidate.y) && level.pixels[level.at(candidate)].isSource)
                 level.match[at] = candidate;
             else if (drawing.possible()) {
                 level.match[at] = drawing.draw();
@@ -243,7 +235,11 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
         const Match* const before = y == firstRow ? rowBefore : &level.match[level.at(0, y - d)];
         for (int32_t x = firstColumn; x != lastColumn + d; x += d) {
             const size_t at = level.at(x, y);
-            if (level.valid[at])
+            if (level.pixels[at].isSource)
+                continue;
+            const bool hasNews = level.awake[at] || (x != firstColumn && level.moved[at - d]) ||
+                                 (y != firstRow && level.moved[at - ptrdiff_t(d) * level.width]);
+            if (!hasNews || level.distance[at] == 0)
                 continue;
             const Patch patch(level, x, y);
             Match best = level.match[at];
@@ -258,7 +254,7 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
                 }
             };
             const auto isSource = [&](Match m) {
-                return search.contains(m.x, m.y) && level.valid[level.at(m)];
+                return search.contains(m.x, m.y) && level.pixels[level.at(m)].isSource;
             };
 
             if (x != firstColumn) {
@@ -272,24 +268,28 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
                 if (isSource(candidate))
                     offer(candidate);
             }
-            for (int32_t radius = std::max(level.width, level.height); radius > 0; radius /= 2) {
+            // Every other pass only spreads what was found; more searching hardly finds better.
+            const int32_t largest = pass % 2 ? 0 : std::max(level.width, level.height);
+            for (int32_t radius = largest; radius > 0; radius /= 2) {
                 const Range columns = window(best.x, radius, search.x0, search.x1);
                 const Range rows = window(best.y, radius, search.y0, search.y1);
                 if (columns.size <= 0 || rows.size <= 0)
                     break;
                 for (int attempt = 0; attempt < 10; ++attempt) {
                     const int32_t column = pick(random(), columns), row = pick(random(), rows);
-                    if (level.valid[level.at(column, row)]) {
+                    if (level.pixels[level.at(column, row)].isSource) {
                         offer({int16_t(column), int16_t(row)});
                         break;
                     }
                 }
             }
 
-            if (level.state[at] >= atRandom && least < level.distance[at])
-                level.state[at] = hole;
-            level.match[at] = best;
-            level.distance[at] = least;
+            if (least < level.distance[at]) {
+                level.state[at] = std::min<uint8_t>(level.state[at], hole);
+                level.match[at] = best;
+                level.distance[at] = least;
+                level.moved[at] = 1;
+            }
         }
     }
     generator = random;
@@ -299,7 +299,7 @@ void ircRefreshDistances(Level& level, int32_t rowStart, int32_t rowEnd)
 {
     for (int32_t y = rowStart; y <= rowEnd; ++y)
         for (int32_t x = level.target.x0; x <= level.target.x1; ++x)
-            if (const size_t at = level.at(x, y); !level.valid[at])
+            if (const size_t at = level.at(x, y); level.awake[at] && !level.pixels[at].isSource)
                 level.distance[at] = ircPatchDistance(level, x, y, level.match[at]);
 }
 

@@ -26,8 +26,8 @@ struct Generator {
 // edge.
 float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source);
 
-// Sets the search area, and the valid map there and in the target area. The scratch is as large as the map.
-void ircValidMap(Level& level, uint8_t* scratch);
+// Sets the search area, and finds the pixels of the target area that can't be matches.
+void ircFindSources(Level& level);
 
 // The next two leave the distances to be computed. They return false when there is nothing to match with;
 // pixels then match themselves.
@@ -37,12 +37,13 @@ bool ircInitNnf(Level& level, Generator& generator);
 // Takes the matches over from the next coarser level, and the hole's colours with them.
 bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 
-// Improves the matches of some rows with those of neighbours and by search: from the upper left in even
-// passes, from the lower right in odd ones. The row before the first one in that direction may belong to
-// somebody else at work, so its matches come as a copy; null where the target area ends.
+// Improves the matches of the awake pixels in some rows with those of neighbours and by search: from the
+// upper left in even passes, from the lower right in odd ones. The row before the first one in that direction
+// may belong to somebody else at work, so its matches come as a copy; null where the target area ends.
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore);
 
+// Those of awake pixels.
 void ircRefreshDistances(Level& level, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

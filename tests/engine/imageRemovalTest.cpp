@@ -6,6 +6,7 @@
 #include "tests/images.h"
 
 #include <atomic>
+#include <cmath>
 #include <functional>
 #include <future>
 #include <map>
@@ -103,6 +104,35 @@ TEST(ImageRemoval, RestoresTexturesExactly)
     const Instance instance;
     for (const auto texture : {checks, stripes, plain})
         expectGone(*instance.removal, texture);
+}
+
+// A wooded shore between sky and water that look alike. What grows into the hole from above and below must
+// not cut it in two.
+TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
+{
+    constexpr int size = 200, middle = size / 2;
+    const Instance instance;
+    int wrong = 0;
+    for (const auto& [height, radius] : {std::pair{20, 20}, {20, 30}, {30, 20}, {30, 30}}) {
+        const auto brightness = [=, height = height](int x, int y) {
+            const double top = middle - height / 2 - 0.06 * (x - middle) + 2 * std::sin(x * 0.2);
+            return int(y < top ? 190 - 0.35 * (top - y)
+                       : y < middle + height / 2
+                           ? 60 + 14 * std::sin(x * 0.5) * std::cos(y * 0.4)
+                           : 165 - 0.4 * (y - middle) + 6 * std::sin(y * 0.7 + x * 0.1));
+        };
+        Picture picture(size, size), mask(size, size);
+        const auto isInside = [=, radius = radius](int x, int y) {
+            return std::hypot(x - middle, y - middle) < radius;
+        };
+        picture.draw([&](int x, int y) { return isInside(x, y) ? red : brightness(x, y) * 0x010101; });
+        mask.draw([&](int x, int y) { return isInside(x, y) ? green : 0; });
+        EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                wrong += std::abs(picture.data[4 * (y * size + x)] - brightness(x, y)) > 30;
+    }
+    EXPECT_LT(wrong, 450);
 }
 
 TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
@@ -326,15 +356,15 @@ struct FakeDsp {
         Level level;
         level.width = width;
         level.height = height;
-        const uint8_t* const planes[] = {plane0, plane1, plane2};
-        for (int c = 0; c < 3; ++c) {
-            level.plane[c] = allocateBlock<uint8_t>(size + planeSlack);
-            std::copy_n(planes[c], size, level.plane[c].get());
-        }
+        level.pixels = allocateBlock<Pixel>(size + 1);
+        for (size_t i = 0; i < size; ++i)
+            level.pixels[i] = {{plane0[i], plane1[i], plane2[i]}, valid[i]};
         level.state = allocateBlock<uint8_t>(size);
         level.match = allocateBlock<Match>(size);
-        level.valid = const_cast<uint8_t*>(valid);
         std::vector<float> allWeights(size, 1), distances(size);
+        std::vector<uint8_t> moved(size), awake(size, 1);
+        level.moved = moved.data();
+        level.awake = awake.data();
         level.weights = allWeights.data();
         level.distance = distances.data();
         level.target = {target[0], target[1], target[2], target[3]};
