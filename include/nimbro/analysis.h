@@ -167,8 +167,8 @@ NIMBRO_API void nmbImageSpatialHistogramu8(const uint8_t* src, uint32_t srcWidth
                                            uint32_t gridRows, float* histogram);
 
 /* Subtracts from each pixel the mean of the box of pixels around it and, unless divideByDeviation is 0,
- * divides by their deviation; where all are equal the result is 0, for f32 only as far as the rounding of its
- * sums allows. Boxes end at the image's sides. s8 saturates. */
+ * divides by their deviation; where all are equal the result is 0, for f32 up to rounding. Boxes end at the
+ * image's sides. s8 saturates. */
 NIMBRO_API nmbResult nmbNormalizeLocalBoxu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                             uint32_t divideByDeviation, int8_t* dst, uint32_t dstStride);

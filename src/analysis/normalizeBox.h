@@ -10,6 +10,8 @@ namespace nmb {
 template <class Sum>
 struct Corners {
     const Sum *topLeft, *topRight, *bottomLeft, *bottomRight;
+
+    Sum total(size_t x) const { return bottomRight[x] - bottomLeft[x] - topRight[x] + topLeft[x]; }
 };
 
 // What there is to know about the boxes around a row's pixels.
@@ -115,49 +117,45 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
                               uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight,
                               bool divideByDeviation, Plane<float> dst)
 {
-    const Boxes<float, float> boxes(width, height, boxWidth, boxHeight);
-    if (!boxes)
+    // Sums over the whole image, in which the parts of a box would get lost in single precision
+    const Boxes<double, double> boxes(width, height, boxWidth, boxHeight);
+    const Scratch<float> sums(width), squares(width); // of a row's boxes
+    if (!boxes || !sums || !squares)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Plane<float> sums = boxes.sums(), squares = boxes.squares();
     for (size_t y = 0; y < height; ++y) {
         const float* const row = src.row(y);
-        const auto add = [=](const Plane<float>& table, auto value) {
-            const float* const above = table.row(y) + 1;
-            float* const sum = table.row(y + 1) + 1;
+        const auto add = [=](const Plane<double>& table, auto value) {
+            const double* const above = table.row(y) + 1;
+            double* const sum = table.row(y + 1) + 1;
             double inRow = 0;
             for (size_t x = 0; x < width; ++x)
-                sum[x] = above[x] + static_cast<float>(inRow += value(row[x]));
+                sum[x] = above[x] + (inRow += value(row[x]));
         };
-        add(sums, [](float pixel) { return pixel; });
-        add(squares, [](float pixel) { return pixel * pixel; });
+        add(boxes.sums(), [](double pixel) { return pixel; });
+        add(boxes.squares(), [](double pixel) { return pixel * pixel; });
     }
 
-    boxes.eachRow([=](size_t y, const auto& box) {
-        const auto total = [](auto topLeft, auto topRight, auto bottomLeft, auto bottomRight) {
-            return bottomRight + topLeft - topRight - bottomLeft;
-        };
-        const auto& s = box.sums;
-        const auto& q = box.squares;
+    boxes.eachRow([&](size_t y, const auto& box) {
+        for (size_t x = 0; x < width; ++x)
+            sums[x] = static_cast<float>(box.sums.total(x));
         if (!divideByDeviation) {
-            const auto normalize =
-                rows([=, share = box.rowShare](auto pixel, auto a, auto b, auto c, auto d, auto columnShare) {
-                    return pixel - columnShare * (share * total(a, b, c, d));
-                });
-            return normalize(width, dst.row(y), src.row(y), s.topLeft, s.topRight, s.bottomLeft,
-                             s.bottomRight, box.shares);
+            const auto normalize = rows([share = box.rowShare](auto pixel, auto sum, auto columnShare) {
+                return pixel - columnShare * (share * sum);
+            });
+            return normalize(width, dst.row(y), src.row(y), +sums, box.shares);
         }
-        const auto normalize =
-            rows([=, share = box.rowShare](auto pixel, auto a, auto b, auto c, auto d, auto e, auto f, auto g,
-                                           auto h, auto columnShare, auto count) {
-                const auto sum = total(a, b, c, d), mean = columnShare * (share * sum);
+        for (size_t x = 0; x < width; ++x)
+            squares[x] = static_cast<float>(box.squares.total(x));
+        const auto normalize = rows(
+            [=, share = box.rowShare](auto pixel, auto sum, auto ofSquares, auto columnShare, auto count) {
+                const auto mean = columnShare * (share * sum);
                 const auto freedom = real(count - 1);
-                const auto spread = freedom * (total(e, f, g, h) - sum * mean);
+                const auto spread = freedom * (ofSquares - sum * mean);
                 const auto result = freedom * inverseRoot(spread) * (pixel - mean);
                 // Equal pixels have no deviation but what rounding makes up.
                 return spread > 0 ? result : decltype(result){};
             });
-        normalize(width, dst.row(y), src.row(y), s.topLeft, s.topRight, s.bottomLeft, s.bottomRight,
-                  q.topLeft, q.topRight, q.bottomLeft, q.bottomRight, box.shares, box.counts);
+        normalize(width, dst.row(y), src.row(y), +sums, +squares, box.shares, box.counts);
     });
     return NIMBRO_RESULT_OK;
 }

@@ -8,12 +8,6 @@ using namespace nmb;
 
 namespace {
 
-template <class Sum>
-Sum total(const Corners<Sum>& table, size_t x)
-{
-    return table.bottomRight[x] - table.bottomLeft[x] - table.topRight[x] + table.topLeft[x];
-}
-
 int8_t saturated(float value)
 {
     return static_cast<int8_t>(std::clamp(value, -128.f, 127.f));
@@ -39,13 +33,13 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
         const uint8_t* const from = image.row(y);
         int8_t* const to = result.row(y);
         for (size_t x = 0; x < srcWidth; ++x) {
-            const uint32_t sum = total(box.sums, x), pixel = from[x], count = box.counts[x];
+            const uint32_t sum = box.sums.total(x), pixel = from[x], count = box.counts[x];
             const float mean = box.shares[x] * (box.rowShare * static_cast<float>(sum));
             if (!divideByDeviation) {
                 to[x] = saturated(std::floor(static_cast<float>(pixel + 0.5 - double(mean))));
                 continue;
             }
-            const uint64_t ofSquares = total(box.squares, x);
+            const uint64_t ofSquares = box.squares.total(x);
             // Equal pixels have no deviation.
             if (sum == count * pixel && ofSquares == uint64_t(sum) * pixel) {
                 to[x] = 0;

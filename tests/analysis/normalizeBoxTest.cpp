@@ -60,6 +60,19 @@ TEST_P(LocalBox, TellsTheDistanceFromTheMeanAround)
         }
 }
 
+TEST_P(LocalBox, DoesNotDependOnWhatLiesOutsideTheBox)
+{
+    const std::vector<float> image = noise();
+    std::vector<float> besideBright = image, expected(image.size()), real(image.size());
+    std::fill_n(besideBright.begin(), 10 * width, 1e6f);
+    for (const uint32_t divide : {0, 1}) {
+        nmbNormalizeLocalBoxf32(image.data(), width, height, 0, 3, 3, divide, expected.data(), 0);
+        nmbNormalizeLocalBoxf32(besideBright.data(), width, height, 0, 3, 3, divide, real.data(), 0);
+        for (uint32_t i = 11 * width; i < image.size(); ++i)
+            EXPECT_EQ(real[i], expected[i]) << i;
+    }
+}
+
 TEST_P(LocalBox, EqualPixelsHaveNoDeviation)
 {
     for (int grey = 0; grey < 256; ++grey) {
