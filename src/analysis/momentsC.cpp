@@ -7,50 +7,58 @@ using namespace nmb;
 
 namespace {
 
-// Moves a tile's moments to (tileX, tileY) and adds them.
-void addTile(nmbMoments& sum, const float (&m)[10], uint32_t tileX, uint32_t tileY)
-{
-    const float m00 = m[0], m10 = m[1], m01 = m[2], m20 = m[3], m11 = m[4], m02 = m[5], m30 = m[6],
-                m21 = m[7], m12 = m[8], m03 = m[9];
-    const float x = static_cast<float>(tileX), y = static_cast<float>(tileY);
-    const float twoX = static_cast<float>(2 * tileX), threeX = static_cast<float>(3 * tileX);
-    const float twoY = static_cast<float>(2 * tileY), threeY = static_cast<float>(3 * tileY);
-    const float xx = x * x, yy = y * y, twoXY = y * x + y * x;
-    sum.m00 += m00;
-    sum.m10 += x * m00 + m10;
-    sum.m01 += y * m00 + m01;
-    sum.m20 += x * (x * m00) + m20 + twoX * m10;
-    sum.m11 += m11 + x * m01 + y * m10 + y * x * m00;
-    sum.m02 += y * (y * m00) + (m02 + twoY * m01);
-    sum.m30 += m30 + threeX * m20 + xx * (x * m00 + 3 * m10);
-    sum.m21 += xx * (y * m00) + (m21 + twoX * m11 + xx * m01 + y * m20 + twoXY * m10);
-    sum.m12 += yy * (x * m00) + (m12 + twoY * m11 + yy * m10 + x * m02 + twoXY * m01);
-    sum.m03 += m03 + threeY * m02 + yy * (y * m00 + 3 * m01);
-}
+// In single precision nothing would be left of the shape of something far from the corner: its moments around
+// its centre are small differences of these.
+struct Sums {
+    double m00 = 0, m10 = 0, m01 = 0, m20 = 0, m11 = 0, m02 = 0, m30 = 0, m21 = 0, m12 = 0, m03 = 0;
 
-void centre(nmbMoments& m)
-{
-    float x = 0, y = 0;
-    if (std::abs(m.m00) >= 1) {
-        x = m.m10 / m.m00;
-        y = m.m01 / m.m00;
-        m.invSqrtM00 = static_cast<float>(std::sqrt(std::abs(double(1 / m.m00))));
+    // Those of a tile at (x, y), which count from its own corner
+    void add(const float (&tile)[10], double x, double y)
+    {
+        const auto [t00, t10, t01, t20, t11, t02, t30, t21, t12, t03] = tile;
+        m00 += t00;
+        m10 += t10 + x * t00;
+        m01 += t01 + y * t00;
+        m20 += t20 + x * (2 * t10 + x * t00);
+        m11 += t11 + x * t01 + y * (t10 + x * t00);
+        m02 += t02 + y * (2 * t01 + y * t00);
+        m30 += t30 + x * (3 * t20 + x * (3 * t10 + x * t00));
+        m21 += t21 + x * (2 * t11 + x * t01) + y * (t20 + x * (2 * t10 + x * t00));
+        m12 += t12 + y * (2 * t11 + y * t10) + x * (t02 + y * (2 * t01 + y * t00));
+        m03 += t03 + y * (3 * t02 + y * (3 * t01 + y * t00));
     }
-    const float twoXX = x * (x + x), twoYY = y * (y + y);
-    m.mu20 = m.m20 - x * m.m10;
-    m.mu11 = m.m11 - x * m.m01;
-    m.mu02 = m.m02 - y * m.m01;
-    m.mu30 = m.m30 + twoXX * m.m10 - x * 3 * m.m20;
-    m.mu21 = m.m21 - (x + x) * m.m11 - y * m.m20 + twoXX * m.m01;
-    m.mu12 = m.m12 - (y + y) * m.m11 - x * m.m02 + twoYY * m.m10;
-    m.mu03 = m.m03 + twoYY * m.m01 - y * 3 * m.m02;
-}
+
+    nmbMoments moments() const
+    {
+        const bool hasCentre = std::abs(m00) >= 1;
+        const double x = hasCentre ? m10 / m00 : 0, y = hasCentre ? m01 / m00 : 0;
+        const auto real = [](double value) { return static_cast<float>(value); };
+        return {.m00 = real(m00),
+                .m10 = real(m10),
+                .m01 = real(m01),
+                .m20 = real(m20),
+                .m11 = real(m11),
+                .m02 = real(m02),
+                .m30 = real(m30),
+                .m21 = real(m21),
+                .m12 = real(m12),
+                .m03 = real(m03),
+                .mu20 = real(m20 - x * m10),
+                .mu11 = real(m11 - x * m01),
+                .mu02 = real(m02 - y * m01),
+                .mu30 = real(m30 - x * (3 * m20 - 2 * x * m10)),
+                .mu21 = real(m21 - 2 * x * m11 - y * m20 + 2 * x * x * m01),
+                .mu12 = real(m12 - 2 * y * m11 - x * m02 + 2 * y * y * m10),
+                .mu03 = real(m03 - y * (3 * m02 - 2 * y * m01)),
+                .invSqrtM00 = hasCentre ? real(1 / std::sqrt(std::abs(m00))) : 0};
+    }
+};
 
 template <class T, class Kernel>
 void imageMoments(Kernel* const& cell, const T* src, uint32_t width, uint32_t height, uint32_t stride,
                   nmbMoments* moments, int32_t isBinary)
 {
-    *moments = {};
+    Sums sums;
     const Plane image{src, stride};
     for (uint32_t y = 0; y < height; y += tileSize)
         for (uint32_t x = 0; x < width; x += tileSize) {
@@ -60,9 +68,9 @@ void imageMoments(Kernel* const& cell, const T* src, uint32_t width, uint32_t he
             if (isBinary)
                 for (float& moment : tile)
                     moment *= 1.0f / 255;
-            addTile(*moments, tile, x, y);
+            sums.add(tile, x, y);
         }
-    centre(*moments);
+    *moments = sums.moments();
 }
 
 } // namespace

@@ -166,15 +166,16 @@ TEST_P(Moments, OfOnePixelAreItsPowers)
 TEST_P(Moments, AroundTheCentreDoNotDependOnThePlace)
 {
     const auto blobAt = [](uint32_t left, uint32_t top) {
-        Bytes image(100 * 80);
+        Bytes image(1000 * 80);
         for (uint32_t y = 0; y < 12; ++y)
             for (uint32_t x = 0; x < 20; ++x)
-                image[(top + y) * 100 + left + x] = uint8_t(5 * x + 3 * y + x * y / 4);
-        return momentsOf(image, 100);
+                image[(top + y) * 1000 + left + x] = uint8_t(5 * x + 3 * y + x * y / 4);
+        return momentsOf(image, 1000);
     };
-    const nmbMoments there = blobAt(1, 2), across = blobAt(25, 27);
-    for (const auto moment : {&nmbMoments::mu20, &nmbMoments::mu11, &nmbMoments::mu02})
-        EXPECT_NEAR(across.*moment, there.*moment, 2e-4 * std::abs(across.m20));
+    const nmbMoments there = blobAt(1, 2), across = blobAt(975, 67);
+    for (const auto moment : {&nmbMoments::mu20, &nmbMoments::mu11, &nmbMoments::mu02, &nmbMoments::mu30,
+                              &nmbMoments::mu21, &nmbMoments::mu12, &nmbMoments::mu03})
+        EXPECT_NEAR(across.*moment, there.*moment, 1e-3 * std::abs(there.*moment));
 }
 
 TEST_P(Moments, OfAMaskCountItsPixels)
