@@ -24,9 +24,10 @@ inline void intensityStats(Plane<const uint8_t> image, uint32_t left, uint32_t t
     };
     eachRow(width, height, addRow, Plane{image.row(top) + left, image.stride});
     const uint32_t count = width * height;
-    const float total = static_cast<float>(sum);
-    *mean = total / static_cast<float>(count);
-    *variance = (static_cast<float>(ofSquares) - total * *mean) / static_cast<float>(count - 1);
+    // In single precision equal pixels could get a negative variance.
+    const double total = static_cast<double>(sum), exactMean = total / count;
+    *mean = static_cast<float>(exactMean);
+    *variance = static_cast<float>((static_cast<double>(ofSquares) - total * exactMean) / (count - 1));
 }
 
 } // namespace nmb

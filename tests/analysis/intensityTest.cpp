@@ -33,7 +33,7 @@ TEST_P(Intensities, HaveAMeanAndASampleVariance)
     const Bytes white(300000, 255);
     nmbImageIntensityStats(white.data(), 300000, 0, 0, 300000, 1, &mean, &variance);
     EXPECT_EQ(mean, 255);
-    EXPECT_LT(std::abs(variance), 0.01);
+    EXPECT_EQ(variance, 0);
 }
 
 TEST_P(Intensities, AreCounted)
