@@ -17,11 +17,12 @@ inline uint32_t rowStride(const _Image& image)
     return d.planeStride[0] ? d.planeStride[0] : d.stride ? d.stride : d.width * image.channels;
 }
 
-// The second plane of a completed two-plane image.
+// The second plane of a completed two-plane image, whose rows are packed when it has no stride.
 inline uint8_t* chromaPlane(const _Image& image)
 {
     const _ImageDimension& d = image.dimension;
-    return image.data + std::size_t(d.planeStride[0]) * d.height + d.planeOffset[0];
+    const std::size_t stride = d.planeStride[0] ? d.planeStride[0] : d.width;
+    return image.data + stride * d.height + d.planeOffset[0];
 }
 
 } // namespace TARU

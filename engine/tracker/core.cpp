@@ -140,14 +140,14 @@ MYRTracker::Object MYRTracker::makeObject(myrFrameBuffer* frame, const myrRect& 
 
 uint32_t MYRTracker::registerObject(const myrFramePlanes& planes, const TARU::_Rect& roi, bool keepColours)
 {
-    if (objects.size() == maxObjects || checkROI(roi) != Fit::accepted)
+    const myrRect box = clip(roi);
+    const uint32_t factor = format.factor();
+    const myrRect working{box.x / factor, box.y / factor, box.w / factor, box.h / factor};
+    if (objects.size() == maxObjects || working.w < myrPatch::side || working.h < myrPatch::side)
         return 0;
     const myrTrackingHold frame = newFrame(planes);
     if (!frame)
         return 0;
-    const myrRect box = clip(roi);
-    const uint32_t factor = format.factor();
-    const myrRect working{box.x / factor, box.y / factor, box.w / factor, box.h / factor};
     try {
         Object object = makeObject(frame.get(), working);
         object.projection = std::make_unique<myrProjectionTracker>(zunSize2D{format.width, format.height},

@@ -39,7 +39,7 @@ public:
     // Safe beside everything else.
     Fit checkROI(const TARU::_Rect& roi) const;
 
-    // Returns the object's id, or 0.
+    // Returns the object's id, or 0. Doesn't mind what checkROI calls too big: what lies at a point may be.
     uint32_t registerObject(const myrFramePlanes& frame, const TARU::_Rect& roi, bool keepColours);
     Selection registerObjectByPoint(const myrFramePlanes& frame, int32_t x, int32_t y, uint32_t mode,
                                     bool keepColours, uint32_t& id);

@@ -147,6 +147,8 @@ void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const 
 
 void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bool positive)
 {
+    if (at.empty()) // the DSP's detections, or the object in a very small box
+        return;
     int8_t values[myrMaxFeatures];
     features.setSize({at.w, at.h}, image.stride);
     features.extract(image, at.x, at.y, values);

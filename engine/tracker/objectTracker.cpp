@@ -55,13 +55,13 @@ struct DspSession {
 myrFrameFormat frameFormat(_ImageDimension dimension, ColorFormat format)
 {
     completePlanes(dimension, format);
-    const auto stride = [&](uint32_t plane) {
-        return dimension.planeStride[plane] ? dimension.planeStride[plane] : dimension.width;
+    const auto stride = [&](uint32_t plane, uint32_t packed) {
+        return dimension.planeStride[plane] ? dimension.planeStride[plane] : packed;
     };
     return {.width = dimension.width,
             .height = dimension.height,
-            .lumaStride = stride(0),
-            .chromaStride = stride(1),
+            .lumaStride = stride(0, dimension.width),
+            .chromaStride = stride(1, (dimension.width + 1) & ~1u),
             .colour = format != TARU_COLOR_LUMA};
 }
 
@@ -120,6 +120,8 @@ private:
     Status holdAll(Tracking& request);
     Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* unknownObject);
     Object* find(uint32_t handle);
+    // Whether entry i names an object that none before it names.
+    bool isValid(const uint32_t* indices, uint32_t i);
     void release(const Handles& held);
     void free(uint32_t handle);
     Status trackNow(const Tracking& request);
@@ -192,7 +194,7 @@ ObjectTrackerImplHybrid::~ObjectTrackerImplHybrid()
 Status ObjectTrackerImplHybrid::checkRegistration(const Registration& request)
 {
     const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
-    if (!request.image)
+    if (!request.image || !request.image->data)
         return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pImage'");
     if (request.image->format != format)
         return refuse(TARU_ERROR_UNSUPPORTED, operation,
@@ -297,10 +299,15 @@ ObjectTrackerImplHybrid::Object* ObjectTrackerImplHybrid::find(uint32_t handle)
     return found == objects.end() ? nullptr : &*found;
 }
 
+bool ObjectTrackerImplHybrid::isValid(const uint32_t* indices, uint32_t i)
+{
+    return find(indices[i]) && std::find(indices, indices + i, indices[i]) == indices + i;
+}
+
 Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
 {
     constexpr char operation[] = "TrackObjects";
-    if (!request.image)
+    if (!request.image || !request.image->data)
         return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pImage'");
     if (!request.results)
         return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pResult'");
@@ -324,7 +331,7 @@ Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* in
                                            const char* unknownObject)
 {
     constexpr char operation[] = "TrackObjectsExt";
-    if (!request.image)
+    if (!request.image || !request.image->data)
         return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pImage'");
     if (!indices)
         return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pIndices'");
@@ -340,7 +347,7 @@ Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* in
         return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nNumIndices'");
     std::lock_guard lock(mutex);
     for (uint32_t i = 0; i < count; ++i)
-        if (!find(indices[i]) || std::find(indices, indices + i, indices[i]) != indices + i)
+        if (!isValid(indices, i))
             return refuse(TARU_ERROR_OT_OBJECT_INDEX, operation, unknownObject);
     request.handles.count = count;
     std::copy_n(indices, count, request.handles.values);
@@ -461,7 +468,7 @@ Status ObjectTrackerImplHybrid::GetSaliencyMap(unsigned int* indices, unsigned i
     // The objects stay as long as the list is locked.
     std::lock_guard lock(mutex);
     for (uint32_t i = 0; i < count; ++i)
-        if (!find(indices[i])) {
+        if (!isValid(indices, i)) {
             logFailure("TARU::ObjectTracker::GetSaliencyMap - Invalid Object Index %p in 'pIndices[%d]'",
                        reinterpret_cast<void*>(uintptr_t(indices[i])), int(i));
             return TARU_ERROR_OT_OBJECT_INDEX;
@@ -494,18 +501,19 @@ ObjectTracker* ObjectTracker::newInstance(Context* context, _ImageDimension dime
         refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pTaruContext'");
         return nullptr;
     }
-    if (!dimension.width || !dimension.height)
+    const myrFrameFormat frame = frameFormat(dimension, format);
+    if (!frame.width || !frame.height || frame.lumaStride < frame.width ||
+        (frame.colour && frame.chromaStride < (frame.width & ~1u)))
         refuse(TARU_ERROR_INVALID_PARAM, "ObjectTracker()", "Invalid parameter 'sDimension'");
     else if (format > TARU_COLOR_LUMA_CHROMA_ALT)
         refuse(TARU_ERROR_UNSUPPORTED, constructor, "Unsupported Color Format");
     else
         try {
-            const MYRTrackerConfig config{.colour = format != TARU_COLOR_LUMA,
+            const MYRTrackerConfig config{.colour = frame.colour,
                                           .precision = precision == TARU_OT_PRECISION_HIGH,
                                           .saliency = 1,
                                           .dsp = dspModeOf(modeOf(*context))};
-            return new ObjectTrackerImplHybrid(frameFormat(dimension, format), format, config, tracking,
-                                               registration, userData);
+            return new ObjectTrackerImplHybrid(frame, format, config, tracking, registration, userData);
         } catch (const std::exception&) {
             refuse(TARU_ERROR_INTERNAL, constructor, "Tracker Initialization Failed");
         }

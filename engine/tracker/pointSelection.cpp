@@ -59,7 +59,7 @@ myrPointSelection::myrPointSelection(const myrFrameFormat& format)
     const size_t plane = size_t(size.width) * size.height;
     pixels.resize(plane * working.planes);
     for (uint32_t k = 0; k < working.planes; ++k)
-        working.plane[k] = &pixels[k * plane];
+        working.plane[k] = pixels.data() + k * plane;
 }
 
 std::optional<myrRect> myrPointSelection::step(const uint8_t* luma, const uint8_t* chroma, int32_t x,

@@ -82,6 +82,10 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
                               "TARU::ObjectTracker::ObjectTracker - Unsupported Color Format",
                               "TARU::ObjectTracker::newInstance - Unable to initialize ObjectTracker"}));
     scene.image.format = TARU_COLOR_LUMA;
+    scene.image.dimension.stride = 319;
+    EXPECT_EQ(makeTracker(scene), nullptr) << "rows that overlap";
+    EXPECT_EQ(log.take().at(0), "TARU::ObjectTracker::ObjectTracker() - Invalid parameter 'sDimension'");
+    scene.image.dimension.stride = 320;
 
     const Tracker tracker = makeTracker(scene);
     EXPECT_EQ(tracker->TrackObjects(&scene.image, results, 1), TARU_ERROR_OT_NO_OBJECTS);
@@ -114,6 +118,11 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
     logged("TARU::ObjectTracker::RegisterObject - Too many objects to track");
     EXPECT_EQ(tracker->TrackObjects(&scene.image, results, 4), TARU_ERROR_OT_RESULT_SIZE);
     EXPECT_EQ(tracker->GetSaliencyMap(handles, 1, &scene.image), TARU_ERROR_OT_SALIENCY);
+    _Image empty{
+        .data = nullptr, .dimension = scene.image.dimension, .format = TARU_COLOR_LUMA, .channels = 1};
+    EXPECT_EQ(tracker->TrackObjects(&empty, results, 5), TARU_ERROR_INVALID_PARAM);
+    EXPECT_EQ(tracker->TrackObjectsExt(&empty, handles, 1, results, 5), TARU_ERROR_INVALID_PARAM);
+    EXPECT_EQ(tracker->RegisterObject(&empty, scene.truth, &handle, 0), TARU_ERROR_INVALID_PARAM);
     EXPECT_EQ(tracker->UnregisterObject(handles[2]), TARU_SUCCESS);
     log.take();
     EXPECT_EQ(tracker->UnregisterObject(handles[2]), TARU_ERROR_INVALID_PARAM);
@@ -122,6 +131,7 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
     logged("TARU::ObjectTracker::TrackObjectsExt - Invalid object index in pIndices[]");
     handles[2] = handles[0];
     EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles, 3, results, 5), TARU_ERROR_OT_OBJECT_INDEX);
+    EXPECT_EQ(tracker->GetSaliencyMap(handles, 3, &scene.image), TARU_ERROR_OT_OBJECT_INDEX);
     log.take();
     handles[2] = handles[4];
     EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles + 1, 2, results, 5), TARU_SUCCESS);
@@ -131,10 +141,11 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
 TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
 {
     const Tracker tracker = makeTracker(scene);
-    for (uint32_t y = 0; y < 240; ++y) // something of nearly one colour on a ground of another
+    for (uint32_t y = 0; y < 240; ++y) // two things of nearly one colour on a ground of another
         for (uint32_t x = 0; x < 320; ++x) {
             uint8_t& pixel = scene.pixels[y * 320 + x];
-            pixel = uint8_t((x >= 80 && x < 120 && y >= 90 && y < 114 ? 200 : 60) + pixel / 12);
+            const uint32_t column = x % 198;
+            pixel = uint8_t((column >= 80 && column < 120 && y >= 90 && y < 114 ? 200 : 60) + pixel / 12);
         }
     unsigned handle = 7;
     for (const unsigned flags : {1u, 0u}) {
@@ -154,9 +165,13 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
     EXPECT_GT(pixels[102 * 320 + 100], 150);
     EXPECT_EQ(pixels[102 * 320 + 200], 0);
 
+    EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 298, 100, &handle, 3), TARU_SUCCESS)
+        << "with a tenth more it reaches the frame's edge";
     EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 321, 0, &handle, 1), TARU_ERROR_INVALID_PARAM);
-    EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 300, 200, &handle, 3), TARU_ERROR_OT_REGISTRATION)
-        << "the ground is larger than an object may be";
+    MovingObject tiny(48, 48);
+    EXPECT_EQ(makeTracker(tiny)->RegisterObjectByPoint(&tiny.image, 24, 24, &handle, 3),
+              TARU_ERROR_OT_REGISTRATION)
+        << "what is found there is larger than an object may be";
 }
 
 TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)

@@ -35,6 +35,8 @@ TEST(Planes, RowsArePackedUnlessTheClientSaysMore)
 TEST(Planes, ChromaFollowsLuma)
 {
     uint8_t pixels[640 * 3] = {};
-    const _Image image = {pixels, {640, 2, 640, {640, 640, 0}, {16, 0}}, TARU_COLOR_LUMA_CHROMA, 1};
+    _Image image = {pixels, {600, 2, 640, {640, 640, 0}, {16, 0}}, TARU_COLOR_LUMA_CHROMA, 1};
     EXPECT_EQ(chromaPlane(image), pixels + 2 * 640 + 16);
+    image.dimension = {600, 2, 0, {}, {}};
+    EXPECT_EQ(chromaPlane(image), pixels + 2 * 600) << "packed rows";
 }

@@ -325,6 +325,18 @@ TEST(TrackerLearning, StaysInTheFrame)
     }
 }
 
+// The DSP tells them.
+TEST(TrackerLearning, PassesOverEmptyWindows)
+{
+    MovingObject scene(320, 240);
+    scene.draw(100, 100);
+    myrFrameBufferSet frames(format(320, 240), TARU::TARU_MEM_HEAP);
+    const myrTrackingHold frame = frames.newFrame(scene.pixels.data(), nullptr);
+    MYRObjectState state{.frames = 2};
+    state.fused.box = {100, 100, 1, 1};
+    EXPECT_TRUE(myrDetectorLearning(frame->image(), {16, 16}).learn(frame.get(), state, {{}, {}}));
+}
+
 TEST(TrackerProjection, FindsTheExactPlace)
 {
     MovingObject scene(1280, 720);
