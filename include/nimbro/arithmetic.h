@@ -303,7 +303,7 @@ NIMBRO_API uint32_t nmbBlockDotProductu8(const uint8_t* src1, uint32_t width, ui
 NIMBRO_API float nmbBlockDotProductf32(const float* src1, uint32_t width, uint32_t height,
                                        uint32_t src1Stride, const float* src2, uint32_t src2Stride);
 
-/* The length of each pixel's vector (src1, src2), at most one below the true one rounded down. */
+/* The length of each pixel's vector (src1, src2), rounded down, or one beside that. */
 NIMBRO_API nmbResult nmbMagnitudes16(const int16_t* src1, uint32_t width, uint32_t height,
                                      uint32_t src1Stride, const int16_t* src2, uint32_t src2Stride,
                                      int16_t* dst, uint32_t dstStride);

@@ -223,7 +223,8 @@ NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGBA8888u8(const uint8_t* srcY, co
 
 /* RGB to grey, YCrCb, HSV and Lab.
  *
- * A stride of 0 means packed rows. An image that isn't accepted is logged and nothing is written. */
+ * A stride of 0 means packed rows. dst may be src, with the same stride. An image that isn't accepted is
+ * logged and nothing is written. */
 
 /* BT.601 luma of RGB888. */
 NIMBRO_API void nmbColorRGB888ToGrayu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

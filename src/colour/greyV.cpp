@@ -87,22 +87,33 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
 }
 #endif
 
+// Calls block(from, to) for Size pixels at a time. The last block would read again what the one before it has
+// written when an image is converted in place: then the last pixels have a block of their own.
+template <size_t Size, class To, class Block>
+void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
+{
+    const auto convert = [=](uint32_t first, uint32_t pixels) {
+        inBlocks<Size>(pixels, block, reads<sizeof(Triple)>(src[first].channels),
+                       writes<sizeof(To)>(reinterpret_cast<uint8_t*>(dst + first)));
+    };
+    const uint32_t last = static_cast<const void*>(src) == dst && n > Size ? n % Size : 0;
+    convert(0, n - last);
+    if (last)
+        convert(n - last, last);
+}
+
 void greyRow(const Triple* src, uint8_t* dst, uint32_t n)
 {
     if (n < leastRow)
         return convertSingly<greyOf>(src, dst, n);
-    inBlocks<16>(
-        n, [](const uint8_t* from, uint8_t* to) { vst1q_u8(to, greyOf16(from)); }, reads<3>(src->channels),
-        writes<1>(dst));
+    convertBlocks<16>(src, dst, n, [](const uint8_t* from, uint8_t* to) { vst1q_u8(to, greyOf16(from)); });
 }
 
 void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
 {
     if (n < leastRow)
         return convertSingly<yCrCbOf>(src, dst, n);
-    inBlocks<16>(
-        n, [](const uint8_t* from, uint8_t* to) { vst3q_u8(to, yCrCbOf16(from)); }, reads<3>(src->channels),
-        writes<3>(dst->channels));
+    convertBlocks<16>(src, dst, n, [](const uint8_t* from, uint8_t* to) { vst3q_u8(to, yCrCbOf16(from)); });
 }
 
 struct Reciprocals {
@@ -151,17 +162,13 @@ void rgb8882hsvV(const Triple* src, Triple* dst, uint32_t n)
 {
     if (n < std::min<size_t>(leastRow, 8))
         return convertSingly<hsvOf>(src, dst, n);
-    inBlocks<8>(
-        n,
-        [](const uint8_t* src, uint8_t* dst) {
-            const uint8x8x3_t from = vld3_u8(src);
-            const uint8x8_t r = from.val[0], g = from.val[1], b = from.val[2];
-            const uint8x8_t value = vmax_u8(r, vmax_u8(g, b)),
-                            range = vsub_u8(value, vmin_u8(r, vmin_u8(g, b)));
-            const uint8x8x3_t to = {{hue(r, g, b, value, range), saturation(value, range), value}};
-            vst3_u8(dst, to);
-        },
-        reads<3>(src->channels), writes<3>(dst->channels));
+    convertBlocks<8>(src, dst, n, [](const uint8_t* src, uint8_t* dst) {
+        const uint8x8x3_t from = vld3_u8(src);
+        const uint8x8_t r = from.val[0], g = from.val[1], b = from.val[2];
+        const uint8x8_t value = vmax_u8(r, vmax_u8(g, b)), range = vsub_u8(value, vmin_u8(r, vmin_u8(g, b)));
+        const uint8x8x3_t to = {{hue(r, g, b, value, range), saturation(value, range), value}};
+        vst3_u8(dst, to);
+    });
 }
 
 } // namespace

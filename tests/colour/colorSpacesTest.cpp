@@ -48,6 +48,25 @@ TEST_P(ColorSpaces, HueRunsOnceRoundTheCircle)
     }
 }
 
+TEST_P(ColorSpaces, PixelsMayBeConvertedInPlace)
+{
+    const Bytes image = colours();
+    const auto expectSame = [&](auto convert, uint32_t bytes, uint32_t dstBytes) {
+        for (uint32_t width = 1; width < 40; ++width) {
+            Bytes apart(width * dstBytes), inPlace(image.end() - width * bytes, image.end());
+            const Bytes src = inPlace;
+            convert(src.data(), width, 1, 0, apart.data(), 0);
+            convert(inPlace.data(), width, 1, 0, inPlace.data(), 0);
+            inPlace.resize(apart.size());
+            ASSERT_EQ(inPlace, apart) << width << " pixels of " << bytes << " bytes";
+        }
+    };
+    expectSame(nmbColorRGB888ToGrayu8, 3, 1);
+    expectSame(nmbColorRGB888toYCrCbu8_v2, 3, 3);
+    expectSame(nmbColorRGB888ToHSV888u8, 3, 3);
+    expectSame(nmbColorRGBA8888ToLABu8, 4, 4);
+}
+
 TEST_P(ColorSpaces, LabHasThePublishedValues)
 {
     const struct {
