@@ -1,5 +1,6 @@
 #include "arithmetic/functions.h"
 #include "arithmetic/statistics.h"
+#include "core/bands.h"
 #include "lanes/lanes.h"
 
 #include <algorithm>
@@ -30,7 +31,7 @@ void nmbAverageu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
             rest = vpadalq_u8(rest, vld1q_u8(row + i));
         sums = vpadalq_u32(sums, vpaddlq_u16(rest));
     };
-    eachRow(srcWidth, srcHeight, add, Plane{src, srcStride});
+    eachPixelRow(srcWidth, srcHeight, add, Groups{src, srcStride, 1});
     *avgValue = static_cast<float>(total(sums)) / static_cast<float>(uint64_t(srcWidth) * srcHeight);
 }
 
@@ -38,7 +39,8 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
                     float* avgValue)
 {
     int64x2_t sums = vdupq_n_s64(0), further[3] = {sums, sums, sums};
-    const auto add = [&](const int32_t* row, uint32_t n) {
+    const auto add = [&](const uint8_t* bytes, uint32_t n) {
+        const int32_t* row = reinterpret_cast<const int32_t*>(bytes);
         size_t i = 0;
         for (; i + 16 <= n; i += 16) {
             sums = vpadalq_s32(sums, vld1q_s32(row + i));
@@ -50,7 +52,8 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
         const uint8x16_t rest = loadFew(reinterpret_cast<const uint8_t*>(row + i), 4 * (n - i));
         sums = vpadalq_s32(sums, vreinterpretq_s32_u8(rest));
     };
-    eachRow(srcWidth, srcHeight, add, Plane{src, srcStride});
+    eachPixelRow(srcWidth, srcHeight, add,
+                 Groups{reinterpret_cast<const uint8_t*>(src), Plane{src, srcStride}.stride, 4});
     for (const int64x2_t more : further)
         sums = vaddq_s64(sums, more);
     // Rounded after each division, unlike the portable form.

@@ -127,6 +127,8 @@ template <class Format>
 void convertStrip(const typename Format::Strip& strip)
 {
     const size_t even = strip.width - strip.width % 2;
+    if (strip.width <= 2)
+        return strip.convertPair(0);
     if (strip.width < 16)
         return convertNarrow<Format>(strip);
     coverBlocks<16>(0, even, [&](size_t x) { convertColumns<Format>(strip, x); });

@@ -99,7 +99,7 @@ public:
 private:
     Groups<Byte> groups_;
     size_t packed_, row_;
-    uint8_t data_[size];
+    alignas(uint32_t) uint8_t data_[size];
 };
 
 constexpr bool isNarrow(uint32_t width, uint32_t height)

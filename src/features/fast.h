@@ -64,6 +64,29 @@ bool isCorner(const uint8_t* pixel, const Ring& ring, int32_t barrier)
     return hasRun<Run>(brighter) || hasRun<Run>(darker);
 }
 
+// What lies opposite each other on the circle: every run of more than half of it holds one of them.
+template <int Run>
+struct SingleSearch {
+    template <class Add>
+    void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
+    {
+        for (uint32_t x = columns.begin; x < columns.end; ++x) {
+            const uint8_t* const pixel = row + x;
+            const int32_t high = *pixel + barrier, low = *pixel - barrier;
+            const auto ends = [&](int i, bool& brighter, bool& darker) {
+                const int32_t a = pixel[ring.offsets[i]], b = pixel[ring.offsets[i + 8]];
+                brighter &= std::max(a, b) > high;
+                darker &= std::min(a, b) < low;
+                return brighter | darker;
+            };
+            bool brighter = true, darker = true;
+            if (ends(0, brighter, darker) && ends(4, brighter, darker) && ends(2, brighter, darker) &&
+                ends(6, brighter, darker) && isCorner<Run>(pixel, ring, barrier) && !add(x))
+                return;
+        }
+    }
+};
+
 // Calls search(row, columns, ring, barrier, add) for each row; it calls add(x) for the corners in order,
 // until that returns false.
 template <class Search>

@@ -5,29 +5,6 @@ using namespace nmb;
 
 namespace {
 
-// What lies opposite each other on the circle: every run of more than half of it holds one of them.
-template <int Run>
-struct PortableSearch {
-    template <class Add>
-    void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
-    {
-        for (uint32_t x = columns.begin; x < columns.end; ++x) {
-            const uint8_t* const pixel = row + x;
-            const int32_t high = *pixel + barrier, low = *pixel - barrier;
-            const auto ends = [&](int i, bool& brighter, bool& darker) {
-                const int32_t a = pixel[ring.offsets[i]], b = pixel[ring.offsets[i + 8]];
-                brighter &= std::max(a, b) > high;
-                darker &= std::min(a, b) < low;
-                return brighter | darker;
-            };
-            bool brighter = true, darker = true;
-            if (ends(0, brighter, darker) && ends(4, brighter, darker) && ends(2, brighter, darker) &&
-                ends(6, brighter, darker) && isCorner<Run>(pixel, ring, barrier) && !add(x))
-                return;
-        }
-    }
-};
-
 // The largest barrier that some run of neighbours gets over.
 template <int Run>
 uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier)
@@ -179,7 +156,7 @@ void nmbCornerFast9u8C(const uint8_t* src, uint32_t width, uint32_t height, uint
                        uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)
 {
     findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners}, {},
-             PortableSearch<9>());
+             SingleSearch<9>());
 }
 
 void nmbCornerFast9InMasku8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
@@ -188,7 +165,7 @@ void nmbCornerFast9InMasku8C(const uint8_t* src, uint32_t width, uint32_t height
                              uint32_t maskHeight)
 {
     findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners},
-             {bitMask, maskWidth, maskHeight, width, height}, PortableSearch<9>());
+             {bitMask, maskWidth, maskHeight, width, height}, SingleSearch<9>());
 }
 
 void nmbCornerFast10u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -196,7 +173,7 @@ void nmbCornerFast10u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         uint32_t* nCorners)
 {
     findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners}, {},
-             PortableSearch<10>());
+             SingleSearch<10>());
 }
 
 void nmbCornerFast10InMasku8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -205,7 +182,7 @@ void nmbCornerFast10InMasku8C(const uint8_t* src, uint32_t srcWidth, uint32_t sr
                               uint32_t maskHeight)
 {
     findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners},
-             {mask, maskWidth, maskHeight, srcWidth, srcHeight}, PortableSearch<10>());
+             {mask, maskWidth, maskHeight, srcWidth, srcHeight}, SingleSearch<10>());
 }
 
 void nmbCornerFast9Scoreu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,

@@ -87,6 +87,8 @@ struct VectorSearch {
     template <class Add>
     void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
     {
+        if (columns.end - columns.begin < 8)
+            return SingleSearch<Run>()(row, columns, ring, barrier, add);
         const auto markPart = [=, &ring](uint32_t begin, uint32_t n, uint8_t* marks) {
             const uint8_t* const pixels = row + begin;
             if (n >= 16)

@@ -47,14 +47,30 @@ struct ColumnEnds {
     }
 };
 
+template <size_t Size>
+struct SingleColumn {
+    template <class T>
+    Vector<T, Size> load(const T* row) const
+    {
+        return loadSingle<Size>(row);
+    }
+    template <class T, class V>
+    void store(T* row, const V& vector) const
+    {
+        storeSingle(row, vector);
+    }
+};
+
 template <size_t Size, size_t Part = Size / 2, class Work>
 void inColumnEnds(size_t n, Work&& work)
 {
-    if constexpr (Part > 0) {
-        if (n >= Part)
-            work(ColumnEnds<Size, Part>{n});
-        else
-            inColumnEnds<Size, Part / 2>(n, work);
+    if constexpr (Part == 1) {
+        if (n)
+            work(SingleColumn<Size>());
+    } else if (n >= Part) {
+        work(ColumnEnds<Size, Part>{n});
+    } else {
+        inColumnEnds<Size, Part / 2>(n, work);
     }
 }
 

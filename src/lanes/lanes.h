@@ -46,6 +46,22 @@ Vector<T, Size> loadReversed(const T* from)
     return loadReversed<Size>(from, std::make_index_sequence<Size>());
 }
 
+// A single element in all lanes, which costs less than in one.
+template <size_t Size, class T>
+Vector<T, Size> loadSingle(const T* from)
+{
+    Vector<T, Size> vector;
+    for (size_t i = 0; i < Size; ++i)
+        vector[i] = *from;
+    return vector;
+}
+
+template <class T, class V>
+void storeSingle(T* to, const V& vector)
+{
+    memcpy(to, &vector, sizeof(T));
+}
+
 // Both ends of a row that is shorter than a vector, side by side: the first and the last Part elements, each
 // at the beginning of one half. Those of less than eight bytes are lanes of one word each, or compilers would
 // put them together in memory.
@@ -94,12 +110,12 @@ void storeEnds(T* to, const V& vector, size_t n)
 template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
 void inEnds(size_t n, Operation operation, D* to, const S*... from)
 {
-    if constexpr (Part > 0) {
-        if (n >= Part)
-            storeEnds<Size, Part>(to, operation(loadEnds<Size, Part>(from, n)...), n);
-        else
-            inEnds<Size, Part / 2>(n, operation, to, from...);
-    }
+    if constexpr (Part == 1)
+        storeSingle(to, operation(loadSingle<Size>(from)...));
+    else if (n >= Part)
+        storeEnds<Size, Part>(to, operation(loadEnds<Size, Part>(from, n)...), n);
+    else
+        inEnds<Size, Part / 2>(n, operation, to, from...);
 }
 
 // All bits of the last n of eight bytes.

@@ -51,6 +51,8 @@ struct Q11Numbers {
 void nmbScaleDownBLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
+    if (dstWidth < 5)
+        return nmbScaleDownBLu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
     if (!scaleBilinear<VectorLines<Q11Numbers>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,
                                                 dstStride))
         logAssertion("src/lanex/nimbroScaleV", 4155, "buffer");

@@ -189,7 +189,7 @@ nmbResult nmbWarpPerspectiveu8_v3V(const uint8_t* src, uint32_t srcWidth, uint32
                                    uint32_t dstStride, const float* proj, nmbInterpolationType interpolation)
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
-    if (interpolation > NIMBRO_INTERP_AREA || !from.isServed())
+    if (interpolation > NIMBRO_INTERP_AREA || dstWidth < 4 || !from.isServed())
         return nmbWarpPerspectiveu8_v3C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,
                                         dstStride, proj, interpolation);
     if (interpolation == NIMBRO_INTERP_NEAREST)
@@ -221,7 +221,7 @@ void nmb3ChannelWarpPerspectiveu8_v2V(const uint8_t* src, uint32_t srcWidth, uin
                                       uint32_t dstStride, const float* proj)
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
-    if (from.isServed())
+    if (dstWidth >= 4 && from.isServed())
         warpThree(from, proj, {dst, dstStride}, dstWidth, dstHeight);
     else
         nmb3ChannelWarpPerspectiveu8_v2C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,

@@ -146,6 +146,8 @@ int32_t nmbV1c(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst
 int32_t nmbScaleDown3To2u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 24)
+        return nmbScaleDown3To2u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     return eachThreeRows(src, srcWidth, srcHeight, srcStride, dst, dstStride,
                          [=](const ThreeToTwo& rows) { reduceBlocks(rows, srcWidth / 3); });
 }
