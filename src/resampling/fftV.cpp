@@ -29,9 +29,24 @@ struct Four {
     {
         return {upperHalves(vshlq_n_u32(words, 16)), upperHalves(words)};
     }
-    static std::array<Factor, 3> factors(const uint32_t* words)
+    // One factor for all lanes, which takes a quarter of the registers
+    static int32x2_t sameFactor(uint32_t word)
     {
-        return {factor(vdupq_n_u32(words[0])), factor(vdupq_n_u32(words[1])), factor(vdupq_n_u32(words[2]))};
+        const int32x2_t left = {16, 0};
+        return vreinterpret_s32_u32(vand_u32(vshl_u32(vdup_n_u32(word), left), vdup_n_u32(0xffff0000)));
+    }
+    static std::array<int32x2_t, 3> factors(const uint32_t* words)
+    {
+        return {sameFactor(words[0]), sameFactor(words[1]), sameFactor(words[2])};
+    }
+    static Complex<Number> multiply(Complex<Number> z, int32x2_t by)
+    {
+#ifdef __ARM_NEON
+        // Compilers would spread it before the loop.
+        asm("" : "+w"(by));
+#endif
+        return {add(vqrdmulhq_lane_s32(z.re, by, 0), vqrdmulhq_lane_s32(negate(z.im), by, 1)),
+                add(vqrdmulhq_lane_s32(z.im, by, 0), vqrdmulhq_lane_s32(z.re, by, 1))};
     }
     static Complex<Number> multiply(Complex<Number> z, Factor by)
     {
