@@ -1,7 +1,7 @@
 #include "analysis/functions.h"
 #include "analysis/histogram.h"
 #include "analysis/intensity.h"
-#include "lanes/neon.h"
+#include "lanes/numbers.h"
 
 using namespace nmb;
 
@@ -20,7 +20,7 @@ void nmbImageHistogramEqualizeu8V(const uint8_t* src, uint32_t srcWidth, uint32_
     const auto round = [](float scale, const uint32_t* counts, uint8_t* table) {
         const auto four = [=](int value) {
             const float32x4_t share = vmulq_n_f32(vcvtq_f32_u32(vld1q_u32(counts + value)), scale);
-            return vmovn_u32(vcvtq_u32_f32(vaddq_f32(share, vdupq_n_f32(0.5f))));
+            return truncated(vaddq_f32(share, vdupq_n_f32(0.5f)));
         };
         for (int value = 0; value < 256; value += 8)
             vst1_u8(table + value, vmovn_u16(vcombine_u16(four(value), four(value + 4))));

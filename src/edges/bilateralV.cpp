@@ -2,6 +2,7 @@
 
 #include "edges/functions.h"
 #include "lanes/lanes.h"
+#include "lanes/numbers.h"
 
 using namespace nmb;
 
@@ -29,9 +30,8 @@ void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, c
         // The quotient can be a little too small.
         float32x4_t inverse = vrecpeq_f32(weights);
         inverse = vmulq_f32(inverse, vrecpsq_f32(weights, inverse));
-        const uint32x4_t means = vcvtq_u32_f32(vaddq_f32(vmulq_f32(sums, inverse), vdupq_n_f32(0.5f)));
-        const uint16x4_t narrow = vmovn_u32(means);
-        const uint32_t four = vget_lane_u32(vreinterpret_u32_u8(vmovn_u16(vcombine_u16(narrow, narrow))), 0);
+        const uint16x4_t means = truncated(vaddq_f32(vmulq_f32(sums, inverse), vdupq_n_f32(0.5f)));
+        const uint32_t four = vget_lane_u32(vreinterpret_u32_u8(vmovn_u16(vcombine_u16(means, means))), 0);
         memcpy(line + x, &four, sizeof four);
     }
     memcpy(to, line, size_t(n));

@@ -2,6 +2,7 @@
 #include "edges/recursive.h"
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
+#include "lanes/numbers.h"
 
 using namespace nmb;
 
@@ -30,7 +31,7 @@ struct Lines {
         const float32x4_t half = vdupq_n_f32(0.5f);
         inColumns<4>(n, [=](auto columns) {
             const float32x4_t mean = vmulq_f32(vaddq_f32(columns.load(a), columns.load(b)), half);
-            const uint16x4_t pixels = vmovn_u32(vcvtq_u32_f32(vaddq_f32(mean, half)));
+            const uint16x4_t pixels = truncated(vaddq_f32(mean, half));
             columns.store(to, (Vector<uint8_t, 4>)vget_lane_u32(
                                   vreinterpret_u32_u8(vmovn_u16(vcombine_u16(pixels, pixels))), 0));
         });

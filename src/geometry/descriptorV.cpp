@@ -2,6 +2,7 @@
 
 #include "geometry/functions.h"
 #include "lanes/lanes.h"
+#include "lanes/numbers.h"
 
 #include <algorithm>
 
@@ -95,7 +96,7 @@ int32_t nmbDescriptor17x17u8To36s8V(const uint8_t* patch, int8_t* descriptor, in
     const float scale = 127.0f / static_cast<float>(vget_lane_s32(most, 0));
     int32x4_t norm = vdupq_n_s32(0);
     const auto values = [&](int32x4_t cell) {
-        const int32x4_t scaled = vcvtq_s32_f32(vmulq_n_f32(vcvtq_f32_s32(cell), scale));
+        const int32x4_t scaled = toWords(vmulq_n_f32(vcvtq_f32_s32(cell), scale));
         norm = vmlaq_s32(norm, scaled, scaled);
         return vmovn_s32(scaled);
     };

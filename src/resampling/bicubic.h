@@ -26,8 +26,9 @@ struct CubicTaps {
     // Reaches one pixel to each side of the one that the point lies in, or one more behind it.
     CubicTaps(int64_t position, uint32_t size, int32_t behind)
     {
-        pixel = static_cast<int32_t>(std::clamp<int64_t>(position / 65536, 0, size - 1));
-        part = static_cast<float>(position - int64_t(pixel) * 65536) * (1 / 65536.0f);
+        pixel = static_cast<int32_t>(std::clamp<int64_t>(position >> 16, 0, size - 1));
+        // Points lie at most a little outside.
+        part = static_cast<float>(static_cast<int32_t>(position - int64_t(pixel) * 65536)) * (1 / 65536.0f);
         begin = std::max(pixel - 1, 0);
         end = static_cast<int32_t>(std::min<int64_t>(int64_t(pixel) + behind + 1, size));
     }
@@ -82,17 +83,22 @@ struct CubicSum {
 // The last column isn't reached from the end of a row.
 constexpr Reach bicubicReach = {0, 0, -1};
 
-// first(column, x, y, to) and pixel(x, y, to) write one each.
-template <class First, class Pixel>
+// first(x, y, to) writes one pixel, others(to, span) all behind it.
+template <class First, class Others>
 void warpBicubic(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t dstWidth,
-                 uint32_t dstHeight, uint32_t* border, First&& first, Pixel&& pixel)
+                 uint32_t dstHeight, uint32_t* border, First&& first, Others&& others)
 {
     eachClippedRow<3>(src, matrix, dst, dstWidth, dstHeight, border, bicubicReach,
-                      [&](uint8_t* to, const ClippedSpan& span) {
+                      [&](uint8_t* to, ClippedSpan span) {
                           first(span.xAt(span.begin), span.yAt(span.begin), to + size_t(3) * span.begin);
-                          for (size_t x = span.begin + size_t(1); x < span.end; ++x)
-                              pixel(span.xAt(x), span.yAt(x), to + 3 * x);
+                          ++span.begin;
+                          others(to, span);
                       });
+}
+
+inline void sampleBicubic(const Source& src, int64_t x, int64_t y, uint8_t* to)
+{
+    CubicSum(src, {x, src.width, 1}, {y, src.height, 1}).write(to);
 }
 
 } // namespace nmb

@@ -14,7 +14,8 @@ void nmb3ChannelTransformAffineClippedBCu8C(const uint8_t* src, uint32_t srcWidt
         [&](int64_t x, int64_t y, uint8_t* to) {
             CubicSum(from, {x, srcWidth, 2}, {y, srcHeight, 2}).writeFirst(to);
         },
-        [&](int64_t x, int64_t y, uint8_t* to) {
-            CubicSum(from, {x, srcWidth, 1}, {y, srcHeight, 1}).write(to);
+        [&](uint8_t* to, const ClippedSpan& span) {
+            for (size_t x = span.begin; x < span.end; ++x)
+                sampleBicubic(from, span.xAt(x), span.yAt(x), to + 3 * x);
         });
 }

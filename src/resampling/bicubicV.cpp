@@ -1,14 +1,14 @@
+#include "lanes/numbers.h"
 #include "resampling/bicubic.h"
 #include "resampling/functions.h"
-#include "resampling/numbers.h"
 
 using namespace nmb;
 
 namespace {
 
-// The weights of the pixels before a point, at it and behind it, for both coordinates
+// The weights of the pixels before a point, at it and behind it, across in three lanes and each down
 struct CubicWeights {
-    float before[4], inner[4]; // column, row; column, row, column behind, row behind
+    float32x4_t above, beside, below;
 
     CubicWeights(float column, float row)
     {
@@ -16,37 +16,40 @@ struct CubicWeights {
         const float32x4_t near = vld1q_f32(parts), far = vaddq_f32(near, vdupq_n_f32(1)),
                           one = vdupq_n_f32(1);
         const float32x4_t n = vaddq_f32(vmulq_n_f32(near, 1.25f), vdupq_n_f32(-2.25f));
-        vst1q_f32(inner, vaddq_f32(one, vmulq_f32(near, vmulq_f32(near, n))));
+        const float32x4_t inner = vaddq_f32(one, vmulq_f32(near, vmulq_f32(near, n)));
         const float32x4_t f = vaddq_f32(vdupq_n_f32(3.75f), vmulq_n_f32(far, -0.75f));
         const float32x4_t g = vaddq_f32(vdupq_n_f32(-6), vmulq_f32(far, f));
-        vst1q_f32(before, vaddq_f32(vdupq_n_f32(3), vmulq_f32(far, g)));
+        const float32x4_t before = vaddq_f32(vdupq_n_f32(3), vmulq_f32(far, g));
+
+        const float32x2x2_t first = vzip_f32(vget_low_f32(before), vget_low_f32(inner));
+        const float32x2_t behind = vget_high_f32(inner);
+        const float32x4_t across = vcombine_f32(first.val[0], behind);
+        above = vmulq_lane_f32(across, first.val[1], 0);
+        beside = vmulq_lane_f32(across, first.val[1], 1);
+        below = vmulq_lane_f32(across, behind, 1);
     }
 };
 
-// The sum over 3 x 3 pixels that all lie inside
-CubicSum sumInner(const Source& src, const CubicTaps& column, const CubicTaps& row)
+// The sum over 3 x 3 pixels that all lie inside, from the first of them
+CubicSum sumInner(Plane<const uint8_t> pixels, size_t x, size_t y, float column, float row)
 {
-    const CubicWeights weights(column.part, row.part);
-    const float across[] = {weights.before[0], weights.inner[0], weights.inner[2]},
-                down[] = {weights.before[1], weights.inner[1], weights.inner[3]};
-    float sums[3];
-    for (size_t i = 0; i < 3; ++i)
-        sums[i] = across[i] * down[0] + across[i] * down[1] + across[i] * down[2];
-
+    const CubicWeights weights(column, row);
+    const uint8_t* at = pixels.row(y) + 3 * x;
     int32x4_t channels = vdupq_n_s32(0);
-    for (size_t j = 0; j < 3; ++j) {
+    const auto addLine = [&](float32x4_t line) {
         // Nine bytes, of which no more may be read
-        const uint8_t* at = src.pixels.row(row.begin + j) + 3 * size_t(column.begin);
         const uint16x8_t first = vmovl_u8(vld1_u8(at)), last = vmovl_u8(vld1_u8(at + 1));
-        const auto add = [&](uint16x4_t pixel, float weight) {
-            const float32x4_t product = vmulq_n_f32(toFloat(pixel), weight);
-            channels = vaddq_s32(channels, vcvtq_s32_f32(product));
-        };
-        add(vget_low_u16(first), down[j] * across[0]);
-        add(vget_low_u16(vextq_u16(first, first, 3)), down[j] * across[1]);
-        add(vget_low_u16(vextq_u16(last, last, 5)), down[j] * across[2]);
-    }
-    CubicSum sum(sums[2] + (sums[0] + sums[1]));
+        const auto add = [&](float32x4_t products) { channels = vaddq_s32(channels, toWords(products)); };
+        add(vmulq_lane_f32(toFloat(vget_low_u16(first)), vget_low_f32(line), 0));
+        add(vmulq_lane_f32(toFloat(vget_low_u16(vextq_u16(first, first, 3))), vget_low_f32(line), 1));
+        add(vmulq_lane_f32(toFloat(vget_low_u16(vextq_u16(last, last, 5))), vget_high_f32(line), 0));
+        at = pixels.below(at);
+    };
+    addLine(weights.above);
+    addLine(weights.beside);
+    addLine(weights.below);
+    const float32x4_t sums = vaddq_f32(vaddq_f32(weights.above, weights.beside), weights.below);
+    CubicSum sum(vgetq_lane_f32(sums, 2) + (vgetq_lane_f32(sums, 0) + vgetq_lane_f32(sums, 1)));
     int32_t all[4];
     vst1q_s32(all, channels);
     std::copy_n(all, 3, sum.channels);
@@ -62,14 +65,31 @@ void nmb3ChannelTransformAffineClippedBCu8V(const uint8_t* src, uint32_t srcWidt
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
     // The first pixel of a row has a fourth row and column of taps, which count only where some are cut off.
-    const auto sum = [&](int64_t x, int64_t y, int32_t behind) {
-        const CubicTaps column(x, srcWidth, behind), row(y, srcHeight, behind);
-        if (column.end - column.begin == behind + 2 && row.end - row.begin == behind + 2)
-            return sumInner(from, column, row);
-        return CubicSum(from, column, row);
+    const auto first = [&](int64_t x, int64_t y, uint8_t* to) {
+        const CubicTaps column(x, srcWidth, 2), row(y, srcHeight, 2);
+        if (column.end - column.begin == 4 && row.end - row.begin == 4)
+            sumInner(from.pixels, size_t(column.begin), size_t(row.begin), column.part, row.part)
+                .writeFirst(to);
+        else
+            CubicSum(from, column, row).writeFirst(to);
     };
-    warpBicubic(
-        from, affineMatrix, {dst, dstStride}, dstWidth, dstHeight, dstBorder,
-        [&](int64_t x, int64_t y, uint8_t* to) { sum(x, y, 2).writeFirst(to); },
-        [&](int64_t x, int64_t y, uint8_t* to) { sum(x, y, 1).write(to); });
+    const auto others = [&](uint8_t* to, const ClippedSpan& span) {
+        ClippedSpan taps = span; // the first of each point
+        taps.x -= 65536;
+        taps.y -= 65536;
+        const auto single = [&](size_t i) { sampleBicubic(from, span.xAt(i), span.yAt(i), to + 3 * i); };
+        const auto run = [&](size_t i, size_t end) {
+            const auto part = [](uint32_t position) {
+                return static_cast<float>(int32_t(position & 0xFFFF)) * (1 / 65536.0f);
+            };
+            uint32_t x = static_cast<uint32_t>(taps.xAt(i)), y = static_cast<uint32_t>(taps.yAt(i));
+            for (; i < end; ++i, x += uint32_t(span.xStep), y += uint32_t(span.yStep))
+                sumInner(from.pixels, x >> 16, y >> 16, part(x), part(y)).write(to + 3 * i);
+        };
+        const auto limit = [](uint32_t size) {
+            return std::min((int64_t(size) - 2) * 65536, int64_t(1) << 32) - 1;
+        };
+        taps.split(limit(srcWidth), limit(srcHeight), run, single);
+    };
+    warpBicubic(from, affineMatrix, {dst, dstStride}, dstWidth, dstHeight, dstBorder, first, others);
 }

@@ -1,7 +1,7 @@
 // Pixels that lie anywhere in an image, with their neighbours to the right and below, in vectors.
 #pragma once
 
-#include "resampling/numbers.h"
+#include "lanes/numbers.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -127,7 +127,7 @@ uint8x8_t mixEight(const Source& src, const FloatPoints& points, size_t i)
                       weighted(bottom.first, weights.bottomLeft)),
             weighted(bottom.second, weights.bottomRight));
         // Rounded as in double precision: the sum with 1/2 could be rounded up to the next number.
-        const int32x4_t whole = vcvtq_s32_f32(sum);
+        const int32x4_t whole = toWords(sum);
         const uint32x4_t roundsUp = vcgeq_f32(vsubq_f32(sum, vcvtq_f32_s32(whole)), vdupq_n_f32(0.5f));
         return vmovn_u32(vsubq_u32(vreinterpretq_u32_s32(whole), roundsUp));
     };

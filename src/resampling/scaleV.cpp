@@ -1,6 +1,6 @@
+#include "lanes/numbers.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
-#include "resampling/numbers.h"
 #include "resampling/scale.h"
 #include "resampling/whole.h"
 
