@@ -13,11 +13,9 @@ struct Stroke {
     uint8_t kind;
 };
 const Stroke strokes[] = {
-    {20, 196, 42, 200, object},   {66, 201, 92, 205, object},   {112, 204, 134, 208, object},
-    {158, 207, 184, 211, object}, {204, 212, 228, 216, object}, {250, 199, 280, 203, object},
-    {296, 202, 320, 206, object}, {53, 120, 56, 240, beside},   {144, 120, 148, 240, beside},
-    {238, 120, 241, 240, beside}, {0, 118, 400, 122, beside},   {400, 20, 404, 340, beside},
-    {0, 240, 400, 244, beside},
+    {32, 136, 35, 206, object},   {90, 173, 93, 206, object},   {124, 160, 127, 206, object},
+    {170, 147, 173, 206, object}, {216, 184, 219, 206, object}, {262, 171, 265, 206, object},
+    {308, 158, 311, 206, object}, {400, 20, 403, 340, beside},
 };
 
 TARU::_Image image(Bytes& pixels)
