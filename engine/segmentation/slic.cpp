@@ -91,53 +91,65 @@ void slicAccumulateStats(const SlicState& state, const int32_t* labels, int32_t 
     }
 }
 
-int32_t slicEnforceConnectivity(const SlicState& state, std::unique_ptr<int32_t[]>& labels)
+int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels)
 {
-    const int32_t width = state.width, height = state.height;
-    const size_t size = state.size();
-    auto made = std::make_unique_for_overwrite<int32_t[]>(size);
-    std::fill_n(made.get(), size, -1);
-    const int32_t expected = std::max(int32_t(size) / (state.step * state.step), 1);
-    const size_t most = size / size_t(expected) / 4; // pixels of a segment that is too small
-    int32_t next = 0, neighbour = 0;
-    std::vector<int32_t> segment;
-
-    // Left, up, right, down.
-    const auto visitNeighbours = [&](int32_t at, int32_t x, auto visit) {
-        if (x > 0)
-            visit(at - 1);
-        if (at >= width)
-            visit(at - width);
-        if (x + 1 < width)
-            visit(at + 1);
-        if (at < int32_t(size) - width)
-            visit(at + width);
+    // A segment is found as runs of equal labels in rows; meanwhile each pixel has its run instead of a
+    // label.
+    struct Run {
+        int32_t label; // of the segment's first run, finally: the superpixel
+        int32_t link;  // to an earlier run of the segment; in the first one its size, negated
     };
-    for (int32_t y = 0, start = 0; y < height; ++y)
-        for (int32_t x = 0; x < width; ++x, ++start) {
-            if (made[start] >= 0)
+    const int32_t width = state.width, size = int32_t(state.size());
+    std::vector<Run> runs;
+    const auto firstOf = [&](int32_t run) {
+        while (runs[run].link >= 0)
+            run = runs[run].link;
+        return run;
+    };
+    for (int32_t start = 0, end; start < size; start = end) {
+        const int32_t label = labels[start], rowEnd = start - start % width + width;
+        int32_t first = int32_t(runs.size()), above = -1;
+        const int32_t run = first;
+        runs.push_back({label, 0});
+        for (end = start; end < rowEnd && labels[end] == label; ++end) {
+            labels[end] = run;
+            if (end < width || labels[end - width] == above)
                 continue;
-            visitNeighbours(start, x, [&](int32_t other) {
-                if (made[other] >= 0)
-                    neighbour = made[other];
-            });
-            const int32_t label = labels[start];
-            made[start] = next;
-            segment.assign(1, start);
-            for (size_t i = 0; i < segment.size(); ++i)
-                visitNeighbours(segment[i], segment[i] % width, [&](int32_t other) {
-                    if (made[other] < 0 && labels[other] == label) {
-                        made[other] = next;
-                        segment.push_back(other);
-                    }
-                });
-            if (segment.size() > most)
-                ++next;
-            else
-                for (const int32_t at : segment)
-                    made[at] = neighbour;
+            above = labels[end - width];
+            if (runs[above].label != label)
+                continue;
+            const int32_t other = firstOf(above);
+            if (other == first)
+                continue;
+            const auto [earlier, later] = std::minmax({first, other});
+            runs[earlier].link += runs[later].link;
+            runs[later].link = first = earlier;
         }
-    labels = std::move(made);
+        runs[first].link -= end - start;
+    }
+
+    // What is too small joins the segment below, right, above or left of its first pixel that has a number.
+    const int32_t expected = std::max(size / (state.step * state.step), 1), most = size / expected / 4;
+    int32_t next = 0, known = 0;
+    const auto numberBeside = [&](int32_t at) {
+        const int32_t run = labels[at], x = at % width;
+        const int32_t below = at < size - width ? firstOf(labels[at + width]) : run;
+        const int32_t right = x + 1 < width ? firstOf(labels[at + 1]) : run;
+        return below < run   ? runs[below].label
+               : right < run ? runs[right].label
+               : at >= width ? labels[at - width]
+               : x > 0       ? labels[at - 1]
+                             : 0;
+    };
+    for (int32_t at = 0; at < size; ++at) {
+        const int32_t run = labels[at], first = firstOf(run);
+        if (run == known) {
+            ++known;
+            if (first == run)
+                runs[run].label = -runs[run].link > most ? next++ : numberBeside(at);
+        }
+        labels[at] = runs[first].label;
+    }
     return std::max(next, 1);
 }
 
@@ -148,10 +160,9 @@ int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]
         std::fill_n(labels.get(), state.size(), 0);
         return 1;
     }
-    std::fill_n(labels.get(), state.size(), -1);
     slicInitSeeds(state);
     slicIterate(state, compactness, labels.get());
-    return slicEnforceConnectivity(state, labels);
+    return slicEnforceConnectivity(state, labels.get());
 }
 
 } // namespace TARU

@@ -53,12 +53,12 @@ NIMBRO_API void __taruX01(const uint8_t* image, float* l, float* a, float* b, co
 
 void slicInitSeeds(SlicState& state);
 
-// Gives every pixel the number of its cluster, or leaves its label where no cluster is near.
+// Gives every pixel the number of its cluster, or -1 where none has been near.
 void slicIterate(SlicState& state, int32_t compactness, int32_t* labels);
 
 // Splits superpixels into connected ones, joins the tiny ones to a neighbour, and numbers them in row order.
 // Returns their number.
-int32_t slicEnforceConnectivity(const SlicState& state, std::unique_ptr<int32_t[]>& labels);
+int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels);
 
 // All of it, for a state that has the picture in Lab. Returns the number of superpixels.
 int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]>& labels);

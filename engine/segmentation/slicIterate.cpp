@@ -79,7 +79,7 @@ public:
             band.nearest.resize(size_t(blockRows()) * state.width);
             band.dx.resize(size_t(2 * state.step + 1));
         }
-        runBands(0, state.height, &Iteration::toQ7Band);
+        runBands(0, state.height, &Iteration::prepareBand);
     }
 
     // Lets a device take part, with the first clusters. Throws when it can't.
@@ -145,9 +145,11 @@ private:
         strips.run();
     }
 
-    void toQ7Band(Band& band)
+    void prepareBand(Band& band)
     {
-        for (size_t i = size_t(band.rows.first) * state.width; i < size_t(band.rows.end) * state.width; ++i) {
+        const size_t first = size_t(band.rows.first) * state.width, end = size_t(band.rows.end) * state.width;
+        std::fill(labels + first, labels + end, -1);
+        for (size_t i = first; i < end; ++i) {
             q7.l[i] = toQ7(state.l[i], middleL);
             q7.a[i] = toQ7(state.a[i], middleA);
             q7.b[i] = toQ7(state.b[i], middleB);
