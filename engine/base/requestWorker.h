@@ -8,7 +8,6 @@
 #include <condition_variable>
 #include <exception>
 #include <functional>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <thread>
@@ -16,8 +15,6 @@
 #include <vector>
 
 namespace TARU {
-
-enum class WhenFull { refuse, wait };
 
 // A request is any record that can be copied. Each one that is accepted is carried out and completed once, in
 // the order in which they came, also those that are queued when the worker is destroyed; from then on it
@@ -31,7 +28,7 @@ public:
 
     // Holds so many requests at a time, with the one that is being carried out or reported. Throws when there
     // is no memory or no thread.
-    RequestWorker(uint32_t capacity, Work work, Report report = {}, WhenFull whenFull = WhenFull::refuse);
+    RequestWorker(uint32_t capacity, Work work, Report report = {});
     ~RequestWorker() { finish(); }
 
     // Carries out what is queued and refuses what comes after.
@@ -61,7 +58,7 @@ private:
     const Report report;
     std::vector<Element> elements;
     Element exit;
-    std::unique_ptr<Queue<Element>> free;
+    QueueThreadsafe<Element> free;
     QueueThreadsafeCntInNbkOutBlk<Element> queue; // has a place for the exit when all others are taken
     std::mutex mutex;                             // guards what becomes of elements that somebody waits for
     std::condition_variable done;
@@ -69,15 +66,11 @@ private:
 };
 
 template <class Request>
-RequestWorker<Request>::RequestWorker(uint32_t capacity, Work work, Report report, WhenFull whenFull)
+RequestWorker<Request>::RequestWorker(uint32_t capacity, Work work, Report report)
     : work(std::move(work)), report(std::move(report)), elements(capacity), queue(capacity + 1)
 {
-    if (whenFull == WhenFull::wait)
-        free = std::make_unique<QueueThreadsafeCntInNbkOutBlk<Element>>(capacity);
-    else
-        free = std::make_unique<QueueThreadsafe<Element>>();
     for (Element& element : elements)
-        free->PushBack(&element, 0);
+        free.PushBack(&element, 0);
     thread = std::thread([this] { loop(); });
 }
 
@@ -102,7 +95,7 @@ std::optional<Status> RequestWorker<Request>::submitAndWait(const Request& reque
     std::unique_lock lock(mutex);
     done.wait(lock, [&] { return element->completion == Completion::done; });
     const Status status = element->status;
-    free->PushBack(element, 0);
+    free.PushBack(element, 0);
     return status;
 }
 
@@ -110,13 +103,13 @@ template <class Request>
 typename RequestWorker<Request>::Element* RequestWorker<Request>::push(const Request& request,
                                                                        Completion completion)
 {
-    Element* const element = free->PopFront();
+    Element* const element = free.PopFront();
     if (!element)
         return nullptr;
     element->request = request;
     element->completion = completion;
     if (queue.PushBack(element, 0)) { // closed behind the exit
-        free->PushBack(element, 0);
+        free.PushBack(element, 0);
         return nullptr;
     }
     return element;
@@ -135,7 +128,7 @@ void RequestWorker<Request>::loop()
         } else {
             if (report)
                 report(status, element->request);
-            free->PushBack(element, 0);
+            free.PushBack(element, 0);
         }
     }
 }

@@ -30,8 +30,8 @@ enum ObjectTracker_Flags : uint32_t {
 // A selection by point takes three frames: this is the status of those before the last.
 constexpr Status TARU_OT_POINT_CONTINUES = static_cast<Status>(1);
 
-// Frames have the size and the format given at creation. Up to five objects, each named by the handle that
-// its registration gives, can be followed at a time. All operations may be called from any thread.
+// Frames have the dimension and the format given at creation. Up to five objects, each named by the handle
+// that its registration gives, can be followed at a time. All operations may be called from any thread.
 //
 // Those with user data return as soon as the request is queued, and report through a callback: the image and
 // the results must last until then. Five requests of a kind can wait. Callbacks may call every operation, but

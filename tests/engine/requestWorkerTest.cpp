@@ -22,11 +22,6 @@ Status pass(Request& request)
     return Status(request.number);
 }
 
-std::future<bool> submitLater(Worker& worker, uint32_t number)
-{
-    return std::async(std::launch::async, [&worker, number] { return worker.submit({number}); });
-}
-
 } // namespace
 
 TEST(RequestWorker, GivesEachWaiterItsOwnStatus)
@@ -76,22 +71,6 @@ TEST(RequestWorker, EndsThoughEachReportSubmitsAgain)
     }
     EXPECT_GE(reported, 3);
     EXPECT_EQ(accepted, reported);
-}
-
-TEST(RequestWorker, WaitsForRoomWhereAskedTo)
-{
-    std::promise<void> gate;
-    int reports = 0;
-    {
-        Worker worker(
-            1, pass, [&](Status, Request&) { ++reports; }, WhenFull::wait);
-        EXPECT_TRUE(worker.submit({1, gate.get_future().share()}));
-        std::future<bool> second = submitLater(worker, 2);
-        EXPECT_EQ(second.wait_for(std::chrono::milliseconds(10)), std::future_status::timeout);
-        gate.set_value();
-        EXPECT_TRUE(second.get());
-    }
-    EXPECT_EQ(reports, 2);
 }
 
 TEST(RequestWorker, SurvivesWorkThatThrows)
