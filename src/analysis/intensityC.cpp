@@ -16,7 +16,8 @@ void nmbImageIntensityHistogramC(const uint8_t* src, uint32_t srcWidth, uint32_t
 {
     Histogram result;
     result.add({src + size_t(recTop) * srcWidth + recLeft, srcWidth}, recWidth, recHeight);
-    memcpy(histogram, result.counts, sizeof result.counts);
+    for (int value = 0; value < 256; ++value)
+        histogram[value] = result[value];
 }
 
 void nmbImageHistogramEqualizeu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -26,7 +27,11 @@ void nmbImageHistogramEqualizeu8C(const uint8_t* src, uint32_t srcWidth, uint32_
         for (int value = 0; value < 256; ++value)
             table[value] = static_cast<uint8_t>(scale * static_cast<float>(counts[value]) + 0.5);
     };
-    equalize({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, round);
+    const auto map = [](const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from) {
+        for (size_t x = 0; x < n; ++x)
+            to[x] = table[from[x]];
+    };
+    equalize({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, round, map);
 }
 
 void nmbImageSpatialHistogramu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -44,7 +49,7 @@ void nmbImageSpatialHistogramu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
             cell.add({image.row(row * height) + column * width, srcStride}, width, height);
             for (uint32_t value = 0; value < binCount; ++value) {
                 // Floats count no further.
-                const uint32_t count = value < 256 ? std::min(cell.counts[value], 1u << 24) : 0;
+                const uint32_t count = value < 256 ? std::min(cell[value], 1u << 24) : 0;
                 *histogram++ = static_cast<float>(count) * share;
             }
         }

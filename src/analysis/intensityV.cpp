@@ -1,6 +1,7 @@
 #include "analysis/functions.h"
 #include "analysis/histogram.h"
 #include "analysis/intensity.h"
+#include "lanes/lookup.h"
 #include "lanes/numbers.h"
 
 using namespace nmb;
@@ -25,5 +26,5 @@ void nmbImageHistogramEqualizeu8V(const uint8_t* src, uint32_t srcWidth, uint32_
         for (int value = 0; value < 256; value += 8)
             vst1_u8(table + value, vmovn_u16(vcombine_u16(four(value), four(value + 4))));
     };
-    equalize({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, round);
+    equalize({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, round, lookUp);
 }

@@ -1,6 +1,7 @@
 // The planes that stable regions are flooded on.
 #pragma once
 
+#include "core/histogram.h"
 #include "features/mser.h"
 
 #include <algorithm>
@@ -43,7 +44,7 @@ uint32_t setMask(nmbMserHandle* handle, SetRow setRow)
     Record* const mask = static_cast<Record*>(side.mask);
     const auto row = [=](size_t y) { return mask + y * handle->nStride; };
 
-    uint32_t counts[4][256] = {}; // in turns, as equal neighbours would wait for each other
+    Histogram histogram;
     std::fill_n(row(0), width, frame);
     std::fill_n(row(height - 1), width, frame);
     for (uint32_t y = 1; y < height - 1; ++y) {
@@ -53,8 +54,7 @@ uint32_t setMask(nmbMserHandle* handle, SetRow setRow)
         close(records[1], 0x38);
         close(records[inner], 0x83);
         records[0] = records[width - 1] = frame;
-        for (uint32_t x = 0; x < inner; ++x)
-            ++counts[x % 4][pixels[x]];
+        histogram.add(pixels, inner);
     }
     for (uint32_t x = 1; x <= inner; ++x) {
         close(row(1)[x], 0xE0);
@@ -65,7 +65,7 @@ uint32_t setMask(nmbMserHandle* handle, SetRow setRow)
     for (int grey = 0; grey < 256; ++grey) {
         side.boundary[place] = 0;
         side.tops[grey] = place;
-        place += 1 + counts[0][grey] + counts[1][grey] + counts[2][grey] + counts[3][grey];
+        place += 1 + histogram[grey];
     }
     return 0;
 }

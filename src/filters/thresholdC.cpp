@@ -1,3 +1,4 @@
+#include "core/histogram.h"
 #include "core/pointwise.h"
 #include "filters/functions.h"
 
@@ -34,29 +35,17 @@ nmbResult nmbFilterThresholdRangeu8C(const uint8_t* src, uint32_t srcWidth, uint
 static uint32_t computeOtsuThreshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride)
 {
-    // In turns, so that a count needn't wait for the one before it.
-    uint32_t counts[4][256] = {};
-    const auto count = [&](const uint8_t* row, uint32_t n) {
-        uint32_t x = 0;
-        for (; x + 4 <= n; x += 4)
-            for (uint32_t i = 0; i < 4; ++i)
-                ++counts[i][row[x + i]];
-        for (; x < n; ++x)
-            ++counts[0][row[x]];
-    };
-    eachRow(srcWidth, srcHeight, count, Plane(src, srcStride));
-
+    Histogram histogram;
+    histogram.add({src, srcStride}, srcWidth, srcHeight);
     const double scale = 1.0 / static_cast<int32_t>(srcWidth * srcHeight);
     double sum = 0;
-    for (int i = 0; i < 256; ++i) {
-        counts[0][i] += counts[1][i] + counts[2][i] + counts[3][i];
-        sum += double(i) * counts[0][i];
-    }
+    for (uint32_t i = 0; i < 256; ++i)
+        sum += double(i) * histogram[i];
     const double mean = scale * sum, least = 0x1p-23;
     double lowerPart = 0, lowerMean = 0, largest = 0;
     uint32_t level = 0;
     for (uint32_t i = 0; i < 256; ++i) {
-        const double part = counts[0][i] * scale;
+        const double part = histogram[i] * scale;
         lowerMean *= lowerPart;
         lowerPart += part;
         const double upperPart = 1 - lowerPart;

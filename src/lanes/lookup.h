@@ -1,13 +1,15 @@
-// Values that are looked up one by one, as lanes.
+// Values that are looked up one by one, four at a time.
 #pragma once
 
 #include "lanes/neon.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <cstring>
 
 namespace nmb {
 
-// read(0) to read(3)
+// read(0) to read(3), as lanes
 template <class Read>
 inline uint32x4_t fourLanes(Read&& read)
 {
@@ -15,6 +17,27 @@ inline uint32x4_t fourLanes(Read&& read)
     lanes = vsetq_lane_u32(read(1), lanes, 1);
     lanes = vsetq_lane_u32(read(2), lanes, 2);
     return vsetq_lane_u32(read(3), lanes, 3);
+}
+
+// Four bytes of a table come and go as one word: the processor has one way to the memory, and two for the
+// rest.
+inline uint32_t lookUpFour(const uint8_t* table, const uint8_t* from)
+{
+    uint32_t bytes;
+    memcpy(&bytes, from, 4);
+    return table[bytes & 255] | table[bytes >> 8 & 255] << 8 | table[bytes >> 16 & 255] << 16 |
+           uint32_t(table[bytes >> 24]) << 24;
+}
+
+// Sets n bytes to what the table has for others.
+inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
+{
+    for (; n >= 8; n -= 8, to += 8, from += 8) {
+        const uint32_t found[] = {lookUpFour(table, from), lookUpFour(table, from + 4)};
+        memcpy(to, found, 8);
+    }
+    for (; n; --n)
+        *to++ = table[*from++];
 }
 
 } // namespace nmb

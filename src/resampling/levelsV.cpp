@@ -1,33 +1,13 @@
+#include "lanes/lookup.h"
 #include "lanes/pointwise.h"
 #include "resampling/functions.h"
 
 using namespace nmb;
 
-namespace {
-
-// Four levels come and go as one word: the processor has one way to the memory, and two for the rest.
-uint32_t lookUpFour(const uint8_t* lut, const uint8_t* from)
-{
-    uint32_t levels;
-    memcpy(&levels, from, 4);
-    return lut[levels & 255] | lut[levels >> 8 & 255] << 8 | lut[levels >> 16 & 255] << 16 |
-           uint32_t(lut[levels >> 24]) << 24;
-}
-
-} // namespace
-
 nmbResult nmbTableLookupu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             const uint8_t* lut, uint8_t* dst, uint32_t dstStride)
 {
-    const auto row = [=](size_t n, uint8_t* to, const uint8_t* from) {
-        eachBlock<4>(
-            n,
-            [=](size_t i) {
-                const uint32_t levels = lookUpFour(lut, from + i);
-                memcpy(to + i, &levels, 4);
-            },
-            [=](size_t i) { to[i] = lut[from[i]]; });
-    };
+    const auto row = [=](size_t n, uint8_t* to, const uint8_t* from) { lookUp(lut, n, to, from); };
     eachPlace(row, srcWidth, srcHeight, Plane(dst, dstStride), Plane(src, srcStride));
     return NIMBRO_RESULT_OK;
 }
