@@ -10,11 +10,30 @@ using namespace nmb;
 namespace {
 
 #ifdef __ARM_NEON
+// Kept apart, so that a single block needn't save the vector registers.
+template <class Read, class Write>
+[[gnu::noinline]] void moveSeveral(size_t n, Read read, Write write)
+{
+    moveBlocks<16, 2>(n, read, write);
+}
+
+template <class Read, class Write>
+bool movePixels(size_t n, Read read, Write write)
+{
+    if (n < 16)
+        return false;
+    if (n == 16)
+        write(0, read(0));
+    else
+        moveSeveral(n, read, write);
+    return true;
+}
+
 template <class Source, class Destination>
 bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     if constexpr (Source::bytes == 2 && Destination::bytes == 2)
-        return moveBlocks<16, 2>(
+        return movePixels(
             n,
             [=](size_t i) -> uint8x16x2_t {
                 const uint8x16x2_t words = vld2q_u8(src + 2 * i);
@@ -23,7 +42,7 @@ bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
             },
             [=](size_t i, uint8x16x2_t words) { vst2q_u8(dst + 2 * i, words); });
     else
-        return moveBlocks<16, 2>(
+        return movePixels(
             n, [=](size_t i) { return loadPlanes<Source>(src + i * Source::bytes); },
             [=](size_t i, const Planes& planes) {
                 storePlanes<Destination>(dst + i * Destination::bytes, planes);
