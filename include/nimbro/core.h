@@ -85,7 +85,8 @@ NIMBRO_API extern void* (*nmbGetScratchBufferAligned_)(unsigned size, unsigned a
 NIMBRO_API extern void* (*nmbGetScratchBufferUnaligned_)(unsigned size);
 NIMBRO_API extern void (*nmbReleaseScratchBuffer_)(void* buffer);
 
-/* Device memory that CPU and DSP share: at most 128 blocks at a time, aligned to 4096 bytes. */
+/* Device memory that CPU and DSP share: at most 128 blocks at a time, aligned to 4096 bytes. It is ready from
+ * the start; the last function stops it until the one before is called. Blocks outlast that. */
 NIMBRO_API void* nmbSharedMemAllocK(unsigned size, unsigned alignment);
 NIMBRO_API int nmbSharedMemFreeK(void* block);
 NIMBRO_API int nmbInitSharedMem_Kora(void);

@@ -15,8 +15,8 @@ struct nmbSharedMemEntry {
 };
 
 nmbSharedMemEntry registry[128];
-bool initialised;
 pthread_mutex_t registryMutex = PTHREAD_MUTEX_INITIALIZER;
+bool initialised = true; // the mutex; blocks outlive it
 
 nmbSharedMemEntry* findEntry(const void* key)
 {
@@ -96,8 +96,6 @@ int nmbInitSharedMem_Kora()
         return 0;
     if (pthread_mutex_init(&registryMutex, nullptr))
         return -1;
-    for (nmbSharedMemEntry& entry : registry)
-        entry = {};
     initialised = true;
     return 0;
 }

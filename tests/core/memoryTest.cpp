@@ -173,4 +173,13 @@ TEST(SharedMemory, HasRoomFor128Blocks)
     EXPECT_EQ(nmbSharedMemFreeK(blocks[0]), -1);
 }
 
+TEST(SharedMemory, KeepsItsBlocksWhenItStartsAgain)
+{
+    void* const block = nmbSharedMemAllocK(1, 1);
+    EXPECT_EQ(nmbInitSharedMem_Kora(), 0);
+    EXPECT_EQ(nmbDeInitSharedMem_Kora(), 0);
+    EXPECT_EQ(nmbInitSharedMem_Kora(), 0);
+    EXPECT_EQ(nmbSharedMemFreeK(block), 0);
+}
+
 } // namespace
