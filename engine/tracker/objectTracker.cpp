@@ -162,6 +162,7 @@ ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, Co
                                                  RegistrationCallback registration, void* userData)
     : frame(frame), format(format), dsp(config.dsp), core(frame, config)
 {
+    objects.reserve(maxObjects); // so that what the core has registered always gets its place
     // One more than can wait is being carried out.
     if (registration)
         registrations = std::make_unique<RequestWorker<Registration>>(
@@ -225,8 +226,8 @@ Status ObjectTrackerImplHybrid::registerNow(Registration& request)
 {
     const myrFramePlanes planes = planesOf(*request.image);
     const bool keepColours = request.flags & TARU_OT_KEEP_COLOR;
-    bool full;
-    {
+    bool full = false;
+    try {
         std::lock_guard lock(coreMutex);
         full = core.objectCount() == maxObjects;
         if (!request.byPoint)
@@ -234,6 +235,7 @@ Status ObjectTrackerImplHybrid::registerNow(Registration& request)
         else if (core.registerObjectByPoint(planes, request.roi.x, request.roi.y, request.flags, keepColours,
                                             request.handle) == MYRTracker::Selection::goesOn)
             return TARU_OT_POINT_CONTINUES;
+    } catch (const std::exception&) { // no memory, and nothing registered
     }
     if (request.handle) {
         std::lock_guard lock(mutex);
@@ -475,7 +477,12 @@ Status ObjectTrackerImplHybrid::GetSaliencyMap(unsigned int* indices, unsigned i
         }
     completePlanes(map->dimension, map->format);
     std::lock_guard coreLock(coreMutex);
-    switch (core.getSaliencyMap(indices, count, map->data)) {
+    MYRTracker::Saliency result = MYRTracker::Saliency::nothingToDraw;
+    try {
+        result = core.getSaliencyMap(indices, count, map->data);
+    } catch (const std::exception&) { // no memory
+    }
+    switch (result) {
     case MYRTracker::Saliency::drawn:
         return TARU_SUCCESS;
     case MYRTracker::Saliency::noColour:
