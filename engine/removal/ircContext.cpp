@@ -78,9 +78,9 @@ float depthOf(const MaskView& mask, Area hole, int32_t width, int32_t height)
 class RowStrips {
 public:
     RowStrips(const char* name, uint32_t count, float nanoseconds, Strips::Work given)
-        : count(count), work(std::move(given))
+        : count(count), nanoseconds(nanoseconds), work(std::move(given))
     {
-        if (nanoseconds > 500'000)
+        if (nanoseconds > worthWaking)
             strips.emplace(name, count, work, zun::graph::hardwareCpu | zun::graph::hardwareDsp);
         for (uint32_t i = 0; strips && i < count; ++i)
             strips->place(i, zun::graph::hardwareCpu);
@@ -99,9 +99,10 @@ public:
 
     void placeOnDsp(uint32_t strip) { strips.value().place(strip, zun::graph::hardwareDsp); }
 
-    void run()
+    // Less time is needed where only a part of the pixels is left to work on.
+    void run(float part = 1)
     {
-        if (!strips)
+        if (!strips || nanoseconds * part <= worthWaking)
             for (uint32_t i = 0; i < count; ++i)
                 work(i, zun::graph::hardwareCpu);
         else if (strips->run())
@@ -109,7 +110,10 @@ public:
     }
 
 private:
+    static constexpr float worthWaking = 500'000; // nanoseconds
+
     const uint32_t count;
+    const float nanoseconds;
     const Strips::Work work;
     std::optional<Strips> strips;
 };
@@ -326,13 +330,14 @@ void IrcContext::fillLevel(int32_t number)
         const bool changesAll = i == 0 || isGrowing || dspStrip.rows;
         if (isGrowing)
             isGrowing = ircWeightMapPow(level, 2 * float(i));
-        if (!wake(level, changesAll))
+        const float awake = wake(level, changesAll);
+        if (awake == 0)
             break;
-        refresh.run();
+        refresh.run(awake);
         beginDspIteration(level);
         for (pass = 0; pass < effort.passes; ++pass) {
             copyRowsBefore(level, pass);
-            update.run();
+            update.run(awake);
             takeDspMatches(level);
         }
         endDspIteration(level);
@@ -340,24 +345,23 @@ void IrcContext::fillLevel(int32_t number)
     }
 }
 
-// Lets pixels rest unless something has changed around them. Returns false when all do.
-bool IrcContext::wake(Level& level, bool changesAll)
+// Lets pixels rest unless something has changed around them. Returns how large a part of them is awake.
+float IrcContext::wake(Level& level, bool changesAll)
 {
     const Area& target = level.target;
     const size_t first = level.at(target.x0, target.y0);
-    bool isAnyAwake = changesAll;
     if (!changesAll)
         nmbFilterDilate3x3u8_v2(level.moved + first, uint32_t(target.columns()), uint32_t(target.rows()),
                                 uint32_t(level.width), level.awake + first, uint32_t(level.width));
+    size_t count = 0;
     for (int32_t y = 0; y < target.rows(); ++y) {
-        const size_t row = first + size_t(y) * level.width;
+        uint8_t* const awake = level.awake + first + size_t(y) * level.width;
         if (changesAll)
-            std::fill_n(level.awake + row, target.columns(), 1);
-        else
-            isAnyAwake = isAnyAwake || memchr(level.awake + row, 1, target.columns());
-        std::fill_n(level.moved + row, target.columns(), 0);
+            std::fill_n(awake, target.columns(), 1);
+        count += size_t(std::count(awake, awake + target.columns(), 1));
+        std::fill_n(level.moved + first + size_t(y) * level.width, target.columns(), 0);
     }
-    return isAnyAwake;
+    return float(count) / (float(target.columns()) * float(target.rows()));
 }
 
 void IrcContext::finish(Level& level)

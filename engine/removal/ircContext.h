@@ -51,7 +51,7 @@ private:
 
     void findHole(Level& level) const;
     void fillLevel(int32_t number);
-    bool wake(Level& level, bool changesAll);
+    float wake(Level& level, bool changesAll);
     void shareMatchRows(const Level& level, bool coarsest);
     void copyRowsBefore(const Level& level, int32_t pass);
     void updateStrip(Level& level, uint32_t number, int32_t pass, zun::graph::HardwareType hardware);
