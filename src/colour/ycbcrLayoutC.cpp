@@ -4,6 +4,7 @@
 #include "core/bands.h"
 
 #include <cstring>
+#include <tuple>
 
 using namespace nmb;
 
@@ -39,6 +40,17 @@ struct Chroma {
         from.cb += y * cbStride;
         from.cr += y * crStride;
         return from;
+    }
+
+    // Every so many rows, for pairs of columns.
+    auto groups(uint32_t rows) const
+    {
+        constexpr uint32_t bytes = step * (half ? 1 : 2);
+        if constexpr (pairs)
+            return std::tuple(Groups{cb, size_t(cbStride) * rows, bytes});
+        else
+            return std::tuple(Groups{cb, size_t(cbStride) * rows, bytes},
+                              Groups{cr, size_t(crStride) * rows, bytes});
     }
 };
 
@@ -81,6 +93,27 @@ void convertRow(From src, To dst, uint32_t width)
         plane(src.cb, dst.cb);
         plane(src.cr, dst.cr);
     }
+}
+
+// The same for all rows of a narrow image, side by side.
+template <class From, class To>
+void convertRows(From src, To dst, uint32_t width, uint32_t rows)
+{
+    constexpr uint32_t from = sharedRows(To::sampling) > sharedRows(From::sampling) ? 2 : 1;
+    constexpr uint32_t to = sharedRows(From::sampling) > sharedRows(To::sampling) ? 2 : 1;
+    const auto convert = [=](auto... planesAndColumns) {
+        const std::tuple all(planesAndColumns...);
+        constexpr size_t first = From::pairs ? 1 : 2, last = sizeof...(planesAndColumns) - 1;
+        From part = src;
+        part.cb = std::get<0>(all);
+        part.cr = From::pairs ? part.cb + 1 : std::get<1>(all);
+        To result = dst;
+        result.cb = std::get<first>(all);
+        result.cr = To::pairs ? result.cb + 1 : std::get<last - 1>(all);
+        convertRow(part, result, 2 * std::get<last>(all));
+    };
+    std::apply([=](auto... planes) { eachBand(width / 2, rows, convert, planes...); },
+               std::tuple_cat(src.groups(from), dst.groups(to)));
 }
 
 // What an odd last column adds to the row before it.
@@ -129,10 +162,19 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     if (!fromQuarter && !toQuarter && From::half <= To::half &&
         rowsCanJoin(From::half || To::half ? Sampling::s422 : Sampling::s444, width))
         joinRows(width, height, src.isPacked() && dst.isPacked());
-    eachChromaRow(fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444, height, [=](ChromaRow row) {
+    constexpr Sampling rows = fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444;
+    uint32_t whole = width - width % 2;
+    // Interpolation and mere copies stay in their rows, and few rows aren't worth a copy.
+    if constexpr (From::pairs != To::pairs || From::half < To::half)
+        if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, height)) {
+            convertRows(src, dst, whole, chromaRows(rows, height));
+            whole = 0;
+        }
+    eachChromaRow(rows, height, [=](ChromaRow row) {
         const From from = src.row(fromQuarter ? row.index : row.luma);
         const To to = dst.row(toQuarter ? row.index : row.luma);
-        convertRow(from, to, width - width % 2);
+        if (whole)
+            convertRow(from, to, whole);
         if (width % 2)
             convertLastColumn(from, to, width);
         if (!toQuarter && row.lumaRows == 2) {

@@ -74,7 +74,7 @@ TEST(YCbCrLayouts, KeepEverySampleWhereItBelongs)
     std::minstd_rand random;
     for (const Conversion& conversion : conversions)
         for (const auto& [width, height] :
-             {std::pair{1u, 1u}, {2u, 2u}, {3u, 5u}, {8u, 3u}, {37u, 4u}, {64u, 7u}}) {
+             {std::pair{1u, 1u}, {2u, 2u}, {3u, 5u}, {8u, 3u}, {15u, 75u}, {37u, 4u}, {64u, 7u}}) {
             SCOPED_TRACE(std::string(conversion.name) + " " + std::to_string(width) + " x " +
                          std::to_string(height));
             Image src(conversion.from, conversion.fromPairs, width, height);
