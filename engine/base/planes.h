@@ -17,6 +17,12 @@ inline uint32_t rowStride(const _Image& image)
     return d.planeStride[0] ? d.planeStride[0] : d.stride ? d.stride : d.width * image.channels;
 }
 
+// Whether there are pixels, in rows that don't overlap.
+inline bool isWhole(const _Image& image)
+{
+    return image.data && rowStride(image) >= uint64_t(image.dimension.width) * image.channels;
+}
+
 // The second plane of a completed two-plane image, whose rows are packed when it has no stride.
 inline uint8_t* chromaPlane(const _Image& image)
 {

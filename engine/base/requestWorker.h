@@ -22,7 +22,8 @@ namespace TARU {
 template <class Request>
 class RequestWorker {
 public:
-    // Both run on the worker's thread. Work that throws fails with TARU_ERROR_INTERNAL.
+    // Both run on the worker's thread. Work that throws fails: with TARU_ERROR_MALLOC
+    // for lack of memory, else with TARU_ERROR_INTERNAL.
     using Work = std::function<Status(Request&)>;
     using Report = std::function<void(Status, Request&)>;
 
@@ -138,6 +139,9 @@ Status RequestWorker<Request>::carryOut(Request& request) const
 {
     try {
         return work(request);
+    } catch (const std::bad_alloc&) {
+        logFailure("TARU - Request failed: no memory");
+        return TARU_ERROR_MALLOC;
     } catch (const std::exception& exception) {
         logFailure("TARU - Request failed: %s", exception.what());
     } catch (...) {

@@ -1,8 +1,8 @@
 #include "taru/imageCloning.h"
 
-#include "engine/base/planes.h"
 #include "engine/base/requestWorker.h"
 #include "engine/cloning/imageCloner.h"
+#include "engine/editing/picture.h"
 #include "engine/graph/strips.h"
 
 namespace TARU {
@@ -12,25 +12,6 @@ Status refuse(Status status, const char* operation, const char* why)
 {
     logFailure("TARU::ImageCloning::%s - %s", operation, why);
     return status;
-}
-
-// The parameter's name stands in most texts, not in all.
-Status check(const _Image* image, const char* operation, const char* name, const char* onName)
-{
-    const auto refuse = [&](Status status, const char* why, const char* which, const char* rest) {
-        logFailure("TARU::ImageCloning::%s - %s%s%s", operation, why, which, rest);
-        return status;
-    };
-    if (!image)
-        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter '", name, "'");
-    if (image->format != TARU_COLOR_FOUR_CHANNELS)
-        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported Color Format", onName, "");
-    if (image->channels != 4)
-        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported 'Num-Channels' on '", name,
-                      "'. Supports only 4-channel");
-    if (!image->data || rowStride(*image) < 4 * uint64_t(image->dimension.width))
-        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter '", name, "'");
-    return TARU_SUCCESS;
 }
 
 struct _ICC_TargetTask {
@@ -74,9 +55,9 @@ private:
 
 Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask)
 {
-    Status status = check(pObject, "Init", "pObject", " on 'pObject'");
+    Status status = checkPicture(pObject, "ImageCloning::Init", "pObject", " on 'pObject'");
     if (status == TARU_SUCCESS)
-        status = check(pMask, "Init", "pMask", " on 'pMask'");
+        status = checkPicture(pMask, "ImageCloning::Init", "pMask", " on 'pMask'");
     if (status != TARU_SUCCESS)
         return status;
     if (pObject->dimension.width != pMask->dimension.width ||
@@ -91,7 +72,7 @@ Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsign
 
 Status ImageCloningImpl::checkRun(const _Image* given) const
 {
-    const Status status = check(given, "Run", "pTarget", "");
+    const Status status = checkPicture(given, "ImageCloning::Run", "pTarget", "");
     if (status == TARU_SUCCESS && !handle.region)
         return refuse(TARU_ERROR_ICC_NOT_INIT, "Run", "Session not initialized. Call 'Init' function first");
     return status;

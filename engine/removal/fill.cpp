@@ -27,9 +27,10 @@ void weigh(Level& level, Weight weight)
                 level.weights[level.at(x, y)] = float(weight(*distance));
 }
 
+// Rounds down, but not a whole number that came out a little too small.
 uint8_t toByte(float value)
 {
-    return uint8_t(std::clamp(value, 0.f, 255.f));
+    return uint8_t(std::clamp(value + 1.f / 64, 0.f, 255.f));
 }
 
 // Some pixels of a row that get the ring's values, each weighted with the inverse square of its distance.

@@ -1,8 +1,8 @@
 #include "taru/imageRemoval.h"
 
 #include "engine/base/context.h"
-#include "engine/base/planes.h"
 #include "engine/base/requestWorker.h"
+#include "engine/editing/picture.h"
 #include "engine/removal/ircContext.h"
 
 #include <new>
@@ -79,20 +79,12 @@ Status refuse(Status status, const char* why)
 
 Status check(const _Image* image, const _Image* mask)
 {
-    if (!image || !image->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pImage'");
-    if (image->format != TARU_COLOR_FOUR_CHANNELS)
-        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pImage'");
-    if (image->channels != 4)
-        return refuse(TARU_ERROR_UNSUPPORTED,
-                      "Unsupported 'Num-Channels' on 'pImage'. Supports only 4-channel");
-    if (!mask || !mask->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pMask'");
-    if (mask->format != TARU_COLOR_FOUR_CHANNELS)
-        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pMask'");
-    if (mask->channels != 4)
-        return refuse(TARU_ERROR_UNSUPPORTED,
-                      "Unsupported 'Num-Channels' on 'pMask'. Supports only 4-channel");
+    constexpr char operation[] = "ImageRemoval::Run";
+    Status status = checkPicture(image, operation, "pImage", " on 'pImage'");
+    if (status == TARU_SUCCESS)
+        status = checkPicture(mask, operation, "pMask", " on 'pMask'");
+    if (status != TARU_SUCCESS)
+        return status;
     if (image->dimension.width != mask->dimension.width || image->dimension.height != mask->dimension.height)
         return refuse(TARU_ERROR_IRC_SIZE, "Dimensions of pObject and pMask should match");
     return TARU_SUCCESS;

@@ -75,7 +75,7 @@ public:
             slicSetGrid(int32_t(width), int32_t(height), rowStride(image), superpixelArea(pixels), lab);
             slicConvertToLab(image.data, lab.l.get(), lab.a.get(), lab.b.get(), lab);
             status = TARU_SUCCESS;
-        } catch (const std::bad_alloc&) {
+        } catch (const std::exception&) { // no memory or no thread
             lab = {};
         }
     }
@@ -141,11 +141,6 @@ private:
     RequestWorker<Request> worker{64, [this](Request& request) { return carryOut(request); },
                                   [this](Status status, Request& request) { report(status, request); }};
 };
-
-bool isWhole(const _Image& image)
-{
-    return image.data && rowStride(image) >= uint64_t(image.dimension.width) * image.channels;
-}
 
 Status ObjectSegmentationImplCpu::init(const _Image* image)
 {
@@ -248,22 +243,18 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
 
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
-    try {
-        if (request.picture)
-            return contextStatus = setUp(*std::exchange(request.picture, nullptr));
-        if (!context)
-            return contextStatus;
-        if (request.size.width != uint32_t(context->width()) ||
-            request.size.height != uint32_t(context->height())) {
-            logFailure("%s", "image doesn't have the same size"); // as the picture that came in between
-            return TARU_ERROR_SEG;
-        }
-        const Timer timer(request.name);
-        context->run(request.stroke, request.mask);
-        return TARU_SUCCESS;
-    } catch (const std::bad_alloc&) {
-        return TARU_ERROR_MALLOC;
+    if (request.picture)
+        return contextStatus = setUp(*std::exchange(request.picture, nullptr));
+    if (!context)
+        return contextStatus;
+    if (request.size.width != uint32_t(context->width()) ||
+        request.size.height != uint32_t(context->height())) {
+        logFailure("%s", "image doesn't have the same size"); // as the picture that came in between
+        return TARU_ERROR_SEG;
     }
+    const Timer timer(request.name);
+    context->run(request.stroke, request.mask);
+    return TARU_SUCCESS;
 }
 
 Status ObjectSegmentationImplCpu::setUp(Picture& given)

@@ -24,7 +24,7 @@ public:
 
     // Takes a picture of four channels, in the order blue, green, red, any. Returns at once and prepares the
     // picture while the user draws strokes; runs wait for it. The pixels must stay until the next init has
-    // returned or the instance is deleted. When it fails, runs return its status: TARU_ERROR_MALLOC without
+    // succeeded or the instance is deleted. When it fails, runs return its status: TARU_ERROR_MALLOC without
     // memory.
     virtual Status init(const _Image* image) = 0;
 

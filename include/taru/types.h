@@ -38,7 +38,9 @@ struct _Rect {
     int32_t height;
 };
 
-// Where features run. Each takes the processors that it has code for; the last three rule out the others.
+// Where features run. Each takes those of these devices that it has code for, and the CPU for what is
+// missing; only the tracker can't be created in TARU_MODE_DSP_ONLY without a DSP. Cloning uses a GPU in every
+// mode.
 enum OperationMode : uint32_t {
     TARU_MODE_DEFAULT = 0,
     TARU_MODE_CPU = 1,

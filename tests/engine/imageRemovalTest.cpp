@@ -169,6 +169,19 @@ TEST(ImageRemoval, LeavesPicturesAloneWhereThereIsNothingToDo)
         }
 }
 
+TEST(ImageRemoval, KeepsAPlainColourWithoutAnyPatchToCopy)
+{
+    const Instance instance;
+    for (const uint32_t height : {1u, 6u, 15u}) {
+        const Picture whole = Picture(49, height).draw(plain);
+        Picture picture = whole, mask(49, height);
+        picture.fill(7, height / 2, 40, 1, plain(0, 0) & 0xFF000000);
+        mask.fill(7, height / 2, 40, 1, green);
+        EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+        EXPECT_EQ(picture.bytes, whole.bytes) << height;
+    }
+}
+
 TEST(ImageRemoval, GivesTheSameResultInEveryRun)
 {
     const auto result = [](const Instance& instance) {
@@ -232,7 +245,8 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
     const auto ignore = [](int, unsigned, _Image*, _Rect, void*, void*) {};
     const Instance instance(ignore), synchronous;
     const Picture good(8, 6), turned(6, 8);
-    Picture threeChannels = good, otherFormat = good;
+    Picture threeChannels = good, otherFormat = good, narrow = good;
+    narrow.dimension.stride = 4 * 8 - 1;
     threeChannels.channels = 3;
     otherFormat.format = TARU_COLOR_LUMA;
     const struct {
@@ -244,6 +258,8 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
         {&otherFormat, &good, TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pImage'"},
         {&threeChannels, &good, TARU_ERROR_UNSUPPORTED,
          "Unsupported 'Num-Channels' on 'pImage'. Supports only 4-channel"},
+        {&narrow, &good, TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pImage'"},
+        {&good, &narrow, TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pMask'"},
         {&good, nullptr, TARU_ERROR_INVALID_PARAM, "Invalid parameter 'pMask'"},
         {&good, &otherFormat, TARU_ERROR_UNSUPPORTED, "Unsupported Color Format on 'pMask'"},
         {&good, &threeChannels, TARU_ERROR_UNSUPPORTED,

@@ -76,11 +76,16 @@ TEST(RequestWorker, EndsThoughEachReportSubmitsAgain)
 TEST(RequestWorker, SurvivesWorkThatThrows)
 {
     CapturedLog log("E TARU: ");
-    Worker worker(1, [](Request&) -> Status { throw std::runtime_error("no luck"); });
+    Worker worker(1, [](Request& request) -> Status {
+        if (request.number)
+            throw std::bad_alloc();
+        throw std::runtime_error("no luck");
+    });
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(worker.submitAndWait({}), TARU_ERROR_INTERNAL);
         EXPECT_EQ(log.take(), std::vector<std::string>{"TARU - Request failed: no luck"});
     }
+    EXPECT_EQ(worker.submitAndWait({1}), TARU_ERROR_MALLOC);
 }
 
 TEST(RequestWorker, TakesRequestsFromItsReports)
