@@ -262,6 +262,8 @@ void nmbImageGradientSobelPlanars16V(const uint8_t* src, uint32_t srcWidth, uint
 void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
 {
+    if (srcWidth < 6)
+        return nmbImageGradientSobelPlanarf32C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
     differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<3>));
 }
 
