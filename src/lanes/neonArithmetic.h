@@ -137,6 +137,8 @@ NMB_INLINE PairSum<V> addPairs(V a)
         return from<W>(isSigned<V> ? _mm_maddubs_epi16(ones, sse(a)) : _mm_maddubs_epi16(sse(a), ones));
     else if constexpr (size == 16 && isSigned<V>)
         return from<W>(_mm_madd_epi16(sse(a), ones));
+    else if constexpr (isSigned<V>) // SSE has no signed shift of 64 bits: the sums are made 2^32 too large
+        return (W)addPairs((Unsigned<V>)a ^ 0x80000000) - (1ll << 32);
     else
         return (W(a) << size >> size) + (W(a) >> size);
 }
