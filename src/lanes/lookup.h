@@ -33,8 +33,9 @@ inline uint32_t lookUpFour(const uint8_t* table, const uint8_t* from)
 inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
 {
     for (; n >= 8; n -= 8, to += 8, from += 8) {
-        const uint32_t found[] = {lookUpFour(table, from), lookUpFour(table, from + 4)};
-        memcpy(to, found, 8);
+        const uint32_t first = lookUpFour(table, from), second = lookUpFour(table, from + 4);
+        memcpy(to, &first, 4);
+        memcpy(to + 4, &second, 4);
     }
     for (; n; --n)
         *to++ = table[*from++];
