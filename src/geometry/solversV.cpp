@@ -24,36 +24,32 @@ struct InFours {
 
     static void subtract(float* row, const float* other, float factor, size_t n)
     {
-        eachBlock<4>(
-            n,
-            [=](size_t i) {
-                vst1q_f32(row + i, vmlsq_n_f32(vld1q_f32(row + i), vld1q_f32(other + i), factor));
-            },
-            [=](size_t i) { row[i] -= factor * other[i]; });
+#pragma clang loop unroll_count(2)
+        for (; n >= 4; n -= 4, row += 4, other += 4)
+            vst1q_f32(row, vmlsq_n_f32(vld1q_f32(row), vld1q_f32(other), factor));
+#pragma clang loop vectorize(disable) unroll(disable)
+        for (size_t i = 0; i < n; ++i)
+            row[i] -= factor * other[i];
     }
 
     static void scale(float* row, float factor, size_t n)
     {
-        eachBlock<4>(
-            n, [=](size_t i) { vst1q_f32(row + i, vmulq_n_f32(vld1q_f32(row + i), factor)); },
-            [=](size_t i) { row[i] *= factor; });
+        for (; n >= 4; n -= 4, row += 4)
+            vst1q_f32(row, vmulq_n_f32(vld1q_f32(row), factor));
+#pragma clang loop vectorize(disable) unroll(disable)
+        for (size_t i = 0; i < n; ++i)
+            row[i] *= factor;
     }
 
     static void divide(float* row, float by, size_t n)
     {
-        if (n < 4)
-            return divideSingly(row, by, 0, n);
-        const float32x4_t inverse = estimatedInverse<2>(vdupq_n_f32(by));
-        size_t i = 0;
-        for (; i + 4 <= n; i += 4)
-            vst1q_f32(row + i, vmulq_f32(vld1q_f32(row + i), inverse));
-        divideSingly(row, by, i, n);
-    }
-
-    static void divideSingly(float* row, float by, size_t from, size_t n)
-    {
+        if (n >= 4) {
+            const float32x4_t inverse = estimatedInverse<2>(vdupq_n_f32(by));
+            for (; n >= 4; n -= 4, row += 4)
+                vst1q_f32(row, vmulq_f32(vld1q_f32(row), inverse));
+        }
 #pragma clang loop vectorize(disable) unroll(disable)
-        for (size_t i = from; i < n; ++i)
+        for (size_t i = 0; i < n; ++i)
             row[i] /= by;
     }
 
@@ -71,20 +67,19 @@ struct InFours {
     template <float32x2_t (*pairsOf)(float32x4_t), bool addsTwo = false>
     static float less(float t, const float* a, const float* x, size_t n)
     {
-        size_t i = 0;
         if (n >= 4) {
             float32x4_t sums = vdupq_n_f32(0);
-            for (; i + 4 <= n; i += 4)
-                sums = vmlaq_f32(sums, vld1q_f32(a + i), vld1q_f32(x + i));
+            for (; n >= 4; n -= 4, a += 4, x += 4)
+                sums = vmlaq_f32(sums, vld1q_f32(a), vld1q_f32(x));
             float32x2_t pairs = pairsOf(sums);
-            if (addsTwo && i + 2 <= n) {
-                pairs = vmla_f32(pairs, vld1_f32(a + i), vld1_f32(x + i));
-                i += 2;
+            if (addsTwo && n >= 2) {
+                pairs = vmla_f32(pairs, vld1_f32(a), vld1_f32(x));
+                n -= 2, a += 2, x += 2;
             }
             t = t - vget_lane_f32(pairs, 0) - vget_lane_f32(pairs, 1);
         }
 #pragma clang loop vectorize(disable) unroll(disable)
-        for (; i < n; ++i)
+        for (size_t i = 0; i < n; ++i)
             t -= a[i] * x[i];
         return t;
     }
