@@ -76,7 +76,13 @@ int main(int count, char** arguments)
             {[] { nmbSetOperationMode(INT32_MIN | 1); }, [&] { call.run(function.vector); }}};
         const auto peer = peers().find(function.name);
         if (peer != peers().end() && !core)
-            works.push_back({[] {}, peer->second(call)});
+            try {
+                const std::function<void()> run = peer->second(call);
+                run();
+                works.push_back({[] {}, run});
+            } catch (const std::exception&) {
+                // It doesn't take images of this size.
+            }
         measure(call, works);
         printf("%-46s %12.3f %12.3f %8.2f", function.name, works[0].best * 1e6, works[1].best * 1e6,
                works[0].best / works[1].best);
