@@ -193,10 +193,12 @@ void MYRTracker::trackObjects(const myrFramePlanes& planes, const uint32_t* ids,
             continue;
         const MYRResult found = object->tracker->track(frame.get());
         myrRect box = frames->scaleBoxToFrame(found.box);
+        const bool small = 5 * box.w < format.width && 5 * box.h < format.height;
+        const myrRect refined = object->projection->update(planes.luma, small ? box : myrRect{});
         if (box.empty())
             continue;
-        if (5 * box.w < format.width && 5 * box.h < format.height)
-            box = object->projection->update(planes.luma, box);
+        if (small)
+            box = refined;
         results[i] = {box.x, box.y, box.w, box.h, toInteger<uint32_t>(found.confidence * 100), 0};
         if (object->colours)
             updateColours(*object, *frame.get(), found.box);

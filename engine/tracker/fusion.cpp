@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -12,6 +13,11 @@ struct Cluster {
 
 using Detections = std::vector<DetectionScaleResult>;
 using Clusters = std::vector<Cluster>;
+
+bool isBetter(const DetectionScaleResult& a, const DetectionScaleResult& b)
+{
+    return a.score > b.score;
+}
 
 void verifyFlow(const myrFusionInput& input, MYRResult& flow)
 {
@@ -28,8 +34,7 @@ Detections keepVerified(const myrFusionInput& input)
 {
     Detections kept = input.detections;
     if (kept.size() > myrMaxVerified)
-        std::stable_sort(kept.begin(), kept.end(),
-                         [](const auto& a, const auto& b) { return a.score > b.score; });
+        std::stable_sort(kept.begin(), kept.end(), isBetter);
     if (input.patches)
         myrVerifierCheckCandidates(*input.patches, input.scales, kept);
     else {
@@ -38,6 +43,67 @@ Detections keepVerified(const myrFusionInput& input)
             detection.score = 1;
     }
     return kept;
+}
+
+bool awaitsConfirmation(const MYRObjectState& state)
+{
+    return std::any_of(std::begin(state.confirmations), std::end(state.confirmations),
+                       [](bool flag) { return flag; });
+}
+
+// Moves and resizes the box as long as it looks more like the object.
+Cluster fit(const myrFusionInput& input, const myrRect& start)
+{
+    constexpr struct {
+        int32_t right, down, growth;
+    } changes[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
+    constexpr int32_t minSide = 8;
+
+    const auto look = [&](const myrRect& box) -> Cluster {
+        return {box, myrVerifierCheckBox(*input.patches, input.scales, box, input.window).score};
+    };
+    Cluster best = look(start);
+    for (int32_t step = int32_t(std::min(start.w, start.h) / 8); step; step /= 2)
+        for (bool moved = true; std::exchange(moved, false);) {
+            const myrRect from = best.box;
+            for (const auto& [right, down, growth] : changes) {
+                const int32_t w = int32_t(from.w) + 2 * step * growth;
+                const int32_t h = growth ? w * int32_t(start.h) / int32_t(start.w) : int32_t(from.h);
+                const int32_t x = int32_t(from.x) + step * (right - growth);
+                const int32_t y = int32_t(from.y) + step * down - (h - int32_t(from.h)) / 2;
+                const myrRect box{uint32_t(x), uint32_t(y), uint32_t(w), uint32_t(h)};
+                if (std::min(w, h) < minSide || !myrIsWithin(box, input.frame))
+                    continue;
+                if (const Cluster changed = look(box); changed.score > best.score) {
+                    best = changed;
+                    moved = true;
+                }
+            }
+        }
+    return best;
+}
+
+// The detector looks at some windows only, so an object that is out of sight may reappear between them.
+Detections searchAround(const myrFusionInput& input, const MYRObjectState& state)
+{
+    constexpr size_t maxPlaces = 8;
+    constexpr float surplus = 0.1f; // a box that is fitted looks like the object more easily
+    std::vector<myrRect> places;
+    if (awaitsConfirmation(state))
+        places.push_back(state.seenElsewhere);
+    Detections detections = input.detections;
+    std::stable_sort(detections.begin(), detections.end(), isBetter);
+    for (const DetectionScaleResult& detection : detections)
+        if (places.size() < maxPlaces && std::none_of(places.begin(), places.end(), [&](const auto& place) {
+                return myrRectOverlap(place, detection.box) > 0.5f;
+            }))
+            places.push_back(detection.box);
+
+    Detections found;
+    for (const myrRect& place : places)
+        if (const auto [box, score] = fit(input, place); score > surplus)
+            found.push_back({.box = box, .score = score});
+    return found;
 }
 
 // The two best places; each is the mean of the windows that intersect its best one.
@@ -74,7 +140,7 @@ void forgetConfirmations(MYRObjectState& state)
 bool confirm(MYRObjectState& state, const Cluster& seen)
 {
     auto& flags = state.confirmations;
-    if (std::none_of(std::begin(flags), std::end(flags), [](bool flag) { return flag; })) {
+    if (!awaitsConfirmation(state)) {
         state.confirmation = 0;
         flags[0] = true;
     } else {
@@ -91,9 +157,11 @@ bool confirm(MYRObjectState& state, const Cluster& seen)
     return true;
 }
 
-// Moves the flow's box toward the detections that agree with it.
-void refine(MYRResult& flow, const Detections& detections)
+// Corrects the flow's box where detections agree with it. Their windows have few sizes and lie on a coarse
+// grid, so a box that looks right is only moved half-way to where it fits clearly better.
+void refine(const myrFusionInput& input, MYRResult& flow, const Detections& detections)
 {
+    constexpr float gain = 0.05f;
     std::vector<myrRect> boxes;
     std::vector<float> weights;
     for (const DetectionScaleResult& detection : detections)
@@ -104,15 +172,18 @@ void refine(MYRResult& flow, const Detections& detections)
         }
     if (boxes.empty())
         return;
-    if (flow.verified) {
-        weights.push_back(flow.confidence * float(boxes.size()));
-        boxes.push_back(flow.box);
+    if (flow.verified && input.patches) {
+        const Cluster fitted = fit(input, flow.box);
+        if (fitted.score < flow.confidence + gain)
+            return;
+        boxes = {flow.box, fitted.box};
+        weights = {1, 1};
     }
     flow.box = myrRectMean(boxes.data(), weights.data(), uint32_t(boxes.size()));
 }
 
-MYRResult follow(MYRObjectState& state, const MYRResult& flow, const Detections& detections,
-                 const Clusters& clusters)
+MYRResult follow(const myrFusionInput& input, MYRObjectState& state, const MYRResult& flow,
+                 const Detections& detections, const Clusters& clusters)
 {
     const auto better = [&](const Cluster& cluster) {
         return cluster.score > flow.confidence && myrRectOverlap(cluster.box, flow.box) < 0.5f;
@@ -124,7 +195,7 @@ MYRResult follow(MYRObjectState& state, const MYRResult& flow, const Detections&
             result = {elsewhere.box, elsewhere.score, false};
     } else {
         forgetConfirmations(state);
-        refine(result, detections);
+        refine(input, result, detections);
     }
     return result;
 }
@@ -195,13 +266,13 @@ bool myrFuse(MYRObjectState& state, const myrFusionInput& input)
     Detections kept;
     if (state.learned > 10) {
         state.detections = uint32_t(input.detections.size());
-        kept = keepVerified(input);
+        kept = input.patches && !flow.verified ? searchAround(input, state) : keepVerified(input);
     }
     const Clusters clusters = cluster(kept);
     state.clusters = uint32_t(clusters.size());
 
     MYRResult& found = state.fused;
-    found = flow.box.empty() ? findAgain(state, clusters) : follow(state, flow, kept, clusters);
+    found = flow.box.empty() ? findAgain(state, clusters) : follow(input, state, flow, kept, clusters);
     state.lost = found.box.empty() ? state.lost + 1 : 0;
     if (!found.box.empty())
         judge(input, state, found);

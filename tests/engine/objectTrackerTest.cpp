@@ -47,8 +47,9 @@ TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
 {
     MovingObject video(160, 120);
     const auto draw = [&](int frame) {
-        const float t = float(frame) / 80;
-        video.draw(50 + 40 * t, 50 + 12 * std::sin(5 * t), 1 + 0.4f * t, 0.1f * t, frame < 40 || frame >= 55);
+        const float t = float(frame) / 80, jump = frame < 55 ? 0 : 35; // farther than its size
+        video.draw(50 + 40 * t - jump, 50 + 12 * std::sin(5 * t) + jump, 1 + 0.4f * t, 0.1f * t,
+                   frame < 40 || frame >= 55);
     };
     draw(0);
     MYRTracker tracker({.width = 160, .height = 120, .lumaStride = 160, .chromaStride = 160, .colour = true},
@@ -62,11 +63,11 @@ TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
         tracker.trackObjects(planes, &id, 1, results);
         if (frame < 40)
             before += video.overlap(results[0]);
-        if (frame >= 70)
+        if (frame >= 60)
             after += video.overlap(results[0]);
     }
     EXPECT_GT(before / 39, 0.6f);
-    EXPECT_GT(after / 10, 0.6f);
+    EXPECT_GT(after / 20, 0.6f);
 }
 
 TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)

@@ -337,20 +337,26 @@ TEST(TrackerLearning, PassesOverEmptyWindows)
     EXPECT_TRUE(myrDetectorLearning(frame->image(), {16, 16}).learn(frame.get(), state, {{}, {}}));
 }
 
-TEST(TrackerProjection, FindsTheExactPlace)
+TEST(TrackerProjection, StaysWithItsObject)
 {
     MovingObject scene(1280, 720);
-    const auto drawAt = [&](uint32_t x, uint32_t y) {
-        scene.draw(float(x) + 60, float(y) + 60);
+    const auto drawAt = [&](float x, float y) {
+        scene.draw(x + 60, y + 60);
         return scene.pixels.data();
     };
-    myrProjectionTracker tracker({1280, 720}, 1280, drawAt(300, 200), {300, 200, 120, 120});
-    EXPECT_EQ(tracker.update(drawAt(309, 195), {303, 199, 121, 119}), (myrRect{309, 195, 121, 119}));
-    EXPECT_EQ(tracker.update(scene.pixels.data(), {0, 195, 121, 119}), (myrRect{0, 195, 121, 119}))
+    const myrRect start{300, 200, 120, 120};
+    myrProjectionTracker tracker({1280, 720}, 1280, drawAt(300, 200), start);
+    EXPECT_EQ(tracker.update(drawAt(309, 195), {305, 199, 120, 120}), (myrRect{307, 197, 120, 120}))
+        << "half-way from the given place to the exact one";
+    for (int i = 1; i <= 40; ++i) { // given at a quarter of the size
+        const float x = 309 + 2.4f * float(i);
+        const myrRect found = tracker.update(drawAt(x, 195), {uint32_t(x) / 4 * 4, 196, 120, 120});
+        ASSERT_NEAR(float(found.x), x, 3) << "frame " << i;
+    }
+    EXPECT_EQ(tracker.update(scene.pixels.data(), {0, 195, 121, 119}), (myrRect{0, 195, 120, 120}))
         << "at the border it isn't searched for";
     for (int i = 0; i < 10; ++i)
         tracker.update(scene.pixels.data(), {});
-    EXPECT_EQ(tracker.update(scene.pixels.data(), {305, 190, 120, 120}), (myrRect{305, 190, 120, 120}))
+    EXPECT_EQ(tracker.update(scene.pixels.data(), {305, 190, 99, 90}), (myrRect{305, 190, 99, 90}))
         << "begins anew after eleven misses";
-    EXPECT_EQ(tracker.update(drawAt(309, 195), {309, 195, 120, 120}), (myrRect{305, 190, 120, 120}));
 }
