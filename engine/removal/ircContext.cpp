@@ -22,7 +22,7 @@ using zun::graph::Strips;
 constexpr uint8_t fullHole = 200, leastHole = 15;
 
 template <class T>
-Block<T> allocateOrThrow(size_t count, _MemOption option = TARU_MEM_HEAP)
+Block<T> allocateOrThrow(size_t count, _MemOption option)
 {
     Block<T> block = allocateBlock<T>(count, option, 64);
     if (!block)
@@ -198,19 +198,21 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
 
 void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 {
+    // These only take up memory around the hole, where they are written; the engine's blocks are there at
+    // once.
     const size_t pixels = size_t(width) * height;
-    awake = allocateOrThrow<uint8_t>(pixels);
-    moved = allocateOrThrow<uint8_t>(pixels);
-    weights = allocateOrThrow<float>(pixels);
-    distance = allocateOrThrow<float>(pixels);
+    awake = std::make_unique_for_overwrite<uint8_t[]>(pixels);
+    moved = std::make_unique_for_overwrite<uint8_t[]>(pixels);
+    weights = std::make_unique_for_overwrite<float[]>(pixels);
+    distance = std::make_unique_for_overwrite<float[]>(pixels);
     for (int32_t i = 0; i < count; ++i) {
         Level& level = levels.emplace_back();
         level.width = width >> i;
         level.height = height >> i;
         const size_t size = size_t(level.width) * level.height;
-        level.pixels = allocateOrThrow<Pixel>(size + 1);
-        level.state = allocateOrThrow<uint8_t>(size);
-        level.match = allocateOrThrow<Match>(size);
+        level.pixels = allocateOrThrow<Pixel>(size + 1, TARU_MEM_HEAP);
+        level.state = allocateOrThrow<uint8_t>(size, TARU_MEM_HEAP);
+        level.match = std::make_unique_for_overwrite<Match[]>(size);
         level.weights = weights.get();
         level.distance = distance.get();
         level.moved = moved.get();

@@ -1,6 +1,7 @@
 // One removal: a hole in a picture, with the pyramid on which it is filled.
 #pragma once
 
+#include "engine/base/block.h"
 #include "engine/base/dsp.h"
 #include "engine/graph/strips.h"
 #include "engine/removal/fill.h"
@@ -66,8 +67,8 @@ private:
     const DspCompanions* const dsp;
     Area part{0, -1, 0, -1}; // of the image; level 0 may go on beyond its end
     std::vector<Level> levels;
-    Block<uint8_t> moved, awake;
-    Block<float> weights, distance;
+    std::unique_ptr<uint8_t[]> moved, awake;
+    std::unique_ptr<float[]> weights, distance;
     DspStrip dspStrip;
     Generator generator;
     std::array<Generator, 12> stripGenerators;

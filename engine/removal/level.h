@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
+#include <memory>
 
 namespace TARU {
 
@@ -47,7 +49,7 @@ struct Level {
     int32_t width, height;
     Block<Pixel> pixels; // and one more, as patches are read in pairs of pixels
     Block<uint8_t> state;
-    Block<Match> match;
+    std::unique_ptr<Match[]> match;
 
     // These are shared by all levels.
     float* weights;  // of a pixel within the patches that hold it

@@ -268,8 +268,9 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
                 if (isSource(candidate))
                     offer(candidate);
             }
-            // Every other pass only spreads what was found; more searching hardly finds better.
-            const int32_t largest = pass % 2 ? 0 : std::max(level.width, level.height);
+            // It is enough to search in every other pass, and for the hole alone: what is found spreads.
+            const bool searches = pass % 2 == 0 && level.state[at] != known;
+            const int32_t largest = searches ? std::max(level.width, level.height) : 0;
             for (int32_t radius = largest; radius > 0; radius /= 2) {
                 const Range columns = window(best.x, radius, search.x0, search.x1);
                 const Range rows = window(best.y, radius, search.y0, search.y1);

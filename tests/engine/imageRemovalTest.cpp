@@ -110,29 +110,29 @@ TEST(ImageRemoval, RestoresTexturesExactly)
 // not cut it in two.
 TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
 {
-    constexpr int size = 200, middle = size / 2;
+    constexpr int size = 240, middle = size / 2, radius = 40;
+    const auto isInside = [=](int x, int y) { return std::hypot(x - middle, y - middle) < radius; };
+    const Picture mask = Picture(size, size).draw([&](int x, int y) { return isInside(x, y) ? green : 0; });
     const Instance instance;
     int wrong = 0;
-    for (const auto& [height, radius] : {std::pair{20, 20}, {20, 30}, {30, 20}, {30, 30}}) {
-        const auto brightness = [=, height = height](int x, int y) {
-            const double top = middle - height / 2 - 0.06 * (x - middle) + 2 * std::sin(x * 0.2);
-            return int(y < top ? 190 - 0.35 * (top - y)
-                       : y < middle + height / 2
-                           ? 60 + 14 * std::sin(x * 0.5) * std::cos(y * 0.4)
-                           : 165 - 0.4 * (y - middle) + 6 * std::sin(y * 0.7 + x * 0.1));
+    for (int variant = 0; variant < 12; ++variant) {
+        const int height = 20 + 5 * (variant % 4), shift = 37 * (variant / 4);
+        const auto brightness = [=](int x, int y) {
+            const double top = middle - height / 2 - 0.06 * (x - middle) + 2 * std::sin((x + shift) * 0.2);
+            if (y < top)
+                return int(190 - 0.35 * (top - y));
+            if (y < middle + height / 2)
+                return int(60 + 14 * std::sin((x + shift) * 0.5) * std::cos(y * 0.4));
+            return int(165 - 0.4 * (y - middle) + 6 * std::sin(y * 0.7 + x * 0.1));
         };
-        Picture picture(size, size), mask(size, size);
-        const auto isInside = [=, radius = radius](int x, int y) {
-            return std::hypot(x - middle, y - middle) < radius;
-        };
+        Picture picture(size, size);
         picture.draw([&](int x, int y) { return isInside(x, y) ? red : brightness(x, y) * 0x010101; });
-        mask.draw([&](int x, int y) { return isInside(x, y) ? green : 0; });
-        EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+        EXPECT_EQ(instance->Run(&picture, const_cast<Picture*>(&mask), nullptr, 0), TARU_SUCCESS);
         for (int y = 0; y < size; ++y)
             for (int x = 0; x < size; ++x)
                 wrong += std::abs(picture.data[4 * (y * size + x)] - brightness(x, y)) > 30;
     }
-    EXPECT_LT(wrong, 450);
+    EXPECT_LT(wrong, 2500);
 }
 
 TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
@@ -376,7 +376,7 @@ struct FakeDsp {
         for (size_t i = 0; i < size; ++i)
             level.pixels[i] = {{plane0[i], plane1[i], plane2[i]}, valid[i]};
         level.state = allocateBlock<uint8_t>(size);
-        level.match = allocateBlock<Match>(size);
+        level.match = std::make_unique<Match[]>(size);
         std::vector<float> allWeights(size, 1), distances(size);
         std::vector<uint8_t> moved(size), awake(size, 1);
         level.moved = moved.data();
