@@ -59,10 +59,12 @@ Cluster fit(const myrFusionInput& input, const myrRect& start)
     } changes[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
     constexpr int32_t minSide = 8;
 
-    const auto look = [&](const myrRect& box) -> Cluster {
-        return {box, myrVerifierCheckBox(*input.patches, input.scales, box, input.window).score};
+    const auto look = [&](const myrRect& box, zunSize2D window) -> Cluster {
+        return {box, myrVerifierCheckBox(*input.patches, input.scales, box, window).score};
     };
-    Cluster best = look(start);
+    // In the usual scale the pixels are larger than the last steps.
+    const zunSize2D finer = myrSizeScale(input.window, 2);
+    Cluster best = look(start, finer);
     for (int32_t step = int32_t(std::min(start.w, start.h) / 8); step; step /= 2)
         for (bool moved = true; std::exchange(moved, false);) {
             const myrRect from = best.box;
@@ -74,20 +76,21 @@ Cluster fit(const myrFusionInput& input, const myrRect& start)
                 const myrRect box{uint32_t(x), uint32_t(y), uint32_t(w), uint32_t(h)};
                 if (std::min(w, h) < minSide || !myrIsWithin(box, input.frame))
                     continue;
-                if (const Cluster changed = look(box); changed.score > best.score) {
+                if (const Cluster changed = look(box, finer); changed.score > best.score) {
                     best = changed;
                     moved = true;
                 }
             }
         }
-    return best;
+    return look(best.box, input.window);
 }
 
 // The detector looks at some windows only, so an object that is out of sight may reappear between them.
 Detections searchAround(const myrFusionInput& input, const MYRObjectState& state)
 {
     constexpr size_t maxPlaces = 8;
-    constexpr float surplus = 0.1f; // a box that is fitted looks like the object more easily
+    // A fitted box looks like the object more easily, and far from where that was it may well be another one.
+    constexpr float surplusNear = 0.05f, surplusElsewhere = 0.1f;
     std::vector<myrRect> places;
     if (awaitsConfirmation(state))
         places.push_back(state.seenElsewhere);
@@ -99,10 +102,14 @@ Detections searchAround(const myrFusionInput& input, const MYRObjectState& state
             }))
             places.push_back(detection.box);
 
+    myrRect near = state.previous.box;
+    myrRectScale(near, 1);
     Detections found;
-    for (const myrRect& place : places)
-        if (const auto [box, score] = fit(input, place); score > surplus)
+    for (const myrRect& place : places) {
+        const auto [box, score] = fit(input, place);
+        if (score > (myrRectIntersects(near, box) ? surplusNear : surplusElsewhere))
             found.push_back({.box = box, .score = score});
+    }
     return found;
 }
 
