@@ -169,16 +169,24 @@ TEST(ImageRemoval, LeavesPicturesAloneWhereThereIsNothingToDo)
         }
 }
 
-TEST(ImageRemoval, KeepsAPlainColourWithoutAnyPatchToCopy)
+TEST(ImageRemoval, KeepsAPlainColourWhereLittleIsLeft)
 {
     const Instance instance;
-    for (const uint32_t height : {1u, 6u, 15u}) {
-        const Picture whole = Picture(49, height).draw(plain);
-        Picture picture = whole, mask(49, height);
-        picture.fill(7, height / 2, 40, 1, plain(0, 0) & 0xFF000000);
-        mask.fill(7, height / 2, 40, 1, green);
+    const struct {
+        uint32_t width, height, left, top, right, bottom;
+    } cases[] = {
+        {49, 1, 7, 0, 47, 1},
+        {49, 6, 7, 3, 47, 4},
+        {49, 15, 7, 7, 47, 8},   // no patch to copy
+        {60, 60, 0, 12, 60, 60}, // only on the finer levels: all beside the hole is painted too
+    };
+    for (const auto& [width, height, left, top, right, bottom] : cases) {
+        const Picture whole = Picture(width, height).draw(plain);
+        Picture picture = whole, mask(width, height);
+        picture.fill(left, top, right - left, bottom - top, plain(0, 0) & 0xFF000000);
+        mask.fill(left, top, right - left, bottom - top, green);
         EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
-        EXPECT_EQ(picture.bytes, whole.bytes) << height;
+        EXPECT_EQ(picture.bytes, whole.bytes) << width << " x " << height;
     }
 }
 
