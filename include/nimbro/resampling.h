@@ -298,9 +298,9 @@ NIMBRO_API nmbResult nmbIFFTf32(const float* src, uint32_t srcWidth, uint32_t sr
 
 /* For a step that aligns a warped image with a target by two shifts and a turn around the centre: the sums of
  * products of the derivatives (3 x 3 numbers, 0 below the diagonal), of the 3 derivatives with the error, and
- * of the error itself, for levels from 0 to 1. warpedBorder has two numbers for each row, the first valid column and the
- * one behind the last; pixels beside them aren't used. The target's gradients have as many elements in a row
- * as the images have bytes. Nothing is written for odd sizes. */
+ * of the error itself, for levels from 0 to 1. warpedBorder has two numbers for each row, the first valid
+ * column and the one behind the last; pixels beside them aren't used. The target's gradients have as many
+ * elements in a row as the images have bytes. Nothing is written for odd sizes. */
 NIMBRO_API void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,
                                   const uint8_t* targetImage, const int16_t* targetDX,
                                   const int16_t* targetDY, uint32_t width, uint32_t height, uint32_t stride,
