@@ -155,7 +155,12 @@ NMB_INLINE V evens(V a, V b)
 template <class V>
 NMB_INLINE V odds(V a, V b)
 {
-    return shuffle<count<V>>(a, b, [](int i) { return 2 * i + 1; });
+    if constexpr (sizeof(V) == 16 && bits<V> < 32) { // shifted and packed: fewer shuffles than clang finds
+        using Pairs = PairSum<Unsigned<V>>;
+        return __builtin_convertvector(combine((Pairs)a, (Pairs)b) >> bits<V>, V);
+    } else {
+        return shuffle<count<V>>(a, b, [](int i) { return 2 * i + 1; });
+    }
 }
 
 template <class V>
