@@ -9,11 +9,11 @@ namespace nmb {
 
 constexpr auto square = [](uint32_t value) { return value * value; };
 
-// Adds a row of n values to the sums of the rows above it, if there are any. Sums wrap.
+// Adds a row of n values to the sums of the rows above it, if there are any. "row" is the sum of the values
+// before them. Sums wrap.
 template <class Sum, class Value>
-inline void addRow(size_t n, Value value, const Sum* above, Sum* sums)
+inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row = 0)
 {
-    Sum row = 0;
     if (above)
         for (size_t x = 0; x < n; ++x)
             sums[x] = above[x] + (row += value(x));

@@ -149,9 +149,15 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         x += block;
     }
     if (x < n) {
+#ifdef __ARM_NEON
         x = n - block;
         before = S::all(sums + x - 1) - S::all(above + x - 1);
         put(x, values.sums(x));
+#else
+        // Where blocks overlap, hosts wait: the next row loads at once what two of them have stored.
+        addRow(
+            n - x, [=](size_t i) { return values(x + i); }, above + x, sums + x, sums[x - 1] - above[x - 1]);
+#endif
     }
 }
 
