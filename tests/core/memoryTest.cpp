@@ -95,6 +95,27 @@ TEST_F(ScratchPool, HasThirtyTwoBuffers)
     nmbReleaseScratchBuffer_(after);
 }
 
+TEST_F(ScratchPool, GivesOneBufferForSeveralArrays)
+{
+    nmbMemInit();
+    std::vector<void*> held;
+    for (int i = 0; i < 31; ++i)
+        held.push_back(take(1));
+    {
+        const nmb::ScratchParts<uint8_t, double, uint32_t> memory({3, 2, 5}, nmb::unalignedScratch);
+        ASSERT_TRUE(memory);
+        const auto [bytes, numbers, counts] = memory.parts();
+        EXPECT_GE(reinterpret_cast<uint8_t*>(numbers), bytes + 3);
+        EXPECT_GE(reinterpret_cast<double*>(counts), numbers + 2);
+        EXPECT_TRUE(isAligned(bytes, 16) && isAligned(numbers, 16) && isAligned(counts, 16));
+        std::fill_n(counts, 5, 1u); // the sanitiser sees whether it is the buffer's
+        EXPECT_FALSE((nmb::ScratchParts<int, int>({1, 1}))) << "all are taken";
+    }
+    EXPECT_FALSE((nmb::ScratchParts<uint8_t, uint64_t>({1, 1u << 29})));
+    for (void* buffer : held)
+        nmbReleaseScratchBuffer_(buffer);
+}
+
 TEST_F(ScratchPool, StartsAndStopsBesideItsUsers)
 {
     std::atomic<bool> done = false;
