@@ -89,6 +89,13 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
     EXPECT_EQ(scaled(3333, -2), 32767);
     EXPECT_EQ(scaled(-3333, -2), -32768);
 
+    // What a border is filled with counts like pixels.
+    const int16_t row[] = {1, 1, 1};
+    const uint8_t ten = 10;
+    uint8_t sum = 0;
+    EXPECT_EQ(nmbFilterConvolveMxNu8(row, 3, 1, 0, &ten, 1, 1, 0, &sum, 0, NIMBRO_BORDER_FILL, 7), ok);
+    EXPECT_EQ(sum, 24);
+
     // 3x3 rounds down: the sharpened image is that of its sixteenths.
     const int8_t middle[9] = {0, 0, 0, 0, 16, 0, 0, 0, 0}, ones[9] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
     const Image<uint8_t> picture = noise<uint8_t>(21, 5), flat(21, 5, uint8_t(15));
@@ -133,6 +140,21 @@ TEST_P(Correlation, OfFractionsRoundsTwiceAndDropsTapsOutside)
     nmbFilterCorrSep17x17s16(wide.data(), small.data(), 9, 5, between.data(), first.data());
     nmbFilterCorrSep11x11s16(&wide[3], small.data(), 9, 5, between.data(), second.data());
     EXPECT_EQ(first, second);
+    const int16_t atOneEnd[] = {0, half, half}, none[9] = {};
+    const Image<int16_t> four(8, 1, int16_t(4));
+    Image<int16_t> sums(8, 1);
+    nmbFilterCorrSepNxNs16(atOneEnd, 3, four.data(), 8, 1, 0, between.data(), sums.data(), 0);
+    EXPECT_EQ(sums.pixels, (std::vector<int16_t>{2, 2, 2, 2, 2, 2, 2, 1}));
+    nmbFilterCorrSep9x9s16(none, four.data(), 8, 1, between.data(), sums.data());
+    EXPECT_EQ(sums, Image<int16_t>(8, 1));
+
+    // The first pass leaves its rows as far apart as the source's.
+    const Image<int16_t> tall(8, 3, [](int x, int y) { return 10 * y + x; });
+    std::vector<int16_t> left(24), apart(60);
+    const int16_t whole = 32767;
+    nmbFilterCorrSepNxNs16(&whole, 1, tall.data(), 8, 3, 16, left.data(), apart.data(), 40);
+    EXPECT_EQ(left, tall.pixels);
+    EXPECT_EQ(apart[47], 27);
 
     CapturedLog log("E nimbro_lib_log: ");
     nmbFilterCorrSep13x13s16_v2(taps, ramp.data(), 7, 3, 0, between.data(), result.data(), 0);
@@ -150,6 +172,12 @@ TEST_P(Correlation, OfBytesSharesItsScaleBetweenThePasses)
     Image<uint8_t> dst(3, 1);
     EXPECT_EQ(nmbFilterCorrSepMxNu8(row, 2, column, 1, 7, src.data(), 3, 1, 0, dst.data(), 0), ok);
     EXPECT_EQ(dst.pixels, (std::vector<uint8_t>{5, 15, 25}));
+    // An even window reaches one row further up than down.
+    const int8_t one[] = {64};
+    const Image<uint8_t> upright(1, 2, [](int, int y) { return 10 * (y + 1); });
+    Image<uint8_t> sums(1, 2);
+    EXPECT_EQ(nmbFilterCorrSepMxNu8(one, 1, row, 2, 6, upright.data(), 1, 2, 0, sums.data(), 0), ok);
+    EXPECT_EQ(sums.pixels, (std::vector<uint8_t>{10, 30}));
     const Image<uint8_t> ramp(40, 30, [](int x, int y) { return x + 2 * y + 3; });
     Image<uint8_t> same(40, 30);
     EXPECT_EQ(nmbFilterCorrSepMxNu8(tent, 3, tent, 3, 7, ramp.data(), 40, 30, 0, same.data(), 0), ok);
@@ -196,6 +224,7 @@ TEST_P(Correlation, RefusesWhatItCannotDo)
     const int16_t shorts[9] = {};
     Image<uint8_t> dst(5, 9, uint8_t(7));
     EXPECT_EQ(nmbFilterCorrNxNu8(bytes, 5, 0, src.data(), 5, 9, 0, dst.data(), 0), bad);
+    EXPECT_EQ(nmbFilterCorrNxNu8(bytes, 3, 0, src.data(), 5, 3, 0, dst.data(), 0), bad);
     EXPECT_EQ(nmbFilterCorrNxNu8(nullptr, 3, 0, src.data(), 5, 9, 0, dst.data(), 0), bad);
     EXPECT_EQ(nmbFilterConvolveMxNu8(nullptr, 3, 3, 0, src.data(), 5, 9, 0, dst.data(), 0, 0, 0), bad);
     auto* const take = nmbGetScratchBufferAligned_;

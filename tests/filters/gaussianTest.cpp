@@ -4,6 +4,7 @@
 #include "tests/fakes.h"
 #include "tests/images.h"
 
+#include <bit>
 #include <gtest/gtest.h>
 
 namespace {
@@ -70,6 +71,28 @@ TEST_P(Gaussian, TakesMarginsFromTheWindowsPartInside)
     EXPECT_EQ(around.at(2, 2), -1);
 }
 
+// Only the source's rows have gaps here: a stride of 0 means packed rows all the same.
+TEST_P(Gaussian, PacksItsResultWhereNoStrideIsGiven)
+{
+    const Image<uint8_t> src = noise<uint8_t>(16, 11);
+    Image<uint8_t> apart(16, 11), packed(12, 11);
+    nmbFilterGaussian11x11u8_v2(src.data(), 12, 11, 16, apart.data(), 16, 1);
+    nmbFilterGaussian11x11u8_v2(src.data(), 12, 11, 16, packed.data(), 0, 1);
+    EXPECT_EQ(packed, Image<uint8_t>(12, 11, [&](int x, int y) { return apart.at(x, y); }));
+}
+
+TEST(Tables, FollowTheirFormulas)
+{
+    const int32_t five[] = {1, 4, 6, 4, 1}, eleven[] = {1, 10, 45, 120, 210, 252, 210, 120, 45, 10, 1};
+    for (int i = 0; i < 25; ++i)
+        EXPECT_EQ(knl5x5[i], five[i / 5] * five[i % 5]) << i;
+    for (int i = 0; i < 121; ++i)
+        EXPECT_EQ(knl11x11[i], eleven[i / 11] * eleven[i % 11]) << i;
+    EXPECT_EQ(Shifts_Tbl[0], 0u);
+    for (uint32_t n = 1; n <= 32; ++n)
+        EXPECT_EQ(Shifts_Tbl[n], uint32_t(std::bit_width(n - 1))) << n;
+}
+
 TEST_P(Gaussian, RefusesNarrowImagesThatTheLibrarySmooths)
 {
     CapturedLog log;
@@ -112,6 +135,15 @@ TEST_P(Gaussian, KeepsItsOwnRulesForAccelerators)
     EXPECT_EQ(of(176, 146, NIMBRO_IMPL_DSP), 'K');
     EXPECT_EQ(of(177, 146, NIMBRO_IMPL_GPU), 'C');
     EXPECT_EQ(of(178, 146, NIMBRO_IMPL_GPU), 'G');
+    // Neither the size matters here nor the switch of the DSP's rules.
+    HW_constraint_checks_enable = 0;
+    const auto of5x5 = [&](uint32_t width, uint32_t chosen) {
+        return variantOf(215, chosen, [&] { nmbFilterGaussian5x5u8(src, width, 6, dst, 0); });
+    };
+    EXPECT_EQ(of5x5(8, NIMBRO_IMPL_DSP), 'K');
+    EXPECT_EQ(of5x5(12, NIMBRO_IMPL_DSP), 'C');
+    HW_constraint_checks_enable = 1;
+    EXPECT_EQ(of5x5(12, NIMBRO_IMPL_GPU), 'G');
 }
 
 } // namespace

@@ -60,6 +60,7 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
     EXPECT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, 3, 11, copy.data(), 86), ok);
     EXPECT_EQ(copy, wide);
     EXPECT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 0, 3, 3, copy.data(), 86), bad);
+    EXPECT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, 3, 3, copy.data(), 0), bad);
     EXPECT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, 4, 3, copy.data(), 86), bad);
 }
 
@@ -133,6 +134,29 @@ TEST_P(Ranks, LargeWindowsHaveAFrameOfBlocks)
     EXPECT_EQ(dst, untouched);
     EXPECT_EQ(nmbFilterDilateNxNu8(src.data(), 9, 6, 0, 12, dst.data(), 0), ok);
     EXPECT_EQ(dst, src);
+}
+
+nmbResult decline(const uint8_t*, uint32_t, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t)
+{
+    return NIMBRO_RESULT_DECLINED;
+}
+
+TEST(Windows, GoToTheVectorVariantWhereAnAcceleratorDeclines)
+{
+    nmbSetOperationMode(INT32_MIN | 2);
+    const std::pair<uint32_t, decltype(&nmbFilterDilateNxNu8)> functions[] = {{407, nmbFilterDilateNxNu8},
+                                                                              {408, nmbFilterErodeNxNu8}};
+    const Bytes src = noise<uint8_t>(9, 6);
+    for (const auto& [id, function] : functions) {
+        Bytes dst(9, 6);
+        nmbFunction& entry = nmbFuncTable[4 * id + NIMBRO_IMPL_DSP];
+        const nmbFunction saved = std::exchange(entry, reinterpret_cast<nmbFunction>(decline));
+        nmbImplTable[id] = NIMBRO_IMPL_DSP;
+        EXPECT_EQ(function(src.data(), 9, 6, 0, 1, dst.data(), 0), ok);
+        EXPECT_EQ(dst, src);
+        nmbImplTable[id] = 0;
+        entry = saved;
+    }
 }
 
 TEST_P(Ranks, ThresholdsMarkEveryLevel)

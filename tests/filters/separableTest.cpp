@@ -50,16 +50,19 @@ int expected(const Image<uint8_t>& src, const Taps& row, const Taps& column, Bor
 
 TEST_P(Separable, FollowsItsDefinitionInEveryRegion)
 {
-    // For each way to hold the sums; one isn't as its length says, one is larger than most images.
+    // For each way to hold the sums; some leave 16 bits, one only through its border, and one is larger than
+    // most images.
     const std::pair<Taps, Taps> kernels[] = {
         {{1, -2, 3, 5, 7}, {2, 0, -1}},
         {{1, 6, 15, 20, 15, 6, 1}, {1, 4, 5, 0, -5, -4, -1}},
         {{300, -2, 31}, {1, 127, 1}},
         {{3}, {2}},
+        {{1}, {-200}},
+        {{100, 0, 100}, {0}},
         {{1, 2, 3, 4, 5, 6, 7, 8, 9, 8, 7}, {5, 4, 3, 2, 1, 0, -1, -2, -3}}};
     for (const auto& [row, column] : kernels)
         for (const Border border :
-             {Border{NIMBRO_BORDER_SKIP}, {NIMBRO_BORDER_FILL, 10}, {NIMBRO_BORDER_CLAMP}})
+             {Border{NIMBRO_BORDER_SKIP}, {NIMBRO_BORDER_FILL, 200}, {NIMBRO_BORDER_CLAMP}})
             for (const auto& [width, height] :
                  {std::pair(1u, 1u), {2, 1}, {3, 7}, {8, 2}, {9, 12}, {20, 5}, {37, 11}})
                 for (nmbFilterRegion region = 0; region < 4; ++region) {
