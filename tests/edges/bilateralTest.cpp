@@ -51,6 +51,20 @@ TEST_P(Bilateral, SmoothsFlatAreasAndKeepsEdges)
     }
 }
 
+TEST(BilateralWeights, AreThoseOfGauss)
+{
+    const auto expectWeight = [](float weight, double squared, double sigma) {
+        EXPECT_NEAR(weight, std::exp(-squared / (2 * sigma * sigma)), 6e-7) << squared << " with " << sigma;
+    };
+    for (int i = 0; i < 256; ++i)
+        expectWeight(colorWeight[i], i * i, 50);
+    for (const auto& [weights, reach] : {std::pair(spaceWeight55, 2), {spaceWeight77, 3}, {spaceWeight99, 4}})
+        for (int y = -reach, i = 0; y <= reach; ++y)
+            for (int x = -reach; x <= reach; ++x)
+                if (x * x + y * y <= reach * reach)
+                    expectWeight(weights[i++], x * x + y * y, reach / 2.0);
+}
+
 TEST_P(Bilateral, TakesTheCallersDeviations)
 {
     const auto row = [](uint8_t light, float sigmaColor, float sigmaSpace) {
@@ -61,6 +75,7 @@ TEST_P(Bilateral, TakesTheCallersDeviations)
         return std::vector<int>(dst.pixels.begin(), dst.pixels.begin() + 8);
     };
     EXPECT_EQ(row(100, 200, 1), (std::vector<int>{54, 72, 74, 74, 74, 74, 72, 54}));
+    EXPECT_EQ(row(100, 50, 2), (std::vector<int>{87, 93, 94, 94, 94, 94, 93, 87}));
     EXPECT_EQ(row(100, 1e6f, 1e6f), (std::vector<int>{46, 62, 69, 69, 69, 69, 62, 46}));
 
     const Image<uint8_t> src = noise<uint8_t>(31, 12);
@@ -101,6 +116,11 @@ TEST_P(Bilateral, RecursiveFollowsRowsAndColumnsAlike)
             ok);
         EXPECT_EQ(column, smoothed);
     }
+
+    const std::vector<uint8_t> crossed = {0, 255, 0, 0, 0, 0, 255, 0, 0, 255, 0, 0, 0, 0, 255, 0};
+    std::vector<uint8_t> both(16);
+    EXPECT_EQ(nmbBilateralFilterRecursiveu8(crossed.data(), 4, 4, 0, both.data(), 0, 0.5f, 0.5f), ok);
+    EXPECT_EQ(both, (std::vector<uint8_t>{7, 232, 14, 4, 5, 22, 225, 6, 6, 225, 22, 5, 4, 14, 232, 7}));
 
     Image<uint8_t> src = noise<uint8_t>(33, 14), dst(33, 14);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, dst.data(), 0, 0.2f, 0.1f), ok);

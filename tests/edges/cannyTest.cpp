@@ -3,6 +3,7 @@
 #include "tests/fakes.h"
 #include "tests/images.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
@@ -90,6 +91,85 @@ TEST_P(Canny, GivesTheGradientsItCompares)
                   "&& width > 2 && height > 2\n"}));
 }
 
+// Noise, also with many equal neighbours, an edge in all directions that fades, and one that drops to half.
+std::vector<Image<uint8_t>> unevenImages()
+{
+    const auto disc = [](int x, int y) {
+        const int fromMiddle = (x - 20) * (x - 20) + (y - 16) * (y - 16);
+        return fromMiddle < 80 ? 40 : std::min(fromMiddle / 2, 90 + 4 * x);
+    };
+    const auto half = [](int x, int y) { return x < 9 ? 0 : y < 15 ? 128 : 64; };
+    return {noise<uint8_t>(41, 33), noise<uint8_t>(41, 33, 0, 3), {41, 33, disc}, {41, 33, half}};
+}
+
+TEST_P(Canny, FollowsItsDefinition)
+{
+    constexpr int w = 41, h = 33, weak = 1, strong = 2;
+    // By the direction of the gradient: the steps to a neighbour along it, and along the edge.
+    constexpr int along[] = {0, 1, w, w + 1, w - 1}, beside[] = {0, w, 1, w - 1, w + 1};
+    for (const Image<uint8_t>& src : unevenImages())
+        for (const auto& [low, high] : {std::pair(0, 0), {16, 64}, {32, 128}, {128, 255}, {255, 255}}) {
+            Image<uint8_t> smooth(w, h), edges(w, h), dst(w, h);
+            nmbFilterGaussian3x3u8(src.data(), w, h, smooth.data(), 0);
+            std::vector<int> strengths(w * h), ways(w * h), marks(w * h), inside;
+            for (int y = 2; y < h - 2; ++y)
+                for (int x = 2; x < w - 2; ++x)
+                    inside.push_back(y * w + x);
+            for (const int i : inside) {
+                const uint8_t* const at = smooth.data() + i;
+                const int dx = at[0] - at[-1], dy = at[0] - at[-w];
+                strengths[i] = dx * dx + dy * dy;
+                ways[i] = !strengths[i]                     ? 0
+                          : std::abs(dx) > 2 * std::abs(dy) ? 1
+                          : std::abs(dy) > 2 * std::abs(dx) ? 2
+                          : (dx > 0) == (dy > 0)            ? 3
+                                                            : 4;
+            }
+            const int64_t strongest = *std::max_element(strengths.begin(), strengths.end());
+            for (const int i : inside) {
+                const int strength = strengths[i], step = along[ways[i]];
+                if (step && strength >= strengths[i + step] && strength > strengths[i - step])
+                    marks[i] = strength >= high * high * strongest >> 16 ? strong
+                               : strength >= low * low * strongest >> 16 ? weak
+                                                                         : 0;
+            }
+            for (const int seed : inside)
+                for (const int step : {beside[ways[seed]], -beside[ways[seed]]})
+                    for (int i = seed; marks[seed] == strong && marks[i]; i += step) {
+                        if (i != seed && edges.pixels[i])
+                            break;
+                        edges.pixels[i] = 255;
+                    }
+            nmbFilterCanny3x3u8(src.data(), w, h, dst.data(), low, high);
+            EXPECT_EQ(dst, edges) << low << ", " << high;
+            EXPECT_NE(dst, Image<uint8_t>(w, h)) << low << ", " << high;
+        }
+}
+
+TEST_P(Canny, RunsOnAcceleratorsByItsRules)
+{
+    // More than 176 x 144 pixels. What isn't aligned begins one further on.
+    constexpr uint32_t w = 176, h = 145;
+    alignas(16) static uint8_t src[w * h + 1], dst[w * h + 1];
+    alignas(16) static int16_t gx[w * h + 1], gy[w * h + 1];
+    const auto first = [](uint32_t width, uint32_t height, int from) {
+        return [=] { nmbFilterCanny3x3u8(src + from, width, height, dst, 10, 20); };
+    };
+    const auto third = [](int toDst, int toGy) {
+        return [=] { nmbFilterCanny3x3u8_v3(src, w, h, 0, dst + toDst, 0, gx, gy + toGy, 0, 10, 20); };
+    };
+    constexpr uint32_t dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
+    EXPECT_EQ(variantOf(200, dsp, first(w, h, 0)), 'K');
+    EXPECT_EQ(variantOf(200, dsp, first(w, h - 1, 0)), 'C');
+    EXPECT_EQ(variantOf(200, dsp, first(w, h, 1)), 'C');
+    EXPECT_EQ(variantOf(200, gpu, first(w, 5, 0)), 'G');
+    EXPECT_EQ(variantOf(200, gpu, first(w - 4, 5, 0)), 'C');
+    EXPECT_EQ(variantOf(201, dsp, third(1, 0)), 'K') << "dst counts only for the GPU";
+    EXPECT_EQ(variantOf(201, dsp, third(0, 1)), 'C');
+    EXPECT_EQ(variantOf(201, gpu, third(1, 0)), 'C');
+    EXPECT_EQ(variantOf(201, gpu, third(0, 1)), 'G') << "the gradients count only for the DSP";
+}
+
 // ---- On Sobel derivatives
 
 nmbResult detect(const Image<uint8_t>& src, int32_t kernelSize, int32_t low, int32_t high, uint32_t norm,
@@ -146,6 +226,66 @@ TEST_P(Canny, OfDerivativesGrowsEdgesThroughWeakNeighbours)
     EXPECT_EQ(dst.at(9, 2), 255);
     EXPECT_EQ(dst.at(9, 13), 255);
     EXPECT_EQ(dst.at(26, 1), 0);
+}
+
+TEST_P(Canny, OfDerivativesFollowsItsDefinition)
+{
+    constexpr int w = 41, h = 33;
+    const auto check = [](const Image<uint8_t>& src, int size, int low, int high, uint32_t norm) {
+        const auto derive = size == 3   ? nmbFilterSobel3x3u8s16
+                            : size == 5 ? nmbFilterSobel5x5u8s16
+                                        : nmbFilterSobel7x7u8s16;
+        Image<int16_t> dx(w, h), dy = dx, gx = dx, gy = dx;
+        ASSERT_EQ(derive(src.data(), w, h, 0, dx.data(), dy.data(), 0, NIMBRO_BORDER_CLAMP, 0), 0);
+        const auto scaled = [=](int64_t length) { return norm ? length * length : length; };
+        const auto strength = [&](int x, int y) -> int64_t {
+            if (x < 0 || y < 0 || x >= w || y >= h)
+                return 0;
+            const int64_t across = dx.at(x, y), down = dy.at(x, y);
+            return norm ? across * across + down * down : std::abs(across) + std::abs(down);
+        };
+        const auto isLargest = [&](int x, int y) {
+            const int64_t here = strength(x, y), across = dx.at(x, y), down = dy.at(x, y);
+            if (std::abs(down) * 32768 < std::abs(across) * 13573)
+                return here > strength(x - 1, y) && here >= strength(x + 1, y);
+            if (std::abs(down) * 32768 > std::abs(across) * 79109)
+                return here > strength(x, y - 1) && here >= strength(x, y + 1);
+            const int right = across * down < 0 ? 1 : -1;
+            return here > strength(x + right, y - 1) && here > strength(x - right, y + 1);
+        };
+        // Edges grow until nothing changes.
+        Image<uint8_t> edges(w, h), dst(w, h);
+        for (bool grows = true; grows;) {
+            grows = false;
+            for (int y = 0; y < h; ++y)
+                for (int x = 0; x < w; ++x) {
+                    if (edges.at(x, y) || strength(x, y) <= scaled(std::abs(low)) || !isLargest(x, y))
+                        continue;
+                    bool isEdge = strength(x, y) > scaled(std::abs(high));
+                    for (int v = std::max(y - 1, 0); v <= std::min(y + 1, h - 1); ++v)
+                        for (int u = std::max(x - 1, 0); u <= std::min(x + 1, w - 1); ++u)
+                            isEdge |= edges.at(u, v) != 0;
+                    edges.at(x, y) = isEdge ? 255 : 0;
+                    grows |= isEdge;
+                }
+        }
+        ASSERT_EQ(nmbFilterCannyu8(src.data(), w, h, 0, size, low, high, norm, dst.data(), 0, gx.data(),
+                                   gy.data(), 0),
+                  0);
+        EXPECT_EQ(dst, edges) << size << ", norm " << norm << ", " << low << " to " << high;
+        EXPECT_EQ(gx, dx);
+        EXPECT_EQ(gy, dy);
+    };
+    for (const uint32_t norm : {0u, 1u}) {
+        for (const Image<uint8_t>& src : unevenImages())
+            for (const int size : {3, 5, 7})
+                check(src, size, 3 << size, 10 << size, norm);
+        // Thresholds count absolutely, and are to be exceeded.
+        const Image<uint8_t> step(w, h, [](int x, int) { return x > 1; });
+        check(step, 3, 3, 4, norm);
+        check(step, 3, 3, 3, norm);
+        check(step, 3, -20, -20, norm);
+    }
 }
 
 } // namespace

@@ -68,6 +68,20 @@ TEST_P(Gradients, AreThoseOfAProduct)
     EXPECT_EQ(dy.at(19, 11), 19);
 }
 
+TEST_P(Gradients, CountStridesInUnitsOfTheirOwn)
+{
+    const float floats[] = {0, 0, 8, 99, 0, 0, 8, 99, 0, 0, 8, 99};
+    float dx[9] = {}, dy[9] = {};
+    nmbImageGradientSobelPlanarf32f32(floats, 3, 3, 4, dx, dy); // floats, not bytes
+    EXPECT_EQ(dx[4], 4);
+    EXPECT_EQ(dy[4], 0);
+
+    const uint8_t bytes[] = {0, 0, 8, 99, 0, 0, 8, 99, 0, 0, 8, 99};
+    float wideX[12] = {}, wideY[12] = {};
+    nmbImageGradientPlanarf32_v2(bytes, 3, 3, 4, wideX, wideY, 0); // as many floats in a row as src has bytes
+    EXPECT_EQ(wideX[5], 8);
+}
+
 TEST_P(Gradients, RoundDownAndReachTheirRange)
 {
     const uint8_t falling[] = {255, 255, 0, 255, 255, 0, 255, 255, 0}, dot[] = {0, 0, 0, 1, 0, 0, 0, 0, 0};
@@ -120,11 +134,11 @@ TEST_P(Gradients, OfWholeImagesFollowTheBorder)
     const struct {
         Derivative* derive;
         uint32_t reach;
-        int scale, falling;
-    } sizes[] = {{nmbFilterSobel3x3u8s16, 1, 8, -1020},
-                 {nmbFilterSobel5x5u8s16, 2, 128, -12240},
-                 {nmbFilterSobel7x7u8s16, 3, 2048, -32768}};
-    for (const auto& [derive, reach, scale, falling] : sizes) {
+        int scale, falling, filled;
+    } sizes[] = {{nmbFilterSobel3x3u8s16, 1, 8, -1020, 30},
+                 {nmbFilterSobel5x5u8s16, 2, 128, -12240, 570},
+                 {nmbFilterSobel7x7u8s16, 3, 2048, -32768, 8400}};
+    for (const auto& [derive, reach, scale, falling, filled] : sizes) {
         Image<int16_t> dx(width, height, 99), dy = dx, alone = dx;
         ASSERT_EQ(derive(slope.data(), width, height, 0, dx.data(), dy.data(), 0, NIMBRO_BORDER_SKIP, 0), 0);
         for (uint32_t y = 0; y < height; ++y)
@@ -140,6 +154,10 @@ TEST_P(Gradients, OfWholeImagesFollowTheBorder)
         ASSERT_EQ(derive(slope.data(), width, height, 0, dx.data(), alone.data(), 0, NIMBRO_BORDER_CLAMP, 0),
                   0);
         EXPECT_EQ(dy, alone);
+        const Image<uint8_t> flat(width, height, 10);
+        ASSERT_EQ(derive(flat.data(), width, height, 0, dx.data(), dy.data(), 0, NIMBRO_BORDER_FILL, 20), 0);
+        EXPECT_EQ(dx.at(0, 0), filled) << reach;
+        EXPECT_EQ(dx.at(reach, reach), 0);
         EXPECT_EQ(derive(slope.data(), width, height, 0, dx.data(), dy.data(), 0, 3, 0),
                   NIMBRO_RESULT_BAD_ARGUMENT);
         EXPECT_EQ(derive(slope.data(), width, height, 0, nullptr, nullptr, 0, 0, 0),
