@@ -4,6 +4,7 @@
 #include "nimbro/resampling.h"
 #include "resampling/exported.h"
 
+#include <cmath>
 #include <numeric>
 #include <random>
 
@@ -119,7 +120,15 @@ TEST(ScalingSizes, ThatCannotBeServedAreRefused)
     nmbScaleUpPolyu8(src.data(), 4, 4, 0, dst.data(), 4, 3, 0);
     nmbScaleUpPolyInterleaveu8(src.data(), 4, 4, 0, dst.data(), 16384, 4, 0);
     EXPECT_EQ(log.take().size(), 7u);
+    // Heights have the limits of widths.
+    nmbScaleDownMNu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
+    nmbScaleDownMNInterleaveu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
+    nmbScaleUpPolyu8(src.data(), 1, 4, 0, dst.data(), 1, 20000, 0);
+    EXPECT_EQ(log.take().size(), 3u);
+    EXPECT_EQ(nmbScaleu8(src.data(), 2, 2, 0, dst.data(), 2, 0, 0, NIMBRO_INTERP_AREA),
+              NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbScaleDownBy2u8(src.data(), 5, 4, dst.data()), -1);
+    EXPECT_EQ(nmbScaleDownBy2u8_v2(src.data(), 4, 3, 0, dst.data(), 0), -1);
     EXPECT_EQ(nmbScaleDownBy4u8_v2(src.data(), 8, 8, 0, dst.data(), 1), -1);
     EXPECT_EQ(log.take().size(), 0u);
     EXPECT_EQ(dst, Bytes(dst.size(), 7));
@@ -177,6 +186,9 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
     EXPECT_EQ(columns(scaleNearestSteps, 10, 5), (Columns{0, 2, 4, 6, 8}));
     EXPECT_EQ(columns(scaleNearestSteps, 3, 5), (Columns{0, 0, 1, 1, 2}));
     EXPECT_EQ(columns(nearest, 10, 3), (Columns{1, 5, 8}));
+    EXPECT_EQ(columns(nearest, 8, 12), (Columns{0, 1, 1, 2, 3, 3, 4, 5, 5, 6, 6, 7})); // summed up
+    EXPECT_EQ(columns(scaleNearestSteps, 65, 441)[440], 64u);
+    EXPECT_EQ(columns(scaleNearestSteps, 129, 257)[129], 64u);
     const Columns half = columns(scaleNearestSteps, 640, 320);
     for (uint32_t x = 1; x < 320; ++x)
         EXPECT_EQ(half[x], 2 * x - 1);
@@ -303,6 +315,171 @@ TEST_P(Scaling, GaussiansMeetTheirBordersAsTheyShould)
     EXPECT_EQ(Bytes(twice.begin(), twice.begin() + 4), Bytes(4, 77));
 }
 
+// ---- All of them on one uneven picture, against the weights that pixels should have
+
+// Of source pixel k for pixel i of the result, along one direction. Beyond the ends k stands for the last
+// pixel.
+using Weight = double (*)(double i, double k, double src, double dst);
+
+double cubic(double distance)
+{
+    const double d = std::abs(distance);
+    return d < 1 ? 1 + d * d * (1.5 * d - 2.5) : d < 2 ? 2 + d * (-4 + d * (2.5 - 0.5 * d)) : 0;
+}
+
+constexpr Weight boxes = [](double i, double k, double src, double dst) {
+    return double(k >= 0 && k < src && std::floor(k * dst / src) == i);
+};
+constexpr Weight centres = [](double i, double k, double src, double dst) {
+    return double(std::floor((i + 0.5) * src / dst) == k);
+};
+constexpr Weight corners = [](double i, double k, double src, double dst) {
+    return double(std::floor(i * src / dst) == k);
+};
+constexpr Weight neighbours = [](double i, double k, double src, double dst) {
+    return std::max(0., 1 - std::abs((i + 0.5) * src / dst - 0.5 - k));
+};
+constexpr Weight covered = [](double i, double k, double src, double dst) {
+    return std::max(0., std::min(k + 1, (i + 1) * src / dst) - std::max(k, i * src / dst));
+};
+constexpr Weight sharp = [](double i, double k, double src, double dst) {
+    return cubic(k - std::round(((i + 0.5) * src / dst - 0.5) * 32) / 32);
+};
+constexpr Weight threeToTwo = [](double i, double k, double, double) {
+    const int block = int(i) / 2, corner = 3 * block + int(i) % 2 * 2;
+    return k == corner ? 3. : double(k == 3 * block + 1);
+};
+constexpr Weight halving = [](double i, double k, double src, double) {
+    const double weights[] = {6, 4, 1}, distance = std::abs(k - 2 * i);
+    return k < 0 || k >= src || distance > 2 ? 0 : weights[int(distance)];
+};
+constexpr Weight doubling = [](double i, double k, double, double) {
+    const double distance = std::abs(2 * k - i);
+    if (k < 0) // mirrored
+        return 0.;
+    return distance == 0 ? 6. : distance == 1 ? 4. : distance == 2 ? 1. + (i == 0) : 0.;
+};
+
+template <auto scale>
+void toFixedSize(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
+                 uint32_t, uint32_t, uint32_t dstStride)
+{
+    scale(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void halveFloats(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t, uint8_t* dst,
+                 uint32_t dstWidth, uint32_t dstHeight, uint32_t)
+{
+    const std::vector<float> from(src, src + srcWidth * srcHeight);
+    std::vector<float> to(dstWidth * dstHeight);
+    nmbScaleDownBy2Gaussian5x5f32(from.data(), srcWidth, srcHeight, to.data());
+    std::transform(to.begin(), to.end(), dst, [](float x) { return uint8_t(x + 0.5f); });
+}
+
+TEST_P(Scaling, EveryPixelIsMadeOfTheRightOnes)
+{
+    const struct {
+        const char* name;
+        Scale scale;
+        Weight weight;
+        uint32_t width, height, channels = 1;
+        double tolerance = 1;
+    } rows[] = {
+        {"by 2", toFixedSize<nmbScaleDownBy2u8_v2>, boxes, 12, 6},
+        {"by 4", toFixedSize<nmbScaleDownBy4u8_v2>, boxes, 6, 3},
+        {"3 to 2", toFixedSize<nmbScaleDown3To2u8>, threeToTwo, 16, 8},
+        {"whole ratios", nmbScaleDownu8_v2, boxes, 8, 2},
+        {"boxes", nmbScaleDownMNu8, boxes, 7, 5},
+        {"boxes of pairs", nmbScaleDownMNInterleaveu8, boxes, 7, 5, 2, 2.5},
+        {"nearest", nearest, centres, 7, 17},
+        {"nearest from the corner", scaleNearestSteps, corners, 17, 7},
+        {"bilinear", bilinear, neighbours, 17, 5},
+        {"bilinear in integers", nmbScaleDownBLu8, neighbours, 7, 19},
+        {"area", area, covered, 7, 5},
+        {"area, wider", area, covered, 31, 5},
+        {"area, higher", area, covered, 7, 17},
+        {"sharp", nmbScaleUpPolyu8, sharp, 31, 41, 1, 2},
+        {"Gaussian halving", toFixedSize<nmbScaleDownBy2Gaussian5x5u8_v2>, halving, 12, 6},
+        {"of floats", halveFloats, halving, 12, 6},
+        {"Gaussian doubling", toFixedSize<nmbScaleUpBy2Gaussian5x5u8_v2>, doubling, 48, 24},
+    };
+    constexpr int srcWidth = 24, srcHeight = 12;
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        Bytes src = noise(srcWidth * srcHeight * row.channels), dst(row.width * row.height * row.channels);
+        for (uint8_t& pixel : src)
+            pixel = uint8_t(64 + pixel / 2); // leaves room for what overshoots
+        row.scale(src.data(), srcWidth, srcHeight, 0, dst.data(), row.width, row.height, 0);
+        for (uint32_t i = 0; i < dst.size(); ++i) {
+            const uint32_t x = i / row.channels % row.width, y = i / row.channels / row.width;
+            double sum = 0, weights = 0;
+            for (int v = -3; v < srcHeight + 3; ++v)
+                for (int u = -3; u < srcWidth + 3; ++u) {
+                    const double weight =
+                        row.weight(x, u, srcWidth, row.width) * row.weight(y, v, srcHeight, row.height);
+                    const int at =
+                        std::clamp(v, 0, srcHeight - 1) * srcWidth + std::clamp(u, 0, srcWidth - 1);
+                    sum += weight * src[uint32_t(at) * row.channels + i % row.channels];
+                    weights += weight;
+                }
+            ASSERT_NEAR(dst[i], sum / weights, row.tolerance) << x << ", " << y;
+        }
+    }
+}
+
+// Where results depend on how a function counts and rounds
+TEST_P(Scaling, RoundingFollowsTheRules)
+{
+    const struct {
+        const char* name;
+        Scale scale;
+        Bytes src;
+        struct {
+            uint32_t srcWidth, srcHeight, width, height;
+        } size;
+        Bytes expected;
+    } rows[] = {
+        {"the sums of pairs begin anew for each row",
+         nmbScaleDownMNInterleaveu8,
+         {10, 100, 20, 110, 40, 130, 60, 150, 80, 170},
+         {1, 5, 1, 2},
+         {24, 114, 70, 160}},
+        {"rows of pairs begin at a place of their own",
+         nmbScaleUpPolyInterleaveu8,
+         {0, 0, 100, 200, 100, 200},
+         {1, 3, 1, 6},
+         {0, 0, 0, 0, 8, 17, 65, 131, 105, 209, 104, 209}},
+        {"a place just before a pixel is taken for it",
+         nmbScaleUpPolyu8,
+         {0, 100, 200},
+         {3, 1, 5, 1},
+         {0, 33, 100, 167, 206}},
+        {"only half the size in both directions is the mean of blocks",
+         bilinear,
+         {0, 100, 200, 40, 10, 20, 30, 40, 250, 0, 0, 250},
+         {4, 3, 2, 2},
+         {41, 99, 98, 103}},
+        {"pixels between four others are rounded",
+         toFixedSize<nmbScaleUpBy2Gaussian5x5u8_v2>,
+         {0, 10, 30, 61},
+         {2, 2, 4, 4},
+         {11, 15, 21, 23, 20, 25, 33, 36, 33, 40, 51, 55, 38, 46, 57, 61}},
+        {"borders have their own weights", halveFloats, Bytes(8, 100), {4, 2, 2, 1}, {100, 100}},
+    };
+    for (const auto& row : rows) {
+        const auto [srcWidth, srcHeight, width, height] = row.size;
+        Bytes dst(row.expected.size());
+        row.scale(row.src.data(), srcWidth, srcHeight, 0, dst.data(), width, height, 0);
+        EXPECT_EQ(dst, row.expected) << row.name;
+    }
+
+    // Rows are placed in double precision.
+    Bytes stripes(409);
+    for (size_t i = 1; i < stripes.size(); i += 2)
+        stripes[i] = 255;
+    EXPECT_EQ(scaled(nmbScaleDownBLu8, stripes, 1, 1, 815)[32], 48);
+}
+
 // ---- Pyramids
 
 TEST_P(Scaling, PyramidsHalveLevelByLevel)
@@ -325,6 +502,21 @@ TEST_P(Scaling, PyramidsHalveLevelByLevel)
     EXPECT_EQ(nmbPyramidCreateu8_v2(base.data(), 64, 40, 0, 5, levels), -1); // 40 can't be halved so often
     EXPECT_EQ(nmbPyramidCreateu8_v2(base.data(), 64, 48, 0, 40, levels), -1);
     nmbPyramidDelete_v2(levels, 4, 1);
+
+    // Of floats, whose strides are bytes, and without strides
+    const std::vector<float> floats(base.begin(), base.end());
+    std::vector<float> half(32 * 24);
+    nmbScaleDownBy2Gaussian5x5f32(floats.data(), 64, 48, half.data());
+    ASSERT_EQ(nmbPyramidAllocate_v2(levels, 64, 48, 0, 4, 2, 0), 0);
+    ASSERT_EQ(nmbPyramidCreatef32_v2(floats.data(), 64, 48, 0, 2, levels), 0);
+    EXPECT_EQ(levels[1].stride, 128u);
+    EXPECT_EQ(memcmp(levels[1].data, half.data(), 4 * half.size()), 0);
+    nmbPyramidLevel packed[2] = {{}, {levels[1].data, 0, 0}};
+    Bytes expected(32 * 24);
+    nmbScaleDownBy2Gaussian5x5u8(base.data(), 64, 48, expected.data());
+    ASSERT_EQ(nmbPyramidCreateu8(base.data(), 64, 48, 2, packed), 0);
+    EXPECT_EQ(memcmp(packed[1].data, expected.data(), expected.size()), 0);
+    nmbPyramidDelete_v2(levels, 2, 1);
 }
 
 // Levels too small for a gradient keep their memory as it is; one without memory ends the pyramid.
@@ -374,6 +566,14 @@ TEST(Pyramids, ThatGetNoMemoryCanStillBeDeleted)
     CapturedLog log("E nimbro_lib_log: ");
     nmbPyramidDelete(levels, 3, 4);
     EXPECT_EQ(log.take().size(), 1u);
+}
+
+TEST(Pyramids, HaveRoomForTheStrideOfTheirBase)
+{
+    nmbPyramidLevel_v2 level = {};
+    ASSERT_EQ(nmbPyramidAllocate_v2(&level, 64, 64, 4096, 1, 1, 1), 0);
+    memset(level.data, 1, 4096 * 64);
+    nmbPyramidDelete_v2(&level, 1, 0);
 }
 
 } // namespace

@@ -164,6 +164,11 @@ TEST_P(Transforms, CosineTransformCompletesBlocksWithTheLastPixels)
     std::fill(coefficients.begin(), coefficients.end(), int16_t(0));
     nmbDCTu8(image.data(), width, height, 0, coefficients.data(), 26);
     EXPECT_EQ(coefficients, Shorts(16 * 16)); // no room for whole blocks
+
+    Bytes back(16 * 16, 7);
+    nmbIDCTs16(coefficients.data(), 12, 8, 0, back.data(), 0); // which have no last pixels
+    nmbIDCTs16(coefficients.data(), 8, 12, 0, back.data(), 0);
+    EXPECT_EQ(back, Bytes(16 * 16, 7));
 }
 
 // ---- Wavelets
@@ -254,7 +259,6 @@ TEST_P(Transforms, FourierTransformFollowsItsDefinition)
             std::vector<std::complex<float>> spectrum(image.size());
             const auto floats = reinterpret_cast<float*>(spectrum.data());
             ASSERT_EQ(nmbFFTu8(image.data(), width, height, 0, floats, 0), NIMBRO_RESULT_OK);
-            double farthest = 0;
             for (uint32_t i = 0; i < image.size(); ++i) {
                 std::complex<double> sum = 0;
                 for (uint32_t p = 0; p < image.size(); ++p) {
@@ -262,9 +266,8 @@ TEST_P(Transforms, FourierTransformFollowsItsDefinition)
                                          double(i / width) * double(p / width) / height;
                     sum += std::polar(double(image[p]), -2 * M_PI * turns);
                 }
-                farthest = std::max(farthest, std::abs(sum - std::complex<double>(spectrum[i])));
+                ASSERT_LE(std::abs(sum - std::complex<double>(spectrum[i])), 2.5) << i;
             }
-            EXPECT_LE(farthest, 2.5);
             Bytes back(image.size());
             ASSERT_EQ(nmbIFFTf32(floats, 2 * width, height, 0, back.data(), 0), NIMBRO_RESULT_OK);
             EXPECT_LE(largestDifference(back, image), 1);
@@ -300,6 +303,7 @@ TEST_P(Transforms, SpectrumMayHoldAnyNumbers)
         return out;
     };
     EXPECT_EQ(levels(200.9f, 100.9f), (Bytes{150, 50}));
+    EXPECT_EQ(levels(201, 0), (Bytes{101, 101}));
     EXPECT_EQ(levels(1e30f, 0), (Bytes{255, 255}));
     EXPECT_EQ(levels(-1e30f, -1e30f), (Bytes{0, 0}));
     EXPECT_EQ(levels(NAN, 100), (Bytes{50, 0}));
@@ -365,6 +369,16 @@ TEST_P(Transforms, FlatPartsLoseHighFrequenciesUpToALimit)
     }
 }
 
+TEST_P(Transforms, EdgesBetweenUnevenRowsAreWeighted)
+{
+    Shorts map(4 * 5, 500);
+    const int16_t low[] = {0, 0, 40, 40, 200, 200};
+    for (size_t i = 0; i < 6; ++i)
+        map[i / 2 * 4 + i % 2] = low[i];
+    nmbEdgeWeightings16(map.data(), 4, 5, 0, 8192, 1000, 1000, 1000, 20);
+    EXPECT_EQ(Shorts(map.end() - 8, map.end()), (Shorts{174, 174, 149, 149, 320, 320, 223, 223}));
+}
+
 // ---- Alignment
 
 TEST_P(Transforms, AlignmentSumsProductsOfAnySize)
@@ -405,6 +419,33 @@ TEST_P(Transforms, AlignmentSumsProductsOfAnySize)
     EXPECT_EQ(products[8], 0);
 }
 
+TEST_P(Transforms, AlignmentSumsWhatEachRowCovers)
+{
+    constexpr uint32_t size = 8;
+    Bytes warped(size * size);
+    for (uint32_t i = 0; i < warped.size(); ++i)
+        warped[i] = uint8_t(i % size * 10 + i / size * 7);
+    std::vector<uint16_t> border;
+    for (uint32_t y = 0; y < size; ++y)
+        border.insert(border.end(), {uint16_t(y == 1 ? 3 : 0), uint16_t(y == 1 ? 5 : size)});
+    const Bytes target(warped.size(), 50);
+    const Shorts dx(warped.size(), 3), dy(warped.size(), 5);
+
+    float products[9], errors[3], error = 0;
+    uint32_t pixels = 0;
+    nmbJacobianSE2f32(warped.data(), border.data(), target.data(), dx.data(), dy.data(), size, size, 0,
+                      products, errors, &error, &pixels);
+    // Both gradients are the same everywhere, 23 and 19.
+    EXPECT_EQ(pixels, 26u);
+    const int expected[] = {13754, 11362, -9913, 0, 9386, -8189, 0, 0, 54569},
+              expectedErrors[] = {9062, 7486, 176};
+    for (size_t i = 0; i < 9; ++i)
+        EXPECT_FLOAT_EQ(products[i], float(expected[i]) / 65025) << i;
+    for (size_t i = 0; i < 3; ++i)
+        EXPECT_FLOAT_EQ(errors[i], float(expectedErrors[i]) / 65025) << i;
+    EXPECT_FLOAT_EQ(error, 500 / 255.f);
+}
+
 // ---- Edge pixels
 
 TEST(EdgePixels, LieOnTheGridAndAreListedOnce)
@@ -433,6 +474,33 @@ TEST(EdgePixels, LieOnTheGridAndAreListedOnce)
     // On a column of the grid too: it passes by what the rows have.
     EXPECT_EQ(found(4, 2, 12, 8, 256), Places());
     EXPECT_EQ(found(12, 2, 12, 8, 256), (Places{20, 2, 20, 10, 20, 3, 20, 12}));
+    EXPECT_EQ(found(12, 2, 12, 8, 3), (Places{20, 2, 20, 10, 20, 3}));
+}
+
+TEST(EdgePixels, OfLevelEdgesStandOutFromTheRowsAroundThem)
+{
+    constexpr uint32_t stride = 16;
+    Shorts gradient(stride * stride * 2);
+    std::vector<uint32_t> sizes(stride * stride);
+    const auto drawRow = [&](size_t y) {
+        for (size_t x = 0; x < stride; ++x) {
+            sizes[y * stride + x] = 100;
+            gradient[(y * stride + x) * 2 + 1] = 50;
+        }
+    };
+    const auto found = [&](uint32_t width) {
+        uint32_t n = 7777;
+        std::vector<uint32_t> places(2 * 256);
+        nmbImageDetectEdgePixelsu8(gradient.data(), sizes.data(), stride, 2, 4, width, 8, 4, 100, 256, &n,
+                                   places.data());
+        places.resize(2 * size_t(n));
+        return places;
+    };
+    using Places = std::vector<uint32_t>;
+    drawRow(8);
+    EXPECT_EQ(found(12), (Places{2, 8, 7, 8, 12, 8, 6, 8, 10, 8}));
+    drawRow(9); // an edge two pixels thick has no highest one
+    EXPECT_EQ(found(12), Places());
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "tests/bothVariants.h"
+#include "tests/fakes.h"
 
 #include "nimbro/resampling.h"
 #include "resampling/exported.h"
@@ -7,6 +8,7 @@
 #include <numeric>
 #include <random>
 #include <sys/mman.h>
+#include <tuple>
 
 namespace {
 
@@ -87,6 +89,133 @@ TEST_P(Warps, QuarterTurnsMoveWholePixels)
     EXPECT_EQ(dst, expected);
 }
 
+// ---- All of them with one turned and slanted picture, against its places in double precision
+
+using Warp = void (*)(const uint8_t* src, const float* matrix, uint8_t* dst);
+constexpr uint32_t srcWidth = 40, srcHeight = 25, dstWidth = 27, dstHeight = 34;
+
+std::pair<double, double> placeOf(const float* m, double x, double y)
+{
+    const double w = m[6] * x + m[7] * y + m[8];
+    return {(m[0] * x + m[1] * y + m[2]) / w, (m[3] * x + m[4] * y + m[5]) / w};
+}
+
+template <nmbInterpolationType interpolation>
+void affine(const uint8_t* src, const float* matrix, uint8_t* dst)
+{
+    uint32_t border[2 * dstHeight];
+    nmbTransformAffineClippedu8_v2(src, srcWidth, srcHeight, 0, matrix, dst, dstWidth, dstHeight, 0, border,
+                                   interpolation);
+}
+
+template <nmbInterpolationType interpolation>
+void perspective(const uint8_t* src, const float* matrix, uint8_t* dst)
+{
+    nmbWarpPerspectiveu8_v3(src, srcWidth, srcHeight, 0, dst, dstWidth, dstHeight, 0, matrix, interpolation);
+}
+
+template <class Remap>
+void remap(const float* matrix, Remap&& call)
+{
+    std::vector<float> x(dstWidth * dstHeight), y(x.size());
+    for (uint32_t i = 0; i < x.size(); ++i)
+        std::tie(x[i], y[i]) = placeOf(matrix, i % dstWidth, i / dstWidth);
+    call(x.data(), y.data());
+}
+
+template <nmbInterpolationType interpolation>
+void remapped(const uint8_t* src, const float* matrix, uint8_t* dst)
+{
+    remap(matrix, [=](const float* x, const float* y) {
+        nmbRemapu8(src, srcWidth, srcHeight, 0, dst, dstWidth, dstHeight, 0, x, y, 0, interpolation);
+    });
+}
+
+template <auto function>
+void remappedRgba(const uint8_t* src, const float* matrix, uint8_t* dst)
+{
+    remap(matrix, [=](const float* x, const float* y) {
+        function(src, srcWidth, srcHeight, 0, dst, dstWidth, dstHeight, 0, x, y, 0);
+    });
+}
+
+void perspectiveOfThree(const uint8_t* src, const float* matrix, uint8_t* dst)
+{
+    nmb3ChannelWarpPerspectiveu8(src, srcWidth, srcHeight, dst, dstWidth, dstHeight, matrix);
+}
+
+TEST_P(Warps, EveryPixelComesFromItsPlace)
+{
+    constexpr float turn[] = {0.9f, -0.6f, 11, 0.5f, 0.8f, -6, 0, 0, 1},
+                    slant[] = {0.9f, -0.4f, 9, 0.5f, 0.8f, -5, 0.004f, 0.009f, 0.8f};
+    const struct {
+        const char* name;
+        Warp warp;
+        const float* matrix;
+        bool isNearest;
+        uint32_t channels = 1;
+    } rows[] = {
+        {"affine", affine<NIMBRO_INTERP_BILINEAR>, turn, false},
+        {"affine, nearest", affine<NIMBRO_INTERP_NEAREST>, turn, true},
+        {"perspective", perspective<NIMBRO_INTERP_BILINEAR>, slant, false},
+        {"perspective, nearest", perspective<NIMBRO_INTERP_NEAREST>, slant, true},
+        {"perspective of three channels", perspectiveOfThree, slant, false, 3},
+        {"remap", remapped<NIMBRO_INTERP_BILINEAR>, slant, false},
+        {"remap, nearest", remapped<NIMBRO_INTERP_NEAREST>, slant, true},
+        {"remap of four channels", remappedRgba<nmbRemapRGBA8888BLu8>, slant, false, 4},
+        {"remap of four channels, nearest", remappedRgba<nmbRemapRGBA8888NNu8>, slant, true, 4},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        const Image src(srcWidth, srcHeight, row.channels);
+        Bytes dst(dstWidth * dstHeight * row.channels, 7);
+        row.warp(src.data, row.matrix, dst.data());
+        uint32_t inside = 0, outside = 0;
+        for (uint32_t i = 0; i < dst.size(); ++i) {
+            const uint32_t pixel = i / row.channels;
+            const auto [x, y] = placeOf(row.matrix, pixel % dstWidth, pixel / dstWidth);
+            const auto at = [&](double column, double line) {
+                const auto place = uint32_t(line) * srcWidth + uint32_t(column);
+                return double(src.data[place * row.channels + i % row.channels]);
+            };
+            // Borders and points half-way between two pixels have tests of their own.
+            if (x < -1.5 || y < -1.5 || x > srcWidth || y > srcHeight) {
+                ++outside;
+                ASSERT_EQ(dst[i], 0) << i;
+            } else if (x > 0.01 && y > 0.01 && x < srcWidth - 1.01 && y < srcHeight - 1.01) {
+                const double right = x - std::floor(x), down = y - std::floor(y);
+                if (row.isNearest) {
+                    if (std::abs(right - 0.5) > 0.01 && std::abs(down - 0.5) > 0.01)
+                        ASSERT_EQ(dst[i], at(x + 0.5, y + 0.5)) << i;
+                } else {
+                    ASSERT_NEAR(dst[i],
+                                (1 - down) * ((1 - right) * at(x, y) + right * at(x + 1, y)) +
+                                    down * ((1 - right) * at(x, y + 1) + right * at(x + 1, y + 1)),
+                                2.01)
+                        << i;
+                }
+                ++inside;
+            }
+        }
+        EXPECT_GT(inside, dst.size() / 3);
+        EXPECT_GT(outside, dst.size() / 20);
+    }
+}
+
+TEST(WarpSizes, ThatCannotBeServedAreRefused)
+{
+    const float identity[] = {1, 0, 0, 0, 1, 0, 0, 0, 1}, map[16] = {};
+    const Bytes src(64);
+    Bytes dst(64, 7);
+    CapturedLog log("E nimbro_lib_log: ");
+    EXPECT_EQ(nmbRemapu8(src.data(), 4, 4, 0, dst.data(), 4, 4, 0, map, map, 4, NIMBRO_INTERP_NEAREST),
+              NIMBRO_RESULT_BAD_ARGUMENT);
+    // A row whose bytes leave 32 bits
+    nmb3ChannelWarpPerspectiveu8_v2(src.data(), 0x55555556, 2, 2, dst.data(), 2, 2, 0, identity);
+    EXPECT_EQ(log.take().size(), 1u);
+    EXPECT_EQ(dst, Bytes(64, 7));
+}
+
 TEST_P(Warps, ClippedRowsTellTheirSpans)
 {
     // Wide steps, whose points leave 32 bits
@@ -121,6 +250,20 @@ TEST_P(Warps, PatchesMustLieInside)
     EXPECT_EQ(nmbTransformAffineu8(src.data, 21, 18, beyond, identity, patch.data(), 21, 18), 1);
     EXPECT_EQ(nmbTransformAffineu8(src.data, 21, 18, nowhere, identity, patch.data(), 21, 18), 1);
     EXPECT_EQ(patch, Bytes(src.size, 7));
+
+    // One corner of a turned patch after the other
+    const Image square(40, 40);
+    const float turn[] = {0.7f, -0.7f, 0.7f, 0.7f};
+    const int32_t fixedTurn[] = {45875, -45875, 45875, 45875};
+    for (const auto& [x, y] : {std::pair(2, 20), {38, 20}, {20, 2}, {20, 39}, {20, 20}}) {
+        const float centre[] = {float(x), float(y)};
+        const int32_t fixedCentre[] = {x << 16, y << 16}, isOutside = x != y;
+        EXPECT_EQ(nmbTransformAffineu8(square.data, 40, 40, centre, turn, patch.data(), 8, 8), isOutside)
+            << x << ", " << y;
+        EXPECT_EQ(nmbTransformAffine8x8u8(square.data, 40, 40, fixedCentre, fixedTurn, patch.data()),
+                  isOutside)
+            << x << ", " << y;
+    }
 
     // A single column, and values that are rounded down
     const Image column(1, 5);
@@ -161,6 +304,13 @@ TEST_P(Warps, EightByEightPatchesAreIntegers)
                 EXPECT_EQ(patch[i], src.data[(y - 4 + i / 8) * 20 + x - 4 + i % 8]);
         }
     EXPECT_EQ(take((4 << 16) - 1, 4 << 16, identity), 1);
+    // Of a place's fraction 8 bits count.
+    Bytes stripes(20 * 16);
+    for (size_t i = 1; i < stripes.size(); i += 2)
+        stripes[i] = 255;
+    const int32_t between[] = {0x881FF, 8 << 16};
+    EXPECT_EQ(nmbTransformAffine8x8u8(stripes.data(), 20, 16, between, identity, patch.data()), 0);
+    EXPECT_EQ(patch[0], 128);
     // Corners whose sums wrap to the inside
     const int32_t wrapping[] = {613566757, 0, 0, 65536};
     EXPECT_EQ(take(10 << 16, 8 << 16, wrapping), 1);
@@ -240,6 +390,16 @@ TEST_P(Warps, BicubicKeepsWholePixels)
     EXPECT_EQ(dst[57], vector ? 99 : 100); // the first pixel, between four or three columns
     EXPECT_EQ(dst[0], 100);
     EXPECT_EQ(dst[60], 99);
+
+    // An edge shows the kernel.
+    Bytes edge(8 * 4 * 3);
+    for (size_t i = 0; i < edge.size(); ++i)
+        edge[i] = i / 3 % 8 < 4 ? 0 : 200;
+    const float half[] = {1, 0, 0.5f, 0, 1, 0};
+    nmb3ChannelTransformAffineClippedBCu8(edge.data(), 8, 4, 0, half, dst.data(), 8, 4, 0, border.data());
+    const uint8_t edgeRow[] = {0, 0, 0, 107, 215, 199, 199, 0};
+    for (size_t x = 0; x < 8; ++x)
+        EXPECT_EQ(dst[(8 + x) * 3 + 1], edgeRow[x]) << x;
 }
 
 TEST(PatchSampler, ReadsNoNeighbourWithoutWeight)
