@@ -1,5 +1,6 @@
 #include "nimbro.h"
 #include "tests/bothVariants.h"
+#include "tests/images.h"
 
 #include <algorithm>
 #include <random>
@@ -194,6 +195,17 @@ TEST_P(Harris, AdaptiveCornersLieBetweenThePixels)
     for (uint8_t& pixel : shade)
         pixel /= 8;
     EXPECT_EQ(adaptive(shade, 100).size(), 8u);
+}
+
+// On a square the quotients between the pixels leave no rest.
+TEST_P(Harris, AdaptiveCornersAreRounded)
+{
+    const Image<uint8_t> image(20, 20, [](int x, int y) { return (x * 8 ^ y * 14) % 78; });
+    float xy[8];
+    uint32_t count = 0;
+    nmbCornerHarrisAdaptiveu8(image.data(), 20, 20, 0, 0, xy, 4, &count, 2000);
+    EXPECT_EQ(std::vector(xy, xy + 2 * count),
+              (std::vector<float>{5.984375f, 9.5390625f, 17.0078125f, 17.2109375f}));
 }
 
 TEST_P(Harris, AFlatImageHasOnlyCornersBelowZero)

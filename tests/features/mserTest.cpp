@@ -3,6 +3,7 @@
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
+#include "tests/images.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -115,6 +116,74 @@ TEST_P(Mser, FindsTheStableSquare)
         EXPECT_EQ(region.polarity, 1);
         EXPECT_EQ(region.nodeId, 6u); // behind the components of the other polarity
         EXPECT_EQ(region.nodeCounter, 7u);
+    }
+}
+
+// Two pictures, small enough to follow by hand, on which the rules for limits, levels and merging all show.
+constexpr Settings sharp = {51, 20, 3, 1, 720, 2, 0.5}, soft = {51, 13, 1, 0, 252, 0.25, 0.25},
+                   crowded = {51, 13, 1, 5, 50, 1, 0.1f};
+
+Bytes sharpPicture(bool inverted = false)
+{
+    return Image<uint8_t>(sharp.width, sharp.height,
+                          [=](int x, int y) { return (x * 7 % 19 ^ y * 20 % 33) ^ (inverted ? 255 : 0); })
+        .pixels;
+}
+
+int signedSize(const Region& region)
+{
+    return region.polarity * int(region.points.size() / 2);
+}
+
+Bytes softPicture()
+{
+    return Image<uint8_t>(soft.width, soft.height, [](int x, int y) { return x * 12 % 21 + y * 5 % 40; })
+        .pixels;
+}
+
+TEST_P(Mser, ExactRegions)
+{
+    struct Exact {
+        int signedSize;
+        uint32_t variation, nodeId;
+        bool operator==(const Exact&) const = default;
+    };
+    const auto regionsOf = [](const Settings& settings, const Bytes& image) {
+        std::vector<Exact> regions;
+        for (const Region& region : find(Handle(settings), image, settings.width, settings.height).regions)
+            regions.push_back({signedSize(region), region.variation, region.nodeId});
+        return regions;
+    };
+    EXPECT_EQ(regionsOf(sharp, sharpPicture()),
+              (std::vector<Exact>{
+                  {-10, 17500, 0}, {-9, 22500, 144}, {-9, 22500, 190}, {9, 22500, 329}, {9, 22500, 400}}));
+    EXPECT_EQ(regionsOf(soft, softPicture()),
+              (std::vector<Exact>{{-96, 69333, 4}, {-154, 1428, 3}, {154, 1428, 62}, {168, 869, 91}}));
+}
+
+// The polarity with more regions gives some up. When each alone fills the list, they share it.
+TEST_P(Mser, ListsAreTrimmed)
+{
+    const struct {
+        const Settings& settings;
+        Bytes image;
+        uint32_t most, result;
+        std::vector<int> signedSizes;
+    } cases[] = {{sharp, sharpPicture(), 1, 0, {}},
+                 {sharp, sharpPicture(), 2, 0, {-10, 9}},
+                 {sharp, sharpPicture(), 3, 0, {-10, 9, 9}},
+                 {sharp, sharpPicture(true), 3, 0, {-9, -9, 10}},
+                 {soft, softPicture(), 3, 0, {-96, 154, 168}},
+                 {crowded, softPicture(), 5, 0, {9, 9, 9, 9, 9}}, // a full list may have missed some
+                 {crowded, softPicture(), 6, 1, {9, 9, 9, 9, 9, 9}}};
+    for (const auto& at : cases) {
+        const Found found =
+            find(Handle(at.settings), at.image, at.settings.width, at.settings.height, at.most);
+        std::vector<int> signedSizes;
+        for (const Region& region : found.regions)
+            signedSizes.push_back(signedSize(region));
+        EXPECT_EQ(signedSizes, at.signedSizes) << "room for " << at.most;
+        EXPECT_EQ(found.result, at.result) << "room for " << at.most;
     }
 }
 

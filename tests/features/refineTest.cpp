@@ -2,7 +2,9 @@
 
 #include "nimbro.h"
 #include "tests/bothVariants.h"
+#include "tests/images.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <vector>
@@ -75,6 +77,31 @@ TEST_P(Refinement, LeavesPointsThatWouldGoFarOrLieOutside)
         const Point point = refine(image, from, 1, 1, 1);
         EXPECT_EQ(point.x, float(from.x));
         EXPECT_EQ(point.y, float(from.y));
+    }
+}
+
+// A slope with a bend, where every weight and each step's way count.
+TEST_P(Refinement, ExactPositions)
+{
+    const Image<uint8_t> image(20, 20, [](int x, int y) { return std::max(x, 2 * y); });
+    const struct {
+        uint32_t halfWidth, halfHeight, iterations;
+        float minShift;
+        uint32_t from[2];
+        Point to;
+    } cases[] = {{4, 1, 4, 0.01f, {13, 9}, {16.5958f, 9.6710f}},
+                 {5, 2, 5, 0.01f, {16, 8}, {16, 8}},             // too far in y only
+                 {4, 3, 3, 0.2f, {15, 12}, {15, 12}},            // in x only
+                 {3, 4, 2, 2.6f, {10, 4}, {10.1304f, 6.3661f}},  // stops within the shift
+                 {5, 4, 6, 1.3f, {16, 9}, {13.2447f, 12.0384f}}, // goes on beyond it
+                 {4, 1, 3, 1.2f, {15, 13}, {15, 13}}};           // nearly an edge
+    for (const auto& at : cases) {
+        Point to;
+        ASSERT_EQ(nmbCornerRefineSubPixu8(image.data(), 20, 20, 0, at.halfWidth, at.halfHeight, at.iterations,
+                                          at.minShift, at.from, 1, &to.x),
+                  NIMBRO_RESULT_OK);
+        EXPECT_NEAR(to.x, at.to.x, 0.001) << at.from[0] << ", " << at.from[1];
+        EXPECT_NEAR(to.y, at.to.y, 0.001) << at.from[0] << ", " << at.from[1];
     }
 }
 
