@@ -6,6 +6,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstddef>
 
@@ -84,13 +85,14 @@ public:
 
     void normalise()
     {
-        for (size_t i = 0; i < k_; ++i) {
-            if (w_[i] != 0) {
+        for (size_t i = 0; i < k_; ++i)
+            if (w_[i] != 0)
                 scale(row(i), 1 / w_[i]);
+        for (size_t i = 0; i < k_; ++i) {
+            if (w_[i] != 0)
                 continue;
-            }
             std::fill_n(row(i), L_, static_cast<float>(1.0 / double(L_)));
-            // What lies among the rows before vanishes; one of the axes then doesn't.
+            // What lies among the other rows vanishes; one of the axes then doesn't.
             for (size_t axis = 0; !completes(i) && axis < L_; ++axis) {
                 std::fill_n(row(i), L_, 0.0f);
                 row(i)[axis] = 1;
@@ -112,9 +114,7 @@ private:
         constexpr double tolerance = 1.1999999287581886e-6;
         const float a = w_[i], b = w_[j];
         const float p = Rows::dot(row(i), row(j), L_);
-        const float product = a * b;
-        const double bound = std::isinf(product) ? double(a) * b : product;
-        if (std::abs(double(p)) <= std::sqrt(bound) * tolerance)
+        if (std::abs(double(p)) <= std::sqrt(double(a * b)) * tolerance)
             return false;
         const Rotation turn(a, b, p);
         if (squareAgain) {
@@ -130,19 +130,21 @@ private:
         return true;
     }
 
-    // Makes row i a unit vector orthogonal to those before it. False when it lay among them: what the second
-    // pass leaves is then noise.
+    // Makes row i a unit vector orthogonal to all others, but for those still missing. False when it lay
+    // among them: what the second pass leaves is then noise.
     bool completes(size_t i)
     {
         float *const r = row(i), kept = 1;
         for (int pass = 0; pass < 2; ++pass)
-            for (size_t j = 0; j < i; ++j) {
-                const float* const before = row(j);
+            for (size_t j = 0; j < k_; ++j) {
+                if (j >= i && w_[j] == 0)
+                    continue;
+                const float* const other = row(j);
                 float d = 0, sum = 0;
                 for (size_t l = 0; l < L_; ++l)
-                    d += r[l] * before[l];
+                    d += r[l] * other[l];
                 for (size_t l = 0; l < L_; ++l) {
-                    r[l] -= d * before[l];
+                    r[l] -= d * other[l];
                     sum += std::abs(r[l]);
                 }
                 scale(r, sum == 0 ? 0 : 1 / sum);
@@ -167,6 +169,27 @@ inline void transpose(const float* from, size_t width, size_t height, float* to)
             to[x * height + y] = from[y * width + x];
 }
 
+// By which power of two a matrix is multiplied so that squares of squared lengths stay in range. Most need
+// none; the others leave as much room as there is for their small elements.
+inline int headroom(const float* A, size_t n)
+{
+    constexpr int lowest = -36;
+    const int highest = 31 - (std::bit_width(n) + 1) / 2;
+    float largest = 0;
+    for (size_t i = 0; i < n; ++i)
+        largest = std::max(largest, std::abs(A[i]));
+    if (largest == 0 || std::isinf(largest))
+        return 0;
+    const int exponent = std::ilogb(largest) + 1;
+    return exponent < lowest || exponent > highest ? highest - exponent : 0;
+}
+
+inline void scaleByPower(float* values, size_t n, int power)
+{
+    for (size_t i = 0; power && i < n; ++i)
+        values[i] = std::ldexp(values[i], power);
+}
+
 template <class Rows>
 inline void decompose(const float* A, size_t m, size_t n, float* w, float* U, float* Vt, float* tmpU,
                       float* tmpV, bool sorted)
@@ -177,11 +200,14 @@ inline void decompose(const float* A, size_t m, size_t n, float* w, float* U, fl
     else
         std::copy_n(A, m * n, tmpU);
     const size_t k = std::min(m, n), L = std::max(m, n);
+    const int power = headroom(A, m * n);
+    scaleByPower(tmpU, m * n, power);
     Decomposition<Rows> decomposition(tmpU, tmpV, w, k, L);
     decomposition.run();
     if (sorted)
         decomposition.sort();
     decomposition.normalise();
+    scaleByPower(w, k, -power);
     transpose(isTall ? tmpU : tmpV, m, k, U);
     std::copy_n(isTall ? tmpV : tmpU, k * n, Vt);
 }

@@ -1,5 +1,6 @@
 #include "nimbro.h"
 #include "tests/bothVariants.h"
+#include "tests/geometry/largest.h"
 
 #include <array>
 #include <cmath>
@@ -38,6 +39,7 @@ TEST_P(Solvers, CholeskyRefusesWhatItCantSolve)
     EXPECT_EQ(solve({1e9, 0, 0, 1}), 0);
     EXPECT_EQ(solve({1, 0, 0, 0}), 0);
     EXPECT_EQ(solve({1, 2, 2, 1}), 0);
+    EXPECT_EQ(solve({1, 1, 1, 1}), 0);
     EXPECT_EQ(x[0], 7);
     EXPECT_EQ(solve({1e7, 0, 0, 1}), 1);
     EXPECT_EQ(nmbSolveCholeskyf32(x, b, diag, 0, x), 1);
@@ -47,7 +49,7 @@ TEST_P(Solvers, CholeskyRefusesWhatItCantSolve)
 TEST_P(Solvers, LDLNeedsNoPositiveMatrix)
 {
     const float b[] = {3, 3};
-    float diag[2], x[2], A[] = {1, 2, 2, 1}, zeroPivot[] = {0, 1, 1, 0};
+    float diag[2], x[2], A[] = {1, 99, 2, 1}, zeroPivot[] = {0, 1, 1, 0}; // nothing reads the 99
     ASSERT_EQ(nmbSolveLDLf32(A, b, diag, 2, x), 1);
     EXPECT_EQ(x[0], 1);
     EXPECT_EQ(x[1], 1);
@@ -69,6 +71,11 @@ TEST_P(Solvers, LUExchangesRows)
         EXPECT_EQ(x[(i + 1) % N], float(i) / 2);
         EXPECT_EQ(b[i], float(i));
     }
+
+    float turn[] = {0, 1, -1, 0}, twoThree[] = {2, 3};
+    ASSERT_EQ(nmbSolveLUf32(turn, twoThree, 2, pivot, x), NIMBRO_RESULT_OK);
+    EXPECT_EQ(x[0], -3);
+    EXPECT_EQ(x[1], 2);
 
     float singular[] = {1, 2, 2, 4}, sides[] = {5, 6};
     EXPECT_EQ(nmbSolveLUf32(singular, sides, 2, pivot, x), NIMBRO_RESULT_FAIL);
@@ -113,7 +120,7 @@ struct Decomposed {
                     double sum = 0;
                     for (size_t i = 0; i < term(y, x).second; ++i)
                         sum += term(y, x).first(i);
-                    worst = std::max(worst, std::abs(sum - expected(y, x)));
+                    worst = larger(worst, std::abs(sum - expected(y, x)));
                 }
         };
         const auto unit = [](size_t y, size_t x) { return double(y == x); };
@@ -156,28 +163,47 @@ TEST_P(Solvers, SingularValues)
     }
 }
 
+// They need all sweeps, and lengths that are measured again.
+TEST_P(Solvers, RowsOfVeryDifferentLength)
+{
+    std::vector<float> A = noise(900);
+    for (size_t i = 0; i < 900; ++i)
+        A[i] = std::ldexp(A[i], -int(i / 30));
+    EXPECT_LT(Decomposed(A, 30, 30).error(A), 1e-5);
+}
+
 // The missing vectors are made up; whatever the others are, all must be orthonormal.
 TEST_P(Solvers, SingularMatricesHaveAllVectors)
 {
     for (size_t m = 2; m < 12; ++m)
         for (size_t n = 1; n <= m; ++n)
-            for (size_t rank = 0; rank < n; ++rank) {
-                std::vector<float> A(m * n);
-                for (size_t y = 0; y < m; ++y)
-                    for (size_t x = 0; x < rank; ++x)
-                        A[y * n + x] = x == 0 ? 1 : float(y == x); // the first column is constant
-                EXPECT_LT(Decomposed(A, m, n).error(A), 3e-5) << m << " x " << n << ", rank " << rank;
-            }
+            for (size_t rank = 0; rank < n; ++rank)
+                for (const size_t zeros : {size_t(0), n - rank}) { // columns before the others
+                    std::vector<float> A(m * n);
+                    for (size_t y = 0; y < m; ++y)
+                        for (size_t x = 0; x < rank; ++x)
+                            A[y * n + zeros + x] = x == 0 ? 1 : float(y == x); // the first one is constant
+                    EXPECT_LT(Decomposed(A, m, n).error(A), 3e-5)
+                        << m << " x " << n << ", rank " << rank << " behind " << zeros;
+                }
 }
 
-// Squared lengths of 1e20 have no product in single precision.
-TEST_P(Solvers, LargeRowsAreMadeOrthogonalToo)
+// Even where squares of squared lengths leave the range of single precision.
+TEST_P(Solvers, PowersOfTwoOnlyScaleTheValues)
 {
-    std::vector<float> A = noise(64);
-    for (float& a : A)
-        a *= 1e10f;
-    const Decomposed result(A, 8, 8);
-    EXPECT_LT(result.error(A), 3e5);
+    const std::vector<float> A = noise(64);
+    const Decomposed plain(A, 8, 8);
+    for (const int power : {-110, -60, -40, 20, 33, 60, 120}) {
+        std::vector<float> scaled = A;
+        for (float& a : scaled)
+            a = std::ldexp(a, power);
+        Decomposed result(scaled, 8, 8);
+        for (float& value : result.w)
+            value = std::ldexp(value, -power);
+        EXPECT_EQ(result.w, plain.w) << power;
+        EXPECT_EQ(result.U, plain.U) << power;
+        EXPECT_EQ(result.Vt, plain.Vt) << power;
+    }
 }
 
 TEST_P(Solvers, LeastSquares)
