@@ -1,6 +1,7 @@
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
+#include "tests/geometry/largest.h"
 
 #include <array>
 #include <cmath>
@@ -31,6 +32,13 @@ TEST_P(Cameras, DistortAndUndistort)
     nmbGeomUndistortPoint2x1f32(inverse.data(), device, back);
     EXPECT_NEAR(back[0], nearCentre[0], 2e-5);
     EXPECT_NEAR(back[1], nearCentre[1], 2e-5);
+
+    // Far out both steps show.
+    const float strong[] = {1 / 500.f, 1 / 400.f, 320, 240, -0.3f, 0.15f, 0.002f, -0.003f},
+                corner[] = {600, 60};
+    nmbGeomUndistortPoint2x1f32(strong, corner, back);
+    EXPECT_NEAR(back[0], 0.65297, 2e-5);
+    EXPECT_NEAR(back[1], -0.52439, 2e-5);
 }
 
 // Whatever the strides and the count, every point has the result of the single function.
@@ -177,6 +185,80 @@ TEST_P(Cameras, StepsIgnoreOutliers)
     EXPECT_NEAR(pose[11], 5, 0.1);
 }
 
+// A far turn and a far way, where an error in any derivative or weight shows.
+TEST_P(Cameras, OneStep)
+{
+    std::vector<float> points = cube();
+    points.resize(3 * 26);
+    const Scene scene(points, {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 3});
+    const float c = std::cos(0.4f), s = std::sin(0.4f);
+    const Pose from = {c, -s, 0, 0.5f, s, c, 0, -0.3f, 0, 0, 1, 3.6f};
+    const nmbCorrespondences record = scene.record();
+    float projected[52], residuals[52], invDepths[26], errors[26], step[12];
+    nmbGeomPoseEvaluateErrorf32(&record, from.data(), projected, residuals, invDepths, errors);
+    ASSERT_EQ(nmbGeomPoseUpdatef32(projected, residuals, invDepths, errors, 26, step), 0);
+    expectNear(step,
+               {0.88440f, 0.46637f, 0.01845f, -0.33917f, -0.46622f, 0.88459f, -0.01203f, 0.71104f, -0.02193f,
+                0.00204f, 0.99976f, -0.44273f},
+               1e-4);
+
+    std::fill_n(residuals, 52, 0.0f);
+    std::fill_n(errors, 26, 1.0f);
+    ASSERT_EQ(nmbGeomPoseUpdatef32(projected, residuals, invDepths, errors, 26, step), 0);
+    expectNear(step, {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0}, 0);
+}
+
+TEST_P(Cameras, RefinementReturnsTheBestPose)
+{
+    const Pose truth = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 3};
+    Scene scene(cube(), truth);
+    nmbCorrespondences record = scene.record();
+    const auto refine = [&](int32_t least, int32_t most, const Pose& from, Pose& to) {
+        return nmbGeomPoseRefineGNf32(&record, least, most, 0, from.data(), to.data());
+    };
+    Pose aside = truth, once, result;
+    aside[3] = 0.1f;
+    const Pose turned = {std::cos(1.9f),  0, std::sin(1.9f), 0.3f, 0, 1, 0, 0,
+                         -std::sin(1.9f), 0, std::cos(1.9f), 3};
+    EXPECT_NEAR(refine(1, 30, turned, result), 0.18, 0.01); // the first steps lead away
+    EXPECT_LT(refine(30, 30, turned, result), 1e-6);
+
+    float projected[54], residuals[54], invDepths[27], errors[27];
+    nmbGeomPoseEvaluateErrorf32(&record, aside.data(), projected, residuals, invDepths, errors);
+    once = aside;
+    nmbGeomPoseOptimizeGNf32(projected, residuals, invDepths, errors, 27, once.data());
+    refine(9, 1, aside, result);
+    EXPECT_EQ(result, once);
+
+    // The steps leave three outliers out, which the error doesn't.
+    for (const size_t i : {4, 13, 22})
+        scene.seen[2 * i] += 3;
+    aside[3] = 0.6f;
+    const float before =
+        nmbGeomPoseEvaluateErrorf32(&record, aside.data(), projected, residuals, invDepths, errors);
+    EXPECT_EQ(refine(5, 20, aside, result), before);
+    EXPECT_EQ(result, aside);
+}
+
+TEST_P(Cameras, ErrorsAreMeansAndInliersLieBelowTheThreshold)
+{
+    const Pose identity = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
+    std::vector<float> points;
+    for (int i = 0; i < 5; ++i)
+        points.insert(points.end(), {0, 0, 1});
+    Scene scene(points, identity);
+    for (size_t i = 0; i < 10; i += 2)
+        scene.seen[i] = 0.5f;
+    const nmbCorrespondences record = scene.record();
+    float projected[10], residuals[10], invDepths[5], errors[5];
+    EXPECT_FLOAT_EQ(
+        nmbGeomPoseEvaluateErrorf32(&record, identity.data(), projected, residuals, invDepths, errors), 0.5f);
+    uint16_t inliers[5];
+    uint32_t count = 9;
+    EXPECT_EQ(nmbGeomPoseEvaluatef32(&record, identity.data(), 0.25f, inliers, &count), -1);
+    EXPECT_EQ(count, 0u);
+}
+
 TEST_P(Cameras, NoStepWithoutAScale)
 {
     const float projected[] = {0, 1, 0, 0, 0, 1}, zeros[6] = {};
@@ -200,10 +282,20 @@ TEST_P(Cameras, PoseFromThreePoints)
     for (int32_t k = 0; k < count; ++k) {
         double worst = 0;
         for (size_t i = 0; i < 12; ++i)
-            worst = std::max(worst, std::abs(double(poses[12 * size_t(k) + i]) - pose[i]));
+            worst = larger(worst, std::abs(double(poses[12 * size_t(k) + i]) - pose[i]));
         closest = std::min(closest, worst);
     }
     EXPECT_LT(closest, 1e-3);
+
+    const float* const first = record.from;
+    const Scene steep({-1, -1, -1, 0, -1, -1, 0, 1, 0}, {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 2});
+    record.from = steep.points.data();
+    record.to = steep.seen.data();
+    const uint16_t unread[] = {2, 2, 2};
+    record.indices = unread;
+    nmbGeom3PointPoseEstimatef32(&record, poses, &count);
+    EXPECT_EQ(count, 3) << "a fourth one has the second point behind the camera";
+    record.from = first;
 
     const float line[] = {0, 0, 1, 1, 2, 2};
     record.to = line;
@@ -222,10 +314,15 @@ TEST(Quartic, RealRoots)
     EXPECT_EQ(roots(0, -2, 0, 1), (std::vector<float>{-1, 1, -1, 1}));
     EXPECT_EQ(roots(0, 0, 0, 1), std::vector<float>());
     EXPECT_EQ(roots(-2, 0, 0, 0), std::vector<float>());
-    const std::vector<float> four = roots(-10, 35, -50, 24);
-    ASSERT_EQ(four.size(), 4u);
-    for (size_t i = 0; i < 4; ++i)
-        EXPECT_NEAR(four[i], (std::array{1, 4, 2, 3}[i]), 1e-3);
+    const std::pair<std::vector<float>, std::array<float, 4>> cases[] = {
+        {roots(-10, 35, -50, 24), {1, 4, 2, 3}}, // around their mean, which is simpler
+        {roots(-11, 41, -61, 30), {3, 5, 1, 2}},
+        {roots(-14.75f, 80.3125f, -191.015625f, 166.9921875f), {3.75f, 3.75f, 2.5f, 4.75f}}};
+    for (const auto& [found, expected] : cases) {
+        ASSERT_EQ(found.size(), 4u);
+        for (size_t i = 0; i < 4; ++i)
+            EXPECT_NEAR(found[i], expected[i], 2e-3);
+    }
 }
 
 TEST(CameraChecks, LogTheirCondition)

@@ -68,6 +68,41 @@ TEST_P(Classification, PointsJoinTheNearestCentre)
     }
 }
 
+// In one dimension, with gaps between points and between centres.
+TEST_P(Classification, BindingsFollowTheList)
+{
+    const float points[] = {1, -1, 2, -1, 3, -1, 4, -1}, centers[] = {1, -1, 4, -1};
+    const uint32_t indices[] = {3, 0};
+    Clusters result(2, 2, 3);
+    ASSERT_EQ(nmbClusterEuclideanf32(points, 4, 1, 8, indices, 2, 2, centers, 8, result.newCenters.data(),
+                                     result.members.data(), result.bindings.data(), result.distances.data()),
+              0);
+    EXPECT_EQ(result.bindings, (std::vector<uint32_t>{1, 0, 7}));
+    EXPECT_EQ(result.members, (std::vector<uint32_t>{1, 1}));
+    EXPECT_EQ(result.newCenters, (std::vector<float>{1, 7, 4, 7}));
+    EXPECT_EQ(result.distances, (std::vector<float>{0, 0}));
+    const uint8_t byte = 1;
+    EXPECT_EQ(nmbClusterEuclideanu8(&byte, 1, 1, 1, 1, 0, centers, 8, result.newCenters.data(),
+                                    result.members.data(), result.bindings.data(), result.distances.data()),
+              -1);
+    EXPECT_EQ(result.members[0], 1u);
+}
+
+TEST_P(Classification, UnitVectorsThatLeaveTheCircle)
+{
+    const auto cluster = [](const std::vector<float>& points, const float(&center)[2]) {
+        const uint32_t indices[] = {0, 1};
+        Clusters result(2, 1, 2);
+        EXPECT_EQ(nmbClusterEuclideanNormedf32(points.data(), 2, 2, 8, indices, int32_t(points.size() / 2), 1,
+                                               center, 8, result.newCenters.data(), result.members.data(),
+                                               result.bindings.data(), result.distances.data()),
+                  0);
+        return result;
+    };
+    EXPECT_EQ(cluster({1, 0, -1, 0}, {0, 1}).newCenters, (std::vector<float>{0, 0})) << "nothing is left";
+    EXPECT_EQ(cluster({1.0001f, 0}, {1, 0}).distances[0], 0);
+}
+
 TEST_P(Classification, VectorsOfLengthOne)
 {
     constexpr size_t n = 50, k = 7, dim = 36;
@@ -112,7 +147,9 @@ TEST_P(Classification, SupportVectorKernels)
 {
     constexpr uint32_t length = 7, supports = 6, count = 3;
     constexpr float gamma = 0.25f, coef0 = 0.5f, rho = 0.125f;
-    std::vector<float> support(supports * length), vectors(count * length), alpha(supports);
+    constexpr uint32_t supportGap = 1, vectorGap = 3;
+    constexpr size_t supportStep = length + supportGap, vectorStep = length + vectorGap;
+    std::vector<float> support(supports * supportStep), vectors(count * vectorStep), alpha(supports);
     for (size_t i = 0; i < support.size(); ++i)
         support[i] = float(i * 5 % 11) / 8 - 0.5f;
     for (size_t i = 0; i < vectors.size(); ++i)
@@ -121,15 +158,16 @@ TEST_P(Classification, SupportVectorKernels)
         alpha[i] = i % 2 ? -1.0f : 0.75f;
     const auto check = [&](uint32_t kernel, int32_t degree, double tolerance, auto of) {
         float decisions[count];
-        ASSERT_EQ(nmbSVMPredict2Classf32(kernel, degree, gamma, coef0, support.data(), length, supports, 0,
-                                         alpha.data(), rho, vectors.data(), count, 0, decisions),
+        ASSERT_EQ(nmbSVMPredict2Classf32(kernel, degree, gamma, coef0, support.data(), length, supports,
+                                         4 * supportStep, alpha.data(), rho, vectors.data(), count,
+                                         4 * vectorStep, decisions),
                   NIMBRO_RESULT_OK);
         for (size_t v = 0; v < count; ++v) {
             double sum = -rho;
             for (size_t s = 0; s < supports; ++s) {
                 double dot = 0, squares = 0;
                 for (size_t i = 0; i < length; ++i) {
-                    const double x = vectors[v * length + i], y = support[s * length + i];
+                    const double x = vectors[v * vectorStep + i], y = support[s * supportStep + i];
                     dot += x * y;
                     squares += (x - y) * (x - y);
                 }
@@ -206,6 +244,17 @@ TEST_P(Classification, BinaryPatternsOfRamps)
         EXPECT_EQ(patterns(horizontal, side, radius, 8), all(radius, 241));
         EXPECT_EQ(patterns(vertical, side, radius, 8), all(radius, 199));
     }
+    // A point's bit is set where it doesn't lie on the darker side.
+    for (uint32_t points = 1; points <= 8; ++points) {
+        uint8_t right = 0, below = 0;
+        for (uint32_t k = 0; k < points; ++k) {
+            const double angle = 2 * 3.14159265358979 * k / points;
+            right |= uint8_t((-std::sin(angle) > -1e-9) << k);
+            below |= uint8_t((std::cos(angle) > -1e-9) << k);
+        }
+        EXPECT_EQ(patterns(horizontal, side, 3, points), all(3, right)) << points;
+        EXPECT_EQ(patterns(vertical, side, 3, points), all(3, below)) << points;
+    }
     EXPECT_EQ(patterns(vertical, side, 0, 5), all(0, 31));
     EXPECT_EQ(patterns(std::vector<uint8_t>(side * side, 200), side, 3, 7), all(3, 127));
 }
@@ -224,6 +273,9 @@ TEST_P(Classification, BinaryPatternsNeedRoom)
     EXPECT_EQ(nmbGLBPu8(image.data(), 10, 10, 0, 4, 9, codes.data(), 0), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(find(4, 0), NIMBRO_RESULT_OK);
     EXPECT_EQ(codes, std::vector<uint8_t>(4, 255));
+    codes.assign(10, 7);
+    EXPECT_EQ(find(4, 5), NIMBRO_RESULT_OK);
+    EXPECT_EQ(codes, (std::vector<uint8_t>{255, 255, 0, 0, 0, 255, 255, 0, 0, 0}));
 }
 
 } // namespace

@@ -1,8 +1,10 @@
 #include "nimbro.h"
 #include "tests/fakes.h"
+#include "tests/geometry/largest.h"
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 #include <vector>
 
 namespace {
@@ -44,7 +46,7 @@ struct Decomposed {
                 double sum = 0;
                 for (size_t i = 0; i < k; ++i)
                     sum += U[y * k + i] * w[i] * Vt[i * n + x];
-                worst = std::max(worst, std::abs(sum - A[y * n + x]));
+                worst = larger(worst, std::abs(sum - A[y * n + x]));
             }
         const auto orthonormal = [&](size_t length, auto at) {
             for (size_t a = 0; a < k; ++a)
@@ -52,7 +54,7 @@ struct Decomposed {
                     double dot = 0;
                     for (size_t i = 0; i < length; ++i)
                         dot += at(a, i) * at(b, i);
-                    worst = std::max(worst, std::abs(dot - (a == b)));
+                    worst = larger(worst, std::abs(dot - (a == b)));
                 }
         };
         orthonormal(m, [&](size_t v, size_t i) { return U[i * k + v]; });
@@ -73,6 +75,18 @@ TEST(FixedPoint, Arithmetic)
     EXPECT_EQ(L_add_diffQ(5, 3, -5, 3, &q), 0);
     EXPECT_EQ(q, 127);
     EXPECT_EQ(L_add_diffQ(0x40000000, 62, 0, 0, &q), 0); // a zero's exponent counts here
+}
+
+TEST(FixedPoint, RootsAndReciprocals)
+{
+    std::minstd_rand random;
+    for (int i = 0; i < 1000; ++i) {
+        Fixed A(1);
+        A.m[0] = int32_t(random());
+        const Decomposed result(A, 1, 1);
+        ASSERT_NEAR(result.w[0] / A[0], 1, 2e-7) << A.m[0];
+        ASSERT_NEAR(result.U[0], 1, 2e-7) << A.m[0];
+    }
 }
 
 TEST(FixedPoint, SingularValues)
@@ -153,6 +167,31 @@ TEST(FixedPoint, SolvesFromADecomposition)
                 sum += inverse[y * 4 + i] * A[i * 3 + z];
             EXPECT_NEAR(sum, y == z, 1e-4);
         }
+}
+
+// The left vectors in columns or rows, and values that don't lie side by side.
+TEST(FixedPoint, SolvesFromAnyLayout)
+{
+    const double c = std::cos(0.5), s = std::sin(0.5);
+    const Fixed U({c, -s, s, c}, 30), V({1, 0, 0, 1}, 30);
+    const auto solve = [&](const Fixed& w, int32_t step, const Fixed& left, int32_t areRows, const Fixed& b) {
+        const auto q = [](const Fixed& of) { return reinterpret_cast<const int16_t*>(of.q.data()); };
+        Fixed x(2);
+        nmbSVBkSb_32s(2, 2, w.m.data(), q(w), step, left.m.data(), q(left), 2, areRows, V.m.data(), q(V), 2,
+                      0, b.m.data(), q(b), 1, 1, x.m.data(), x.exponents(), 1, nullptr, nullptr);
+        return x;
+    };
+    const Fixed apart({4, 7, 2}, 28), b({1, 0}, 30);
+    for (const int32_t areRows : {0, 1}) {
+        const Fixed x = solve(apart, 2, U, areRows, b);
+        EXPECT_NEAR(x[0], c / 4, 1e-6);
+        EXPECT_NEAR(x[1], areRows ? s / 2 : -s / 2, 1e-6);
+    }
+    Fixed values({1, 1}, 30);
+    values.q[1] = 60;
+    const Fixed x = solve(values, 1, V, 0, Fixed({1, 1}, 30));
+    EXPECT_NEAR(x[0], 1, 1e-6);
+    EXPECT_EQ(x[1], 0) << "a negligible value has no inverse";
 }
 
 TEST(FixedPoint, LogsMissingArguments)

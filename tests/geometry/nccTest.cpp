@@ -24,6 +24,14 @@ struct Image {
 
     uint8_t& at(uint32_t x, uint32_t y) { return pixels[size_t(y) * width + x]; }
 
+    Image cut(uint32_t x, uint32_t y) const
+    {
+        Image part(8, 8);
+        for (uint32_t i = 0; i < 64; ++i)
+            part.pixels[i] = pixels[size_t(y + i / 8) * width + x + i % 8];
+        return part;
+    }
+
     // Twice as strong, so that the patch's first pixel lies at (x, y).
     void plant(const Image& patch, uint32_t x, uint32_t y)
     {
@@ -99,18 +107,42 @@ TEST_P(Correlation, FindsAPatchInItsOtherBrightness)
     EXPECT_EQ(scores[1], 128);
 }
 
+// A patch is found wherever it lies in the searched area, and nowhere else.
+TEST_P(Correlation, SearchesTheWholeArea)
+{
+    const Image patch(8, 8, 0, 120);
+    for (int dy = -6; dy <= 6; ++dy)
+        for (int dx = -6; dx <= 6; ++dx) {
+            Image image(40, 40, 90, 96);
+            image.plant(patch, uint32_t(16 + dx), uint32_t(16 + dy));
+            const auto isFound = [&](const Result& r) {
+                return r.code == 0 && r.x == 20 + dx && r.y == 20 + dy && r.score == 128;
+            };
+            EXPECT_EQ(isFound(inCircle(patch, image, 20, 20, 5)), dx * dx + dy * dy <= 25)
+                << dx << ", " << dy;
+            EXPECT_EQ(isFound(inSquare(patch, image, 20, 20, 11)), std::max(std::abs(dx), std::abs(dy)) <= 5)
+                << dx << ", " << dy;
+        }
+    Image image(40, 40);
+    image.plant(patch, 12, 16);
+    image.plant(patch, 20, 16);
+    EXPECT_EQ(inCircle(patch, image, 20, 20, 5).x, 16) << "the first of equal ones";
+    EXPECT_EQ(inSquare(patch, image, 20, 20, 11).x, 16);
+}
+
+Image blob(uint32_t width, uint32_t height, double cx, double cy)
+{
+    Image image(width, height);
+    for (uint32_t y = 0; y < height; ++y)
+        for (uint32_t x = 0; x < width; ++x)
+            image.at(x, y) = uint8_t(20 + 200 * std::exp(-((x - cx) * (x - cx) + (y - cy) * (y - cy)) / 8));
+    return image;
+}
+
 // The peak between two pixels lies on the side of the brighter neighbour.
 TEST_P(Correlation, OffsetsPointToThePeak)
 {
-    const auto blob = [](Image& image, double cx, double cy) {
-        for (uint32_t y = 0; y < image.height; ++y)
-            for (uint32_t x = 0; x < image.width; ++x)
-                image.at(x, y) =
-                    uint8_t(20 + 200 * std::exp(-((x - cx) * (x - cx) + (y - cy) * (y - cy)) / 8));
-    };
-    Image patch(8, 8), image(40, 40);
-    blob(patch, 4, 4);
-    blob(image, 20.25, 19.75);
+    const Image patch = blob(8, 8, 4, 4), image = blob(40, 40, 20.25, 19.75);
     for (const auto search : {inCircle, inSquare}) {
         const Result r = search(patch, image, 20, 20, 5, 0);
         EXPECT_EQ(r.x, 20);
@@ -118,6 +150,62 @@ TEST_P(Correlation, OffsetsPointToThePeak)
         EXPECT_NEAR(r.subX, 0.25, 0.1);
         EXPECT_NEAR(r.subY, -0.25, 0.1);
     }
+    for (int dx = -5; dx <= 5; ++dx) {
+        const Result r = inSquare(patch, blob(40, 40, 20.25 + dx, 20), 20, 20, 11);
+        EXPECT_EQ(r.x, 20 + dx);
+        EXPECT_EQ(r.subX != 0, dx >= -4 && dx <= 3) << "the last position but one has no offset";
+    }
+}
+
+struct RectResult {
+    nmbResult code;
+    uint32_t x = 7, y = 7;
+    int32_t score = 7;
+    float subX = 7, subY = 7;
+};
+
+// The image is the left part of a wider one.
+RectResult inRect(const Image& patch, const Image& image, uint32_t width, uint32_t x, uint32_t y,
+                  int32_t threshold = 0)
+{
+    RectResult r;
+    r.code = nmbNCCPatchesOnRectu8(patch.pixels.data(), patch.width, patch.height, image.pixels.data(), width,
+                                   image.height, image.width, &x, &y, 9, 7, threshold, &r.x, &r.y, &r.score,
+                                   1, &r.subX, &r.subY, 1);
+    return r;
+}
+
+TEST_P(Correlation, SearchesRectangles)
+{
+    const Image patch(10, 6, 0, 120), low(10, 6, 90, 92);
+    Image image(77, 50);
+    image.plant(patch, 22, 31);
+    const RectResult r = inRect(patch, image, 60, 28, 33);
+    EXPECT_EQ(r.code, NIMBRO_RESULT_OK);
+    EXPECT_EQ(r.x, 27u);
+    EXPECT_EQ(r.y, 34u);
+    EXPECT_EQ(r.score, 128);
+
+    const RectResult weakPatch = inRect(low, image, 60, 28, 33, 1000),
+                     weakImage = inRect(patch, Image(77, 50, 90, 92), 60, 28, 33, 1000);
+    EXPECT_EQ(weakPatch.code, NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(weakPatch.score, -127);
+    EXPECT_EQ(weakImage.code, NIMBRO_RESULT_FAIL);
+    EXPECT_EQ(weakImage.score, -127);
+
+    const RectResult between = inRect(blob(10, 6, 5, 3), blob(60, 50, 20.25, 19.75), 60, 20, 20);
+    EXPECT_NEAR(between.subX, 0.25, 0.1);
+    EXPECT_NEAR(between.subY, -0.25, 0.1);
+
+    const Image small(8, 6);
+    const struct {
+        uint32_t x, y;
+        nmbResult code;
+    } centers[] = {{8, 6, NIMBRO_RESULT_OK},           {51, 43, NIMBRO_RESULT_OK},
+                   {7, 6, NIMBRO_RESULT_BAD_ARGUMENT}, {52, 43, NIMBRO_RESULT_BAD_ARGUMENT},
+                   {8, 5, NIMBRO_RESULT_BAD_ARGUMENT}, {51, 44, NIMBRO_RESULT_BAD_ARGUMENT}};
+    for (const auto& at : centers)
+        EXPECT_EQ(inRect(small, image, 60, at.x, at.y).code, at.code) << at.x << ", " << at.y;
 }
 
 TEST_P(Correlation, SaysWhyNothingIsFound)
@@ -139,6 +227,17 @@ TEST_P(Correlation, SaysWhyNothingIsFound)
     EXPECT_EQ(r.score, -127);
     EXPECT_EQ(r.x, 0);
     EXPECT_EQ(inSquare(patch, Image(40, 40, 90, 91), 20, 20, 3, 1000).code, 5);
+    Image own(40, 40, 90, 90);
+    own.plant(patch, 16, 16);
+    uint32_t sum = 0, squares = 0;
+    for (uint32_t i = 0; i < 64; ++i) {
+        const uint32_t pixel = own.at(16 + i % 8, 16 + i / 8);
+        sum += pixel;
+        squares += pixel * pixel;
+    }
+    const int32_t variance = int32_t(squares - sum * sum / 64);
+    EXPECT_EQ(inSquare(own.cut(16, 16), own, 20, 20, 1, variance).code, 5);
+    EXPECT_EQ(inSquare(own.cut(16, 16), own, 20, 20, 1, variance - 1).code, 0);
 }
 
 // A reciprocal of 81 pixels gives flat windows a numerator, but no variance.

@@ -50,6 +50,19 @@ TEST_P(Search, DescriptorsOfEdges)
     EXPECT_EQ(norm, 96774);
 }
 
+// Neither saturates nor rounds to a rule's simple case.
+TEST_P(Search, DescriptorOfAPattern)
+{
+    Descriptor descriptor;
+    int32_t norm;
+    const Patch patch = patchOf([](int x, int y) { return (x * x + 3 * x * y + 2 * y * y * y) % 23; });
+    ASSERT_EQ(nmbDescriptor17x17u8To36s8(patch.data(), descriptor.data(), &norm), 0);
+    EXPECT_EQ(norm, 297810);
+    EXPECT_EQ(descriptor, (Descriptor{-23, -11, 126, 115, 55,  6,   126, 126, -37, 6,  126, 126,
+                                      -59, -8,  126, 126, -24, -76, 126, 126, 12,  21, 126, 126,
+                                      -10, 14,  126, 126, 36,  31,  126, 126, -11, -2, 112, 125}));
+}
+
 // Rows and columns swap places, and with them cells and directions.
 TEST_P(Search, DescriptorOfATransposedPatch)
 {
@@ -152,6 +165,80 @@ TEST_P(Search, TreeFindsAllNeighbours)
     EXPECT_EQ(nmbKDTreeDestroy36s8f32(tree), 0);
 }
 
+class Tree {
+public:
+    explicit Tree(const Vectors& vectors) : vectors_(vectors)
+    {
+        randValue(1); // the splits follow the generator
+        nmbKDTreeCreate36s8f32(vectors.elements.data(), vectors.inverseLengths.data(),
+                               int32_t(vectors.inverseLengths.size()), &tree_);
+    }
+    ~Tree() { nmbKDTreeDestroy36s8f32(tree_); }
+    Tree(const Tree&) = delete;
+
+    std::vector<uint32_t> find(const int8_t* query, float inverseLength, int32_t most, int32_t checks)
+    {
+        std::vector<uint32_t> found(static_cast<size_t>(most));
+        std::vector<float> distances(found.size());
+        uint32_t count = 0;
+        nmbKDTreeQuery36s8f32(tree_, query, inverseLength, most, 9, checks, 0, &count, found.data(),
+                              distances.data());
+        found.resize(count);
+        return found;
+    }
+
+    // How many of the first n vectors are found, each a little changed.
+    int recall(size_t n, int disturbance, int32_t checks)
+    {
+        std::minstd_rand random(7);
+        int recalled = 0;
+        for (size_t i = 0; i < n; ++i) {
+            std::array<int8_t, 36> query;
+            int squares = 0;
+            for (size_t d = 0; d < 36; ++d) {
+                const int change = int(random() >> 8) % (2 * disturbance + 1) - disturbance;
+                query[d] = int8_t(std::clamp(vectors_.elements[36 * i + d] + change, -128, 127));
+                squares += query[d] * query[d];
+            }
+            const auto found = find(query.data(), 1 / std::sqrt(float(squares)), 1, checks);
+            recalled += found == std::vector{uint32_t(i)};
+        }
+        return recalled;
+    }
+
+private:
+    const Vectors& vectors_;
+    nmbKDTree36s8f32* tree_ = nullptr;
+};
+
+// Few checks suffice only when the nearest branches come first.
+TEST_P(Search, TreeFindsNeighboursSoon)
+{
+    const Vectors vectors(1000, 1);
+    Tree tree(vectors);
+    EXPECT_EQ(tree.recall(1000, 0, 1), 1000);
+    EXPECT_EQ(tree.recall(100, 20, 200), 100);
+
+    Vectors uneven(5000, 1);
+    for (size_t i = 0; i < uneven.elements.size(); ++i)
+        uneven.elements[i] = int8_t(uneven.elements[i] / int(i % 36 / 4 + 1));
+    for (size_t i = 0; i < 5000; ++i)
+        uneven.inverseLengths[i] =
+            1 / std::sqrt(float(std::inner_product(&uneven.elements[36 * i], &uneven.elements[36 * i] + 36,
+                                                   &uneven.elements[36 * i], 0)));
+    EXPECT_GE(Tree(uneven).recall(300, 8, 30), 290);
+}
+
+// A query leaves nothing behind for the next one.
+TEST_P(Search, TreeForgetsItsQueries)
+{
+    const Vectors vectors(200, 1);
+    Tree tree(vectors);
+    for (size_t i = 0; i < 100; ++i)
+        tree.find(&vectors.elements[36 * i], vectors.inverseLengths[i], 1, 1);
+    EXPECT_EQ(tree.find(vectors.elements.data(), vectors.inverseLengths[0], 201, 0).size(), 200u);
+}
+
 TEST_P(Search, TreeOfOneOrNoVectorOrEqualOnes)
 {
     const Vectors vectors(1, 1);
@@ -251,6 +338,47 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
     EXPECT_EQ(database.prepare({1, UINT32_MAX}), -1);
     EXPECT_EQ(database.prepare({n + 1, 0}), -1);
     EXPECT_EQ(database.prepare({0, n}), 0);
+}
+
+TEST(LinearSearch, PrepareMovesWholeEntries)
+{
+    int8_t descriptors[3 * 36] = {};
+    uint32_t inverseLengths[] = {100, 64, 80}, originals[] = {0, 1, 2};
+    uint16_t targets[] = {9, 3, 5};
+    for (int i = 0; i < 3; ++i)
+        descriptors[36 * i + 35] = int8_t(i);
+    const uint32_t range[] = {0, 3};
+    EXPECT_EQ(nmbLinearSearchPrepare8x36s8(range, 1, descriptors, inverseLengths, targets, originals, 3), 0);
+    EXPECT_EQ(std::vector(originals, originals + 3), (std::vector<uint32_t>{1, 2, 0}));
+    EXPECT_EQ(std::vector(inverseLengths, inverseLengths + 3), (std::vector<uint32_t>{64, 80, 100}));
+    EXPECT_EQ(descriptors[35], 1);
+}
+
+// Entries in a plane, so that angles are easy to see.
+TEST_P(Search, LinearSearchLeavesOut)
+{
+    constexpr int8_t places[][2] = {{100, 0}, {0, 100}, {-100, 0}, {100, 0}, {80, 60}};
+    constexpr uint32_t hundredth = 2748779070; // an inverse length
+    std::vector<int8_t> entries(5 * 36);
+    for (size_t i = 0; i < 5; ++i)
+        std::copy_n(places[i], 2, &entries[36 * i]);
+    const std::vector<uint32_t> lengths(5, hundredth);
+    const uint16_t targets[] = {0, 1, 2, 3, 4}, ignored = 0;
+    const uint32_t range[] = {0, 5}, rangeOf = 0;
+    uint32_t found[8], from[8], distances[8], count;
+    const auto search = [&](uint32_t numIgnored, uint32_t maxDistance) {
+        nmbLinearSearch8x36s8(range, 1, entries.data(), lengths.data(), targets, 5, entries.data(),
+                              lengths.data(), &rangeOf, 1, &ignored, numIgnored, maxDistance, found, from,
+                              distances, 8, &count);
+        return std::vector(found, found + count);
+    };
+    using List = std::vector<uint32_t>;
+    EXPECT_EQ(search(0, UINT32_MAX), (List{0, 3, 4}));
+    const uint32_t farthest = distances[2];
+    EXPECT_EQ(search(1, UINT32_MAX), (List{3, 4}));
+    EXPECT_EQ(search(0, farthest), (List{0, 3, 4}));
+    EXPECT_EQ(search(0, farthest - 1), (List{0, 3}));
+    EXPECT_EQ(search(0, 0), (List{0, 3})) << "rounding doesn't make a distance negative";
 }
 
 TEST_P(Search, LinearSearchListsTheNearest8)

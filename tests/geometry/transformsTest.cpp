@@ -19,22 +19,30 @@ void expectNear(const Matrix& result, const Matrix& expected, float tolerance)
         EXPECT_NEAR(result[i], expected[i], tolerance) << "element " << i;
 }
 
-// Points of a square grid and where a homography takes them, with gaps between them.
+struct Point {
+    float x, y;
+};
+
+Point transfer(const Matrix& h, Point p)
+{
+    const float w = h[6] * p.x + h[7] * p.y + h[8];
+    return {(h[0] * p.x + h[1] * p.y + h[2]) / w, (h[3] * p.x + h[4] * p.y + h[5]) / w};
+}
+
+// Points of a grid and where a homography takes them, with gaps between them.
 struct Grid {
     static constexpr uint32_t fromStride = 3, toStride = 4;
 
     std::vector<float> from, to;
     std::vector<uint16_t> indices;
 
-    Grid(int side, const Matrix& h, float scale = 1)
+    Grid(int side, const Matrix& h, Point step = {1, 1})
     {
         for (int y = 0; y < side; ++y)
             for (int x = 0; x < side; ++x) {
-                const float px = scale * float(x), py = scale * float(y);
-                const float w = h[6] * px + h[7] * py + h[8];
-                from.insert(from.end(), {px, py, -1});
-                to.insert(to.end(),
-                          {(h[0] * px + h[1] * py + h[2]) / w, (h[3] * px + h[4] * py + h[5]) / w, -1, -1});
+                const Point p = {step.x * float(x), step.y * float(y)}, q = transfer(h, p);
+                from.insert(from.end(), {p.x, p.y, -1});
+                to.insert(to.end(), {q.x, q.y, -1, -1});
             }
         indices.resize(size_t(side * side));
         std::iota(indices.begin(), indices.end(), 0);
@@ -52,7 +60,17 @@ struct Grid {
     }
 };
 
-const Matrix projective = {2, 0, 1, 0, 2, 1, 0.5, 0, 1}, affinity = {2, 1, 4, -1, 2, 6, 0, 0, 1};
+const Matrix projective = {2, 0, 1, 0, 2, 1, 0.5, 0, 1}, affinity = {2, 1, 4, -1, 2, 6, 0, 0, 1},
+             camera = {1.1f, 0.2f, 10, -0.1f, 0.9f, 20, 2e-4f, -1e-4f, 1};
+
+void expectSameTransfer(const Matrix& found, const Matrix& h, const Grid& points)
+{
+    for (size_t i = 0; i < points.from.size(); i += Grid::fromStride) {
+        const Point p = {points.from[i], points.from[i + 1]}, a = transfer(found, p), b = transfer(h, p);
+        EXPECT_NEAR(a.x, b.x, 0.01) << p.x << ", " << p.y;
+        EXPECT_NEAR(a.y, b.y, 0.01) << p.x << ", " << p.y;
+    }
+}
 
 TEST_P(Transforms, FitsFindTheTransform)
 {
@@ -69,9 +87,51 @@ TEST_P(Transforms, FitsFindTheTransform)
     }
 }
 
+// Squares of pixel coordinates need more than single precision.
+TEST_P(Transforms, FitsInTheCoordinatesOfAPicture)
+{
+    Grid points(5, camera, {160, 120});
+    const nmbCorrespondences record = points.record();
+    Matrix result(9), byDefault(9);
+    nmbGeomHomographyFitf32(&record, result.data());
+    expectSameTransfer(result, camera, points);
+    for (size_t i = 0; i < 25; i += 4)
+        points.to[i * Grid::toStride] += 90;
+    ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 3), NIMBRO_RESULT_OK);
+    ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, byDefault.data(), -1), NIMBRO_RESULT_OK);
+    expectSameTransfer(result, camera, points);
+    EXPECT_EQ(byDefault, result);
+}
+
+TEST_P(Transforms, ThreePointsMakeAnAffinity)
+{
+    Grid points(2, affinity);
+    points.indices = {0, 1, 2};
+    const nmbCorrespondences record = points.record();
+    Matrix result(9);
+    nmbGeomAffineFitf32(&record, result.data());
+    expectNear(result, affinity, 1e-5f);
+}
+
+// On a line any three points agree with a fit to them.
+TEST_P(Transforms, RobustFitNeedsFourThatAgree)
+{
+    Grid points(1, affinity);
+    points.from.clear(), points.to.clear(), points.indices.clear();
+    for (int i = 0; i < 6; ++i) {
+        points.from.insert(points.from.end(), {float(i), 0, -1});
+        points.to.insert(points.to.end(), {i < 2 ? 0 : float(10 * i), i < 2 ? 0 : float(i * i), -1, -1});
+        points.indices.push_back(uint16_t(i));
+    }
+    const nmbCorrespondences record = points.record();
+    Matrix result(9, 7);
+    EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 0.01f), NIMBRO_RESULT_BAD_ARGUMENT);
+    EXPECT_EQ(result, Matrix(9, 7));
+}
+
 TEST_P(Transforms, DegenerateFits)
 {
-    Grid points(2, affinity, 0); // all at one place
+    Grid points(2, affinity, {0, 0}); // all at one place
     const Matrix zeros(9), unknown = {0, 0, 0, 0, 0, 0, 0, 0, 1};
     Matrix result(9, 7);
     nmbCorrespondences record = points.record();
@@ -129,6 +189,9 @@ TEST_P(Transforms, EvaluationsListTheInliers)
     uint16_t inlier;
     uint32_t count = 9;
     EXPECT_EQ(nmbGeomHomographyEvaluatef32(&record, twofold.data(), NAN, &inlier, &count), -1);
+    nmbCorrespondences incomplete = record;
+    incomplete.to = nullptr;
+    EXPECT_EQ(nmbGeomHomographyEvaluatef32(&incomplete, twofold.data(), 1, &inlier, &count), -1);
     EXPECT_EQ(count, 9u);
 }
 
@@ -191,7 +254,7 @@ TEST(TransformHelpers, TrialsAndLengths)
 
 TEST_P(Transforms, PerspectiveOfFourPoints)
 {
-    const Grid points(2, {1.1f, 0.2f, 10, -0.1f, 0.9f, 20, 2e-4f, -1e-4f, 1}, 640);
+    const Grid points(2, camera, {640, 200});
     float from[8], to[8];
     for (size_t i = 0; i < 4; ++i)
         for (size_t c = 0; c < 2; ++c) {
@@ -202,6 +265,7 @@ TEST_P(Transforms, PerspectiveOfFourPoints)
     const Matrix untouched = result;
     const float same[8] = {1, 2, 1, 2, 1, 2, 1, 2};
     nmbGetPerspectiveTransformf32(same, to, result.data());
+    nmbGetPerspectiveTransformf32(from, same, result.data());
     EXPECT_EQ(result, untouched);
     {
         const auto getScratch = nmbGetScratchBufferAligned_;
@@ -211,19 +275,15 @@ TEST_P(Transforms, PerspectiveOfFourPoints)
         EXPECT_EQ(result, untouched);
     }
     nmbGetPerspectiveTransformf32(from, to, result.data());
-    for (size_t i = 0; i < 4; ++i) {
-        const float x = from[2 * i], y = from[2 * i + 1], w = result[6] * x + result[7] * y + 1;
-        EXPECT_NEAR((result[0] * x + result[1] * y + result[2]) / w, to[2 * i], 1e-3);
-        EXPECT_NEAR((result[3] * x + result[4] * y + result[5]) / w, to[2 * i + 1], 1e-3);
-    }
+    expectSameTransfer(result, camera, points);
 }
 
 TEST(AffineInverse, OfARegularAndASingularTransform)
 {
-    const float regular[] = {2, 0, 4, 0, 2, 6}, singular[] = {1, 2, 3, 2, 4, 5};
+    const float regular[] = {2, 1, 4, -1, 3, 6}, singular[] = {1, 2, 3, 2, 4, 5};
     Matrix inverse(9);
     EXPECT_EQ(nmbInvertAffineTransformf32(regular, inverse.data()), NIMBRO_RESULT_OK);
-    EXPECT_EQ(inverse, (Matrix{0.5, 0, -2, 0, 0.5, -3, 0, 0, 1}));
+    expectNear(inverse, {3 / 7.f, -1 / 7.f, -6 / 7.f, 1 / 7.f, 2 / 7.f, -16 / 7.f, 0, 0, 1}, 1e-6f);
     EXPECT_EQ(nmbInvertAffineTransformf32(singular, inverse.data()), NIMBRO_RESULT_OK);
     EXPECT_EQ(inverse, (Matrix{0, 0, 0, 0, 0, 0, 0, 0, 1}));
 }
