@@ -102,6 +102,70 @@ TEST_F(Codebook, ForgetsWhatIsNotSeenAgain)
     EXPECT_EQ(foreground(frame(200, 200, 200)), 2u);
 }
 
+// What is learnt (greys from 0 on) and forgotten (-n: what wasn't seen for more than n updates), and all
+// greys that are known then.
+TEST_F(Codebook, RemembersByTheLongestPause)
+{
+    struct Case {
+        std::vector<int> life;
+        std::vector<std::pair<int, int>> known;
+    };
+    const std::pair fifty(49, 51), hundred(99, 101);
+    for (const Case& c :
+         std::vector<Case>{{{50, 100, 100, 100, 100, 50, 100, -3}, {hundred}},
+                           {{50, 100, 100, 100, -3, 100, -2}, {fifty, hundred}},
+                           {{50, 100, 100, 100, 100, 100, 100, -3, 150, -3}, {hundred, {149, 151}}},
+                           {{100, 112, 105}, {hundred, {104, 113}}}}) {
+        for (const int step : c.life)
+            if (step < 0)
+                clearStale(-step);
+            else
+                learn(frame(uint8_t(step), uint8_t(step), uint8_t(step)));
+        std::vector<std::pair<int, int>> known;
+        for (int grey = 0; grey < 256; ++grey) {
+            if (foreground(frame(uint8_t(grey), uint8_t(grey), uint8_t(grey))))
+                continue;
+            if (known.empty() || known.back().second != grey - 1)
+                known.push_back({grey, grey});
+            known.back().second = grey;
+        }
+        EXPECT_EQ(known, c.known);
+        clearStale(-1);
+    }
+}
+
+struct OblongCodebook : Codebook {
+    OblongCodebook() : Codebook(3, 2) {}
+
+    static Bytes coloured(const Bytes& greys)
+    {
+        Bytes pixels;
+        for (const uint8_t grey : greys)
+            pixels.insert(pixels.end(), 3, grey);
+        return pixels;
+    }
+    Bytes foregroundOf(const Bytes& greys) const
+    {
+        Bytes mask(6, 7);
+        nmbBGCodeBookDiffu8(model, coloured(greys).data(), 3, 2, 0, mask.data(), 0, lists, nullptr);
+        return mask;
+    }
+};
+
+TEST_F(OblongCodebook, LearnsAndForgetsPixelByPixel)
+{
+    const Bytes narrow = coloured({0, 40, 80, 120});
+    nmbBGCodeBookUpdateu8(model, narrow.data(), 2, 2, 0, nullptr, 0, lists, nullptr);
+    EXPECT_EQ(foregroundOf({0, 40, 80, 80, 120, 160}), (Bytes{0, 0, 255, 0, 0, 255}));
+
+    const uint8_t chessboard[] = {0, 1, 0, 1, 0, 1}, above[] = {1, 1, 1, 0, 0, 0};
+    EXPECT_EQ(learn(frame(222, 222, 222), chessboard), 2u);
+    for (int i = 0; i < 5; ++i)
+        learn(frame(9, 9, 9));
+    nmbBGCodeBookClearStaleu8(model, 3, above, 3, 2, 0, lists);
+    EXPECT_EQ(foregroundOf(Bytes(6, 222)), (Bytes{255, 255, 255, 0, 255, 0}));
+}
+
 struct LargeCodebook : Codebook {
     LargeCodebook() : Codebook(60, 50) {}
 };
@@ -114,6 +178,23 @@ TEST_F(LargeCodebook, GrowsBeyondOneBlock)
         EXPECT_EQ(foreground(frame(grey, grey, grey)), 0u);
     EXPECT_EQ(foreground(frame(50, 50, 50)), 3000u);
     EXPECT_NE(model->storage->firstBlock, model->storage->currentBlock);
+}
+
+TEST_F(LargeCodebook, UsesItsMemoryAgain)
+{
+    const auto blocks = [&] {
+        int count = 0;
+        for (const nmbMemBlock* block = model->storage->firstBlock; block; block = block->next)
+            ++count;
+        return count;
+    };
+    int atFirst = 0;
+    for (int i = 0; i < 10; ++i) {
+        for (const uint8_t grey : {200, 50, 200})
+            learn(frame(grey, grey, grey));
+        clearStale(0);
+        EXPECT_EQ(atFirst = atFirst ? atFirst : blocks(), blocks());
+    }
 }
 
 TEST_F(Codebook, ALargerFrameIsCutToTheModel)

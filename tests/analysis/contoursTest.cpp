@@ -133,6 +133,19 @@ TEST_P(Contours, KnowWhatLiesInThem)
     EXPECT_EQ(nested.linksOf(4), (Links{-1, 0, -1, -1}));
 }
 
+TEST_P(Contours, AreFoundSideBySide)
+{
+    Image image({"................", ".xxxxx.xx.x.xxx.", ".x...x.xx...x.x.", ".x.x.x......xxx.",
+                 ".x...x.xxx......", ".xxxxx.x.x..x...", "................"});
+    const Found found(image, external);
+    ASSERT_EQ(found.count, 6u);
+    const Points corners[] = {{1, 1, 16}, {7, 1, 4}, {10, 1, 1}, {12, 1, 8}, {7, 4, 6}, {12, 5, 1}};
+    for (int i = 0; i < 6; ++i) {
+        EXPECT_EQ((Points{found.starts[i][0], found.starts[i][1], found.numPoints[i]}), corners[i]);
+        EXPECT_EQ(found.linksOf(i), (std::vector{i < 5 ? i + 1 : -1, i - 1, -1, -1}));
+    }
+}
+
 // More of them than a pixel has numbers for.
 TEST_P(Contours, KeepTheirLinksInCrowdedImages)
 {
@@ -344,6 +357,9 @@ TEST_P(Contours, ThatMakeNoSenseAreNotDrawn)
     draw(image, found, found.holeFlag.data(), true);
     EXPECT_EQ(image.rows(), (Rows{"......", "......", "......", "...xxx", "...xox", "...xxx"}))
         << "what fits";
+    Image tooNarrow(3, 4), three(square);
+    draw(tooNarrow, Found(three, tree), nullptr, true);
+    EXPECT_EQ(tooNarrow.rows(), Rows(4, "..."));
 
     Image whole(10, 12);
     found.links[4].next = 0;
@@ -377,6 +393,10 @@ TEST_P(Contours, MakeAMaskOfLargeRegions)
              {{"..........", ".xx.xxxxx.", ".xx.x...x.", "....x.x.x.", "....xxxxx.", ".........."},
               5,
               {"..........", "....#####.", "....####..", "....####..", "....####..", ".........."}},
+             {{".....", ".xxx.", ".xxx.", ".xxx.", "....."},
+              8,
+              {".....", ".###.", ".##..", ".##..", "....."}},
+             {{".....", ".xxx.", ".xxx.", ".xxx.", "....."}, 9, Rows(5, ".....")},
              {{"...", ".x.", "..."}, 2, {"...", "...", "..."}}}) {
         Image image(c.image);
         image.pixels.back() = 9;
@@ -386,6 +406,12 @@ TEST_P(Contours, MakeAMaskOfLargeRegions)
             pixel = pixel == 255 ? '#' : pixel;
         EXPECT_EQ(image.rows(), c.mask);
     }
+    // The first 126 regions.
+    Image squares(64, 64);
+    for (uint32_t i = 0; i < 60 * 60; ++i)
+        squares.at(2 + i % 60, 2 + i / 60) = i % 4 < 3 && i / 60 % 4 < 3;
+    nmbSegmentFGMasku8(squares.pixels.data(), 64, 64, squares.stride, 0, 0);
+    EXPECT_EQ(std::count(squares.pixels.begin(), squares.pixels.end(), 255), 126 * 7);
 }
 
 } // namespace

@@ -105,8 +105,10 @@ TEST_P(Hough, LinesRunAcrossTiles)
     for (const Case& c :
          {Case{128, 64, {0, 40, 127, 40}, {0, 40, 128, 40}}, Case{128, 96, {70, 0, 70, 95}, {70, 0, 70, 96}},
           Case{128, 128, {0, 0, 127, 127}, {0, 0, 128, 128}},
-          Case{128, 128, {127, 0, 0, 127}, {0, 127, 127, 0}},
-          Case{40, 64, {36, 0, 36, 63}, {36, 0, 36, 64}}}) {
+          Case{128, 128, {127, 0, 0, 127}, {0, 127, 127, 0}}, Case{40, 64, {36, 0, 36, 63}, {36, 0, 36, 64}},
+          Case{128, 96, {0, 0, 127, 60}, {0, 0, 128, 60}}, Case{128, 96, {0, 0, 80, 95}, {0, 0, 80, 96}},
+          Case{128, 96, {0, 0, 127, 24}, {0, 0, 128, 24}},
+          Case{200, 150, {10, 140, 190, 140}, {0, 140, 192, 140}}}) {
         Picture picture = {c.width, c.height};
         picture.draw(c.drawn[0], c.drawn[1], c.drawn[2], c.drawn[3]);
         const std::vector<nmbLineSegment> lines = picture.lines();
@@ -116,6 +118,13 @@ TEST_P(Hough, LinesRunAcrossTiles)
         EXPECT_NEAR(lines[0].x2, c.found.x2, 1);
         EXPECT_NEAR(lines[0].y2, c.found.y2, 1);
     }
+}
+
+TEST_P(Hough, PartsBelongToOneLine)
+{
+    Picture picture = {128, 96};
+    picture.draw(0, 24, 127, 36); // which never ends if they may be used again
+    EXPECT_GT(picture.lines().size(), 0u);
 }
 
 TEST_P(Hough, ASquareHasFourSides)
@@ -270,6 +279,58 @@ TEST(HoughCircles, FindASoftDisc)
         CapturedLog log("E nimbro_lib_log: ");
         EXPECT_EQ(find(9, 256, circles), 0u);
         EXPECT_EQ(log.take(), std::vector<std::string>{"Error at nmbFilterCanny3x3u8_v2\n"});
+    }
+}
+
+TEST(HoughCircles, FindDiscsOfTheSizesAskedFor)
+{
+    struct Circle {
+        int x, y, radius;
+        auto operator<=>(const Circle&) const = default;
+    };
+    constexpr uint32_t width = 120, height = 96, stride = 128;
+    std::minstd_rand random(1);
+    std::vector<uint8_t> image(stride * height);
+    std::generate(image.begin(), image.end(), [&] { return uint8_t(random() >> 8); });
+    for (int y = 0; y < int(height); ++y)
+        for (int x = 0; x < int(width); ++x) {
+            double coverage = 0;
+            for (const Circle& disc : {Circle{30, 30, 14}, {80, 40, 20}, {50, 76, 9}, {104, 80, 11}})
+                coverage += std::clamp(disc.radius + 0.5 - std::hypot(x - disc.x, y - disc.y), 0., 1.);
+            image[y * stride + x] = uint8_t(200 * coverage);
+        }
+    struct Case {
+        uint32_t votes, distance, most, least, largest;
+        std::vector<Circle> found;
+    };
+    for (const Case& c : std::vector<Case>{
+             {10, 10, 20, 5, 0, {{80, 40, 20}, {30, 30, 14}, {104, 80, 11}, {49, 75, 8}, {55, 15, 15}}},
+             {20, 10, 20, 5, 12, {{104, 80, 11}}},
+             {20, 10, 20, 13, 13, {{30, 30, 14}}},
+             {20, 10, 20, 14, 14, {}},
+             {15,
+              1,
+              9,
+              5,
+              0,
+              {{80, 40, 20},
+               {30, 30, 14},
+               {104, 80, 11},
+               {49, 75, 8},
+               {78, 38, 18},
+               {81, 38, 21},
+               {76, 36, 16},
+               {82, 42, 18},
+               {102, 78, 9}}}}) {
+        std::vector<nmbCircle> circles(c.most);
+        std::vector<uint32_t> data(4 * width * height);
+        uint32_t count = 99;
+        nmbHoughCircleu8(image.data(), width, height, stride, circles.data(), &count, c.most, c.distance, 200,
+                         c.votes, c.least, c.largest, data.data());
+        std::vector<Circle> found;
+        for (uint32_t i = 0; i < count; ++i)
+            found.push_back({circles[i].x, circles[i].y, circles[i].radius});
+        EXPECT_TRUE(found == c.found) << c.votes << " votes, " << c.least << " to " << c.largest;
     }
 }
 

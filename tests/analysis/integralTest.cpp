@@ -143,15 +143,12 @@ TEST(TiltedIntegral, HoldsTriangles)
 
 class Foreground : public testing::Test {
 protected:
-    static constexpr uint32_t width = 320, height = 160;
+    explicit Foreground(uint32_t width = 320, uint32_t height = 160) : width(width), height(height) {}
 
     struct Frame {
-        Bytes luma, chroma;
-        Sums y, cb, cr;
-
-        explicit Frame(uint8_t brightness) : luma(width * height, brightness), chroma(width * height / 2, 128)
-        {
-        }
+        uint32_t width, height;
+        Bytes luma = Bytes(width * height, 100), chroma = Bytes(width * height / 2, 128);
+        Sums y = {}, cb = {}, cr = {};
 
         void integrate()
         {
@@ -177,7 +174,8 @@ protected:
         return mask;
     }
 
-    Frame background{100}, frame{100};
+    const uint32_t width, height;
+    Frame background{width, height}, frame = background;
 };
 
 TEST_F(Foreground, IsWhatTheBackgroundLacks)
@@ -192,7 +190,7 @@ TEST_F(Foreground, IsWhatTheBackgroundLacks)
             if (isIn(x, y, 64))
                 frame.luma[y * width + x] = 200;
             if (isIn(x, y, 192))
-                frame.chroma[y / 2 * width + x] = 60;
+                frame.chroma[y / 2 * width + (x | 1)] = 148; // Cr alone
         }
     const Bytes mask = compare(columns, rows, 10);
     for (uint32_t y = 0; y < rows; ++y)
@@ -200,6 +198,43 @@ TEST_F(Foreground, IsWhatTheBackgroundLacks)
             EXPECT_EQ(mask[y * (columns + 3) + x],
                       isIn(8 * x, 8 * y, 64) || isIn(8 * x, 8 * y, 192) ? 255 : 0)
                 << x << ", " << y;
+}
+
+struct SmallForeground : Foreground {
+    SmallForeground() : Foreground(160, 128) {}
+};
+
+TEST_F(SmallForeground, IsLookedForAlongOneWay)
+{
+    const auto brightness = [](uint32_t x, uint32_t y) {
+        return uint8_t((37 * (x / 8) + 91 * (y / 8)) % 200 + 20);
+    };
+    for (uint32_t y = 0; y < height; ++y)
+        for (uint32_t x = 0; x < width; ++x) {
+            background.luma[y * width + x] = brightness(x, y);
+            frame.luma[y * width + x] = brightness(x, y + 8);
+        }
+    const Bytes mask = compare(20, 16, 5);
+    std::vector<std::pair<uint32_t, uint32_t>> found;
+    for (uint32_t i = 0; i < mask.size(); ++i)
+        if (mask[i] == 255)
+            found.push_back({i % 23, i / 23});
+    EXPECT_EQ(found, (std::vector<std::pair<uint32_t, uint32_t>>{{13, 2},
+                                                                 {12, 3},
+                                                                 {13, 3},
+                                                                 {16, 3},
+                                                                 {17, 3},
+                                                                 {9, 8},
+                                                                 {16, 8},
+                                                                 {17, 8},
+                                                                 {8, 9},
+                                                                 {9, 9},
+                                                                 {17, 9},
+                                                                 {6, 12},
+                                                                 {7, 12},
+                                                                 {2, 13},
+                                                                 {3, 13},
+                                                                 {7, 13}}));
 }
 
 TEST_F(Foreground, NothingMatchesWithoutTolerance)

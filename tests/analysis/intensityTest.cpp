@@ -1,8 +1,10 @@
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
+#include "tests/images.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -181,6 +183,7 @@ TEST_P(Moments, AroundTheCentreDoNotDependOnThePlace)
 TEST_P(Moments, OfAMaskCountItsPixels)
 {
     EXPECT_EQ(momentsOf(Bytes(33 * 33, 255), 33, 1).m00, 33 * 33);
+    EXPECT_FLOAT_EQ(momentsOf(Bytes(33 * 33, 255), 33, 1).m10, 33 * 33 * 16);
     const nmbMoments little = momentsOf(std::vector<float>(5, 0.1f), 5);
     EXPECT_EQ(little.invSqrtM00, 0);
     EXPECT_EQ(little.mu20, little.m20);
@@ -233,6 +236,44 @@ TEST_P(MeanShift, FindsAnEllipse)
     findEllipse<float>(nmbMeanShiftf32, nmbConAdaTrackf32);
 }
 
+TEST_P(MeanShift, EndsWhereTheBarIs)
+{
+    struct Case {
+        nmbRect bar, window;
+        float epsilon;
+        uint32_t most, steps;
+        std::array<int32_t, 4> found;
+    };
+    const auto show = [](const nmbRect& r) { return std::array{r.x, r.y, r.width, r.height}; };
+    const auto draw = [](const nmbRect& bar) {
+        return Image<uint8_t>(100, 80, [&](int x, int y) {
+            return x >= bar.x && x < bar.x + bar.width && y >= bar.y && y < bar.y + bar.height ? 200 : 0;
+        });
+    };
+    for (const Case& c : {Case{{50, 20, 10, 40}, {40, 20, 30, 31}, 1, 20, 20, {40, 19, 30, 31}},
+                          Case{{80, 70, 20, 10}, {75, 60, 20, 15}, 1, 20, 4, {79, 69, 20, 11}},
+                          Case{{30, 30, 40, 10}, {20, 10, 30, 30}, 2, 20, 2, {28, 20, 30, 30}},
+                          Case{{45, 30, 5, 5}, {40, 26, 15, 14}, 1, 5, 5, {39, 25, 15, 14}}}) {
+        nmbRect window = c.window;
+        EXPECT_EQ(nmbMeanShiftu8(draw(c.bar).data(), 100, 80, 0, &window, c.most, c.epsilon), c.steps);
+        EXPECT_EQ(show(window), c.found);
+    }
+
+    struct Fit {
+        nmbRect bar, window;
+        std::array<int32_t, 4> found;
+        std::array<int32_t, 5> box;
+    };
+    for (const Fit& c : {Fit{{50, 20, 10, 40}, {40, 20, 30, 31}, {49, 16, 13, 48}, {55, 40, 11, 46, 0}},
+                         Fit{{80, 70, 20, 10}, {75, 60, 20, 15}, {80, 70, 20, 10}, {90, 75, 11, 23, 90}}}) {
+        nmbRect window = c.window;
+        nmbOrientedBox box;
+        nmbConAdaTracku8(draw(c.bar).data(), 100, 80, 0, &window, 20, 1, &box);
+        EXPECT_EQ(show(window), c.found);
+        EXPECT_EQ((std::array{box.centerX, box.centerY, box.width, box.height, box.angle}), c.box);
+    }
+}
+
 TEST_P(MeanShift, StaysWithinTheImage)
 {
     const Bytes image = ellipse<uint8_t>(), empty(side * side);
@@ -259,6 +300,10 @@ TEST_P(MeanShift, StaysWithinTheImage)
     expectWindow(window, {0, 0, 3, 3});
 
     EXPECT_EQ(nmbMeanShiftu8(image.data(), 0, 0, 0, &window, 5, 1), 0u);
+    const std::vector<int32_t> numbers(20 * 20, 1);
+    window = {0, 0, 9, 5};
+    EXPECT_EQ(nmbMeanShifts32(numbers.data(), 20, 20, 40, &window, 5, 1), 0u) << "a stride in pixels";
+    expectWindow(window, {0, 0, 9, 5});
     EXPECT_EQ(nmbConAdaTracku8(image.data(), 0, 5, 0, &window, 5, 1, &box), -1);
     EXPECT_EQ(nmbConAdaTracku8(image.data(), side, side, 0, &window, 5, 1, nullptr), 0);
 }

@@ -59,6 +59,9 @@ TEST(PolyLine, IsClippedToTheImage)
         nmbPolyLine(c.x0, c.y0, c.x1, c.y1, 1, &ink, canvas.data(), 6, 3, 6);
         EXPECT_EQ(canvas.rows(), c.rows) << c.x0 << ", " << c.y0;
     }
+    Canvas canvas = {14, 4};
+    nmbPolyLine(-5, -1, 20, 4, 1, &ink, canvas.data(), 14, 4, 14);
+    EXPECT_EQ(canvas.rows(), (Rows{"xxx...........", "...xxxx.......", ".......xxxx...", "...........xxx"}));
 }
 
 TEST_P(Polygons, ConvexOnesAreFilledWhereTheyAreVisible)
@@ -82,6 +85,10 @@ TEST_P(Polygons, ConvexOnesAreFilledWhereTheyAreVisible)
                             &ink, canvas.data(), 6, 3, 0);
         EXPECT_EQ(canvas.rows(), c.rows);
     }
+    Canvas canvas = {8, 6};
+    const int32_t tall[] = {9, -3, 5, 8, 3, -4};
+    nmbFillConvexPolyu8(3, tall, 1, &ink, canvas.data(), 8, 6, 0);
+    EXPECT_EQ(canvas.rows(), (Rows{"...xxxxx", "...xxxxx", "....xxxx", "....xxxx", "....xxx.", ".....xx."}));
 }
 
 TEST_P(Polygons, ConvexOnesHoldTheirInnerPixels)
@@ -156,10 +163,13 @@ TEST(PointPolygonTest, KnowsSideAndDistance)
         nmbPointPolygonTest(8, square, c.x, c.y, nullptr, &flag);
         EXPECT_EQ(flag, c.flag) << c.x << ", " << c.y;
     }
-    // A point is a polygon too, and none lies in nothing.
-    const uint32_t point[] = {3, 4};
     int16_t flag;
     float distance;
+    const uint32_t triangle[] = {1, 1, 1, 9, 9, 5};
+    nmbPointPolygonTest(6, triangle, 1, 9, &distance, &flag);
+    EXPECT_EQ(flag, 0) << "its lowest corner";
+    // A point is a polygon too, and none lies in nothing.
+    const uint32_t point[] = {3, 4};
     nmbPointPolygonTest(2, point, 0, 0, &distance, &flag);
     EXPECT_EQ(flag, -1);
     EXPECT_EQ(distance, -5);

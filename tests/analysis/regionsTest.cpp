@@ -82,6 +82,30 @@ TEST_P(Regions, FloodReachesAllThatIsConnected)
     }
 }
 
+// More runs wait at once than the line buffer holds.
+TEST_P(Regions, FloodGoesOnAfterItsListWasFull)
+{
+    constexpr int size = 64;
+    Bytes image(size * size);
+    const auto draw = [&](auto draw, int x, int y, int reach) -> void {
+        if (reach < 2)
+            return;
+        for (int i = -reach; i <= reach; ++i)
+            image[y * size + x + i] = image[(y + i) * size + x - reach] = image[(y + i) * size + x + reach] =
+                1;
+        for (const int cornerX : {x - reach, x + reach})
+            for (const int cornerY : {y - reach, y + reach})
+                draw(draw, cornerX, cornerY, reach / 2);
+    };
+    draw(draw, 31, 31, 16);
+    Bytes filled(image.size()), lineBuffer(48 * size);
+    nmbConnectedComponent component;
+    nmbFloodfillSimpleu8(image.data(), size, size, 0, filled.data(), 0, 31, 31, 1, &component, 4,
+                         lineBuffer.data());
+    EXPECT_EQ(component.pixelCount, 1441u);
+    EXPECT_EQ(filled, image);
+}
+
 TEST_P(Regions, FloodReportsItsExtent)
 {
     const Bytes image = {0, 5, 0, 5, //
@@ -157,6 +181,30 @@ TEST(Segmentation, MergesSmallRegionsIntoTheNearest)
     EXPECT_EQ(
         nmbImageSegmentationRegionGrow(image.data(), 20, 10, 0, 2, 5, 4, halves.data(), 0, image.data()),
         NIMBRO_RESULT_FAIL);
+}
+
+// Small regions and similar ones join, pass after pass, the nearest by their rounded means.
+TEST(Segmentation, MergesStepByStep)
+{
+    Bytes grey, colours;
+    for (int i = 0; i < 48; ++i) {
+        const int x = i % 8, y = i / 8;
+        grey.push_back(uint8_t((4 * x * x + 2 * x * y + 2 * y * y) % 17 * 8));
+        for (int c = 0; c < 3; ++c)
+            colours.push_back(uint8_t((x * x + y * y + c * x) % 7 * 8));
+    }
+    EXPECT_EQ(split(grey, 8, 1, 6, 3), (Labels{1,  2,  3,  4, 3, 3, 3, 5, //
+                                               2,  2,  3,  4, 3, 3, 3, 5, //
+                                               2,  3,  3,  4, 3, 3, 3, 6, //
+                                               7,  3,  3,  3, 3, 3, 3, 8, //
+                                               9,  3,  3,  3, 3, 3, 3, 3, //
+                                               10, 11, 12, 3, 3, 3, 3, 13}));
+    EXPECT_EQ(split(colours, 8, 3, 400, 3), (Labels{1, 2, 2, 2, 2, 3, 4, 3, //
+                                                    1, 2, 2, 2, 3, 3, 3, 3, //
+                                                    2, 2, 2, 2, 2, 2, 2, 2, //
+                                                    2, 2, 2, 2, 2, 2, 2, 2, //
+                                                    2, 2, 2, 2, 2, 2, 2, 2, //
+                                                    5, 6, 2, 2, 2, 2, 2, 2}));
 }
 
 Labels growSeeds(const std::vector<int16_t>& image, uint32_t width, uint32_t channels, uint32_t threshold,
