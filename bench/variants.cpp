@@ -59,10 +59,10 @@ void measure(const variants::Call& call, std::vector<Work>& works)
 int main(int count, char** arguments)
 {
     const std::string wanted = count > 1 ? arguments[1] : "";
-    variants::Sizes sizes = {1280, core ? 24u : 720u, core ? 4096u : 65536u, false, true};
+    variants::Sizes sizes = {1280, core ? 24u : 720u, core ? 4096u : 65536u, variants::Gaps::none, true};
     if (count > 2 && sscanf(arguments[2], "%ux%u", &sizes.width, &sizes.height) != 2)
         return fprintf(stderr, "%s isn't a size such as 33x20\n", arguments[2]), 1;
-    sizes.padded = count > 2;
+    sizes.gaps = count > 2 ? variants::Gaps::equal : variants::Gaps::none;
     printf("%-46s %12s %12s %8s %12s %8s\n", "us per call", "portable", "vector", "ratio", "peer", "ratio");
     for (const variants::Function& function : variants::functions()) {
         const bool hasVector = function.portable != function.vector || function.entry != function.portable;

@@ -12,6 +12,9 @@
 namespace variants {
 namespace {
 
+// What lies around and between the rows.
+constexpr uint8_t untouched = 0xA5;
+
 // Memory whose last byte lies before a page that can't be touched. It is kept for the next call.
 class Guarded {
 public:
@@ -175,7 +178,7 @@ bool isExpression(const std::string& word)
 
 bool isBuffer(const std::string& word)
 {
-    const std::string kind = word.substr(0, word.find_first_of("([{@"));
+    const std::string kind = word.substr(0, word.find_first_of("([{@="));
     return kind == "in" || kind == "out" || kind == "inout" || kind == "rows" || kind == "mask" ||
            kind == "dominant" || kind == "work";
 }
@@ -222,9 +225,13 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
     std::vector<std::string> words;
     for (std::string word; text >> word;)
         words.push_back(word);
-    if (!words.empty() && words.back()[0] == '~') {
-        (words.back().back() == 'r' ? relative_ : absolute_) = atof(words.back().c_str() + 1);
-        words.pop_back();
+    for (; words.size() > function.types.size(); words.pop_back()) {
+        const std::string& mark = words.back();
+        const size_t digits = std::min(mark.find_first_of("0123456789"), mark.size());
+        if (mark[0] == '~')
+            (mark.back() == 'r' ? relative_ : absolute_) = atof(mark.c_str() + 1);
+        else
+            marks_[mark.substr(0, digits)] = atoi(mark.c_str() + digits);
     }
     if (words.size() != function.types.size())
         throw std::runtime_error(std::string(function.name) + " needs a word for each argument");
@@ -241,7 +248,11 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         std::vector<double> numbers = {};
     };
     std::vector<Plan> plans;
-    const uint32_t gap = sizes_.padded ? 1 + random() % 9 : 0;
+    Random gaps(seed + 2); // its own, so that images are the same whatever lies between their rows
+    const auto newGap = [&] {
+        return uint32_t(sizes_.gaps == Gaps::none || sizes_.gaps == Gaps::defaults ? 0 : 1 + gaps() % 9);
+    };
+    uint32_t gap = newGap();
     const auto setStride = [&](size_t buffer, uint32_t stride) {
         buffers_[buffer].stride = stride;
         plans[buffer].hasStride = true;
@@ -251,6 +262,9 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         const Type type = function.types[i];
         Value& value = values_[i];
         if (isBuffer(word)) {
+            const bool asBefore = word.back() == '=';
+            if (asBefore)
+                word.pop_back();
             const Bounds bounds(cut(word, '[', ']'));
             const std::vector<double> numbers = numbersOf(cut(word, '{', '}'));
             const std::string shape = numbers.empty() ? cut(word, '(', ')') : std::to_string(numbers.size());
@@ -271,6 +285,8 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
                              isVector, word[0], numbers});
             buffers_.push_back(buffer);
+            if (asBefore)
+                setStride(buffers_.size() - 1, buffers_[buffers_.size() - 2].stride);
         } else if (word.starts_with("corrs")) {
             const std::string shape = cut(word, '(', ')');
             const uint32_t dimensions = evaluate(shape.substr(0, 1), sizes_);
@@ -287,8 +303,13 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             add('c', typeOf<float>(), dimensions, n, gap);
             add('i', typeOf<float>(), 2, n, gap / 2);
             add('i', typeOf<uint16_t>(), n, 1, 0);
-        } else if (word == "stride" || word == "strides") {
+        } else if (word.starts_with("stride")) {
+            const bool neverZero = word.back() == '+';
+            if (neverZero)
+                word.pop_back();
             uint32_t stride = 0;
+            if (sizes_.gaps == Gaps::different)
+                gap = newGap();
             for (size_t b = 0; b < buffers_.size(); ++b)
                 if (!plans[b].hasStride) {
                     const uint32_t own = buffers_[b].stride + gap * buffers_[b].type.size;
@@ -299,7 +320,9 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
                     if (word == "stride")
                         break;
                 }
-            value = stride;
+            value = sizes_.gaps == Gaps::defaults && !neverZero ? 0 : stride;
+        } else if (word == "same") {
+            value = values_[i - 1];
         } else if (isSize(word)) {
             value = evaluate(word.substr(0, 1), sizes_);
         } else if (isExpression(word)) {
@@ -325,7 +348,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         buffer.size = buffer.rows ? buffer.stride * (buffer.rows - 1) + buffer.columns * buffer.type.size : 0;
         buffer.data = memoryFor(lane, b).end(buffer.size + plan.alignment) - buffer.size;
         buffer.data -= reinterpret_cast<uintptr_t>(buffer.data) % plan.alignment;
-        memset(buffer.data - Guarded::margin, 0xA5, buffer.size + Guarded::margin);
+        memset(buffer.data - Guarded::margin, untouched, buffer.size + Guarded::margin);
         for (uint32_t y = 0; y < buffer.rows; ++y)
             for (uint32_t x = 0; x < buffer.columns; ++x) {
                 uint8_t* const element = buffer.data + size_t(y) * buffer.stride + x * buffer.type.size;
@@ -380,6 +403,109 @@ const nmbCorrespondences& Call::match(size_t first)
     return correspondences_.emplace_back(
         nmbCorrespondences{reinterpret_cast<const float*>(from.data), reinterpret_cast<const float*>(to.data),
                            from.stride / 4, to.stride / 4, from.rows, indices, from.rows});
+}
+
+int Call::number(const std::string& mark, int otherwise) const
+{
+    const auto found = marks_.find(mark);
+    return found == marks_.end() ? otherwise : found->second;
+}
+
+namespace {
+
+uint8_t* elementOf(const Buffer& buffer, uint32_t x, uint32_t y)
+{
+    return buffer.data + size_t(y) * buffer.stride + size_t(x) * buffer.type.size;
+}
+
+// Empty when all elements agree that the rule doesn't leave out.
+template <class Rule>
+std::string firstDifference(size_t number, const Buffer& mine, const Buffer& other, uint32_t left,
+                            uint32_t top, Rule counts)
+{
+    char text[120] = "";
+    for (uint32_t y = 0; y < mine.rows; ++y)
+        for (uint32_t x = 0; x < mine.columns; ++x) {
+            const uint8_t *const a = elementOf(mine, x, y), *const b = elementOf(other, left + x, top + y);
+            if (!memcmp(a, b, mine.type.size) || !counts(x, y))
+                continue;
+            snprintf(text, sizeof text, "buffer %zu, column %u, row %u: %.9g, not %.9g", number, x, y,
+                     get(a, mine.type), get(b, mine.type));
+            return text;
+        }
+    return text;
+}
+
+} // namespace
+
+std::string Call::writtenOutside() const
+{
+    if (marks_.contains("!gaps"))
+        return "";
+    for (size_t b = 0; b < buffers_.size(); ++b) {
+        const Buffer& buffer = buffers_[b];
+        const uint8_t* from = buffer.data - Guarded::margin;
+        for (uint32_t y = 0; y <= buffer.rows; ++y) {
+            const uint8_t* const end = y < buffer.rows ? elementOf(buffer, 0, y) : buffer.data + buffer.size;
+            if (std::any_of(from, std::max(from, end), [](uint8_t byte) { return byte != untouched; }))
+                return "buffer " + std::to_string(b) + ": wrote before row " + std::to_string(y);
+            from = y < buffer.rows ? elementOf(buffer, buffer.columns, y) : end;
+        }
+    }
+    return "";
+}
+
+std::string Call::differenceInLayout(Value result, const Call& other, Value otherResult) const
+{
+    if (function_.result.kind != Type::none && result != otherResult)
+        return "result " + std::to_string(get(reinterpret_cast<uint8_t*>(&result), function_.result));
+    for (size_t b = 0; b < buffers_.size(); ++b)
+        if (buffers_[b].compared) {
+            const auto all = [](uint32_t, uint32_t) { return true; };
+            const std::string found = firstDifference(b, buffers_[b], other.buffers_[b], 0, 0, all);
+            if (!found.empty())
+                return found;
+        }
+    return writtenOutside();
+}
+
+Call::Place Call::placeIn(const Call& whole, size_t buffer, uint32_t x, uint32_t y) const
+{
+    const Buffer &part = buffers_[buffer], &all = whole.buffers_[buffer];
+    return {x * (all.columns - part.columns) / (whole.sizes_.width - sizes_.width),
+            y * (all.rows - part.rows) / std::max(whole.sizes_.height - sizes_.height, 1u)};
+}
+
+void Call::cutFrom(const Call& whole, uint32_t x, uint32_t y) const
+{
+    for (size_t b = 0; b < buffers_.size(); ++b) {
+        const Place from = placeIn(whole, b, x, y);
+        for (uint32_t row = 0; row < buffers_[b].rows; ++row)
+            memcpy(elementOf(buffers_[b], 0, row), elementOf(whole.buffers_[b], from.column, from.row + row),
+                   buffers_[b].columns * buffers_[b].type.size);
+    }
+}
+
+std::string Call::differenceFromWhole(const Call& whole, uint32_t x, uint32_t y, uint32_t near) const
+{
+    for (size_t b = 0; b < buffers_.size(); ++b) {
+        const Buffer &part = buffers_[b], &all = whole.buffers_[b];
+        const Place from = placeIn(whole, b, x, y);
+        const uint32_t perPixel = (part.columns + sizes_.width - 1) / sizes_.width;
+        const auto inside = [](uint32_t at, uint32_t size, uint32_t begin, uint32_t wholeSize,
+                               uint32_t reach) {
+            return (at >= reach || begin == 0) && (at + reach < size || begin + size == wholeSize);
+        };
+        const auto counts = [&](uint32_t column, uint32_t row) {
+            return inside(column, part.columns, from.column, all.columns, near * perPixel) &&
+                   inside(row, part.rows, from.row, all.rows, near);
+        };
+        const std::string found =
+            part.compared ? firstDifference(b, part, all, from.column, from.row, counts) : "";
+        if (!found.empty())
+            return found;
+    }
+    return "";
 }
 
 std::string Call::difference(Value result, const Call& other, Value otherResult, bool exact) const

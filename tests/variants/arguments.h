@@ -16,8 +16,17 @@
 //   w*2/3            such an expression's value
 //   stride           bytes between the rows of the first image before it that has no stride yet
 //   strides          the same for all images before it that have none
+//     +              never given as 0: there that doesn't mean packed rows
+//     in=            instead: this image's rows are as far apart as those of the one before it
+//   same             the number before it
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these
-//   ~1 ~1e-5r        last: the variants may differ by 1, by that part of the larger value. The row says why.
+//
+// Behind the arguments, where a function has rules of its own (the row says why):
+//
+//   ~1 ~1e-5r        the variants may differ by 1, by that part of the larger value
+//   near2            a result's pixel depends on what lies up to 2 pixels from it: pictures are also tried in
+//   parts !gaps            what lies behind the rows is written too !null            pointers aren't checked
+//   buffers2         holds so many scratch buffers at once; without it one
 //
 // "own" alone: the arguments can't be made up; the family tests the function itself.
 #pragma once
@@ -26,6 +35,7 @@
 
 #include <cstring>
 #include <deque>
+#include <map>
 #include <random>
 #include <string>
 #include <type_traits>
@@ -84,9 +94,17 @@ struct Function {
 // Every built function, then every built kernel.
 const std::vector<Function>& functions();
 
+// What lies behind the rows of images.
+enum class Gaps : uint8_t {
+    none,
+    equal,
+    different, // each image has its own
+    defaults,  // none, and strides are given as 0
+};
+
 struct Sizes {
     uint32_t width, height, count;
-    bool padded;          // gaps between the rows
+    Gaps gaps = Gaps::none;
     bool picture = false; // shapes instead of noise where a row gives no bounds, and masks of one piece
 };
 
@@ -109,14 +127,34 @@ public:
     // Gives the inout vectors what they held before the first call.
     void restore() const;
 
+    // Makes an argument null.
+    void clear(size_t argument) { values_[argument] = 0; }
+
     const std::vector<Buffer>& buffers() const { return buffers_; }
     Value value(size_t argument) const { return values_[argument]; }
     const Sizes& sizes() const { return sizes_; }
 
+    // A word behind the arguments: what it says of itself, or the other number where it isn't there.
+    bool has(const std::string& mark) const { return marks_.contains(mark); }
+    int number(const std::string& mark, int otherwise) const;
+
+    // Makes the images those parts of a larger call's that begin at a pixel.
+    void cutFrom(const Call& whole, uint32_t x, uint32_t y) const;
+
     // Empty when both calls left the same result and the same memory, exactly or within the row's tolerance.
     std::string difference(Value result, const Call& other, Value otherResult, bool exact) const;
+    // The same for calls whose gaps differ: elements must agree, and nothing may be written between them.
+    std::string differenceInLayout(Value result, const Call& other, Value otherResult) const;
+    // The same for a part of a larger call: what lies near a side where more would follow may differ.
+    std::string differenceFromWhole(const Call& whole, uint32_t x, uint32_t y, uint32_t near) const;
+    // Empty when nothing was written between or before the rows.
+    std::string writtenOutside() const;
 
 private:
+    struct Place {
+        uint32_t column, row;
+    };
+    Place placeIn(const Call& whole, size_t buffer, uint32_t x, uint32_t y) const;
     const nmbCorrespondences& match(size_t first);
 
     const Function& function_;
@@ -126,6 +164,7 @@ private:
     std::vector<std::pair<uint8_t*, std::vector<uint8_t>>> first_; // of the inout vectors
     std::vector<std::vector<const void*>> rowPointers_;
     std::deque<nmbCorrespondences> correspondences_;
+    std::map<std::string, int> marks_;
     double absolute_ = 0, relative_ = 0;
 };
 

@@ -1,7 +1,8 @@
-// Both variants of every function and kernel against each other, and what users call against the variant that
-// it should reach.
+// Every function and kernel: both variants against each other, and what users call against the variant that
+// it should reach; then what must hold in each variant, whatever a function does.
 #include "arguments.h"
 #include "core/tables.h"
+#include "tests/fakes.h"
 
 #include <gtest/gtest.h>
 
@@ -11,35 +12,46 @@ using variants::Call;
 using variants::Function;
 using variants::Value;
 
-class Variants : public testing::TestWithParam<size_t> {
+class Variants : public testing::TestWithParam<const Function*> {
 protected:
     ~Variants() { nmbSetOperationMode(portable); }
 
+    // Runs a check with what a function does when users call it, or with what a kernel does, in both
+    // variants.
+    template <class Check>
+    void inBothVariants(Check check) const
+    {
+        for (nmbOperationMode mode : {portable, vector}) {
+            SCOPED_TRACE(mode == vector ? "vector" : "portable");
+            nmbSetOperationMode(mode);
+            check(function.entry ? function.entry : mode == vector ? function.vector : function.portable);
+        }
+    }
+
     static constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
+    const Function& function = *GetParam();
 };
 
 // Widths around every block size; images large enough to have inner rows, small enough to be many.
+using enum variants::Gaps;
 constexpr variants::Sizes shapes[] = {
-    {1, 1, 1, false},      {2, 2, 2, false},     {3, 1, 3, true},      {4, 3, 4, false},
-    {5, 2, 5, true},       {7, 4, 7, false},     {8, 3, 8, true},      {9, 5, 9, false},
-    {12, 2, 12, true},     {15, 3, 15, false},   {16, 4, 16, true},    {17, 6, 17, false},
-    {19, 3, 20, true},     {23, 5, 23, false},   {24, 2, 24, true},    {31, 7, 31, true},
-    {32, 4, 32, false},    {33, 8, 33, true},    {40, 9, 40, false},   {47, 3, 47, true},
-    {48, 16, 48, false},   {63, 5, 63, true},    {64, 17, 64, false},  {65, 11, 65, true},
-    {100, 10, 100, false}, {127, 13, 127, true}, {130, 33, 130, true}, {257, 40, 257, false},
-    {3, 260, 3, true},     {6, 180, 6, true}}; // more narrow rows than are worked on at once
+    {1, 1, 1, none},      {2, 2, 2, none},       {3, 1, 3, equal},      {4, 3, 4, none},
+    {5, 2, 5, equal},     {7, 4, 7, none},       {8, 3, 8, equal},      {9, 5, 9, none},
+    {12, 2, 12, equal},   {15, 3, 15, none},     {16, 4, 16, equal},    {17, 6, 17, none},
+    {19, 3, 20, equal},   {23, 5, 23, none},     {24, 2, 24, equal},    {31, 7, 31, equal},
+    {32, 4, 32, none},    {33, 8, 33, equal},    {40, 9, 40, none},     {47, 3, 47, equal},
+    {48, 16, 48, none},   {63, 5, 63, equal},    {64, 17, 64, none},    {65, 11, 65, equal},
+    {100, 10, 100, none}, {127, 13, 127, equal}, {130, 33, 130, equal}, {257, 40, 257, none},
+    {3, 260, 3, equal},   {6, 180, 6, equal}}; // more narrow rows than are worked on at once
 
 TEST_P(Variants, Agree)
 {
-    const Function& function = variants::functions()[GetParam()];
-    if (!strcmp(function.arguments, "own"))
-        return;
     unsigned seed = 0;
     for (const variants::Sizes& sizes : shapes) {
         const Call first(function, sizes, ++seed, 0), second(function, sizes, seed, 1);
         SCOPED_TRACE(testing::Message()
                      << "at " << first.sizes().width << " x " << first.sizes().height << ", count "
-                     << first.sizes().count << (sizes.padded ? ", padded" : ""));
+                     << first.sizes().count << (sizes.gaps == equal ? ", padded" : ""));
         const auto runEntry = [&](const Call& implementation, Value expected) {
             if (!function.entry)
                 return;
@@ -57,7 +69,154 @@ TEST_P(Variants, Agree)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, Variants, testing::Range(size_t(0), variants::functions().size()),
-                         [](const auto& info) { return variants::functions()[info.param].name; });
+// Refusals by the hundred say nothing new.
+struct SilentLog : PlatformScope {
+    SilentLog()
+    {
+        nmb::platform.logWrite = [](int, const char*, const char*) { return 0; };
+    }
+};
+
+TEST_P(Variants, DontDependOnStrides)
+{
+    unsigned seed = 0;
+    for (const variants::Sizes& sizes : {variants::Sizes{32, 24, 40}, {48, 16, 48}, {80, 40, 12}})
+        inBothVariants([&](nmbFunction implementation) {
+            for (variants::Gaps gaps : {different, defaults}) {
+                if (gaps == defaults && !function.entry)
+                    continue;
+                const variants::Sizes other = {sizes.width, sizes.height, sizes.count, gaps};
+                const Call packed(function, sizes, ++seed, 0), call(function, other, seed, 1);
+                const Value expected = packed.run(implementation), result = call.run(implementation);
+                ASSERT_EQ(call.differenceInLayout(result, packed, expected), "")
+                    << (gaps == defaults ? "strides of 0" : "gaps") << " at " << sizes.width << " x "
+                    << sizes.height;
+            }
+        });
+}
+
+// The cells of the scratch functions, which count and refuse one request.
+struct ScratchCells {
+    ScratchCells()
+    {
+        nmbGetScratchBufferAligned_ = [](unsigned size, unsigned alignment) {
+            return take([&] { return aligned(size, alignment); });
+        };
+        nmbGetScratchBufferUnaligned_ = [](unsigned size) { return take([&] { return unaligned(size); }); };
+        nmbReleaseScratchBuffer_ = [](void* buffer) {
+            --held;
+            release(buffer);
+        };
+    }
+    ~ScratchCells()
+    {
+        nmbGetScratchBufferAligned_ = aligned;
+        nmbGetScratchBufferUnaligned_ = unaligned;
+        nmbReleaseScratchBuffer_ = release;
+    }
+
+    void refuse(int request)
+    {
+        refused = request;
+        requests = held = most = 0;
+    }
+
+    static inline int refused, requests, held, most;
+
+private:
+    template <class Take>
+    static void* take(Take real)
+    {
+        if (requests++ == refused)
+            return nullptr;
+        most = std::max(most, ++held);
+        return real();
+    }
+
+    static inline const auto aligned = nmbGetScratchBufferAligned_;
+    static inline const auto unaligned = nmbGetScratchBufferUnaligned_;
+    static inline const auto release = nmbReleaseScratchBuffer_;
+};
+
+TEST_P(Variants, SurviveWithoutMemory)
+{
+    const SilentLog silent;
+    ScratchCells cells;
+    const variants::Sizes sizes = {80, 40, 24, different};
+    inBothVariants([&](nmbFunction implementation) {
+        cells.refuse(-1);
+        const Call whole(function, sizes, 1, 0);
+        const Value success = whole.run(implementation);
+        const int needed = cells.requests;
+        for (int request = 0; request < needed; ++request) {
+            SCOPED_TRACE(testing::Message() << "without request " << request);
+            const Call call(function, sizes, 1, 1);
+            cells.refuse(request);
+            const Value result = call.run(implementation);
+            ASSERT_EQ(cells.held, 0) << "not given back";
+            ASSERT_EQ(call.writtenOutside(), "");
+            if (function.result.kind != variants::Type::none && result == success)
+                ASSERT_EQ(call.differenceInLayout(result, whole, success), "") << "reported as success";
+        }
+    });
+}
+
+TEST_P(Variants, DISABLED_HoldFewBuffers)
+{
+    ScratchCells cells;
+    inBothVariants([&](nmbFunction implementation) {
+        const Call call(function, {80, 40, 24}, 1, 0);
+        cells.refuse(-1);
+        call.run(implementation);
+        EXPECT_LE(cells.most, call.number("buffers", 1));
+    });
+}
+
+TEST_P(Variants, SurviveNullPointers)
+{
+    const SilentLog silent;
+    if (function.entry)
+        inBothVariants([&](nmbFunction implementation) {
+            for (size_t i = 0; i < function.types.size(); ++i) {
+                Call call(function, {24, 16, 24}, 1, 0);
+                if (!function.types[i].pointer || call.has("!null"))
+                    continue;
+                call.clear(i);
+                call.run(implementation);
+                EXPECT_EQ(call.writtenOutside(), "") << "argument " << i;
+            }
+        });
+}
+
+TEST_P(Variants, FilterPartsAsTheWhole)
+{
+    const variants::Sizes part = {64, 24, 24}, whole = {1100, 40, 24};
+    const int near = Call(function, part, 1, 1).number("near", -1);
+    if (near < 0)
+        return;
+    inBothVariants([&](nmbFunction implementation) {
+        const Call all(function, whole, 1, 0);
+        all.run(implementation);
+        // At both sides, and where work on a wide image begins anew
+        for (const auto& [x, y] : {std::pair(0u, 0u), {110, 16}, {530, 8}, {1000, 4}, {1036, 16}}) {
+            const Call call(function, part, 1, 1);
+            call.cutFrom(Call(function, whole, 1, 2), x, y);
+            call.run(implementation);
+            ASSERT_EQ(call.differenceFromWhole(all, x, y, near), "") << "part at " << x << ", " << y;
+        }
+    });
+}
+
+std::vector<const Function*> callable()
+{
+    std::vector<const Function*> callable;
+    for (const Function& function : variants::functions())
+        if (strcmp(function.arguments, "own"))
+            callable.push_back(&function);
+    return callable;
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Variants, testing::ValuesIn(callable()),
+                         [](const auto& info) { return info.param->name; });
 
 } // namespace
