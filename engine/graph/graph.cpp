@@ -1,8 +1,16 @@
 #include "engine/graph/graph.h"
 
+#include "engine/graph/jumboRunner.h"
+
 #include <algorithm>
 
 namespace zun::graph {
+
+Graph::~Graph()
+{
+    wait();
+    pool.makeRoom(-ptrdiff_t(room));
+}
 
 NodeBase* Graph::addNode(std::unique_ptr<NodeBase>&& node)
 {
@@ -57,6 +65,8 @@ void Graph::compile()
     }
     order = sortTopological();
     computeUpwardRanks();
+    pool.makeRoom(ptrdiff_t(nodes.size()) - ptrdiff_t(room));
+    room = nodes.size();
     changed = false;
 }
 

@@ -37,7 +37,7 @@ public:
     // The pool must outlive the graph.
     explicit Graph(JumboRunner& pool, std::string name = {}) : pool(pool), name(std::move(name)) {}
     // Waits for a frame that is running.
-    virtual ~Graph() { wait(); }
+    virtual ~Graph();
 
     // On failure the caller keeps the node.
     NodeBase* addNode(std::unique_ptr<NodeBase>&& node);
@@ -86,6 +86,7 @@ protected:
     std::string name;
     std::vector<std::unique_ptr<NodeBase>> nodes;
     bool changed = true;
+    size_t room = 0; // for tasks, in the pool
 
     std::vector<std::unique_ptr<GraphNode>> graphNodes;
     std::vector<std::unique_ptr<Connection>> connections;

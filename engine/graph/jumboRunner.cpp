@@ -10,6 +10,26 @@ static const INode::Estimates& estimatesOf(const NodeTask& task)
     return std::as_const(*task.node->node).estimates();
 }
 
+void SortedTasks::insert(int64_t key, const NodeTask& task)
+{
+    const auto after =
+        std::upper_bound(entries.begin(), entries.end(), key,
+                         [](int64_t wanted, const Entry& entry) { return wanted < entry.key; });
+    entries.insert(after, {key, task});
+}
+
+NodeTask SortedTasks::take(size_t index)
+{
+    const NodeTask task = entries[index].task;
+    entries.erase(entries.begin() + ptrdiff_t(index));
+    return task;
+}
+
+size_t SortedTasks::eraseOf(const INotifyFinish& graph)
+{
+    return std::erase_if(entries, [&](const Entry& entry) { return entry.task.graph == &graph; });
+}
+
 std::unique_ptr<JumboRunner> JumboRunner::create(uint32_t processors, bool withGpu, bool withDsp,
                                                  DispatchStrategy)
 {
@@ -27,6 +47,7 @@ std::unique_ptr<JumboRunner> JumboRunner::create(uint32_t processors, bool withG
     for (uint32_t id = 0; id < std::min(processors, 8u); ++id)
         pool->addRunner(hardwareCpu, id);
     pool->availability.resize(pool->runners.size());
+    pool->idleScratch.reserve(pool->runners.size());
     return pool;
 }
 
@@ -53,6 +74,17 @@ void JumboRunner::addRunner(HardwareType kind, HardwareThread id)
     sameKind.push_back(std::make_unique<HardwareRunner>(kind, id, finish));
     runners.push_back(sameKind.back().get());
     hardwareMask |= kind;
+    queuedByKind.try_emplace(kind);
+}
+
+void JumboRunner::makeRoom(ptrdiff_t more)
+{
+    std::lock_guard lock(mutex);
+    const size_t wanted = room + size_t(more);
+    pending.reserve(wanted);
+    for (auto& [kind, queued] : queuedByKind)
+        queued.reserve(wanted);
+    room = wanted;
 }
 
 void JumboRunner::requireRunner(const INode& node) const
@@ -66,12 +98,12 @@ void JumboRunner::insert(const NodeTask& task)
     if (pending.empty())
         pendingKinds = 0;
     pendingKinds |= task.node->node->mask();
-    pending.emplace(task.node->rank, task);
+    pending.insert(int64_t(task.node->rank), task);
 }
 
 size_t JumboRunner::withdraw(const INotifyFinish& graph)
 {
-    return std::erase_if(pending, [&](const auto& entry) { return entry.second.graph == &graph; });
+    return pending.eraseOf(graph);
 }
 
 void JumboRunner::dispatch(const NodeTask* trigger)
@@ -94,31 +126,28 @@ void JumboRunner::dispatch(const NodeTask* trigger)
         {
             for (auto& [kind, queued] : pool.queuedByKind)
                 while (!queued.empty()) {
-                    auto task = queued.extract(queued.begin());
-                    task.key() = task.mapped().node->rank;
-                    pool.pending.insert(std::move(task));
+                    const NodeTask task = queued.take(0);
+                    pool.pending.insert(int64_t(task.node->rank), task);
                 }
         }
     } restore{*this};
 
-    for (auto next = pending.end(); idle > 0 && next != pending.begin();) {
-        const auto task = std::prev(next);
-        const size_t best = findBestEtfRunner(task->second, trigger);
+    for (size_t next = pending.size(); idle > 0 && next > 0;) {
+        const size_t task = --next;
+        const size_t best = findBestEtfRunner(pending[task], trigger);
         const HardwareType kind = runners[best]->hardware;
-        const HardwareEstimate& expected = estimatesOf(task->second).at(kind);
+        const HardwareEstimate& expected = estimatesOf(pending[task]).at(kind);
         if (availability[best] != time) {
             availability[best] += expected.estimate;
-            next = task;
             continue;
         }
-        auto& queued = queuedByKind[kind];
-        if (queued.empty() && (expected.excess == 0 || task == pending.begin())) {
+        SortedTasks& queued = queuedByKind.at(kind);
+        if (queued.empty() && (expected.excess == 0 || task == 0)) {
             idle -= startTask(task, best, expected.estimate, time);
         } else {
-            auto handle = pending.extract(task);
-            handle.mapped().excess = expected.excess;
-            handle.key() -= expected.excess;
-            queued.insert(std::move(handle));
+            NodeTask later = pending.take(task);
+            later.excess = expected.excess;
+            queued.insert(int64_t(later.node->rank - later.excess), later);
         }
     }
     startQueuedTasks();
@@ -156,10 +185,10 @@ bool JumboRunner::isSuccessorTask(const NodeTask& task, const NodeTask& trigger)
 }
 
 // Returns whether the runner is busy with the task: it may have finished it already.
-bool JumboRunner::startTask(Tasks::iterator task, size_t index, uint64_t estimate, uint64_t time)
+bool JumboRunner::startTask(size_t task, size_t index, uint64_t estimate, uint64_t time)
 {
-    start(*runners[index], task->second, estimate);
-    pending.erase(task);
+    start(*runners[index], pending[task], estimate);
+    pending.take(task);
     const uint64_t eta = runners[index]->etaSnapshot;
     if (eta)
         availability[index] = std::max(eta, time + 1);
@@ -176,9 +205,9 @@ void JumboRunner::startQueuedTasks()
             if (runner->etaSnapshot == 0)
                 idleScratch.push_back(runner.get());
         while (!queued.empty() && !idleScratch.empty()) {
-            const auto task = std::prev(queued.end());
-            start(*idleScratch.back(), task->second, estimatesOf(task->second).at(kind).estimate);
-            queued.erase(task);
+            const size_t last = queued.size() - 1;
+            start(*idleScratch.back(), queued[last], estimatesOf(queued[last]).at(kind).estimate);
+            queued.take(last);
             if (idleScratch.back()->etaSnapshot)
                 idleScratch.pop_back();
         }

@@ -4,7 +4,6 @@
 #include "engine/graph/graphNode.h"
 #include "engine/graph/runner.h"
 
-#include <map>
 #include <memory>
 
 namespace zun::graph {
@@ -32,6 +31,26 @@ public:
     uint64_t etaSnapshot = 0;
 };
 
+// Tasks in ascending order of a key, equal ones as they came.
+class SortedTasks {
+public:
+    bool empty() const { return entries.empty(); }
+    size_t size() const { return entries.size(); }
+    const NodeTask& operator[](size_t index) const { return entries[index].task; }
+
+    void reserve(size_t size) { entries.reserve(size); }
+    void insert(int64_t key, const NodeTask& task);
+    NodeTask take(size_t index);
+    size_t eraseOf(const INotifyFinish& graph);
+
+private:
+    struct Entry {
+        int64_t key;
+        NodeTask task;
+    };
+    std::vector<Entry> entries;
+};
+
 enum class DispatchStrategy : uint32_t { earliestFinish = 2 };
 
 class JumboRunner {
@@ -51,6 +70,10 @@ public:
     // Throws when no runner of the pool can run the node.
     void requireRunner(const INode& node) const;
 
+    // Makes room for so many more tasks, or fewer. Graphs do it before they run, so that nothing is allocated
+    // on a runner's thread, where nobody could be told that there is no memory.
+    void makeRoom(ptrdiff_t more);
+
     // Whoever calls what follows holds this. A graph's own mutex is locked before it, never after.
     std::mutex mutex;
 
@@ -64,15 +87,11 @@ protected:
     using HardwareRunner = HardwareRunnerT<NodeTask>;
     using Runners = std::vector<std::unique_ptr<HardwareRunner>>;
 
-    // By upward rank, the most urgent last; a task set aside for a slower kind of hardware ranks lower by its
-    // excess.
-    using Tasks = std::multimap<int64_t, NodeTask>;
-
     JumboRunner() = default;
     void addRunner(HardwareType kind, HardwareThread id);
     size_t findBestEtfRunner(const NodeTask& task, const NodeTask* trigger) const;
     static bool isSuccessorTask(const NodeTask& task, const NodeTask& trigger);
-    bool startTask(Tasks::iterator task, size_t index, uint64_t estimate, uint64_t time);
+    bool startTask(size_t task, size_t index, uint64_t estimate, uint64_t time);
     void startQueuedTasks();
     static void start(HardwareRunner& on, NodeTask task, uint64_t estimate);
 
@@ -83,10 +102,12 @@ protected:
                                                              {hardwareDsp, &dspRunners},
                                                              {hardwareOther, &otherRunners}};
     std::vector<HardwareRunner*> runners; // the first of equally good ones gets the task
-    Tasks pending;
-    uint32_t pendingKinds = 0;          // at least the kinds on which pending tasks can run
-    std::vector<uint64_t> availability; // of each runner: when it can take a task
-    std::unordered_map<HardwareType, Tasks> queuedByKind;
+    SortedTasks pending;                  // by upward rank, the most urgent last
+    uint32_t pendingKinds = 0;            // at least the kinds on which pending tasks can run
+    std::vector<uint64_t> availability;   // of each runner: when it can take a task
+    // Set aside for the idle runners of a kind that is slower for them, which lowers their rank.
+    std::unordered_map<HardwareType, SortedTasks> queuedByKind;
+    size_t room = 0;
     std::vector<HardwareRunner*> idleScratch;
     bool stopped = false;
 };
