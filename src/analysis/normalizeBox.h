@@ -1,101 +1,95 @@
 // The sums over the box around each pixel.
 #pragma once
 
-#include "analysis/integral.h"
+#include "core/rows.h"
 #include "core/scratch.h"
+
+#include <algorithm>
 
 namespace nmb {
 
-// The corners of a row of boxes, in a table of sums.
+// Boxes of one row, by running sums along it: a box holds what is added between its sides.
 template <class Sum>
-struct Corners {
-    const Sum *topLeft, *topRight, *bottomLeft, *bottomRight;
+struct SumsOfBoxes {
+    const Sum *before, *upTo;
 
-    Sum total(size_t x) const { return bottomRight[x] - bottomLeft[x] - topRight[x] + topLeft[x]; }
+    Sum operator[](size_t x) const { return upTo[x] - before[x]; }
 };
 
 // What there is to know about the boxes around a row's pixels.
 template <class Sum, class Square>
 struct RowOfBoxes {
-    Corners<Sum> sums;
-    Corners<Square> squares;
-    const uint32_t* counts; // pixels in each box
-    const float* shares;    // of a column of pixels in its box's width
-    float rowShare;         // of a row in its height
+    SumsOfBoxes<Sum> sums;
+    SumsOfBoxes<Square> squares;
+    const uint32_t* columns; // of each box
+    const float* shares;     // of one of them
+    uint32_t rows;
+    float rowShare;
 };
 
-// Bordered tables of sums and squares that go on beyond the image's sides, so that each box has its corners
-// the same way apart.
-template <class Sum, class Square>
+template <class Pixel, class Sum, class Square>
 class Boxes {
 public:
     Boxes(uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight)
         // From twice the image's size on a box holds all of it.
         : width_(width), height_(height), across_(std::min<uint64_t>(boxWidth, 2 * uint64_t(width))),
-          down_(std::min<uint64_t>(boxHeight, 2 * uint64_t(height))), row_(width + across_),
-          sums_(Size(row_) * (Size(height) + 1)), squares_(Size(row_) * (Size(height) + 1)), columns_(width),
-          counts_(width), shares_(width)
+          down_(std::min<uint64_t>(boxHeight, 2 * uint64_t(height))), length_(width + across_ + block),
+          memory_({length_, length_, width, width, width})
     {
-        if (*this) {
-            std::fill_n(static_cast<Sum*>(sums_), row_, Sum(0));
-            std::fill_n(static_cast<Square*>(squares_), row_, Square(0));
-        }
     }
 
-    explicit operator bool() const { return sums_ && squares_ && columns_ && counts_ && shares_; }
+    explicit operator bool() const { return bool(memory_); }
 
-    // Entries for (width + 1) x (height + 1) places, to be filled but for the first row and column before the
-    // rows are read.
-    Plane<Sum> sums() const { return table<Sum>(sums_); }
-    Plane<Square> squares() const { return table<Square>(squares_); }
-
-    // Calls row(y, boxes) for every row of pixels.
-    template <class Row>
-    void eachRow(Row row) const
+    // Calls row(y, boxes) for every row of pixels, and sumUp(top, bottom, sums, squares) before it: element x
+    // of the running sums shall tell those of columns 0 to x in rows top to bottom - 1. They are 0 at first,
+    // and a block behind them may be written.
+    template <class SumUp, class Row>
+    void eachRow(SumUp sumUp, Row row) const
     {
-        for (size_t y = 0; y <= height_; ++y) {
-            extend(sums_ + y * row_);
-            extend(squares_ + y * row_);
-        }
+        const auto [sums, squares, columns, shares, none] = memory_.parts();
+        std::fill_n(sums, length_, Sum(0));
+        std::fill_n(squares, length_, Square(0));
         for (size_t x = 0; x < width_; ++x) {
-            columns_[x] = extent(x, across_, width_);
-            shares_[x] = 1 / static_cast<float>(columns_[x]);
+            columns[x] = extent(x, across_, width_);
+            shares[x] = 1 / static_cast<float>(columns[x]);
         }
-        uint32_t known = 0;
+        // The running sums go on beyond the image's sides, so that all boxes have theirs the same way apart.
+        const size_t first = across_ / 2 + 1, end = first + width_;
         for (size_t y = 0; y < height_; ++y) {
             const uint32_t rows = extent(y, down_, height_);
-            if (rows != known)
-                for (size_t x = 0; x < width_; ++x)
-                    counts_[x] = columns_[x] * rows;
-            known = rows;
             const size_t top = y - std::min(y, down_ / 2);
-            row(y, RowOfBoxes<Sum, Square>{corners<Sum>(sums_, top, top + rows),
-                                           corners<Square>(squares_, top, top + rows), counts_, shares_,
+            sumUp(top, top + rows, sums + first, squares + first);
+            std::fill(sums + end, sums + length_, sums[end - 1]);
+            std::fill(squares + end, squares + length_, squares[end - 1]);
+            row(y, RowOfBoxes<Sum, Square>{{sums, sums + across_},
+                                           {squares, squares + across_},
+                                           columns,
+                                           shares,
+                                           rows,
                                            1 / static_cast<float>(rows)});
         }
     }
 
+    // The same, where move(in, out, sums, squares) changes the running sums by a row of pixels that comes in
+    // and one that goes out.
+    template <class Move, class Row>
+    void eachRow(Plane<const Pixel> image, Move move, Row row) const
+    {
+        Pixel* const none = std::get<4>(memory_.parts());
+        std::fill_n(none, width_, Pixel(0));
+        size_t known = 0, next = 0;
+        const auto sumUp = [&](size_t top, size_t bottom, Sum* sums, Square* squares) {
+            while (known < top || next < bottom) {
+                const Pixel* const in = next < bottom ? image.row(next++) : none;
+                const Pixel* const out = known < top ? image.row(known++) : none;
+                move(in, out, sums, squares);
+            }
+        };
+        eachRow(sumUp, row);
+    }
+
 private:
-    template <class T>
-    Plane<T> table(T* entries) const
-    {
-        return {entries + across_ / 2, static_cast<uint32_t>(row_ * sizeof(T))};
-    }
-
-    template <class T>
-    void extend(T* row) const
-    {
-        const size_t first = across_ / 2, last = first + width_;
-        std::fill(row, row + first + 1, T(0));
-        std::fill(row + last + 1, row + row_, row[last]);
-    }
-
-    template <class T>
-    Corners<T> corners(const T* entries, size_t top, size_t bottom) const
-    {
-        const T *const upper = entries + top * row_, *const lower = entries + bottom * row_;
-        return {upper, upper + across_, lower, lower + across_};
-    }
+    static constexpr size_t block = 8;
 
     // Columns or rows of the box around a place that lie in the image.
     static uint32_t extent(size_t at, size_t box, size_t length)
@@ -103,11 +97,8 @@ private:
         return static_cast<uint32_t>(std::min(at + box - box / 2, length) - (at - std::min(at, box / 2)));
     }
 
-    const size_t width_, height_, across_, down_, row_;
-    const Scratch<Sum> sums_;
-    const Scratch<Square> squares_;
-    const Scratch<uint32_t> columns_, counts_;
-    const Scratch<float> shares_;
+    const size_t width_, height_, across_, down_, length_;
+    const ScratchParts<Sum, Square, uint32_t, float, Pixel> memory_;
 };
 
 // Real images in both variants: rows() makes a row function from an operation on elements or vectors, for
@@ -117,45 +108,42 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
                               uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight,
                               bool divideByDeviation, Plane<float> dst)
 {
-    // Sums over the whole image, in which the parts of a box would get lost in single precision
-    const Boxes<double, double> boxes(width, height, boxWidth, boxHeight);
-    const Scratch<float> sums(width), squares(width); // of a row's boxes
-    if (!boxes || !sums || !squares)
+    // In single precision the parts of a box would get lost among what lies beside it.
+    const Boxes<float, double, double> boxes(width, height, boxWidth, boxHeight);
+    const ScratchParts<float, float> ofRow({width, width});
+    if (!boxes || !ofRow)
         return NIMBRO_RESULT_NO_MEMORY;
-    for (size_t y = 0; y < height; ++y) {
-        const float* const row = src.row(y);
-        const auto add = [=](const Plane<double>& table, auto value) {
-            const double* const above = table.row(y) + 1;
-            double* const sum = table.row(y + 1) + 1;
-            double inRow = 0;
-            for (size_t x = 0; x < width; ++x)
-                sum[x] = above[x] + (inRow += value(row[x]));
-        };
-        add(boxes.sums(), [](double pixel) { return pixel; });
-        add(boxes.squares(), [](double pixel) { return pixel * pixel; });
-    }
-
-    boxes.eachRow([&](size_t y, const auto& box) {
+    const auto move = [=](const float* in, const float* out, double* sums, double* squares) {
+        double change = 0, ofSquares = 0;
+        for (size_t x = 0; x < width; ++x) {
+            const double more = in[x], less = out[x];
+            sums[x] += change += more - less;
+            squares[x] += ofSquares += more * more - less * less;
+        }
+    };
+    const auto [sums, squares] = ofRow.parts();
+    boxes.eachRow(src, move, [=, sums = sums, squares = squares](size_t y, const auto& box) {
         for (size_t x = 0; x < width; ++x)
-            sums[x] = static_cast<float>(box.sums.total(x));
+            sums[x] = static_cast<float>(box.sums[x]);
         if (!divideByDeviation) {
             const auto normalize = rows([share = box.rowShare](auto pixel, auto sum, auto columnShare) {
                 return pixel - columnShare * (share * sum);
             });
-            return normalize(width, dst.row(y), src.row(y), +sums, box.shares);
+            return normalize(width, dst.row(y), src.row(y), sums, box.shares);
         }
         for (size_t x = 0; x < width; ++x)
-            squares[x] = static_cast<float>(box.squares.total(x));
-        const auto normalize = rows(
-            [=, share = box.rowShare](auto pixel, auto sum, auto ofSquares, auto columnShare, auto count) {
+            squares[x] = static_cast<float>(box.squares[x]);
+        const auto normalize =
+            rows([=, share = box.rowShare, rows = box.rows](auto pixel, auto sum, auto ofSquares,
+                                                            auto columnShare, auto columns) {
                 const auto mean = columnShare * (share * sum);
-                const auto freedom = real(count - 1);
+                const auto freedom = real(columns * rows - 1);
                 const auto spread = freedom * (ofSquares - sum * mean);
                 const auto result = freedom * inverseRoot(spread) * (pixel - mean);
                 // Equal pixels have no deviation but what rounding makes up.
                 return spread > 0 ? result : decltype(result){};
             });
-        normalize(width, dst.row(y), src.row(y), +sums, +squares, box.shares, box.counts);
+        normalize(width, dst.row(y), src.row(y), sums, squares, box.shares, box.columns);
     });
     return NIMBRO_RESULT_OK;
 }

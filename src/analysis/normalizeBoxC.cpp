@@ -19,27 +19,37 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                   uint32_t divideByDeviation, int8_t* dst, uint32_t dstStride)
 {
-    const Boxes<uint32_t, uint64_t> boxes(srcWidth, srcHeight, boxWidth, boxHeight);
-    if (!boxes)
+    const Boxes<uint8_t, uint32_t, uint64_t> boxes(srcWidth, srcHeight, boxWidth, boxHeight);
+    // Integral images with an empty row above.
+    const Size size = Size(srcWidth) * (Size(srcHeight) + 1);
+    const ScratchParts<uint32_t, uint64_t> tables({size, size});
+    if (!boxes || !tables)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Plane<uint32_t> sums = boxes.sums();
-    const Plane<uint64_t> squares = boxes.squares();
-    nmbIntegrateImageu8u64(src, srcWidth, srcHeight, srcStride, sums.row(1) + 1, squares.row(1) + 1,
-                           sums.stride, squares.stride);
+    const Plane sums{std::get<0>(tables.parts()), 4 * srcWidth};
+    const Plane squares{std::get<1>(tables.parts()), 8 * srcWidth};
+    std::fill_n(sums.data, srcWidth, 0);
+    std::fill_n(squares.data, srcWidth, 0);
+    nmbIntegrateImageu8u64(src, srcWidth, srcHeight, srcStride, sums.row(1), squares.row(1), sums.stride,
+                           squares.stride);
+    const auto sumUp = [=](size_t top, size_t bottom, uint32_t* to, uint64_t* squaresTo) {
+        const auto subtract = singly([](auto lower, auto upper) { return lower - upper; });
+        subtract(srcWidth, to, sums.row(bottom), sums.row(top));
+        subtract(srcWidth, squaresTo, squares.row(bottom), squares.row(top));
+    };
 
     const Plane image{src, srcStride};
     const Plane result{dst, dstStride};
-    boxes.eachRow([=](size_t y, const auto& box) {
+    boxes.eachRow(sumUp, [=](size_t y, const auto& box) {
         const uint8_t* const from = image.row(y);
         int8_t* const to = result.row(y);
         for (size_t x = 0; x < srcWidth; ++x) {
-            const uint32_t sum = box.sums.total(x), pixel = from[x], count = box.counts[x];
+            const uint32_t sum = box.sums[x], pixel = from[x], count = box.columns[x] * box.rows;
             const float mean = box.shares[x] * (box.rowShare * static_cast<float>(sum));
             if (!divideByDeviation) {
                 to[x] = saturated(std::floor(static_cast<float>(pixel + 0.5 - double(mean))));
                 continue;
             }
-            const uint64_t ofSquares = box.squares.total(x);
+            const uint64_t ofSquares = box.squares[x];
             // Equal pixels have no deviation.
             if (sum == count * pixel && ofSquares == uint64_t(sum) * pixel) {
                 to[x] = 0;
