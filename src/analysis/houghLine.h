@@ -106,8 +106,13 @@ NIMBRO_API void mergeLineSegments(int32_t numTilesX, int32_t numTilesY, int32_t 
 NIMBRO_API void buildLineFromSegments(const HoughLineParams* params, HoughTileInfo* tile,
                                       uint32_t candidateIndex, HoughGlobalLine* line,
                                       HoughTileLine* tileLines, const uint16_t* counts);
-// Fits one segment to the tile's lines that go on with the reference: in mode 0 those that lie beside it, in
-// mode 1 those that pass its end. Returns whether there are any.
+// Which of a tile's lines belong to another one.
+enum {
+    houghBeside, // those that lie beside it: it is one of the same tile
+    houghOnward, // those that go on where it ends: it is one of the next tile
+};
+// Fits one segment to the tile's lines that belong to the reference, which ends at refPoint. Returns whether
+// there are any.
 NIMBRO_API uint32_t searchSimilarLinesInTile(const HoughLineParams* params, const HoughTileInfo* tile,
                                              const HoughGlobalLine* reference, HoughGlobalLine* result,
                                              uint16_t matched[3], const HoughTileLine* tileLines,

@@ -58,6 +58,35 @@ void addPart(HoughGlobalLine& line, const HoughGlobalLine& part)
     line.pointY[at + 1] = part.y2;
 }
 
+// Whether two lines of a tile lie beside each other: as far from the reference's corner. Each was measured
+// from the corner that goes with its own angle.
+bool liesBeside(const HoughGlobalLine& reference, float angle, float distance, uint16_t width)
+{
+    if (reference.theta < M_PI_2 && angle >= M_PI_2)
+        convertDistFromUpRightToUpLeftCorner(angle, distance, &distance, &width);
+    else if (reference.theta >= M_PI_2 && angle < M_PI_2)
+        convertDistFromUpLeftToUpRightCorner(angle, distance, &distance, &width);
+    return std::abs(reference.rho - distance) < 4;
+}
+
+// Whether a tile's line goes on from where a line of the tile beside it ends, at (x, y) in this one: along
+// the normal of that line, theta, the end is as far from this line's corner as this line is.
+bool goesOn(float x, float y, float theta, float angle, float distance, uint16_t width)
+{
+    const double c = cos(double(theta)), s = sin(double(theta));
+    float end;
+    if (theta < M_PI_2) {
+        end = float(x * c + y * s);
+        if (angle >= M_PI_2)
+            convertDistFromUpLeftToUpRightCorner(theta, end, &end, &width);
+    } else {
+        end = float(y * s - (width - x) * c);
+        if (angle < M_PI_2)
+            convertDistFromUpRightToUpLeftCorner(theta, end, &end, &width);
+    }
+    return std::abs(end - distance) < 4;
+}
+
 void markUsed(HoughTileLine* lines, const uint16_t (&matched)[3])
 {
     for (const uint16_t i : matched)
@@ -141,23 +170,6 @@ uint32_t searchSimilarLinesInTile(const HoughLineParams* params, const HoughTile
     result->tileX[0] = result->tileX[1] = tile->tileX;
     result->tileY[0] = result->tileY[1] = tile->tileY;
 
-    // How far the reference lies from the corner of the tile from which a line at this angle is measured.
-    const auto distanceFor = [&](float angle) {
-        float distance;
-        if (theta < M_PI_2) {
-            distance = float((refPoint[1] - originX) * cos(double(theta)) +
-                             (refPoint[0] - originY) * sin(double(theta)));
-            if (angle >= M_PI_2)
-                convertDistFromUpLeftToUpRightCorner(theta, distance, &distance, &width);
-        } else {
-            distance = float((refPoint[0] - originY) * sin(double(theta)) -
-                             (width - (refPoint[1] - originX)) * cos(double(theta)));
-            if (angle < M_PI_2)
-                convertDistFromUpRightToUpLeftCorner(theta, distance, &distance, &width);
-        }
-        return distance;
-    };
-
     float xs[6], ys[6], votes = 0;
     uint16_t count = 0;
     for (uint16_t i = 0; i < counts[index] && count < 3; ++i) {
@@ -165,14 +177,10 @@ uint32_t searchSimilarLinesInTile(const HoughLineParams* params, const HoughTile
         const float angle = angleOf(line), turn = std::abs(theta - angle);
         if (line.used || (turn >= 3 * M_PI / 64 && turn <= 61 * M_PI / 64))
             continue;
-        float distance = line.distance;
-        if (mode == 0) {
-            if (theta < M_PI_2 && angle >= M_PI_2)
-                convertDistFromUpRightToUpLeftCorner(angle, distance, &distance, &width);
-            else if (theta >= M_PI_2 && angle < M_PI_2)
-                convertDistFromUpLeftToUpRightCorner(angle, distance, &distance, &width);
-        }
-        if (!(std::abs((mode ? distanceFor(angle) : reference->rho) - distance) < 4))
+        const bool belongs = mode == houghBeside ? liesBeside(*reference, angle, line.distance, width)
+                                                 : goesOn(refPoint[1] - originX, refPoint[0] - originY, theta,
+                                                          angle, line.distance, width);
+        if (!belongs)
             continue;
         result->theta = angle;
         result->rho = line.distance;
@@ -225,7 +233,8 @@ uint32_t tryExtendWithPattern(const HoughLineParams* params, HoughTileInfo* scra
         *scratchTile = tileAt(*params, tileX, tileY);
         const float from[2] = {y, x};
         uint16_t matched[3];
-        if (!searchSimilarLinesInTile(params, scratchTile, line, work, matched, tileLines, counts, from, 1))
+        if (!searchSimilarLinesInTile(params, scratchTile, line, work, matched, tileLines, counts, from,
+                                      houghOnward))
             continue;
         const float segment[4] = {work->x1, work->y1, work->x2, work->y2};
         if (!(calcDistOfPointFromLine(from, segment) < 4))
@@ -276,7 +285,7 @@ void buildLineFromSegments(const HoughLineParams* params, HoughTileInfo* tile, u
 
     HoughGlobalLine work;
     uint16_t matched[3];
-    searchSimilarLinesInTile(params, tile, line, &work, matched, tileLines, counts, nullptr, 0);
+    searchSimilarLinesInTile(params, tile, line, &work, matched, tileLines, counts, nullptr, houghBeside);
     line->x1 = work.x1;
     line->y1 = work.y1;
     line->x2 = work.x2;
@@ -339,10 +348,10 @@ void nmbHoughLineu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
     const int32_t width = int32_t(srcWidth), height = int32_t(srcHeight);
     const int32_t columns = (width + tileSize - 1) / tileSize, rows = (height + tileSize - 1) / tileSize;
     const Size tiles = Size(uint32_t(columns)) * uint32_t(rows);
-    const Scratch<uint16_t> counts(tiles);
-    const Scratch<HoughTileLine> lines(tiles * linesPerTile);
-    if (!counts || !lines)
+    const ScratchParts<uint16_t, HoughTileLine> found({tiles, tiles * linesPerTile}, unalignedScratch);
+    if (!found)
         return;
+    const auto [counts, lines] = found.parts();
 
     float sines[angles], cosines[angles], angle = 0;
     for (int k = 0; k < angles; ++k) {
