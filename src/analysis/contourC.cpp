@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 using namespace nmb;
 
@@ -57,8 +58,7 @@ uint32_t otherValue(const uint8_t* row, uint32_t x, uint32_t end, uint8_t value)
 template <Retrieval retrieval>
 class Search {
 public:
-    Search(const Image& image, const Contours& found)
-        : image(image), found(found), numbers(nested ? Size(image.width) * image.height : 0)
+    Search(const Image& image, const Contours& found) : image(image), found(found)
     {
         for (int i = 0; i < 16; ++i)
             steps[i] = aside[i % 8] + down[i % 8] * ptrdiff_t(image.stride);
@@ -95,7 +95,7 @@ private:
                 const uint32_t start = hole ? x - 1 : x;
                 if (hole && before > 1)
                     border = numberAt(start, y);
-                if (count == found.most || (nested && !numbers && count + firstNumber > highest))
+                if (count == found.most || (nested && !hasNumber()))
                     return false;
                 add(hole, border);
                 if (!follow(start, y, hole ? 0 : 4))
@@ -114,6 +114,15 @@ private:
             }
         }
         return true;
+    }
+
+    // Whether there is one for the next border. Few images need the map.
+    bool hasNumber()
+    {
+        const uint32_t number = count + firstNumber;
+        if (number == highest)
+            numbers = map.emplace(Size(image.width) * image.height);
+        return number <= highest || numbers;
     }
 
     uint32_t numberAt(uint32_t x, uint32_t y) const
@@ -217,7 +226,8 @@ private:
 
     const Image image;
     const Contours found;
-    const Scratch<uint32_t> numbers;
+    std::optional<Scratch<uint32_t>> map;
+    uint32_t* numbers = nullptr;
     ptrdiff_t steps[16]; // twice around, so that a turn needs no wrapping
     uint32_t count = 0, registered = 0;
     uint32_t used = 0; // values of the point buffer

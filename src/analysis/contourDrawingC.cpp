@@ -3,42 +3,52 @@
 
 using namespace nmb;
 
+// A contour with all that lie in it. They have no more points than the finder's buffer had room for, unless
+// their links lead back to where they came from.
+template <class Canvas>
+static void drawContour(const Canvas& canvas, const Canvas& holeCanvas, const Contours& contours,
+                        int32_t first, uint32_t room, bool outline)
+{
+    uint32_t points = 0;
+    const bool fits = eachWithin(contours, first, [&](int32_t contour) {
+        const uint32_t here = contours.starts[contour] ? contours.numPoints[contour] : 0;
+        const uint32_t taken = std::max(here, 1u);
+        if (taken > room)
+            return false;
+        room -= taken;
+        points += here;
+        return true;
+    });
+    if (!fits)
+        return;
+    const Scratch<INMB_Edges> edges(points, unalignedScratch);
+    if (!edges)
+        return;
+    uint32_t written = 0;
+    eachWithin(contours, first, [&](int32_t contour) {
+        written += retrieveContour<RealSlopes>(holeCanvas, contours, contour, edges + written);
+        return true;
+    });
+    if (outline)
+        drawEdges<RealSlopes>(canvas, edges, written);
+    else
+        fillEdges<RealSlopes>(canvas, edges, written);
+}
+
 template <class Canvas>
 static void drawContours(const Canvas& canvas, const Canvas& holeCanvas, const Contours& contours,
                          uint32_t nContours, uint32_t pointBufferSize, bool outline)
 {
-    const Size levels = deepest(contours);
-    const Scratch<int32_t> path(levels);
-    if (!nContours || !contours.hierarchy || !path)
+    const nmbContourLinks* const links = contours.hierarchy;
+    if (!nContours || !links)
         return;
-    // Links to more contours than the point buffer can hold lead back to where they came from.
-    uint32_t room = pointBufferSize;
-    for (int32_t first = 0; first >= 0; first = contours.hierarchy[first].next) {
-        uint32_t points = 0;
-        const auto count = [&](int32_t contour) {
-            const uint32_t here = contours.starts[contour] ? contours.numPoints[contour] : 0;
-            const uint32_t taken = std::max(here, 1u);
-            if (taken > room)
-                return false;
-            room -= taken;
-            points += here;
-            return true;
-        };
-        if (!eachWithin(contours, first, false, path, levels.value(), count))
-            return;
-        const Scratch<INMB_Edges> edges(points);
-        if (!edges)
-            continue;
-        uint32_t written = 0;
-        eachWithin(contours, first, false, path, levels.value(), [&](int32_t contour) {
-            written += retrieveContour<RealSlopes>(holeCanvas, contours, contour, edges + written);
-            return true;
-        });
-        if (outline)
-            drawEdges<RealSlopes>(canvas, edges, written);
-        else
-            fillEdges<RealSlopes>(canvas, edges, written);
-    }
+    int32_t contour = 0, ahead = 0; // which goes twice as fast, and comes back only where the way is a ring
+    do {
+        drawContour(canvas, holeCanvas, contours, contour, pointBufferSize, outline);
+        contour = links[contour].next;
+        for (int i = 0; i < 2 && ahead >= 0; ++i)
+            ahead = links[ahead].next;
+    } while (contour >= 0 && contour != ahead);
 }
 
 void nmbDrawContouru8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -88,7 +98,7 @@ void nmbSegmentFGMasku8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     nmbContourLinks hierarchy[most];
     // A border passes a pixel up to four times.
     const Size pointBufferSize = Size(srcWidth) * srcHeight * 8;
-    const Scratch<uint32_t> pointBuffer(pointBufferSize);
+    const Scratch<uint32_t> pointBuffer(pointBufferSize, unalignedScratch);
     NMB_ASSERT(source, 1649, , pointBuffer);
     nmbContourHandle* const handle = nmbFindContoursAllocate(srcStride);
     if (!handle)
@@ -102,7 +112,7 @@ void nmbSegmentFGMasku8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     for (uint32_t i = 0; i < count; ++i) {
         if (numPoints[i] < minContourPoints)
             continue;
-        const Scratch<INMB_Edges> edges(numPoints[i]);
+        const Scratch<INMB_Edges> edges(numPoints[i], unalignedScratch);
         if (edges)
             fillEdges<RealSlopes>(OneChannel{src, srcStride, 255}, edges,
                                   retrieveEdges(numPoints[i], starts[i], +edges));

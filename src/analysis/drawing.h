@@ -167,7 +167,7 @@ void fillEdges(const Canvas& canvas, typename Slopes::Edge* edges, uint32_t coun
         if (edges[i].y0 > edges[i].y1)
             turnRound(edges[i]);
     std::sort(edges, edges + count, [](const auto& a, const auto& b) { return a.y0 < b.y0; });
-    const Scratch<Active> activeEdges(count);
+    const Scratch<Active> activeEdges(count, unalignedScratch);
     NMB_ASSERT("src/cpu/nimbroSegmentMaskC", line, , activeEdges);
 
     uint32_t next = 0, active = 0;
@@ -251,43 +251,21 @@ struct Contours {
     const nmbContourLinks* hierarchy;
 };
 
-// How deep contours can lie in each other: each level takes a row and a column on both sides.
-inline Size deepest(const Contours& contours)
-{
-    return Size(std::min(contours.width, contours.height) / 2) + 2;
-}
-
-// Calls visit(c) for a contour and all that lie in it, each before those within, and perhaps also for those
-// that follow it on its level. Without a start a contour stands alone. False when a call has returned false,
-// which ends the walk.
+// Calls visit(c) for a contour and all that lie in it, each before those within. Without a start a contour
+// stands alone. False when a call has returned false, which ends the walk.
 template <class Visit>
-bool eachWithin(const Contours& contours, int32_t first, bool andFollowing, int32_t* path, uint32_t levels,
-                Visit&& visit)
+bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, uint32_t level = 0)
 {
-    if (first < 0)
+    if (!visit(contour))
+        return false;
+    // How deep contours can lie in each other: each level takes a row and a column on both sides.
+    if (!contours.starts[contour] || level > std::min(contours.width, contours.height) / 2)
         return true;
-    path[0] = first;
-    for (uint32_t level = 0;;) {
-        const int32_t contour = path[level];
-        if (!visit(contour))
+    const nmbContourLinks* const links = contours.hierarchy;
+    for (int32_t inner = links[contour].firstChild; inner >= 0; inner = links[inner].next)
+        if (!eachWithin(contours, inner, visit, level + 1))
             return false;
-        const int32_t child = contours.starts[contour] ? contours.hierarchy[contour].firstChild : -1;
-        if (child >= 0 && level + 1 < levels) {
-            path[++level] = child;
-            continue;
-        }
-        for (;; --level) {
-            if (!level && !andFollowing)
-                return true;
-            const int32_t next = contours.hierarchy[path[level]].next;
-            if (next >= 0) {
-                path[level] = next;
-                break;
-            }
-            if (!level)
-                return true;
-        }
-    }
+    return true;
 }
 
 // Writes a contour's edges, fills it if it is a hole, and returns their number. A contour without a start or

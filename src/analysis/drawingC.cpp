@@ -75,15 +75,14 @@ EDGES(INMB_Edges_Fix, inmbEdgeOrderFix, Fix)
 
 // ---- drawing in every layout
 
+// Below the first level also those that follow.
 template <class Slopes, class Canvas>
 static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t depth, const Contours& contours,
                             typename Slopes::Edge* edges)
 {
-    const Size levels = deepest(contours);
-    const Scratch<int32_t> path(levels);
     uint32_t count = 0;
-    if (path)
-        eachWithin(contours, first, depth, path, levels.value(), [&](int32_t contour) {
+    for (int32_t next = first; next >= 0; next = depth ? contours.hierarchy[next].next : -1)
+        eachWithin(contours, next, [&](int32_t contour) {
             count += retrieveContour<Slopes>(holeCanvas, contours, contour, edges + count);
             return true;
         });

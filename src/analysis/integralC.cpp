@@ -78,7 +78,7 @@ void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              int32_t* dst, uint32_t dstStride)
 {
     // The diagonals from each pixel of the row before; behind the last one lies an empty one.
-    const Scratch<uint32_t> diagonals(Size(srcWidth) + 1);
+    const Scratch<uint32_t> diagonals(Size(srcWidth) + 1, unalignedScratch);
     if (!diagonals) {
         logPrint(logError, libraryTag, "%s - scratch buffer allocation failed", "nmbTiltedIntegralu8s32C");
         return;

@@ -361,6 +361,16 @@ TEST_P(Contours, ThatMakeNoSenseAreNotDrawn)
     draw(tooNarrow, Found(three, tree), nullptr, true);
     EXPECT_EQ(tooNarrow.rows(), Rows(4, "..."));
 
+    // The room for points is that of each outermost contour with what lies in it: here 56 and 4 of them.
+    for (const uint32_t room : {55u, 56u}) {
+        Found all(big = Image(rings), tree);
+        all.points.resize(room);
+        Image drawn(10, 12);
+        draw(drawn, all, nullptr, true);
+        EXPECT_EQ(drawn.at(1, 1), room == 56 ? 'x' : 0);
+        EXPECT_EQ(drawn.at(3, 9), 'x');
+    }
+
     Image whole(10, 12);
     found.links[4].next = 0;
     draw(whole, found, nullptr, false);
