@@ -24,10 +24,11 @@ inline void intensityStats(Plane<const uint8_t> image, uint32_t left, uint32_t t
     };
     eachRow(width, height, addRow, Plane{image.row(top) + left, image.stride});
     const uint32_t count = width * height;
-    // In single precision equal pixels could get a negative variance.
-    const double total = static_cast<double>(sum), exactMean = total / count;
-    *mean = static_cast<float>(exactMean);
-    *variance = static_cast<float>((static_cast<double>(ofSquares) - total * exactMean) / (count - 1));
+    const float total = static_cast<float>(sum);
+    *mean = total / static_cast<float>(count);
+    const float variation = static_cast<float>(ofSquares) - total * *mean;
+    // Rounding can take equal pixels below 0.
+    *variance = std::max(variation / static_cast<float>(count - 1), 0.f);
 }
 
 } // namespace nmb

@@ -7,58 +7,62 @@ using namespace nmb;
 
 namespace {
 
-// In single precision nothing would be left of the shape of something far from the corner: its moments around
-// its centre are small differences of these.
+template <class Real>
 struct Sums {
-    double m00 = 0, m10 = 0, m01 = 0, m20 = 0, m11 = 0, m02 = 0, m30 = 0, m21 = 0, m12 = 0, m03 = 0;
+    Real m00 = 0, m10 = 0, m01 = 0, m20 = 0, m11 = 0, m02 = 0, m30 = 0, m21 = 0, m12 = 0, m03 = 0;
 
-    // Those of a tile at (x, y), which count from its own corner
-    void add(const float (&tile)[10], double x, double y)
+    // Those of a tile at (x, y), which count from its own corner.
+    void add(const float (&tile)[10], Real x, Real y)
     {
         const auto [t00, t10, t01, t20, t11, t02, t30, t21, t12, t03] = tile;
+        const Real xx = x * x, xy = x * y, yy = y * y;
         m00 += t00;
-        m10 += t10 + x * t00;
-        m01 += t01 + y * t00;
-        m20 += t20 + x * (2 * t10 + x * t00);
-        m11 += t11 + x * t01 + y * (t10 + x * t00);
-        m02 += t02 + y * (2 * t01 + y * t00);
-        m30 += t30 + x * (3 * t20 + x * (3 * t10 + x * t00));
-        m21 += t21 + x * (2 * t11 + x * t01) + y * (t20 + x * (2 * t10 + x * t00));
-        m12 += t12 + y * (2 * t11 + y * t10) + x * (t02 + y * (2 * t01 + y * t00));
-        m03 += t03 + y * (3 * t02 + y * (3 * t01 + y * t00));
-    }
-
-    nmbMoments moments() const
-    {
-        const bool hasCentre = std::abs(m00) >= 1;
-        const double x = hasCentre ? m10 / m00 : 0, y = hasCentre ? m01 / m00 : 0;
-        const auto real = [](double value) { return static_cast<float>(value); };
-        return {.m00 = real(m00),
-                .m10 = real(m10),
-                .m01 = real(m01),
-                .m20 = real(m20),
-                .m11 = real(m11),
-                .m02 = real(m02),
-                .m30 = real(m30),
-                .m21 = real(m21),
-                .m12 = real(m12),
-                .m03 = real(m03),
-                .mu20 = real(m20 - x * m10),
-                .mu11 = real(m11 - x * m01),
-                .mu02 = real(m02 - y * m01),
-                .mu30 = real(m30 - x * (3 * m20 - 2 * x * m10)),
-                .mu21 = real(m21 - 2 * x * m11 - y * m20 + 2 * x * x * m01),
-                .mu12 = real(m12 - 2 * y * m11 - x * m02 + 2 * y * y * m10),
-                .mu03 = real(m03 - y * (3 * m02 - 2 * y * m01)),
-                .invSqrtM00 = hasCentre ? real(1 / std::sqrt(std::abs(m00))) : 0};
+        m10 += x * t00 + t10;
+        m01 += y * t00 + t01;
+        m20 += x * (x * t00) + t20 + 2 * x * t10;
+        m11 += t11 + x * t01 + y * t10 + xy * t00;
+        m02 += y * (y * t00) + (t02 + 2 * y * t01);
+        m30 += t30 + 3 * x * t20 + xx * (x * t00 + 3 * t10);
+        m21 += xx * (y * t00) + (t21 + 2 * x * t11 + xx * t01 + y * t20 + 2 * xy * t10);
+        m12 += yy * (x * t00) + (t12 + 2 * y * t11 + yy * t10 + x * t02 + 2 * xy * t01);
+        m03 += t03 + 3 * y * t02 + yy * (y * t00 + 3 * t01);
     }
 };
+
+// The moments around the centre are small differences of the others: in single precision nothing would be
+// left of the shape of something far from the corner.
+nmbMoments momentsOf(const Sums<float>& m, const Sums<double>& exact)
+{
+    const auto [m00, m10, m01, m20, m11, m02, m30, m21, m12, m03] = exact;
+    const bool hasCentre = std::abs(m.m00) >= 1;
+    const double x = hasCentre ? m10 / m00 : 0, y = hasCentre ? m01 / m00 : 0;
+    const auto real = [](double value) { return static_cast<float>(value); };
+    return {.m00 = m.m00,
+            .m10 = m.m10,
+            .m01 = m.m01,
+            .m20 = m.m20,
+            .m11 = m.m11,
+            .m02 = m.m02,
+            .m30 = m.m30,
+            .m21 = m.m21,
+            .m12 = m.m12,
+            .m03 = m.m03,
+            .mu20 = real(m20 - x * m10),
+            .mu11 = real(m11 - x * m01),
+            .mu02 = real(m02 - y * m01),
+            .mu30 = real(m30 - x * (3 * m20 - 2 * x * m10)),
+            .mu21 = real(m21 - 2 * x * m11 - y * m20 + 2 * x * x * m01),
+            .mu12 = real(m12 - 2 * y * m11 - x * m02 + 2 * y * y * m10),
+            .mu03 = real(m03 - y * (3 * m02 - 2 * y * m01)),
+            .invSqrtM00 = hasCentre ? real(std::sqrt(double(std::abs(1 / m.m00)))) : 0};
+}
 
 template <class T, class Kernel>
 void imageMoments(Kernel* const& cell, const T* src, uint32_t width, uint32_t height, uint32_t stride,
                   nmbMoments* moments, int32_t isBinary)
 {
-    Sums sums;
+    Sums<float> sums;
+    Sums<double> exact;
     const Plane image{src, stride};
     for (uint32_t y = 0; y < height; y += tileSize)
         for (uint32_t x = 0; x < width; x += tileSize) {
@@ -68,9 +72,10 @@ void imageMoments(Kernel* const& cell, const T* src, uint32_t width, uint32_t he
             if (isBinary)
                 for (float& moment : tile)
                     moment *= 1.0f / 255;
-            sums.add(tile, x, y);
+            sums.add(tile, static_cast<float>(x), static_cast<float>(y));
+            exact.add(tile, x, y);
         }
-    *moments = sums.moments();
+    *moments = momentsOf(sums, exact);
 }
 
 } // namespace

@@ -11,8 +11,11 @@ nmbResult nmbImageSegmentationRegionGrow(const uint8_t* src, uint32_t srcWidth, 
     defaultStride(dstStride, 4 * srcWidth);
     Choice<nmbImageSegmentationRegionGrowC> choice;
     choice.gpuNeeds(multiples(8, srcStride, dstStride));
-    choice.dspNeeds(srcStride * srcHeight > smallImage && srcStride % 24 == 0 &&
-                    multiples(8, srcWidth, src) && multiples(16, dst, workBuffer));
+    if (choice.is(NIMBRO_IMPL_DSP)) {
+        choice.dspNeeds(srcStride * srcHeight > smallImage && srcStride % 24 == 0 &&
+                        multiples(8, srcWidth, src) && multiples(16, dst, workBuffer));
+        choice.vectorNeeds(false); // what the DSP doesn't take is the portable variant's
+    }
     choice.row(uint64_t(srcWidth) * 4);
     if (!choice.accepts(src && dst && workBuffer && srcWidth && srcHeight &&
                         (nChannel == 1 || nChannel == 3) && srcStride >= nChannel * srcWidth &&

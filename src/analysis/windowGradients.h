@@ -12,6 +12,8 @@ template <class Rows>
 inline void windowGradients(Rows rows, const float* src, float* dx, float* dy, float* tmp, int32_t width,
                             int32_t height)
 {
+    if (width < 3)
+        return;
     const auto smooth =
         rows([](auto before, auto at, auto after) { return 0.3125f * at + 0.09375f * (after + before); });
     const auto subtract = rows([](auto before, auto after) { return after - before; });

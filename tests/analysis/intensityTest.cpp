@@ -31,6 +31,16 @@ TEST_P(Intensities, HaveAMeanAndASampleVariance)
     EXPECT_EQ(mean, 9.5f);
     EXPECT_NEAR(variance, 16.25 * 518 / 517, 1e-4);
 
+    // The variance is a difference of large floats.
+    const Image<uint8_t> pattern(300, 200, [](int x, int y) { return (7 * x + 13 * y) % 251; });
+    nmbImageIntensityStats(pattern.data(), 300, 0, 0, 300, 200, &mean, &variance);
+    EXPECT_EQ(mean, 124.933365f);
+    EXPECT_EQ(variance, 5247.12305f);
+    for (int grey = 0; grey < 256; ++grey) {
+        nmbImageIntensityStats(Bytes(4900, uint8_t(grey)).data(), 70, 0, 0, 70, 70, &mean, &variance);
+        EXPECT_GE(variance, 0) << grey;
+    }
+
     // The squares of one row pass 32 bits.
     const Bytes white(300000, 255);
     nmbImageIntensityStats(white.data(), 300000, 0, 0, 300000, 1, &mean, &variance);
@@ -163,6 +173,16 @@ TEST_P(Moments, OfOnePixelAreItsPowers)
     checkOnePixel<uint8_t>(200);
     checkOnePixel<int32_t>(-5);
     checkOnePixel<float>(2.5);
+}
+
+TEST_P(Moments, AreAddedUpTileByTileInSinglePrecision)
+{
+    const Image<uint8_t> image(300, 200, [](int x, int y) { return (7 * x + 13 * y) % 251; });
+    const nmbMoments m = momentsOf(image.pixels, 300);
+    EXPECT_EQ((std::array{m.m00, m.m10, m.m01, m.m20, m.m11, m.m02, m.m30, m.m21, m.m12, m.m03}),
+              (std::array{7496002.f, 1120578304.f, 745804544.f, 223670812672.f, 111492816896.f, 99161350144.f,
+                          50226446467072.f, 22253630652416.f, 14823659143168.f, 14832488153088.f}));
+    EXPECT_EQ(m.invSqrtM00, 0.00036524574f);
 }
 
 TEST_P(Moments, AroundTheCentreDoNotDependOnThePlace)

@@ -1,3 +1,4 @@
+#include "analysis/functions.h"
 #include "core/neighbours.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
@@ -214,6 +215,16 @@ TEST(SubPixelWindow, ItsPartInTheImageIsKnown)
     EXPECT_EQ((std::vector{x0, y0, x1, y1}), (std::vector{4, 8, 4, 4}));
     EXPECT_EQ(adjust(20, 20), 99);
     EXPECT_EQ((std::vector{x0, y0, x1, y1}), (std::vector{0, 0, 0, 0}));
+}
+
+TEST_P(PointFlow, GradientsNeedANeighbourOnEachSide)
+{
+    float window[9] = {}, dx = 7, dy = 7, rows[6];
+    for (const auto& [columns, height] : {std::pair{1, 3}, {2, 4}, {3, 2}}) {
+        calcIxIy_32f_(window, &dx, &dy, rows, columns, height);
+        EXPECT_EQ(dx, 7);
+        EXPECT_EQ(dy, 7);
+    }
 }
 
 using BlockFlow = BothVariants;

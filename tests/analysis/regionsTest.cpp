@@ -233,6 +233,17 @@ TEST(Segmentation, GrowsFromSeeds)
     EXPECT_EQ(growSeeds(far, 2, 3, 9266, {0, 0}, 0), (Labels{1, 2}));
 }
 
+TEST(Segmentation, RunsOnThePortableVariantWhereTheDspDoesNot)
+{
+    constexpr uint32_t id = 288;
+    nmbFunction* const entries = nmbFuncTable + NIMBRO_IMPLS * id;
+    const nmbFunction vector = std::exchange(entries[NIMBRO_IMPL_VECTOR], nullptr);
+    nmbImplTable[id] = NIMBRO_IMPL_DSP;
+    EXPECT_EQ(split(Bytes(12, 7), 4, 1, 1, 0), Labels(12, 1));
+    nmbImplTable[id] = NIMBRO_IMPL_C;
+    entries[NIMBRO_IMPL_VECTOR] = vector;
+}
+
 TEST(RegionsLog, NamesTheConditionThatFailed)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @");
