@@ -2,8 +2,10 @@
 
 #include "tests/engine/pictures.h"
 #include "tests/fakes.h"
+#include "tests/images.h"
 
 #include <atomic>
+#include <cmath>
 #include <future>
 #include <memory>
 #include <thread>
@@ -49,6 +51,87 @@ TEST(ImageCloning, FollowsTheTargetsColours)
     }
 }
 
+// A box of the object, shifted by the mean of the differences along its border.
+void cloneByFormula(Picture& target, Picture& object, const Box& box)
+{
+    std::vector<std::pair<int, int>> border; // from the upper left corner downwards
+    const int right = box.right - 1, bottom = box.bottom - 1;
+    for (int y = box.top; y < bottom; ++y)
+        border.emplace_back(box.left, y);
+    for (int x = box.left; x < right; ++x)
+        border.emplace_back(x, bottom);
+    for (int y = bottom; y > box.top; --y)
+        border.emplace_back(right, y);
+    for (int x = right; x > box.left; --x)
+        border.emplace_back(x, box.top);
+    const size_t length = border.size();
+    const size_t step = length <= 1000 ? 2 : length <= 2500 ? 9 : length <= 4500 ? 23 : 25;
+    const size_t count = length / step;
+    struct Sample {
+        double x, y, difference[3];
+    };
+    std::vector<Sample> seam(count);
+    for (size_t i = 0; i < count; ++i) {
+        const auto [x, y] = border[i * step];
+        seam[i] = {double(x), double(y), {}};
+        for (int c = 0; c < 3; ++c)
+            seam[i].difference[c] = target.at(x, y)[c] - object.at(x, y)[c];
+    }
+
+    std::vector<double> tangents(count);
+    for (int y = box.top + 1; y < bottom; ++y)
+        for (int x = box.left + 1; x < right; ++x) {
+            for (size_t i = 0; i < count; ++i) {
+                const Sample &a = seam[i], &b = seam[(i + 1) % count];
+                const double ax = x - a.x, ay = y - a.y, bx = x - b.x, by = y - b.y;
+                const double angle = std::atan2(std::abs(ax * by - ay * bx), ax * bx + ay * by);
+                tangents[i] = std::min(std::tan(angle / 2), 1e8);
+            }
+            double sums[3] = {}, weights = 0;
+            for (size_t i = 0; i < count; ++i) {
+                const double weight = (tangents[i] + tangents[(i + count - 1) % count]) /
+                                      std::hypot(x - seam[i].x, y - seam[i].y);
+                weights += weight;
+                for (int c = 0; c < 3; ++c)
+                    sums[c] += weight * seam[i].difference[c];
+            }
+            for (int c = 0; c < 3; ++c)
+                target.at(x, y)[c] =
+                    uint8_t(std::clamp(std::floor(object.at(x, y)[c] + sums[c] / weights), 0., 255.));
+        }
+}
+
+TEST(ImageCloning, ShiftsColoursByMeanValueCoordinates)
+{
+    // The longer the border, the fewer of its pixels count.
+    constexpr struct {
+        int width, height;
+        uint32_t padding;
+    } cases[] = {{100, 60, 20}, {17, 17, 0}, {486, 16, 0}, {1200, 13, 0}, {2238, 14, 0}, {2246, 14, 0}};
+    for (const auto& test : cases) {
+        const Box box{4, 3, 4 + test.width, 3 + test.height};
+        const uint32_t columns = uint32_t(box.right) + 5, rows = uint32_t(box.bottom) + 4;
+        const Image<uint8_t> grain = noise<uint8_t>(columns, rows, 60, 180);
+        const auto texture = [](int x, int y) { return grey(110 + (x * 7 + y * 5) % 30); };
+        const auto rough = [&](int x, int y) { return grain.at(x, y) * 0x010001 + (x % 200 << 8); };
+        Picture object(columns, rows, texture, test.padding), target(columns, rows, rough, test.padding);
+        for (size_t i = 3; i < target.pixels.size(); i += 4)
+            target.pixels[i] ^= 255;
+        Picture expected(columns, rows, rough, test.padding);
+        expected.pixels.assign(target.pixels.begin(), target.pixels.end());
+        cloneByFormula(expected, object, box);
+
+        const Picture mask = filled(columns, rows, box);
+        const Cloning cloning = newCloning();
+        ASSERT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
+        ASSERT_EQ(cloning->Run(&target), TARU_SUCCESS);
+        const size_t stride = target.dimension.stride;
+        for (size_t i = 0; i < target.pixels.size(); ++i)
+            ASSERT_NEAR(target.pixels[i], expected.pixels[i], i % 4 < 3 ? 1 : 0)
+                << test.width << " x " << test.height << ": " << i % stride / 4 << ", " << i / stride;
+    }
+}
+
 TEST(ImageCloning, KeepsPlainDifferencesExactAndLimitsColours)
 {
     const Picture object(64, 48, [](int x, int y) { return x == 30 && y == 25 ? 0xFF0080 : 0x808080; });
@@ -90,6 +173,12 @@ TEST(ImageCloning, FillsAnOutlineWhereverItLies)
     EXPECT_EQ(run(line(outer), 0), whole);
     EXPECT_EQ(run(line(outer), 1), target().pixels); // nothing but border
 
+    // Lines to the picture's edge enclose nothing with it.
+    const auto withLines = [](auto region) {
+        return [=](int x, int y) { return region(x, y) || (x <= 5 && (y == 20 || y == 70)); };
+    };
+    EXPECT_EQ(run(withLines(line(outer)), 0), run(withLines(in(outer)), 1));
+
     const auto both = [&](int x, int y) { return line(outer)(x, y) || line(hole)(x, y); };
     const auto ring = [&](int x, int y) { return in(outer)(x, y) && !in(hole.within(1))(x, y); };
     EXPECT_EQ(run(both, 0), run(ring, 1));
@@ -114,7 +203,8 @@ TEST(ImageCloning, SaysWhatItRefuses)
     _Image empty = changed([](_Image& i) { i.data = nullptr; });
     _Image narrow = changed([](_Image& i) { i.dimension.stride = 4 * 64 - 1; });
 
-    const Cloning cloning = newCloning();
+    const Cloning cloning = newCloning(),
+                  asynchronous = newCloning([](int, _Image*, void*, void*) { return 0; });
     const auto init = [&](const _Image* object, const _Image* mask) {
         return [=, &cloning] { return cloning->Init(object, mask, 1); };
     };
@@ -126,6 +216,10 @@ TEST(ImageCloning, SaysWhatItRefuses)
     } cases[] = {
         {[&] { return cloning->Run_Async(nullptr, nullptr); }, TARU_ERROR_NO_CALLBACK,
          "Run_Async - Async function cannot be called without 'cbFunc' being registered"},
+        {[&] { return asynchronous->Run_Async(&image, nullptr); }, TARU_ERROR_ICC_NOT_INIT,
+         "Run - Session not initialized. Call 'Init' function first"},
+        {[&] { return asynchronous->Run_Async(&three, nullptr); }, TARU_ERROR_UNSUPPORTED,
+         "Run - Unsupported 'Num-Channels' on 'pTarget'. Supports only 4-channel"},
         {run(&image), TARU_ERROR_ICC_NOT_INIT, "Run - Session not initialized. Call 'Init' function first"},
         {run(nullptr), TARU_ERROR_INVALID_PARAM, "Run - Invalid parameter 'pTarget'"},
         {run(&empty), TARU_ERROR_INVALID_PARAM, "Run - Invalid parameter 'pTarget'"},
@@ -146,11 +240,32 @@ TEST(ImageCloning, SaysWhatItRefuses)
     }
 }
 
+TEST(ImageCloning, LeavesAloneWhatItCannotPaint)
+{
+    const Picture object(64, 48, [](int x, int) { return grey(x); });
+    const Picture mask = filled(64, 48, {10, 10, 30, 30});
+    const Picture speck(64, 48, [](int x, int y) {
+        return Box{10, 10, 30, 30}.contains(x, y) || Box{40, 2, 42, 3}.contains(x, y) ? green : 0;
+    });
+    const Cloning cloning = newCloning([](int, _Image*, void*, void*) { return 0; });
+    CapturedLog log("E TARU: ");
+    // What is there first is the object: two pixels, and nothing within.
+    for (const auto& [region, padding] : {std::pair(&mask, 16u), {&speck, 0u}}) {
+        Picture target(
+            64, 48, [](int, int) { return grey(90); }, padding);
+        const std::vector<uint8_t> before = target.pixels;
+        EXPECT_EQ(cloning->Init(&object, region, 1), TARU_SUCCESS);
+        EXPECT_EQ(cloning->Run(&target), TARU_SUCCESS);
+        EXPECT_EQ(target.pixels, before);
+    }
+    EXPECT_EQ(log.take(), std::vector<std::string>{"image doesn't have the same size"});
+}
+
 TEST(ImageCloning, ReportsASetUpThatFailedAndKeepsTheOneBefore)
 {
     const Picture object(64, 48, [](int, int) { return grey(50); });
     const Picture mask = filled(64, 48, {10, 10, 30, 30});
-    const Picture nearlyGreen(64, 48, [](int, int) { return 0x00FE00; });
+    const Picture nearlyGreen(64, 48, [](int x, int) { return x % 2 ? 0x00FE00 : 0x00FFFF; });
     _Image huge = object;
     huge.dimension = {.width = 1 << 16, .height = 1 << 16, .stride = 1 << 18};
     Picture target(64, 48, [](int, int) { return grey(90); });
@@ -210,8 +325,9 @@ TEST(ImageCloning, QueuesFiveRunsAndFinishesThemBeforeItEnds)
     {
         CapturedLog log("E TARU: TARU::ImageCloning::Run - ");
         EXPECT_EQ(cloning->Run(&targets[5]), TARU_ERROR_ICC_QUEUE_FULL);
+        EXPECT_EQ(cloning->Run_Async(&targets[5], nullptr), TARU_ERROR_ICC_QUEUE_FULL);
         EXPECT_EQ(log.take(),
-                  std::vector<std::string>{"Too many concurrent requests. Cloning queue is full."});
+                  std::vector<std::string>(2, "Too many concurrent requests. Cloning queue is full."));
     }
     order.gate.set_value();
     cloning.reset();

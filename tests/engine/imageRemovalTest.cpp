@@ -106,6 +106,50 @@ TEST(ImageRemoval, RestoresTexturesExactly)
         expectGone(*instance.removal, texture);
 }
 
+// The surroundings' light reaches into the hole, less and less; another thing's colours don't.
+TEST(ImageRemoval, FadesOtherLightIntoTheHole)
+{
+    constexpr int size = 64, first = 20, last = 39;
+    const auto within = [=](int x, int y, int margin) {
+        return std::min(x, y) >= first - margin && std::max(x, y) <= last + margin;
+    };
+    Picture mask(size, size);
+    mask.draw([&](int x, int y) { return within(x, y, 0) ? green : 0; });
+    const Instance instance;
+    for (const int channel : {0, 2})
+        for (const int more : {-60, -40, 25, 40, 41}) {
+            Picture picture(size, size);
+            picture.draw([&](int x, int y) {
+                return within(x, y, 0) ? red : 0x646464 + (within(x, y, 3) ? more * (1 << 8 * channel) : 0);
+            });
+            ASSERT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+            for (int y = first; y <= last; ++y)
+                for (int x = first; x <= last; ++x) {
+                    const int distance = std::min({x - first, y - first, last - x, last - y}) + 1;
+                    const double part = std::exp(-0.02 * distance * distance);
+                    const bool isLight = std::abs(more) <= 40 && part >= 0.01;
+                    for (int c = 0; c < 3; ++c)
+                        ASSERT_EQ(picture.data[4 * (y * size + x) + c],
+                                  isLight && c == channel ? int(100.02 + more * part) : 100)
+                            << more << " in " << channel << ": " << x << ", " << y;
+                }
+        }
+
+    // Near white and near black there is no room for all of it.
+    for (const bool isDark : {false, true}) {
+        const auto invert = [=](int value) { return uint32_t(isDark ? 255 - value : value); };
+        Picture picture(size, size);
+        picture.draw([&](int x, int y) {
+            const bool isBright = x % 8 < 4;
+            return invert(within(x, y, 3) ? isBright ? 255 : 240 : isBright ? 250 : 200) * 0x010101;
+        });
+        ASSERT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+        for (int y = first; y <= last; ++y)
+            for (int x = first; x <= last; ++x)
+                ASSERT_GE(invert(picture.data[4 * (y * size + x)]), 150u) << x << ", " << y;
+    }
+}
+
 // A wooded shore between sky and water that look alike. What grows into the hole from above and below must
 // not cut it in two.
 TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
@@ -156,6 +200,47 @@ TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
         ASSERT_NEAR(picture.bytes[i], whole.bytes[i], 1) << i / 4 % 203 << ", " << i / 4 / 203;
 }
 
+TEST(ImageRemoval, ContinuesStripesToThePicturesEdges)
+{
+    const Instance instance;
+    constexpr uint32_t width = 90, height = 70, size = 8;
+    const struct {
+        int x, y;
+    } slopes[] = {{1, 0}, {0, 1}, {1, 1}};
+    for (const auto& slope : slopes) {
+        const Picture whole = Picture(width, height).draw([=](uint32_t x, uint32_t y) {
+            return (x * slope.x + y * slope.y) % 12 < 5 ? 0x404040 : 0xF0D0B0;
+        });
+        for (const uint32_t top : {0u, 31u, height - size})
+            for (const uint32_t left : {0u, 41u, width - size}) {
+                Picture picture = whole, mask(width, height, 20);
+                picture.fill(left, top, size, size, red);
+                mask.fill(left, top, size, size, green);
+                ASSERT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+                for (size_t i = 0; i < picture.bytes.size(); ++i)
+                    if (i % 4 < 3)
+                        ASSERT_EQ(picture.bytes[i], whole.bytes[i])
+                            << left << ", " << top << ": " << i / 4 % width << ", " << i / 4 / width;
+            }
+    }
+}
+
+TEST(ImageRemoval, RemovesLinesAllOverAPicture)
+{
+    constexpr uint32_t size = 400;
+    const auto isLine = [](uint32_t x, uint32_t y) { return x % 20 == 10 || y % 20 == 10; };
+    const auto smooth = [](uint32_t x, uint32_t y) { return 0x010101 * (20 + (x + y) / 8) + (x / 4 << 8); };
+    Picture picture(size, size), mask(size, size);
+    picture.draw([&](uint32_t x, uint32_t y) { return isLine(x, y) ? red : smooth(x, y); });
+    mask.draw([&](uint32_t x, uint32_t y) { return isLine(x, y) ? green : 0; });
+    ASSERT_EQ(Instance()->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+    for (uint32_t y = 0; y < size; ++y)
+        for (uint32_t x = 0; x < size; ++x)
+            for (int c = 0; c < 3; ++c)
+                ASSERT_NEAR(picture.data[4 * (y * size + x) + c], int(smooth(x, y) >> 8 * c & 255), 12)
+                    << x << ", " << y;
+}
+
 TEST(ImageRemoval, LeavesPicturesAloneWhereThereIsNothingToDo)
 {
     const Instance instance;
@@ -175,10 +260,10 @@ TEST(ImageRemoval, KeepsAPlainColourWhereLittleIsLeft)
     const struct {
         uint32_t width, height, left, top, right, bottom;
     } cases[] = {
-        {49, 1, 7, 0, 47, 1},
-        {49, 6, 7, 3, 47, 4},
-        {49, 15, 7, 7, 47, 8},   // no patch to copy
-        {60, 60, 0, 12, 60, 60}, // only on the finer levels: all beside the hole is painted too
+        {49, 1, 7, 0, 47, 1},      {49, 6, 7, 3, 47, 4},      {49, 15, 7, 7, 47, 8}, // no patch to copy
+        {60, 60, 0, 12, 60, 60},   // only on the finer levels: all beside the hole is painted too
+        {400, 40, 10, 0, 400, 40}, // few patches, in a narrow strip
+        {400, 40, 0, 0, 390, 40},  {40, 400, 0, 10, 40, 400}, {40, 400, 0, 0, 40, 390},
     };
     for (const auto& [width, height, left, top, right, bottom] : cases) {
         const Picture whole = Picture(width, height).draw(plain);
@@ -286,6 +371,25 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
               "Run_Async - Async function cannot be called without 'cbFunc' being registered");
     EXPECT_EQ(ImageRemoval::newInstance(nullptr, nullptr, nullptr), nullptr);
     EXPECT_EQ(log.take().at(0), "newInstance - Invalid parameter 'pTaruContext'");
+}
+
+// Between the two marks it would be too much to search.
+TEST(ImageRemoval, ReportsAFailureAndLeavesThePictureAlone)
+{
+    Picture picture(33000, 12), mask(33000, 12);
+    mask.fill(5, 4, 1, 1, green).fill(32990, 4, 1, 1, green);
+    const std::vector<uint8_t> before = picture.bytes;
+    int reported = 0;
+    {
+        CapturedLog log;
+        const Instance instance([](int status, unsigned, _Image*, _Rect, void* reported,
+                                   void*) { *static_cast<int*>(reported) = status; },
+                                &reported);
+        EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_ERROR_UNSUPPORTED);
+        EXPECT_EQ(instance->Run_Async(&picture, &mask, 0, nullptr), TARU_SUCCESS);
+    }
+    EXPECT_EQ(reported, int(TARU_ERROR_UNSUPPORTED));
+    EXPECT_EQ(picture.bytes, before);
 }
 
 TEST(ImageRemoval, TakesFiveRequestsAtATime)

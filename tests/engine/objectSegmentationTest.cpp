@@ -1,8 +1,11 @@
 #include "taru/objectSegmentation.h"
 
+#include "engine/segmentation/slicGpu.h"
 #include "tests/fakes.h"
+#include "tests/images.h"
 
 #include <cmath>
+#include <functional>
 #include <future>
 #include <memory>
 #include <thread>
@@ -135,6 +138,82 @@ TEST(ObjectSegmentation, FillsHolesUnlessAStrokeSaysOtherwise)
     }
 }
 
+TEST(ObjectSegmentation, FollowsFineShapesAndForgivesCarelessStrokes)
+{
+    using Rule = std::function<uint32_t(int x, int y)>;
+    const auto colours = [](auto isObject) -> Rule {
+        return [=](int x, int y) { return isObject(x, y) ? 0xC02010 : 0x1020C0; };
+    };
+    const auto strokes = [](auto isOnObject, auto isBeside) -> Rule {
+        return [=](int x, int y) { return isOnObject(x, y) ? 2 : isBeside(x, y) ? 1 : 0; };
+    };
+    const auto distance = [](int x, int y) { return std::hypot(x - 160 + 0.5, y - 120 + 0.5); };
+    const auto disc = [=](int x, int y) { return distance(x, y) < 80; };
+    const auto atTop = [](int, int y) { return y < 4; };
+    const auto comb = [](int x, int y) {
+        return x >= 40 && x < 280 && y >= 60 && y < 180 && (y < 80 || x % 9 < 3);
+    };
+    const auto rings = [=](int x, int y) {
+        const double d = distance(x, y);
+        return (d >= 30 && d < 55) || (d >= 80 && d < 105);
+    };
+    const struct {
+        const char* name;
+        Rule picture, strokes, object;
+    } cases[] = {
+        {"many wrong pixels on the object, and a right one beside", colours(disc),
+         strokes(
+             [](int x, int y) {
+                 return (x >= 140 && x < 180 && y >= 100 && y < 140 && (x % 4 != 3 || y % 4 != 3)) ||
+                        (x == 3 && y == 3);
+             },
+             [](int x, int y) { return (x < 8 && y < 8) || (x >= 140 && x < 180 && y >= 100 && y < 140); }),
+         disc},
+        {"surroundings that change from top to bottom",
+         [=](int x, int y) { return disc(x, y) ? 0x1020C0 : uint32_t(0x300000 + 0x10000 * (y * 3 / 4)); },
+         strokes([](int x, int y) { return std::abs(x - 160) < 40 && std::abs(y - 120) < 3; }, atTop), disc},
+        {"thin teeth", colours(comb),
+         strokes([](int x, int y) { return x >= 50 && x < 270 && y >= 66 && y < 72; }, atTop), comb},
+        {"one ring within the other", colours(rings),
+         strokes(
+             [](int x, int y) {
+                 return std::abs(x - 160) < 4 && ((y >= 70 && y < 86) || (y >= 205 && y < 220));
+             },
+             [=](int x, int y) { return atTop(x, y) || distance(x, y) < 5; }),
+         [=](int x, int y) { return distance(x, y) >= 30 && distance(x, y) < 105; }},
+    };
+    const Segmentation segmentation = newSegmentation();
+    for (const auto& test : cases) {
+        const Plane picture(320, 240, 4, test.picture), given(320, 240, 1, test.strokes);
+        Plane mask(320, 240, 1, [](int, int) { return 9; });
+        ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+        ASSERT_EQ(segmentation->Run_Sync(&given, &mask), TARU_SUCCESS);
+        int wrong = 0;
+        for (int y = 0; y < 240; ++y)
+            for (int x = 0; x < 320; ++x) {
+                const uint32_t stroke = test.strokes(x, y);
+                wrong += *mask.at(x, y) != (stroke ? stroke : test.object(x, y) ? 2 : 1);
+            }
+        EXPECT_EQ(wrong, 0) << test.name;
+    }
+}
+
+TEST(ObjectSegmentation, GivesTheSameMaskInEveryRun)
+{
+    const Disc disc{160, 120, 40};
+    const Image<uint8_t> grain = noise<uint8_t>(160, 120, 0, 90);
+    const Plane picture(160, 120, 4, [&](int x, int y) {
+        return uint32_t(80 + grain.at(x, y) + (disc.contains(x, y) ? 25 : 0)) * 0x010101;
+    });
+    const Plane strokes = disc.strokes();
+    Plane first = disc.mask(), second = disc.mask();
+    const Segmentation segmentation = newSegmentation();
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Sync(&strokes, &first), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Sync(&strokes, &second), TARU_SUCCESS);
+    EXPECT_EQ(first.pixels, second.pixels);
+}
+
 TEST(ObjectSegmentation, HasNothingToDecideWithStrokesOfOneKind)
 {
     const Disc disc{80, 60, 20};
@@ -178,7 +257,9 @@ TEST(ObjectSegmentation, SaysWhatItRefuses)
     const _Image flat = changed(picture, [](_Image& i) { i.dimension.height = 0; });
     const _Image colours = changed(picture, three),
                  skewed = changed(picture, [](_Image&i) { i.dimension.stride = 319; });
-    const _Image narrowStrokes = changed(strokes, narrower);
+    const auto overlapping = [](_Image& i) { --i.dimension.stride; };
+    const _Image narrowStrokes = changed(strokes, narrower), skewedStrokes = changed(strokes, overlapping);
+    _Image skewedMask = changed(mask, overlapping);
     _Image narrowMask = changed(mask, narrower), colourMask = changed(mask, three);
 
     const Segmentation segmentation = newSegmentation();
@@ -201,6 +282,8 @@ TEST(ObjectSegmentation, SaysWhatItRefuses)
         {init(&picture), TARU_SUCCESS, nullptr},
         {run(nullptr, &mask), TARU_ERROR_INVALID_PARAM, "no valid stroke image"},
         {run(&strokes, nullptr), TARU_ERROR_INVALID_PARAM, "no valid memory to store the output mask"},
+        {run(&skewedStrokes, &mask), TARU_ERROR_INVALID_PARAM, "no valid stroke image"},
+        {run(&strokes, &skewedMask), TARU_ERROR_INVALID_PARAM, "no valid memory to store the output mask"},
         {run(&narrowStrokes, &mask), TARU_ERROR_SEG,
          "input image should have the same dimension as stroke and mask."},
         {run(&strokes, &narrowMask), TARU_ERROR_SEG,
@@ -214,6 +297,28 @@ TEST(ObjectSegmentation, SaysWhatItRefuses)
     for (const auto& [call, status, text] : cases) {
         EXPECT_EQ(call(), status) << (text ? text : "");
         EXPECT_EQ(log.take(), text ? std::vector<std::string>{text} : std::vector<std::string>());
+    }
+}
+
+TEST(ObjectSegmentation, ReportsASetUpThatFailed)
+{
+    if (!slicGpuInit())
+        GTEST_SKIP() << "no OpenCL here";
+    // With nothing but the device there must be a share for it.
+    const Segmentation segmentation = newSegmentation(nullptr, nullptr, TARU_MODE_GPU_ONLY);
+    constexpr std::pair<Disc, Status> cases[] = {{{100, 100, 30}, TARU_SUCCESS},
+                                                 {{8, 8, 3}, TARU_ERROR_MALLOC}};
+    for (const auto& test : cases) {
+        const Disc& disc = test.first;
+        const Status status = test.second;
+        const Plane picture = disc.picture();
+        const Plane strokes(uint32_t(disc.width), uint32_t(disc.height), 1, [&](int x, int y) {
+            return y < 1 ? 1 : x == disc.width / 2 && y == disc.height / 2 ? 2 : 0;
+        });
+        Plane mask = disc.mask();
+        ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+        EXPECT_EQ(segmentation->Run_Sync(&strokes, &mask), status);
+        EXPECT_EQ(mask.pixels, (status ? disc.mask() : disc.expected()).pixels);
     }
 }
 

@@ -1,4 +1,5 @@
 #include "engine/segmentation/slic.h"
+#include "engine/segmentation/colourModel.h"
 #include "engine/segmentation/kMeans.h"
 
 #include <gtest/gtest.h>
@@ -186,4 +187,36 @@ TEST(KMeans, TakesFewAndEqualSamples)
 {
     EXPECT_EQ(segKMeans({{1, 2, 3}}), std::vector<int32_t>{4});
     EXPECT_EQ(segKMeans(std::vector<LabColour>(7, {1, 2, 3})), (std::vector<int32_t>{0, 0, 0, 4, 3, 2, 1}));
+}
+
+TEST(ColourModel, KnowsTheDistributionsOfItsSamples)
+{
+    constexpr struct {
+        float mean[3], deviation[3];
+        int count;
+    } groups[] = {{{20, -60, 10}, {1, 2, 1}, 8000},
+                  {{40, 60, -50}, {2, 2, 3}, 4000},
+                  {{60, 0, 70}, {0.5f, 1, 2}, 4000},
+                  {{80, -50, -60}, {3, 1, 1}, 2000},
+                  {{95, 70, 60}, {1, 1, 1}, 2000}};
+    std::mt19937 random(5);
+    std::vector<LabColour> samples;
+    for (const auto& group : groups)
+        for (int i = 0; i < group.count; ++i) {
+            LabColour& sample = samples.emplace_back();
+            for (int c = 0; c < 3; ++c)
+                sample[c] = std::normal_distribution(group.mean[c], group.deviation[c])(random);
+        }
+    SegColourModel model;
+    model.learn(samples);
+    for (const auto& [mean, deviation, count] : groups) {
+        const double highest = count / 20000. / (deviation[0] * deviation[1] * deviation[2]);
+        LabColour colour{mean[0], mean[1], mean[2]};
+        EXPECT_NEAR(model.likelihood(colour), highest, 0.1 * highest) << mean[0];
+        for (int c = 0; c < 3; ++c) {
+            colour[c] += deviation[c];
+            EXPECT_NEAR(model.likelihood(colour), highest * std::exp(-0.5), 0.1 * highest) << mean[0];
+            colour[c] -= deviation[c];
+        }
+    }
 }
