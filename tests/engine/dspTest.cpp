@@ -3,26 +3,48 @@
 #include "tests/fakes.h"
 
 #include <dlfcn.h>
+#include <iterator>
 
 using namespace TARU;
 
 namespace {
+
+// In the order of the record, each with a function that stands for it; what belongs to this program itself
+// wouldn't count as found.
+constexpr const char* companions[][2] = {{"_ZN4TARU7InitDspEii", "sin"},
+                                         {"_ZN4TARU9DeInitDspEv", "cos"},
+                                         {"taruMYRInitK", "tan"},
+                                         {"taruMYRReleaseK", "asin"},
+                                         {"taruMYRCreatePyramidsK", "acos"},
+                                         {"taruMYRRegisterObjectK", "atan"},
+                                         {"taruMYRUnregisterObjectK", "sinh"},
+                                         {"taruMYRTrackObjectsK", "cosh"},
+                                         {"taruMV_Init", "tanh"},
+                                         {"taruMVData_Init", "exp"},
+                                         {"taruMV_Release", "log"},
+                                         {"taruMVData_Release", "erf"},
+                                         {"__taruUpdateNNFK", "cbrt"}};
+static_assert(sizeof(DspCompanions) == std::size(companions) * sizeof(void*));
 
 void* library(const char* path, int)
 {
     return const_cast<char*>(path);
 }
 
-// Stand for the functions; what belongs to this program itself wouldn't count as found.
-void* const tracking = dlsym(dlopen("libm.so.6", RTLD_NOW), "cbrt");
-void* const motion = dlsym(dlopen("libm.so.6", RTLD_NOW), "erf");
+void* standFor(const char* companion)
+{
+    for (const auto& [name, function] : companions)
+        if (!strcmp(name, companion))
+            return dlsym(dlopen("libm.so.6", RTLD_NOW), function);
+    return nullptr;
+}
 
 void* functionOf(void* library, const char* name)
 {
     const bool inMotion = strstr(name, "taruMV");
-    if (strcmp(static_cast<char*>(library), inMotion ? "libtaru_mv.so" : "libtaru_stub.so"))
-        return nullptr;
-    return inMotion ? motion : tracking;
+    return strcmp(static_cast<char*>(library), inMotion ? "libtaru_mv.so" : "libtaru_stub.so")
+               ? nullptr
+               : standFor(name);
 }
 
 } // namespace
@@ -39,8 +61,10 @@ TEST(Dsp, FindsEachCompanionOrNone)
     nmb::platform.dlopen = library;
     nmb::platform.dlsym = functionOf;
     ASSERT_TRUE(openDspCompanions(found));
-    EXPECT_EQ(reinterpret_cast<void*>(found.taruMVData_Init), motion);
-    EXPECT_EQ(reinterpret_cast<void*>(found.InitDsp), tracking);
+    void* addresses[std::size(companions)];
+    memcpy(addresses, &found, sizeof found);
+    for (size_t i = 0; i < std::size(companions); ++i)
+        EXPECT_EQ(addresses[i], standFor(companions[i][0])) << companions[i][0];
 
     nmb::platform.dlsym = [](void* library, const char* name) {
         return strcmp(name, "taruMYRReleaseK") ? functionOf(library, name) : nullptr;

@@ -4,6 +4,8 @@
 #include "tests/fakes.h"
 
 #include <atomic>
+#include <functional>
+#include <latch>
 #include <memory>
 #include <thread>
 
@@ -17,13 +19,13 @@ struct Deleter {
 };
 using Tracker = std::unique_ptr<ObjectTracker, Deleter>;
 
-Tracker makeTracker(const MovingObject& scene, OperationMode mode = TARU_MODE_CPU,
+Tracker makeTracker(const _Image& image, OperationMode mode = TARU_MODE_CPU,
                     ObjectTracker::TrackingCallback tracking = nullptr,
                     ObjectTracker::RegistrationCallback registration = nullptr, void* userData = nullptr)
 {
     const std::unique_ptr<Context, Deleter> context(Context::newInstance(mode));
-    return Tracker(ObjectTracker::newInstance(context.get(), scene.image.dimension, scene.image.format,
-                                              tracking, registration, TARU_OT_PRECISION_NORMAL, userData));
+    return Tracker(ObjectTracker::newInstance(context.get(), image.dimension, image.format, tracking,
+                                              registration, TARU_OT_PRECISION_NORMAL, userData));
 }
 
 struct ObjectTrackerTest : testing::Test {
@@ -45,29 +47,98 @@ struct ObjectTrackerTest : testing::Test {
 
 TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
 {
-    MovingObject video(160, 120);
-    const auto draw = [&](int frame) {
-        const float t = float(frame) / 80, jump = frame < 55 ? 0 : 35; // farther than its size
-        video.draw(50 + 40 * t - jump, 50 + 12 * std::sin(5 * t) + jump, 1 + 0.4f * t, 0.1f * t,
-                   frame < 40 || frame >= 55);
-    };
-    draw(0);
-    MYRTracker tracker({.width = 160, .height = 120, .lumaStride = 160, .chromaStride = 160, .colour = true},
-                       {});
-    const myrFramePlanes planes{video.pixels.data(), video.pixels.data() + 160 * 120};
-    const uint32_t id = tracker.registerObject(planes, video.truth, false);
+    constexpr uint32_t width = 640, height = 480;
+    constexpr int hidden = 30, shown = 40, end = 60;
+    MovingObject video(width, height);
+    MYRTracker tracker(
+        {.width = width, .height = height, .lumaStride = width, .chromaStride = width, .colour = true},
+        {.colour = 1, .precision = 0, .saliency = 1, .dsp = myrDspMode::never});
+    const myrFramePlanes planes{video.pixels.data(), video.pixels.data() + width * height};
+    std::vector<uint8_t> map(width * height);
+    uint32_t id = 0;
     float before = 0, after = 0;
-    for (int frame = 1; frame < 80; ++frame) {
-        draw(frame);
+    for (int frame = 0; frame < end; ++frame) {
+        const float t = float(frame) / end, jump = frame < shown ? 0 : 1; // farther than its size
+        video.draw(200 + 120 * t + 140 * jump, 200 + 40 * std::sin(5 * t) + 100 * jump, 1 + 0.3f * t,
+                   0.1f * t, frame < hidden || frame >= shown);
+        if (frame >= hidden && frame < hidden + 5)
+            std::fill(video.pixels.begin(), video.pixels.end(), 128); // as behind something near
+        if (!frame)
+            id = tracker.registerObject(planes, video.truth, true);
         tracker.waitForLearning(); // as if the frames came slowly
         tracker.trackObjects(planes, &id, 1, results);
-        if (frame < 40)
-            before += video.overlap(results[0]);
-        if (frame >= 60)
-            after += video.overlap(results[0]);
+        if (frame < hidden)
+            before += video.overlap(results[0]) / hidden;
+        else if (frame < shown) {
+            EXPECT_EQ(results[0].width, 0u) << "out of sight in frame " << frame;
+            EXPECT_EQ(tracker.getSaliencyMap(&id, 1, map.data()), MYRTracker::Saliency::nothingToDraw);
+        } else if (frame >= shown + 5)
+            after += video.overlap(results[0]) / (end - shown - 5);
     }
-    EXPECT_GT(before / 39, 0.6f);
-    EXPECT_GT(after / 20, 0.6f);
+    EXPECT_GT(before, 0.75f);
+    EXPECT_GT(after, 0.7f);
+}
+
+TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
+{
+    constexpr uint32_t width = 640, height = 480, lumaStride = 704, chromaStride = 768;
+    MovingObject video(width, height);
+    std::vector<uint8_t> pixels(lumaStride * height + chromaStride * height / 2);
+    _Image padded = video.image;
+    padded.data = pixels.data();
+    padded.dimension.planeStride[0] = lumaStride;
+    padded.dimension.planeStride[1] = chromaStride;
+    const auto draw = [&](int frame) {
+        video.draw(200 + 3.3f * float(frame), 200);
+        for (uint32_t y = 0; y < height; ++y)
+            std::copy_n(&video.pixels[y * width], width, &pixels[y * lumaStride]);
+        for (uint32_t y = 0; y < height / 2; ++y)
+            std::copy_n(&video.pixels[(height + y) * width], width,
+                        &pixels[lumaStride * height + y * chromaStride]);
+    };
+    _Image* const images[] = {&video.image, &padded};
+    Tracker trackers[2];
+    unsigned handles[2];
+    draw(0);
+    for (int i = 0; i < 2; ++i) {
+        trackers[i] = makeTracker(*images[i]);
+        ASSERT_EQ(trackers[i]->RegisterObject(images[i], video.truth, &handles[i], TARU_OT_KEEP_COLOR),
+                  TARU_SUCCESS);
+    }
+    for (int frame = 1; frame <= 6; ++frame) {
+        draw(frame);
+        for (int i = 0; i < 2; ++i)
+            ASSERT_EQ(trackers[i]->TrackObjects(images[i], &results[i], 1), TARU_SUCCESS);
+        EXPECT_GT(video.overlap(results[0]), 0.8f);
+        results[1].confidence = results[0].confidence; // depends on what is learned by now
+        EXPECT_EQ(memcmp(&results[0], &results[1], sizeof results[0]), 0) << "frame " << frame;
+    }
+    std::vector<uint8_t> maps[2];
+    for (int i = 0; i < 2; ++i) {
+        maps[i].resize(lumaStride * height);
+        _Image map = *images[i];
+        map.data = maps[i].data();
+        ASSERT_EQ(trackers[i]->GetSaliencyMap(&handles[i], 1, &map), TARU_SUCCESS);
+    }
+    for (uint32_t y = 0; y < height; ++y)
+        ASSERT_EQ(memcmp(&maps[0][y * width], &maps[1][y * lumaStride], width), 0) << "row " << y;
+}
+
+// Large ones are given as they are at the working size, a quarter of the frame's.
+TEST_F(ObjectTrackerTest, PlacesSmallObjectsExactly)
+{
+    constexpr uint32_t width = 1280, height = 720;
+    MovingObject video(width, height);
+    MYRTracker tracker(
+        {.width = width, .height = height, .lumaStride = width, .chromaStride = 0, .colour = false}, {});
+    const myrFramePlanes planes{video.pixels.data(), nullptr};
+    video.draw(600, 360, 4);
+    const uint32_t large = tracker.registerObject(planes, {500, 200, 200, 320}, false);
+    video.draw(603, 361, 4);
+    tracker.trackObjects(planes, &large, 1, results);
+    EXPECT_GT(results[0].width, 0u);
+    EXPECT_EQ(results[0].x % 4, 0u);
+    EXPECT_EQ(results[0].y % 4, 0u);
 }
 
 TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
@@ -78,28 +149,25 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
               nullptr);
     logged("TARU::ObjectTracker::newInstance - Invalid parameter 'pTaruContext'");
     scene.image.format = TARU_COLOR_PACKED;
-    EXPECT_EQ(makeTracker(scene), nullptr);
+    EXPECT_EQ(makeTracker(scene.image), nullptr);
     EXPECT_EQ(log.take(), (std::vector<std::string>{
                               "TARU::ObjectTracker::ObjectTracker - Unsupported Color Format",
                               "TARU::ObjectTracker::newInstance - Unable to initialize ObjectTracker"}));
     scene.image.format = TARU_COLOR_LUMA;
     scene.image.dimension.stride = 319;
-    EXPECT_EQ(makeTracker(scene), nullptr) << "rows that overlap";
+    EXPECT_EQ(makeTracker(scene.image), nullptr) << "rows that overlap";
     EXPECT_EQ(log.take().at(0), "TARU::ObjectTracker::ObjectTracker() - Invalid parameter 'sDimension'");
     scene.image.dimension.stride = 320;
 
-    const Tracker tracker = makeTracker(scene);
+    const Tracker tracker = makeTracker(scene.image);
     EXPECT_EQ(tracker->TrackObjects(&scene.image, results, 1), TARU_ERROR_OT_NO_OBJECTS);
     logged("TARU::ObjectTracker::TrackObjects - No objects to track");
     unsigned handle = 7;
     const struct {
         _Rect roi;
         const char* size;
-    } rois[] = {{{10, 10, 15, 40}, "small"},
-                {{10, 10, 310, 40}, "big"},
-                {{10, 10, 200, 200}, "big"},
-                {{-90, 0, 100, 50}, "small"},
-                {{0, 0, 60, 1000}, "big"}};
+    } rois[] = {{{10, 10, 15, 40}, "small"},  {{10, 10, 310, 40}, "big"}, {{10, 10, 200, 200}, "big"},
+                {{-90, 0, 100, 50}, "small"}, {{0, 0, 60, 1000}, "big"},  {{100, 200, 40, 40}, "big"}};
     for (const auto& [roi, size] : rois) {
         EXPECT_EQ(tracker->RegisterObject(&scene.image, roi, &handle, 0), TARU_ERROR_OT_REGISTRATION);
         logged(
@@ -108,6 +176,8 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
                 .c_str());
     }
     EXPECT_EQ(handle, 7u);
+    EXPECT_EQ(tracker->RegisterObject(&scene.image, {100, 199, 40, 40}, &handle, 0), TARU_SUCCESS);
+    EXPECT_EQ(tracker->UnregisterObject(handle), TARU_SUCCESS);
     EXPECT_EQ(tracker->RegisterObject(&scene.image, scene.truth, static_cast<void*>(nullptr), 0),
               TARU_ERROR_NO_CALLBACK);
     log.take();
@@ -135,13 +205,16 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
     EXPECT_EQ(tracker->GetSaliencyMap(handles, 3, &scene.image), TARU_ERROR_OT_OBJECT_INDEX);
     log.take();
     handles[2] = handles[4];
+    memset(results, 0x55, sizeof results);
     EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles + 1, 2, results, 5), TARU_SUCCESS);
     EXPECT_GT(scene.overlap(results[1]), 0.8f);
+    for (int i = 2; i < 5; ++i)
+        EXPECT_EQ(results[i].x + results[i].confidence, 0u) << "the rest is cleared";
 }
 
 TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
 {
-    const Tracker tracker = makeTracker(scene);
+    const Tracker tracker = makeTracker(scene.image);
     for (uint32_t y = 0; y < 240; ++y) // two things of nearly one colour on a ground of another
         for (uint32_t x = 0; x < 320; ++x) {
             uint8_t& pixel = scene.pixels[y * 320 + x];
@@ -165,12 +238,18 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
     ASSERT_EQ(tracker->GetSaliencyMap(&handle, 1, &map), TARU_SUCCESS);
     EXPECT_GT(pixels[102 * 320 + 100], 150);
     EXPECT_EQ(pixels[102 * 320 + 200], 0);
+    const std::vector<uint8_t> one = pixels;
+    unsigned both[] = {handle, 0};
+    ASSERT_EQ(tracker->RegisterObject(&scene.image, {76, 88, 48, 28}, &both[1], TARU_OT_KEEP_COLOR),
+              TARU_SUCCESS);
+    ASSERT_EQ(tracker->GetSaliencyMap(both, 2, &map), TARU_SUCCESS);
+    EXPECT_TRUE(std::equal(pixels.begin(), pixels.end(), one.begin(), std::greater_equal<>()));
 
     EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 298, 100, &handle, 3), TARU_SUCCESS)
         << "with a tenth more it reaches the frame's edge";
     EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 321, 0, &handle, 1), TARU_ERROR_INVALID_PARAM);
     MovingObject tiny(48, 48);
-    EXPECT_EQ(makeTracker(tiny)->RegisterObjectByPoint(&tiny.image, 24, 24, &handle, 3),
+    EXPECT_EQ(makeTracker(tiny.image)->RegisterObjectByPoint(&tiny.image, 24, 24, &handle, 3),
               TARU_ERROR_OT_REGISTRATION)
         << "what is found there is larger than an object may be";
 }
@@ -206,7 +285,7 @@ TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
         EXPECT_NE(handle, 0u);
         ++static_cast<Client*>(userData)->registered;
     };
-    Tracker tracker = makeTracker(scene, TARU_MODE_CPU, tracking, registration, &client);
+    Tracker tracker = makeTracker(scene.image, TARU_MODE_CPU, tracking, registration, &client);
     client.tracker = tracker.get();
     client.scene = &scene;
     const unsigned leaving = registerObject(tracker);
@@ -223,6 +302,49 @@ TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
     tracker.reset();
     EXPECT_EQ(client.asked, client.reported);
     EXPECT_EQ(client.registered, 1);
+    log.take();
+}
+
+TEST_F(ObjectTrackerTest, LetsFiveRequestsOfAKindWait)
+{
+    struct Client {
+        std::latch trackings{1}, registrations{1};
+        ObjectTracker* tracker = nullptr;
+        unsigned handle = 0;
+        std::atomic<int> tracked = 0;
+        std::vector<int> registered;
+    } client;
+    const auto tracking = [](int, ObjectTrackerResult*, unsigned, void* userData, void*) {
+        Client& client = *static_cast<Client*>(userData);
+        client.trackings.wait();
+        if (!client.tracked++) // with five requests that name it behind this one
+            EXPECT_EQ(client.tracker->UnregisterObject(client.handle), TARU_SUCCESS);
+    };
+    const auto registration = [](int status, unsigned, void* userData, void*) {
+        Client& client = *static_cast<Client*>(userData);
+        client.registrations.wait();
+        client.registered.push_back(status);
+    };
+    Tracker tracker = makeTracker(scene.image, TARU_MODE_CPU, tracking, registration, &client);
+    client.tracker = tracker.get();
+    client.handle = registerObject(tracker);
+    ObjectTrackerResult found[7];
+    int accepted = 0;
+    for (ObjectTrackerResult& one : found)
+        accepted += !tracker->TrackObjectsExt(&scene.image, &client.handle, 1, &one, 1, nullptr);
+    EXPECT_EQ(accepted, 6) << "the first one is being reported";
+    client.trackings.count_down();
+    while (client.tracked < accepted)
+        std::this_thread::yield();
+    for (int i = 0; i < 6; ++i)
+        EXPECT_GT(found[i].width, 0u) << "request " << i;
+
+    for (int i = 0; i < 7; ++i)
+        EXPECT_EQ(tracker->RegisterObject(&scene.image, scene.truth, static_cast<void*>(nullptr), 0),
+                  i < 6 ? TARU_SUCCESS : TARU_ERROR_OT_QUEUE_FULL);
+    client.registrations.count_down();
+    tracker.reset();
+    EXPECT_EQ(client.registered, (std::vector<int>{0, 0, 0, 0, 0, int(TARU_ERROR_OT_TOO_MANY_OBJECTS)}));
     log.take();
 }
 
@@ -305,7 +427,7 @@ TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
 {
     const HostedDevice device;
     const FakeCompanions companions;
-    const Tracker tracker = makeTracker(scene, TARU_MODE_DSP);
+    const Tracker tracker = makeTracker(scene.image, TARU_MODE_DSP);
     ASSERT_TRUE(tracker);
     const unsigned first = registerObject(tracker);
     registerObject(tracker);
@@ -314,6 +436,15 @@ TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
     EXPECT_EQ(results[0].confidence, 50u);
     EXPECT_GT(scene.overlap(results[0]), 0.8f);
     EXPECT_GT(scene.overlap(results[1]), 0.8f);
+    const ObjectTrackerResult last = results[0];
+    FakeCompanions::state.reported.box.w = 4000000000;
+    ASSERT_EQ(tracker->TrackObjects(&scene.image, results, 2), TARU_SUCCESS);
+    EXPECT_EQ(results[0].x, last.x) << "what can't be isn't taken over";
+    EXPECT_EQ(results[0].width, last.width);
+    FakeCompanions::state.reported.box.w = last.width;
+    FakeCompanions::state.reported.confidence = -0.5f;
+    ASSERT_EQ(tracker->TrackObjects(&scene.image, results, 2), TARU_SUCCESS);
+    EXPECT_EQ(results[0].confidence, 0u);
     tracker->UnregisterObject(first);
     registerObject(tracker);
     EXPECT_EQ(FakeCompanions::registered, 1) << "there is room again";
@@ -321,14 +452,15 @@ TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
 
 TEST_F(ObjectTrackerTest, FallsBackToTheProcessor)
 {
-    EXPECT_TRUE(makeTracker(scene, TARU_MODE_DSP)) << "no companions";
-    EXPECT_FALSE(makeTracker(scene, TARU_MODE_DSP_ONLY));
+    EXPECT_TRUE(makeTracker(scene.image, TARU_MODE_DSP)) << "no companions";
+    EXPECT_FALSE(makeTracker(scene.image, TARU_MODE_DSP_ONLY));
     const FakeCompanions companions(true);
-    EXPECT_TRUE(makeTracker(scene, TARU_MODE_DSP)) << "no device memory";
+    EXPECT_TRUE(makeTracker(scene.image, TARU_MODE_DSP)) << "no device memory";
     const HostedDevice device;
-    registerObject(makeTracker(scene, TARU_MODE_DSP));
+    registerObject(makeTracker(scene.image, TARU_MODE_DSP));
     unsigned handle;
-    EXPECT_EQ(makeTracker(scene, TARU_MODE_DSP_ONLY)->RegisterObject(&scene.image, scene.truth, &handle, 0),
-              TARU_ERROR_OT_REGISTRATION);
+    EXPECT_EQ(
+        makeTracker(scene.image, TARU_MODE_DSP_ONLY)->RegisterObject(&scene.image, scene.truth, &handle, 0),
+        TARU_ERROR_OT_REGISTRATION);
     log.take();
 }

@@ -2,6 +2,7 @@
 #include "tests/fakes.h"
 
 #include <atomic>
+#include <thread>
 
 using namespace zun::graph;
 
@@ -40,10 +41,16 @@ TEST(Strips, RunAgainAndAgainWhereTheyArePlaced)
 TEST(Strips, SayWhichOneFailed)
 {
     CapturedLog log("E TARU: ");
-    Strips strips("strip ", 3, [](uint32_t strip, HardwareType) {
+    std::atomic<bool> ended = false;
+    Strips strips("strip ", 3, [&](uint32_t strip, HardwareType) {
         if (strip == 1)
             throw std::runtime_error("no memory");
+        if (strip == 2) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            ended = true;
+        }
     });
     EXPECT_EQ(strips.run(), 1);
+    EXPECT_TRUE(ended) << "all strips end with the run";
     EXPECT_EQ(log.take(), std::vector<std::string>{"Graph node \"strip 1\" failed: no memory"});
 }

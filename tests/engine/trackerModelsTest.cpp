@@ -1,9 +1,10 @@
 // What the tracker's parts do, from geometry to the models that it learns.
 #include "engine/tracker/frameBuffer.h"
-#include "engine/tracker/learning.h"
 #include "engine/tracker/medianFlow.h"
 #include "engine/tracker/numbers.h"
+#include "engine/tracker/pointSelection.h"
 #include "engine/tracker/projection.h"
+#include "engine/tracker/singleObject.h"
 #include "nimbro.h"
 #include "tests/engine/movingObject.h"
 
@@ -24,6 +25,13 @@ struct Canvas {
     }
 
     uint8_t& at(uint32_t x, uint32_t y) { return pixels[y * image.width + x]; }
+    // A bright thing alone on dark ground.
+    void show(const myrRect& thing)
+    {
+        std::fill(pixels.begin(), pixels.end(), 60);
+        for (uint32_t y = thing.y; y < thing.y + thing.h; ++y)
+            std::fill_n(&at(thing.x, y), thing.w, 200);
+    }
 
     std::vector<uint8_t> pixels;
     myrImage image;
@@ -126,6 +134,40 @@ TEST(TrackerFrames, KeepAConstantColourInEveryScale)
         }
 }
 
+// Every plane covers the whole frame, whatever it is reduced by.
+TEST(TrackerFrames, HaveTheirPlaceInTheWorkingSize)
+{
+    const struct {
+        uint32_t height, factor;
+    } factors[] = {{240, 1}, {241, 2}, {480, 2}, {481, 4}, {960, 4}, {961, 6}, {1080, 6}, {1081, 8}};
+    for (const auto& [height, factor] : factors)
+        EXPECT_EQ(format(640, height).factor(), factor) << height << " rows";
+
+    for (const auto& [width, height] :
+         {zunSize2D{320, 240}, {640, 480}, {1280, 720}, {1920, 1080}, {2560, 1440}}) {
+        std::vector<uint8_t> luma(width * height), chroma(width * height / 2);
+        for (uint32_t i = 0; i < luma.size(); ++i)
+            luma[i] = uint8_t(200 * (i % width) / width);
+        for (uint32_t i = 0; i < chroma.size(); i += 2) {
+            chroma[i] = luma[i % width];
+            chroma[i + 1] = uint8_t(200 - luma[i % width]);
+        }
+        myrFrameBufferSet frames(format(width, height, true), TARU::TARU_MEM_HEAP);
+        const myrTrackingHold frame = frames.newFrame(luma.data(), chroma.data());
+        const uint32_t factor = frames.format.factor();
+        const myrImage& working = frame->image();
+        const size_t at = size_t(height / factor * 3 / 4) * working.stride + width / factor * 3 / 4;
+        const int expected[] = {150, 150, 50};
+        for (uint32_t k = 0; k < 3; ++k)
+            EXPECT_NEAR(working.plane[k][at], expected[k], 2) << height << " rows, plane " << k;
+    }
+
+    const myrFrameBufferSet frames(format(1920, 1080), TARU::TARU_MEM_HEAP);
+    EXPECT_EQ(frames.scaleBoxToFrame({290, 150, 30, 34}), (myrRect{1740, 900, 179, 179}));
+    EXPECT_TRUE(frames.scaleBoxToFrame({10, 181, 20, 3}).empty())
+        << "in the rows that fill the working size up";
+}
+
 TEST(TrackerFrames, KeepWhatIsHeld)
 {
     myrFrameBufferSet frames(format(64, 64), TARU::TARU_MEM_HEAP);
@@ -172,6 +214,31 @@ TEST(TrackerFlow, MovesTheBoxWithItsContent)
         last = std::move(next);
     }
     EXPECT_EQ(box, (myrRect{120, 85, 70, 70}));
+}
+
+TEST(TrackerFlow, JudgesWhatItSees)
+{
+    MovingObject scene(320, 240);
+    myrFrameBufferSet frames(format(320, 240), TARU::TARU_MEM_HEAP);
+    const auto frameOf = [&](float y, float scale, float angle = 0) {
+        scene.draw(160, y, scale, angle);
+        return frames.newFrame(scene.pixels.data(), nullptr);
+    };
+    const auto follow = [](const myrTrackingHold& from, const myrTrackingHold& to, const myrRect& box) {
+        myrCorners corners;
+        corners.moveTo(box);
+        return myrMedianFlow(from->pyramid(), to->pyramid(), myrPyramidLevels, corners, 8);
+    };
+    const myrTrackingHold wide = frameOf(120, 4);
+    const myrRect grown = follow(wide, frameOf(120, 4.2f), {110, 100, 100, 40});
+    EXPECT_EQ(grown.w, 105u);
+    EXPECT_EQ(grown.h, 42u);
+    EXPECT_EQ(follow(frameOf(199, 1.8f), frameOf(207, 1.8f), {125, 164, 70, 70}), (myrRect{125, 170, 70, 70}))
+        << "stays in the frame";
+    int found = 0;
+    for (int i = 1; i <= 12; ++i)
+        found += !follow(wide, frameOf(120, 4, 0.5f * float(i)), {110, 70, 100, 100}).empty();
+    EXPECT_LE(found, 4) << "turned too far to be followed";
 }
 
 TEST(TrackerFeatures, DontDependOnBrightness)
@@ -261,6 +328,10 @@ TEST(TrackerVerifier, ComparesWithBothSides)
     EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, patch(20, 20)), 1 / 3.f);
     const Canvas flat(40, 40, 7);
     EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, myrVerifierExtract(flat.image, {30, 30, 20, 12})), 0.5f);
+    const auto tall = [&] { return myrVerifierExtract(picture.image, {0, 0, 16, 32}); };
+    const myrPatch before = tall();
+    std::fill_n(&picture.at(0, 28), 16, 255);
+    EXPECT_FALSE(std::ranges::equal(before.values, tall().values)) << "all of a larger window counts";
     for (uint32_t i = 0; i < myrPatchModel::maxPositives; ++i)
         EXPECT_EQ(myrPatchModelAdd(*model, patch(0, 0), true), i + 1 < myrPatchModel::maxPositives);
 }
@@ -284,7 +355,135 @@ TEST(TrackerScanner, VisitsEveryPosition)
     EXPECT_EQ(visits.size(), positions) << "scales up to a factor of 2.5 that are larger than the window";
 }
 
-TEST(TrackerLearning, AdaptsTheThreshold)
+TEST(TrackerDetector, BeginsAnewWithFramesAndModels)
+{
+    MovingObject scene(320, 240);
+    myrFrameBufferSet frames(format(320, 240, true), TARU::TARU_MEM_HEAP);
+    scene.draw(100, 100);
+    const myrTrackingHold frame = frames.newFrame(scene.pixels.data(), &scene.pixels[320 * 240]);
+    const auto detect = [](myrObjectDetector& detector, const myrTrackingHold& in) {
+        std::vector<DetectionScaleResult> found;
+        detector.prepare(in->scaleSpace(), {320, 240}, {40, 40});
+        for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i)
+            detector.scanScale(in->scaleSpace(), i);
+        detector.collect(in->scaleSpace(), found);
+        return found;
+    };
+    myrLinearModel first, second;
+    first.dimension = second.dimension = 192;
+    for (int i = 0; i < 192; ++i) {
+        first.weights[i] = int16_t(500 + i);
+        second.weights[i] = int16_t(700 - i);
+    }
+    myrObjectDetector changed(3, {16, 16}, first), fresh(3, {16, 16}, second);
+    changed.updateModel(second);
+    const auto expected = detect(fresh, frame);
+    const auto found = detect(changed, frame);
+    ASSERT_FALSE(expected.empty());
+    EXPECT_TRUE(
+        std::equal(found.begin(), found.end(), expected.begin(), expected.end(),
+                   [](const auto& a, const auto& b) { return a.box == b.box && a.score == b.score; }));
+    const std::vector<uint8_t> flat(320 * 240 * 3 / 2, 128);
+    EXPECT_TRUE(detect(changed, frames.newFrame(flat.data(), flat.data())).empty());
+}
+
+namespace {
+
+struct TrackerLearning : testing::Test {
+    TrackerLearning() { scene.draw(100, 100); }
+
+    myrTrackingHold takeFrame() { return frames.newFrame(scene.pixels.data(), nullptr); }
+    // Of a box of 32 x 32 pixels.
+    static DetectionScaleResult detectionAt(const myrTrackingHold& frame, const myrRect& box)
+    {
+        return myrDetection(frame->scaleSpace(), ImagePyramidGaussian::perOctave,
+                            {box.x / 2, box.y / 2, 16, 16}, 1);
+    }
+    static float marginOf(const myrVerifierLearning& learning, const myrTrackingHold& frame,
+                          const myrRect& box)
+    {
+        return myrVerifierCheckBox(learning.model(), frame->scaleSpace(), box, {16, 16}).score;
+    }
+    static MYRObjectState stateAt(const myrRect& box, uint32_t frames)
+    {
+        MYRObjectState state{.frames = frames};
+        state.fused.box = box;
+        return state;
+    }
+
+    MovingObject scene{320, 240};
+    myrFrameBufferSet frames{format(320, 240), TARU::TARU_MEM_HEAP};
+};
+
+} // namespace
+
+TEST_F(TrackerLearning, TellsTheObjectFromItsLikes)
+{
+    constexpr myrRect object{80, 80, 32, 32}, copy{200, 80, 32, 32};
+    for (uint32_t y = 80; y < 112; ++y) // the lowest eighth is another
+        for (uint32_t x = 80; x < 112; ++x) {
+            const uint8_t pixel = scene.pixels[y * 320 + x];
+            scene.pixels[y * 320 + x + 120] = uint8_t(y < 108 ? pixel : 255 - pixel);
+        }
+    const myrTrackingHold frame = takeFrame();
+    myrVerifierLearning learning({16, 16});
+    learning.learn(frame.get(), stateAt(object, 1), {});
+    EXPECT_GT(marginOf(learning, frame, copy), 0);
+    learning.learn(frame.get(), stateAt(object, 2), {detectionAt(frame, object), detectionAt(frame, copy)});
+    EXPECT_LT(marginOf(learning, frame, copy), -0.3f);
+    EXPECT_GT(marginOf(learning, frame, object), 0.3f);
+}
+
+TEST_F(TrackerLearning, KnowsItsOwnDetections)
+{
+    constexpr myrRect object{80, 80, 32, 32};
+    const myrTrackingHold frame = takeFrame();
+    const DetectionScaleResult own = detectionAt(frame, object);
+    const myrImage& image = frame->scaleSpace()[own.scale].image;
+    myrDetectorLearning learning(frame->image(), {16, 16});
+    for (uint32_t i = 1; i <= 40; ++i)
+        learning.learn(frame.get(), stateAt(object, i), {own});
+    myrPixelPairFeatures features(1);
+    int8_t values[myrMaxFeatures];
+    features.setSize({16, 16}, image.stride);
+    features.extract(image, own.window.x, own.window.y, values);
+    EXPECT_GT(myrLinearModelScore(learning.model(), values).score, 0.5f);
+}
+
+TEST_F(TrackerLearning, LearnsNothingFromObjectsAtTheBorder)
+{
+    const myrTrackingHold frame = takeFrame();
+    constexpr myrRect border{10, 80, 40, 40};
+    EXPECT_FALSE(myrDetectorLearning(frame->image(), {16, 16}).learn(frame.get(), stateAt(border, 5), {}));
+    EXPECT_FALSE(myrVerifierLearning({16, 16}).learn(frame.get(), stateAt(border, 5), {}));
+}
+
+TEST_F(TrackerLearning, DoesNotTakeAllFrames)
+{
+    myrProcessorTracker tracker(frames, takeFrame(), {80, 80, 40, 40});
+    tracker.waitForLearning();
+    std::vector<myrLearningHold> waiting;
+    while (waiting.size() < myrFrameBufferSet::maxLearning)
+        waiting.emplace_back(takeFrame().get());
+    tracker.track(takeFrame());
+    EXPECT_EQ(frames.countLearning(), waiting.size());
+    EXPECT_FALSE(tracker.state().reported.box.empty());
+}
+
+TEST_F(TrackerLearning, HandsOverModelsThatNobodyTook)
+{
+    const myrTrackingHold frame = takeFrame();
+    myrObjectLearner learner(frame->image(), {16, 16});
+    learner.feed(frame.get(), stateAt({80, 80, 40, 40}, 1), {});
+    learner.feed({}, stateAt({80, 80, 40, 40}, 2), {});
+    learner.wait();
+    int taken = 0;
+    for (int i = 0; i < 2; ++i)
+        learner.takeModels([&](const auto&) { ++taken; }, [&](const auto&) { ++taken; });
+    EXPECT_EQ(taken, 2);
+}
+
+TEST_F(TrackerLearning, AdaptsTheThreshold)
 {
     const Canvas frame(64, 64);
     myrDetectorLearning learning(frame.image, {16, 16});
@@ -304,18 +503,18 @@ TEST(TrackerLearning, AdaptsTheThreshold)
     state.detections = 130;
     EXPECT_EQ(changes(31), 1);
     EXPECT_FLOAT_EQ(learning.model().upperThreshold, 0.48f);
+    for (int i = 0; i < 100; ++i) {
+        state.detections = i % 2 ? 50 : 130;
+        EXPECT_EQ(changes(1), 0) << "not in a row";
+    }
 }
 
 // Boxes at the frame's edges, from which larger windows would leave it.
-TEST(TrackerLearning, StaysInTheFrame)
+TEST_F(TrackerLearning, StaysInTheFrame)
 {
-    MovingObject scene(320, 240);
-    scene.draw(100, 100);
-    myrFrameBufferSet frames(format(320, 240), TARU::TARU_MEM_HEAP);
-    const myrTrackingHold frame = frames.newFrame(scene.pixels.data(), nullptr);
+    const myrTrackingHold frame = takeFrame();
     for (const myrRect& box : {myrRect{0, 0, 20, 20}, {100, 209, 30, 30}, {289, 100, 30, 40}}) {
-        MYRObjectState state{.frames = 1};
-        state.fused.box = box;
+        const MYRObjectState state = stateAt(box, 1);
         myrDetectorLearning detector(frame->image(), {16, 16});
         EXPECT_TRUE(detector.learn(frame.get(), state, {}));
         myrVerifierLearning verifier({16, 16});
@@ -326,15 +525,39 @@ TEST(TrackerLearning, StaysInTheFrame)
 }
 
 // The DSP tells them.
-TEST(TrackerLearning, PassesOverEmptyWindows)
+TEST_F(TrackerLearning, PassesOverEmptyWindows)
 {
-    MovingObject scene(320, 240);
-    scene.draw(100, 100);
-    myrFrameBufferSet frames(format(320, 240), TARU::TARU_MEM_HEAP);
-    const myrTrackingHold frame = frames.newFrame(scene.pixels.data(), nullptr);
-    MYRObjectState state{.frames = 2};
-    state.fused.box = {100, 100, 1, 1};
-    EXPECT_TRUE(myrDetectorLearning(frame->image(), {16, 16}).learn(frame.get(), state, {{}, {}}));
+    const myrTrackingHold frame = takeFrame();
+    EXPECT_TRUE(myrDetectorLearning(frame->image(), {16, 16})
+                    .learn(frame.get(), stateAt({100, 100, 1, 1}, 2), {{}, {}}));
+}
+
+TEST(TrackerColours, FollowTheObject)
+{
+    Canvas picture(320, 240);
+    myrColorRegionModel model(picture.image);
+    for (const uint32_t x : {50, 200}) {
+        picture.show({x, 80, 60, 60});
+        model.update(picture.image, {x, 80, 60, 60});
+        EXPECT_GT(model.mask()[110 * 320 + x + 30], 200);
+    }
+    EXPECT_EQ(model.mask()[110 * 320 + 80], 0) << "where it was before";
+}
+
+TEST(TrackerPointSelection, ChoosesAmongItsAttempts)
+{
+    Canvas picture(320, 240);
+    myrPointSelection selection(format(320, 240));
+    const auto select = [&](const myrRect& thing, uint32_t mode) {
+        picture.show(thing);
+        return selection.step(picture.pixels.data(), nullptr, int32_t(thing.x + thing.w / 2),
+                              int32_t(thing.y + thing.h / 2), mode);
+    };
+    EXPECT_FALSE(select({100, 100, 40, 40}, 1));
+    EXPECT_EQ(select({200, 60, 30, 100}, 3), (myrRect{201, 61, 28, 98})) << "without the last selection's";
+    EXPECT_FALSE(select({100, 100, 40, 40}, 1));
+    EXPECT_EQ(select({90, 90, 60, 60}, 2), (myrRect{101, 101, 38, 38})) << "the smaller of two";
+    EXPECT_EQ(select({313, 100, 5, 5}, 3), (myrRect{303, 95, 16, 16})) << "widened inside the frame";
 }
 
 TEST(TrackerProjection, StaysWithItsObject)
