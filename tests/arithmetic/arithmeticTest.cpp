@@ -123,6 +123,32 @@ TEST_P(Arithmetic, WrapsOrSaturates)
     EXPECT_EQ(bytes(nmbElementMultiplyu8, 16, 16, -30, saturate), vector ? 255 : 0);
 }
 
+TEST_P(Arithmetic, WorksWithoutAPolicy)
+{
+    // The first functions return nothing.
+    const auto silent = [](auto function) {
+        return [=](auto... arguments) { return function(arguments...), NIMBRO_RESULT_OK; };
+    };
+    const auto difference = [](auto* a, uint32_t w, uint32_t h, uint32_t stride, auto* b, uint32_t, auto* d,
+                               uint32_t to) {
+        return nmbImageDiffs16(a, b, w, h, stride, d, to), NIMBRO_RESULT_OK;
+    };
+    const auto byScalar = [](auto function) {
+        return [=](auto* a, uint32_t w, uint32_t h, uint32_t stride, auto* b, uint32_t, auto* d,
+                   uint32_t to) { return function(a, w, h, stride, *b, d, to); };
+    };
+    const auto shorts = [](auto function, int16_t a, int16_t b) {
+        return of<int16_t, int16_t, int16_t>(function, a, b);
+    };
+    const auto floats = [](auto function) { return of<float, float, float>(function, 3.0f, 5.0f); };
+    EXPECT_EQ(shorts(silent(nmbAdds16), 30000, 10000), 32767);
+    EXPECT_EQ(shorts(byScalar(nmbAddScalars16), -30000, -10000), -32768);
+    EXPECT_EQ(shorts(difference, 30000, -30000), 32767);
+    EXPECT_EQ(floats(silent(nmbAddf32)), 8);
+    EXPECT_EQ(floats(silent(nmbElementMultiplyf32)), 15);
+    EXPECT_EQ(floats(byScalar(nmbMultiplyScalarf32)), 15);
+}
+
 TEST_P(Arithmetic, ScalesSquaresAndWeighs)
 {
     const auto scaled = [](int16_t a, int16_t scalar, int shift) {
@@ -152,6 +178,7 @@ TEST_P(Arithmetic, ScalesSquaresAndWeighs)
     EXPECT_EQ(weighted(255, 0, 0.3f, 0), 77);
     EXPECT_EQ(weighted(200, 10, 1.5f, -0.25f), 255);
     EXPECT_EQ(weighted(128, 0, 0x1p-9f, 0), 1) << "half a step is rounded away from zero";
+    EXPECT_EQ(weighted(255, 255, 100, 100), 255);
     EXPECT_EQ(weighted(255, 0, 128, 0), 0) << "weights wrap";
     EXPECT_EQ(weighted(128, 255, 1, -0x1.cp-8f), 126) << "as is a negative weight";
     EXPECT_EQ(weighted(255, 9, NAN, 1), 9);
@@ -246,6 +273,13 @@ TEST_P(Arithmetic, MasksChooseWhateverTheirValue)
             << i;
     }
     EXPECT_EQ(pixels[3 * width], 9) << "between the rows";
+
+    const std::vector<uint8_t> five(4, 5), two(4, 2), rows = {1, 0, 9, 0, 1};
+    std::vector<uint8_t> all(4), ones(4, 9);
+    nmbBitwiseOru8(five.data(), two.data(), 2, 2, 2, all.data(), 2, rows.data(), 3);
+    nmbSetElementsu8(ones.data(), 2, 2, 0, 1, rows.data(), 3);
+    EXPECT_EQ(all, (std::vector<uint8_t>{7, 0, 0, 7}));
+    EXPECT_EQ(ones, (std::vector<uint8_t>{1, 9, 9, 1}));
 }
 
 TEST_P(Arithmetic, FillsKeepEveryBitAndTheGaps)
@@ -263,6 +297,10 @@ TEST_P(Arithmetic, FillsKeepEveryBitAndTheGaps)
             EXPECT_TRUE(row[69] == 1 && row[70] == 1);
         }
     }
+    std::vector<int32_t> words(4 * 9);
+    nmbSetElementsc4s32(words.data(), 9, 1, 0, 1, 2, 3, 4, nullptr, 0);
+    for (size_t i = 0; i < words.size(); ++i)
+        EXPECT_EQ(words[i], int(i % 4 + 1)) << i;
     std::vector<uint8_t> bytes(2000, 1);
     nmbSetElementsu8(bytes.data(), 999, 2, 0, 7, nullptr, 0);
     EXPECT_EQ(bytes[1997], 7);
@@ -283,7 +321,15 @@ TEST_P(Arithmetic, RejectedCallsLeaveTheResultAlone)
     EXPECT_EQ(nmbBitwiseNotu8(image, 4, 2, 4, image, 8), NIMBRO_RESULT_BAD_ARGUMENT) << "in place";
     EXPECT_EQ(nmbBitwiseAndu8(image, 4, 2, 4, image + 32, 9, image, 8), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbBitwiseAndu8(image, 4, 2, 4, image + 32, 9, image, 4), NIMBRO_RESULT_OK);
+    EXPECT_EQ(nmbAddScalars16(&wide, 1, 0, 0, 1, &wide, 0), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_TRUE(result == 1 && wide == 1);
+
+    CapturedLog log;
+    const float ones[8] = {1, 1, 1, 1, 1, 1, 1, 1};
+    float turned[8] = {};
+    nmbTransposef32(ones, 4, 2, 0, turned, 4); // whose rows have 8 bytes
+    EXPECT_EQ(turned[0], 0);
+    EXPECT_EQ(nmbBlockDotProductf32(ones, 4, 2, 8, ones, 16), 0);
 }
 
 // Widths whose rows have 4 or 12 bytes when they are counted in 32 bits, as the strides say.

@@ -98,6 +98,11 @@ TEST_P(Layout, AnUnknownDirectionIsRejectedOrIgnored)
                               "(dstStride >= srcWidth) && dir >= 1 && dir <= 3\n"});
     EXPECT_EQ(nmbFlipRGB888u8(image.data(), 20, 2, 0, flipped.data(), 0, 0), NIMBRO_RESULT_OK);
     EXPECT_EQ(flipped, vector ? std::vector<uint8_t>(image.size()) : image);
+    const uint16_t word = 1;
+    uint16_t same = 7;
+    nmbFlipu16(&word, 1, 1, 0, &same, 0, 0);
+    EXPECT_EQ(same, 7);
+    EXPECT_EQ(log.take().size(), 1u);
 }
 
 TEST_P(Layout, CopiesNeedBothPointers)
@@ -128,6 +133,17 @@ TEST_P(Layout, QuarterTurnsOfAPatchKeepItsPixels)
             EXPECT_EQ(patch[i], region[y * 25 + x]) << orientation << ": " << i;
         }
     }
+}
+
+TEST_P(Layout, OtherTurnsBlendFourPixels)
+{
+    std::vector<uint8_t> region(25 * 25), patch(17 * 17);
+    for (int i = 0; i < 25 * 25; ++i)
+        region[i] = 5 * (i % 25) + 3 * (i / 25) + i % 25 * (i / 25) % 7;
+    nmbCopyRotated17x17u8(region.data(), patch.data(), 100);
+    patch.resize(17);
+    EXPECT_EQ(patch, (std::vector<uint8_t>{55, 61, 66, 73, 78, 82, 91, 96, 101, 108, 111, 117, 126, 130, 134,
+                                           142, 150}));
 }
 
 TEST(LayoutTables, PhasorsAreTruncated)

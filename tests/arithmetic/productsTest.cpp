@@ -116,9 +116,9 @@ TEST_P(Products, CrossProductsMayReplaceTheirFactors)
 {
     std::vector<float> a, b, expected;
     for (int i = 0; i < 5; ++i) {
-        a.insert(a.end(), {1, 0, 0});
-        b.insert(b.end(), {0, 1, 2});
-        expected.insert(expected.end(), {0, -2, 1});
+        a.insert(a.end(), {1, 2, 3});
+        b.insert(b.end(), {4, 5, 7});
+        expected.insert(expected.end(), {-1, 5, -3});
     }
     EXPECT_EQ(nmbCrossProduct3x1f32(a.data(), b.data(), a.data(), 5), NIMBRO_RESULT_OK);
     EXPECT_EQ(a, expected);
@@ -145,6 +145,17 @@ TEST_P(Products, DistancesOfDescriptors)
     EXPECT_EQ(distances[5], 0x1p-22f);
     nmbSumOfSquaredDiffss8(same.data(), inverse[0], 0, vectors, inverse.data(), 6, distances);
     EXPECT_EQ(distances[5], 2);
+
+    // Of lengths 5 and 2, shorter than a vector.
+    const auto between = [](auto function, auto number) {
+        const decltype(number) a[] = {0, 0, 0, 0, 0, 3, 4}, b[] = {0, 0, 0, 0, 0, 0, 2}, *const list[] = {b};
+        const float inverseOfB = 0.5f;
+        float distance;
+        function(a, 0.2f, 7, list, &inverseOfB, 1, &distance);
+        return distance;
+    };
+    EXPECT_NEAR(between(nmbSumOfSquaredDiffss8, int8_t()), 0.4, 1e-6);
+    EXPECT_NEAR(between(nmbSumOfSquaredDiffsf32, 0.0f), 0.4, 1e-6);
 }
 
 // A network that sorts all zeros and ones sorts everything.

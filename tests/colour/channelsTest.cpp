@@ -144,6 +144,11 @@ TEST(Channels, TellOfAFailedExtraction)
         "src/cpu/nimbroChannelC@379: (srcStride >= srcWidth*2) && !(srcWidth & 0x1) && " + yuv,
         "src/lanex/nimbroChannelV@499: ( srcStride >= srcWidth*2) && !(srcWidth & 0x1) && " + yuv};
     EXPECT_EQ(log.take(), lines);
+    EXPECT_EQ(nmbChannelExtractu8(image.data(), 4, 3, 0, image.data(), 0, image.data(), 0, NIMBRO_CHANNEL_U,
+                                  NIMBRO_FORMAT_IYUV, plane.data(), 0),
+              bad)
+        << "an odd height";
+    EXPECT_EQ(log.take().size(), 1u);
 }
 
 } // namespace

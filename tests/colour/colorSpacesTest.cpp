@@ -30,6 +30,41 @@ TEST_P(ColorSpaces, LumaAndChromaFollowBt601)
     }
 }
 
+// Tolerances would hide how these are rounded, and which component wins a tie.
+TEST_P(ColorSpaces, SinglePixelsAreExact)
+{
+    using Convert = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t);
+    const auto hsv = [](auto... arguments) { nmbColorRGB888ToHSV888u8(arguments...); };
+    const auto planes = [](const uint8_t* p, uint32_t width, uint32_t, uint32_t, uint8_t* to, uint32_t) {
+        Bytes of[3];
+        for (uint32_t i = 0; i < 3 * width; ++i)
+            of[i % 3].push_back(p[i]);
+        nmbColorYCbCr444PlanarToRGBA8888u8(of[0].data(), of[1].data(), of[2].data(), width, 1, 0, 0, 0, to,
+                                           0);
+    };
+    const struct {
+        Convert* convert;
+        Bytes from, to;
+    } cases[] = {{nmbColorRGB888ToGrayu8, {255, 0, 0}, {76}},
+                 {nmbColorRGB888toYCrCbu8_v2, {255, 0, 0}, {76, 255, 85}},
+                 {hsv, {128, 64, 64}, {0, 128, 128}},
+                 {hsv, {0, 255, 255}, {127, 255, 255}},
+                 {nmbColorRGBA8888ToLABu8, {15, 15, 15, 9}, {3, 0, 0, 0}},
+                 {nmbColorRGBA8888ToLABu8, {0, 0, 255, 9}, {53, 80, 67, 0}},
+                 {nmbColorRGBA8888ToLABu8, {255, 0, 0, 9}, {32, 79, 148, 0}},
+                 {planes, {100, 128, 200}, {201, 49, 100, 255}}};
+    for (const auto& one : cases) {
+        constexpr int count = 17; // a block and a rest
+        Bytes from, expected, to(count * one.to.size());
+        for (int i = 0; i < count; ++i) {
+            from.insert(from.end(), one.from.begin(), one.from.end());
+            expected.insert(expected.end(), one.to.begin(), one.to.end());
+        }
+        one.convert(from.data(), count, 1, 0, to.data(), 0);
+        EXPECT_EQ(to, expected) << "case " << &one - cases;
+    }
+}
+
 TEST_P(ColorSpaces, HueRunsOnceRoundTheCircle)
 {
     const Bytes rgb = colours();
@@ -141,6 +176,14 @@ TEST_P(ColorSpaces, JpegUnitsConvertLikePlanes)
         Bytes expected(3 * y.size()), rgb(expected.size());
         nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), width, height, 0, 0, 0,
                                          expected.data(), 0);
+        const std::pair<uint8_t, Bytes> greys[] = {{128, {101, 99, 101}}, {127, {99, 101, 99}}};
+        for (const auto& [sample, expectedPixel] : greys) {
+            Bytes unit(chroma + 128, sample), pixels(3 * chroma);
+            std::fill_n(unit.begin(), chroma, 100);
+            one.convert(unit.data(), unitWidth, unitHeight, pixels.data());
+            for (size_t i = 0; i < pixels.size(); ++i)
+                ASSERT_EQ(pixels[i], expectedPixel[i % 3]) << 'H' << one.h << 'V' << one.v << " byte " << i;
+        }
         one.convert(units.data(), -1, height, rgb.data());
         one.convert(units.data(), width, -1, rgb.data());
         EXPECT_EQ(rgb, Bytes(rgb.size())) << "sizes are signed";
@@ -183,6 +226,29 @@ TEST_P(ColorSpaces, Packed420FollowsBt601InVideoRange)
                 ASSERT_EQ(rgba[4 * i + 3], 255);
             }
         }
+}
+
+TEST_P(ColorSpaces, Packed420IsTruncatedAndHasItsOwnChromaRows)
+{
+    const Bytes bright = {235, 235, 235, 235, 128, 128}, dim = {50, 50, 50, 50, 128, 128};
+    Bytes rgba(16), words(8), padded(20);
+    nmbColorYUV420toRGB8888u8(bright.data(), 2, 2, rgba.data());
+    nmbColorYUV420toRGB565u8(dim.data(), 2, 2, words.data());
+    EXPECT_EQ(rgba, (Bytes{254, 254, 254, 255, 254, 254, 254, 255, 254, 254, 254, 255, 254, 254, 254, 255}));
+    EXPECT_EQ(words, (Bytes{0x24, 0x21, 0x24, 0x21, 0x24, 0x21, 0x24, 0x21}));
+    // Rows start at whole words.
+    nmbColorYCrCb420PseudoPlanarToRGB8888u8(bright.data(), 2, 2, 2, 2, padded.data(), 10);
+    EXPECT_EQ(Bytes(&padded[8], &padded[16]), (Bytes{254, 254, 254, 255, 254, 254, 254, 255}));
+
+    Bytes picture(20 * 4 + 24 * 2, 128), image(4 * 18 * 4);
+    std::fill_n(picture.begin(), 20 * 4, 16);
+    for (int i = 0; i < 18; i += 2)
+        picture[20 * 4 + 24 + i] = 240;
+    nmbColorYCrCb420PseudoPlanarToRGB8888u8(picture.data(), 18, 4, 20, 24, image.data(), 0);
+    for (int i = 0; i < 18 * 4; ++i)
+        EXPECT_EQ(Bytes(&image[4 * i], &image[4 * i] + 4),
+                  i < 18 * 2 ? (Bytes{0, 0, 0, 255}) : (Bytes{178, 0, 0, 255}))
+            << i;
 }
 
 // In packed rows the last pair of an odd width lacks a byte, for which that of the pair before serves.
@@ -312,6 +378,7 @@ TEST(ColorSpaceCalls, NameTheConditionThatFailed)
             "RGB888ToRGB565Rotate180u8: src && dst && srcWidth && srcHeight && ( srcStride == 0 || "
             "srcStride >= (srcWidth*3*sizeof(uint8_t)) ) && ( dstStride == 0 || dstStride >= "
             "(srcWidth*2*sizeof(uint8_t)))\n"}));
+    EXPECT_EQ(nmbColorRGB888ToHSV888u8(to, 2, 0, 0, to, 0), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(image, Bytes(64));
 }
 

@@ -81,6 +81,31 @@ TEST(Rgb, FollowsBt601)
 }
 
 // In both variants.
+TEST(Rgb, SharedChromaIsThatOfTheFirstPixel)
+{
+    constexpr uint32_t width = 18, height = 4;
+    const auto check = [](auto* convert, const Bytes& pixel, uint8_t luma, uint8_t blueDifference,
+                          uint8_t redDifference) {
+        const size_t n = pixel.size();
+        Bytes picture(n * width * height), expected(width * height), y(width * height), cb(18), cr(18);
+        for (uint32_t i = 0; i < width * height; ++i)
+            if (i % 2 == 0 && i / width % 2 == 0) {
+                std::copy(pixel.begin(), pixel.end(), &picture[n * i]);
+                expected[i] = luma;
+            }
+        for (int mode : {1, 2}) {
+            nmbSetOperationMode(INT32_MIN | mode);
+            convert(picture.data(), width, height, 0, y.data(), cb.data(), cr.data(), 0, 0, 0);
+            EXPECT_EQ(y, expected);
+            EXPECT_EQ(cb, Bytes(18, blueDifference));
+            EXPECT_EQ(cr, Bytes(18, redDifference));
+        }
+    };
+    check(nmbColorRGB888ToYCbCr420Planaru8, {255, 0, 0}, 29, 255, 107);
+    check(nmbColorRGB565ToYCbCr420Planaru8, {0x1F, 0x00}, 28, 252, 108);
+}
+
+// In both variants.
 TEST(Rgb, ConvertsOddSizesWhole)
 {
     const uint8_t y[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};

@@ -77,6 +77,32 @@ TEST_F(ScratchPool, ReusesItsBlocks)
     nmbReleaseScratchBuffer_(aligned);
 }
 
+// Every byte is written: for the address sanitiser.
+TEST_F(ScratchPool, MakesRoomInAUsedSlot)
+{
+    nmbMemInit();
+    for (const unsigned size : {100u, 131u, 132u, 90u, 2000u, 2016u, 2017u}) {
+        void* const buffer = take(size, 16);
+        memset(buffer, 1, size);
+        nmbReleaseScratchBuffer_(buffer);
+    }
+}
+
+TEST_F(ScratchPool, StopsWhenTheLastBufferComesBack)
+{
+    nmbMemInit();
+    std::atomic<bool> held = false;
+    std::thread user([&] {
+        const nmb::Scratch<uint8_t> buffer(1);
+        held = true;
+        held.notify_one();
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    });
+    held.wait(false);
+    nmbMemDeInit();
+    user.join();
+}
+
 TEST_F(ScratchPool, HasThirtyTwoBuffers)
 {
     nmbMemInit();

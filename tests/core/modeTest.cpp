@@ -40,7 +40,7 @@ protected:
         cpuInfo.implementer = NIMBRO_MAKER_IMPLEMENTER;
         cpuInfo.features = cpuVfp | cpuNeon;
         fake = remote<FakeRemote>("fakeRemote");
-        *fake = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0, 0};
+        *fake = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0, 0, 0, 0};
     }
     ~Mode()
     {
@@ -114,6 +114,57 @@ TEST_F(Mode, ChoosesTheStatedVariants)
         EXPECT_EQ(nmbFuncTable[4 * vectorId], nmbPortable[vectorId]);
         EXPECT_EQ(nmbFuncTable[4 * vectorId + 1], nmbVector[vectorId]);
     }
+}
+
+TEST_F(Mode, GivesTheDspsColumnBackToTheVectorVariants)
+{
+    constexpr int id = 14; // nmbAbsDiffVu8
+    nmbSetOperationMode(override(8));
+    EXPECT_EQ(nmbFuncTable[4 * id + 2], *remote<nmbFunction>("nmbAbsDiffVu8R_"));
+    nmbSetOperationMode(override(1));
+    EXPECT_EQ(nmbFuncTable[4 * id + 2], nmbVector[id]);
+}
+
+TEST_F(Mode, KnowsTheMakersBoards)
+{
+    cpuInfo.implementer = NIMBRO_MAKER_IMPLEMENTER + 1;
+    for (const auto& [name, supported] :
+         {std::pair("wox12", true), {"jiv", true}, {"wo", false}, {"xwox", false}}) {
+        static const char* board;
+        board = name;
+        nmb::platform.propertyGet = [](const char* property, char* value) {
+            return int(strlen(strcpy(value, strcmp(property, "ro.board.platform") ? "" : board)));
+        };
+        EXPECT_EQ(nmbAvailableHardware(nmbModeCpuOnly) & NIMBRO_HW_SUPPORTED_PLATFORM,
+                  supported ? NIMBRO_HW_SUPPORTED_PLATFORM : 0u)
+            << name;
+    }
+}
+
+TEST_F(Mode, AsksTheRemoteLibraryOnlyWhenItMayServe)
+{
+    for (const int32_t mode : {3, override(1), override(2), override(4)})
+        EXPECT_EQ(nmbAvailableHardware(mode) & NIMBRO_HW_REMOTE_LIB, 0u) << mode;
+    EXPECT_EQ(fake->asked, 0);
+    EXPECT_NE(nmbAvailableHardware(override(8)) & NIMBRO_HW_REMOTE_LIB, 0u);
+    EXPECT_EQ(fake->asked, 1);
+}
+
+TEST_F(Mode, TellsTheRemoteTablesTheirColumn)
+{
+    nmb::platform.dlsym = [](void* library, const char* name) {
+        return dlsym(library, strcmp(name, "uKTable") && strcmp(name, "uGTable") ? name : "modeTable");
+    };
+    nmbSetOperationMode(1);
+    EXPECT_EQ(fake->columns, 23);
+}
+
+TEST_F(Mode, CountsOneProcessorWhenTheSystemDoesNotKnow)
+{
+    nmb::platform.sysconf = [](int) { return -1L; };
+    nmbSetOperationMode(3);
+    EXPECT_EQ(nNmbAvailableProc, 1u);
+    EXPECT_EQ(log.take(), std::vector<std::string>{"Error in getting the number of available processor"});
 }
 
 TEST_F(Mode, SetsChoicesAndCellsOfExactlyTheVectorIds)

@@ -1,6 +1,7 @@
 #include "nimbro.h"
 #include "tests/fakes.h"
 
+#include <chrono>
 #include <cmath>
 #include <cstring>
 #include <dlfcn.h>
@@ -34,6 +35,17 @@ TEST(Math, DrawsThePublishedSequence)
     for (int i = 0; i < 10000; ++i)
         last = randValue(0);
     EXPECT_EQ(last, 1043618065);
+}
+
+TEST(Services, CountMicroseconds)
+{
+    const auto now = [] {
+        return std::chrono::floor<std::chrono::microseconds>(std::chrono::system_clock::now())
+            .time_since_epoch()
+            .count();
+    };
+    const int64_t before = now(), time = nmbGetTime(), after = now();
+    EXPECT_TRUE(before <= time && time <= after) << before << ' ' << time << ' ' << after;
 }
 
 TEST(Services, GiveTheVersionOrZeros)

@@ -6,7 +6,7 @@
 
 extern "C" {
 
-NIMBRO_API FakeRemote fakeRemote = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0, 0};
+NIMBRO_API FakeRemote fakeRemote = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0, 0, 0, 0};
 
 // All 8 bytes, so a text of that length has no terminator.
 NIMBRO_API void nmbGetVersion(char* dest, unsigned size)
@@ -18,6 +18,7 @@ NIMBRO_API void nmbGetVersion(char* dest, unsigned size)
 NIMBRO_API unsigned availableComponent(int mode) asm("nmbAvailableHWComponent");
 unsigned availableComponent(int)
 {
+    ++fakeRemote.asked;
     return fakeRemote.hardware;
 }
 
@@ -33,9 +34,17 @@ NIMBRO_API int nmbInitializeMasterFuncManager(NMB_FUNC_MANAGER* manager)
     return 1;
 }
 
+// The library lacks the mode tables, until a test finds this one under their names.
+NIMBRO_API int modeTable(NMB_FUNC_MANAGER*, int column)
+{
+    fakeRemote.columns = 10 * fakeRemote.columns + column;
+    return 0;
+}
+
 // Offered under a later signature's name, and one variable that offers nothing.
 NIMBRO_API nmbFunction nmbBGCodeBookClearStaleu8R_ = [] {};
 NIMBRO_API nmbFunction nmbAbsDiffs32R_ = nullptr;
+NIMBRO_API nmbFunction nmbAbsDiffVu8R_ = [] {}; // has a vector variant
 NIMBRO_API nmbFunction probeKXTimeR_ = reinterpret_cast<nmbFunction>(
     +[](uint32_t first, uint32_t second) -> uint64_t { return uint64_t(first) << 32 | second; });
 

@@ -9,4 +9,6 @@ struct FakeRemote {
     int lastMode;
     int initialized; // calls that handed over the manager
     int lent;        // scratch buffers that are out
+    int asked;       // for the hardware
+    int columns;     // that the mode tables were told, a digit for each
 };
