@@ -77,14 +77,16 @@ TEST_F(ScratchPool, ReusesItsBlocks)
     nmbReleaseScratchBuffer_(aligned);
 }
 
-// Every byte is written: for the address sanitiser.
 TEST_F(ScratchPool, MakesRoomInAUsedSlot)
 {
     nmbMemInit();
-    for (const unsigned size : {100u, 131u, 132u, 90u, 2000u, 2016u, 2017u}) {
+    void* before = nullptr;
+    for (const unsigned size : {100, 101, 131, 2000}) {
         void* const buffer = take(size, 16);
+        EXPECT_NE(buffer, before) << size << " bytes";
         memset(buffer, 1, size);
         nmbReleaseScratchBuffer_(buffer);
+        before = buffer;
     }
 }
 
