@@ -9,8 +9,10 @@ namespace {
 struct Method {
     using Weight = uint16_t;
     using Line = uint32_t;
+    using Table = uint8_t;
 
-    Method(const Q11Axis&, uint32_t) {}
+    Method(const Q11Axis&, uint32_t, Table*) {}
+    static uint32_t tables(uint32_t) { return 0; }
 
     static bool together(const Q11Axis&, const uint8_t*, const uint8_t*, uint16_t, uint16_t, uint8_t*)
     {

@@ -19,10 +19,10 @@ const uint32_t mn_div_table[401] = {NMB_TABLE_256(RECIPROCAL), NMB_TABLE_64(RECI
 void nmbScaleDownMNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    const Scratch<uint16_t> columnSums(srcWidth);
-    const Scratch<uint8_t> columnCounts(dstWidth);
-    if (!columnSums || !columnCounts)
+    const ScratchParts<uint16_t, uint8_t> memory({srcWidth, dstWidth}, unalignedScratch);
+    if (!memory)
         return;
+    const auto [columnSums, columnCounts] = memory.parts();
     Runs runs(srcWidth, dstWidth);
     uint8_t count = 0, *counts = columnCounts;
     for (uint32_t x = 0; x < srcWidth; ++x) {
@@ -125,10 +125,10 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
     const Plane from{src, srcStride ? srcStride : 2 * srcWidth};
     const Plane to{dst, dstStride ? dstStride : 2 * dstWidth};
     const size_t bytes = 2 * size_t(dstWidth);
-    const Scratch<uint16_t> sums(bytes);
-    const Scratch<uint8_t> reduced(bytes);
-    if (!sums || !reduced)
+    const ScratchParts<uint16_t, uint8_t> memory({bytes, bytes}, unalignedScratch);
+    if (!memory)
         return;
+    const auto [sums, reduced] = memory.parts();
     inmb_scale_mn_ctx context = {srcHeight, dstHeight, 0, 0, sums};
     size_t row = 0;
     for (size_t y = 0; y < dstHeight; ++y) {

@@ -266,10 +266,11 @@ template <class Variant>
 nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, float* dst,
                           uint32_t dstStride)
 {
-    const Scratch<int32_t> line(std::max(width, Variant::columns(width) * height * 2));
-    const Scratch<int32_t> work(Size(width) * height * 2);
-    if (!line || !work)
+    const ScratchParts<int32_t, int32_t> memory(
+        {std::max(width, Variant::columns(width) * height * 2), Size(width) * height * 2});
+    if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
+    const auto [line, work] = memory.parts();
 
     // The sum of all pixels takes 31 bits. The largest images lose some between rows and columns.
     const int scale = std::min(23 - log2(width) - log2(height), 15);
@@ -305,10 +306,11 @@ nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height
     const uint32_t width = srcWidth / 2;
     if (!width)
         return NIMBRO_RESULT_OK;
-    const Scratch<int32_t> line(std::max(2 * width, Variant::columns(width) * height * 2));
-    const Scratch<int32_t> work(Size(width) * height * 2);
-    if (!line || !work)
+    const ScratchParts<int32_t, int32_t> memory(
+        {std::max(2 * width, Variant::columns(width) * height * 2), Size(width) * height * 2});
+    if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
+    const auto [line, work] = memory.parts();
 
     const int scale = 23 - log2(width) - log2(height);
     const Plane from(src, srcStride);

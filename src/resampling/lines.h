@@ -1,4 +1,4 @@
-// The vector form of interpolate()'s methods.
+// The vector form of an interpolation's method.
 #pragma once
 
 #include "lanes/blocks.h"
@@ -19,9 +19,12 @@ class VectorLines {
 public:
     using Weight = typename Numbers::Weight;
     using Line = typename Numbers::Line;
+    using Table = Window;
 
-    VectorLines(const Axis<Weight>& columns, uint32_t srcWidth)
-        : windows_(columns.size, srcWidth, 1, [&](uint32_t x) { return columns.at[x]; })
+    static uint32_t tables(uint32_t width) { return Windows::count(width); }
+
+    VectorLines(const Axis<Weight>& columns, uint32_t srcWidth, Window* windows)
+        : windows_(windows, columns.size, srcWidth, 1, [&](uint32_t x) { return columns.at[x]; })
     {
     }
 

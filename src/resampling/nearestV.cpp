@@ -1,4 +1,5 @@
 #include "core/rows.h"
+#include "core/scratch.h"
 #include "resampling/functions.h"
 #include "resampling/nearest.h"
 #include "resampling/windows.h"
@@ -11,19 +12,27 @@ int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
                           uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
     const NearestMap map(srcWidth, srcHeight, dstWidth, dstHeight);
-    const bool isCopy = srcWidth == dstWidth && srcHeight == dstHeight;
-    const Scratch<uint32_t> columns(dstWidth);
-    // Narrow results do without the table.
-    if (isCopy || !map.columns.fits() || !map.rows.fits() || (!columns && dstWidth <= 160))
+    if ((srcWidth == dstWidth && srcHeight == dstHeight) || !map.columns.fits() || !map.rows.fits())
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    if (!columns) {
+    const auto pick = [=](uint32_t* columns, Window* windows) {
+        for (uint32_t x = 0; x < dstWidth; ++x)
+            columns[x] = map.columns(x);
+        pickPixels({src, srcStride ? srcStride : srcWidth}, srcWidth, columns, windows,
+                   {dst, dstStride ? dstStride : dstWidth}, dstWidth, dstHeight, map.rows);
+    };
+    constexpr uint32_t narrow = 160; // results that take no scratch memory
+    if (dstWidth <= narrow) {
+        uint32_t columns[narrow];
+        Window windows[Windows::count(narrow)];
+        pick(columns, windows);
+        return 0;
+    }
+    const ScratchParts<uint32_t, Window> memory({dstWidth, Windows::count(dstWidth)}, unalignedScratch);
+    if (!memory) {
         puts("Error - no enough memory");
         return 1;
     }
-    for (uint32_t x = 0; x < dstWidth; ++x)
-        columns[x] = map.columns(x);
-
-    pickPixels({src, srcStride ? srcStride : srcWidth}, srcWidth, columns,
-               {dst, dstStride ? dstStride : dstWidth}, dstWidth, dstHeight, map.rows);
+    const auto [columns, windows] = memory.parts();
+    pick(columns, windows);
     return 0;
 }

@@ -67,11 +67,18 @@ struct PlaceSteps {
 
 // ---- The image. A Method filters rows:
 //
+//     lines()                             memory for a line of each channel; null without any
 //     down(four rows, taps, lines, n)     one line for each channel
 //     across(lines, to)
 //
 // Lines go on beyond both ends of the row. One has this many pixels before column 0, and these more in all.
 constexpr uint32_t lineBegin = 2, lineMargin = 20;
+
+template <size_t Channels>
+constexpr Size bytesOfLines(uint32_t width)
+{
+    return Channels * (Size(width) + lineMargin);
+}
 
 template <size_t Channels, class Method>
 void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
@@ -79,13 +86,12 @@ void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t
 {
     const Plane from{src, srcStride ? srcStride : uint32_t(Channels * srcWidth)};
     const Plane to{dst, dstStride ? dstStride : uint32_t(Channels * dstWidth)};
-    const Scratch<uint8_t> memory(Channels * (srcWidth + lineMargin));
     const Method method(PlaceSteps(srcWidth, dstWidth), srcWidth, dstWidth);
-    if (!memory || !method)
+    if (!method.lines())
         return;
     uint8_t* lines[Channels];
     for (size_t c = 0; c < Channels; ++c)
-        lines[c] = memory + c * (srcWidth + lineMargin) + lineBegin;
+        lines[c] = method.lines() + c * (srcWidth + lineMargin) + lineBegin;
 
     PlaceSteps steps(srcHeight, dstHeight);
     if (Channels == 2) // chroma is placed half a row higher

@@ -7,9 +7,12 @@ namespace {
 
 template <size_t Channels>
 struct Method {
-    Method(PlaceSteps steps, uint32_t, uint32_t dstWidth) : steps(steps), dstWidth(dstWidth) {}
+    Method(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
+        : steps(steps), dstWidth(dstWidth), memory(bytesOfLines<Channels>(srcWidth), unalignedScratch)
+    {
+    }
 
-    explicit operator bool() const { return true; }
+    uint8_t* lines() const { return memory; }
 
     void down(const uint8_t* const (&rows)[4], const PhaseTaps& taps, uint8_t* const (&lines)[Channels],
               size_t n) const
@@ -35,6 +38,7 @@ struct Method {
 private:
     PlaceSteps steps;
     uint32_t dstWidth;
+    Scratch<uint8_t> memory;
 };
 
 } // namespace

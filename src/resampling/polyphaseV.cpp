@@ -38,15 +38,21 @@ template <size_t Channels>
 class Method {
 public:
     Method(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
-        : steps(steps), dstWidth(dstWidth), taps(size_t(4) * dstWidth),
-          windows(dstWidth, srcWidth + lineMargin, 3, [=](uint32_t x) { return steps(x).first + lineBegin; })
+        : steps(steps), dstWidth(dstWidth),
+          memory({bytesOfLines<Channels>(srcWidth), Size(4) * dstWidth, Windows::count(dstWidth)},
+                 unalignedScratch)
     {
-        for (uint32_t x = 0; taps && x < dstWidth; ++x)
+        if (!memory)
+            return;
+        taps = std::get<1>(memory.parts());
+        for (uint32_t x = 0; x < dstWidth; ++x)
             for (size_t i = 0; i < 4; ++i)
                 taps[i * dstWidth + x] = steps(x).taps.tap[i];
+        windows = Windows(std::get<2>(memory.parts()), dstWidth, srcWidth + lineMargin, 3,
+                          [=](uint32_t x) { return steps(x).first + lineBegin; });
     }
 
-    explicit operator bool() const { return bool(taps); }
+    uint8_t* lines() const { return memory ? std::get<0>(memory.parts()) : nullptr; }
 
     void down(const uint8_t* const (&rows)[4], const PhaseTaps& phase, uint8_t* const (&lines)[Channels],
               size_t n) const
@@ -107,7 +113,8 @@ public:
 private:
     PlaceSteps steps;
     uint32_t dstWidth;
-    Scratch<int16_t> taps; // the first of all columns, then the second
+    ScratchParts<uint8_t, int16_t, Window> memory;
+    int16_t* taps = nullptr; // the first of all columns, then the second
     Windows windows;
 };
 

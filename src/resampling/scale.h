@@ -5,6 +5,8 @@
 #include "core/convert.h"
 #include "resampling/interpolate.h"
 
+#include <cmath>
+
 namespace nmb {
 
 // ---- Nearest: the pixel under the centre of each of the result
@@ -44,8 +46,9 @@ inline void scaleNearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t s
 
 // ---- Bilinear
 
-inline void setCentres(Axis<float>& axis, uint32_t src)
+inline void setCentres(Axis<float> axis)
 {
+    const uint32_t src = axis.last + 1;
     CentreWalk walk(src, axis.size);
     for (uint32_t i = 0; i < axis.size; ++i) {
         const float position = walk.position();
@@ -71,139 +74,161 @@ struct Span {
 };
 
 // One direction
-struct Coverage {
-    const Scratch<Span> spans;
-    const uint32_t size;
-    const float inner;
+class Coverage {
+public:
+    const float inner; // the weight of whole pixels
 
     // Rows leave out a last pixel that they only touch.
     Coverage(uint32_t src, uint32_t dst, bool areRows)
-        : spans(dst), size(dst), inner(std::min(1.0f, static_cast<float>(dst) / static_cast<float>(src)))
+        : inner(std::min(1.0f, static_cast<float>(dst) / static_cast<float>(src))), src_(src), dst_(dst),
+          areRows_(areRows)
     {
-        const float scale = static_cast<float>(dst) / static_cast<float>(src),
-                    ratio = static_cast<float>(src) / static_cast<float>(dst);
+    }
+
+    // Calls set(i, span) for each pixel of the result.
+    template <class Set>
+    void each(Set&& set) const
+    {
+        const float scale = static_cast<float>(dst_) / static_cast<float>(src_),
+                    ratio = static_cast<float>(src_) / static_cast<float>(dst_);
         float position = 0;
-        for (uint32_t i = 0; spans && i < dst; ++i) {
-            Span& span = spans[i];
+        for (uint32_t i = 0; i < dst_; ++i) {
+            Span span;
             span.first = toInteger<uint32_t>(position);
             span.firstWeight = scale * (1 - (position - static_cast<float>(span.first)));
             position += ratio;
             span.last = toInteger<uint32_t>(position);
             span.lastWeight = scale * (position - static_cast<float>(span.last));
-            if (areRows && span.lastWeight == 0) {
+            if (areRows_ && span.lastWeight == 0) {
                 --span.last;
                 span.lastWeight = scale;
             }
-            span.first = std::min(span.first, src - 1);
-            span.last = std::min(span.last, src - 1);
-            // What the walk's rounding has lost by the end would darken it.
-            if (i == dst - 1)
-                span.lastWeight =
-                    1 - (span.firstWeight + inner * static_cast<float>(int32_t(span.last - span.first) - 1));
+            if (i == dst_ - 1 && span.last >= src_)
+                span.lastWeight = inner;
+            span.first = std::min(span.first, src_ - 1);
+            span.last = std::min(span.last, src_ - 1);
+            // In large images the walk's rounding adds up to a part of the last pixel, which would darken it.
+            const float lost = 1 - (span.firstWeight + span.lastWeight +
+                                    inner * static_cast<float>(int32_t(span.last - span.first) - 1));
+            if (i == dst_ - 1 && std::abs(lost) > 1.0f / 1024)
+                span.lastWeight += lost;
             if (span.first == span.last)
                 span.firstWeight = span.lastWeight = 0.5f;
-        }
-    }
-
-    // For a direction that isn't reduced: each pixel touches two of the source at most.
-    void setAxis(Axis<float>& axis) const
-    {
-        for (uint32_t i = 0; i < size; ++i) {
-            const Span& span = spans[i];
-            if (span.first == span.last)
-                axis.set(i, span.first, 1, 0);
-            else
-                axis.set(i, span.first, span.firstWeight, span.lastWeight);
-        }
-    }
-};
-
-// A row of the source as its spans need it: their first pixels, the sums of those between, their last ones
-class SpannedRow {
-public:
-    explicit SpannedRow(size_t width) : width_(width), values_(3 * width) {}
-
-    explicit operator bool() const { return bool(values_); }
-    const float* first() const { return values_; }
-    const float* inner() const { return values_ + width_; }
-    const float* last() const { return values_ + 2 * width_; }
-
-    template <class T>
-    void read(const T* from, const Span* spans)
-    {
-        for (size_t x = 0; x < width_; ++x) {
-            const Span span = spans[x];
-            uint32_t sum = 0;
-            for (size_t i = span.first + 1; i < span.last; ++i)
-                sum += from[i];
-            values_[x] = static_cast<float>(from[span.first]);
-            values_[x + width_] = static_cast<float>(sum);
-            values_[x + 2 * width_] = static_cast<float>(from[span.last]);
+            set(i, span);
         }
     }
 
 private:
-    size_t width_;
-    Scratch<float> values_;
+    uint32_t src_, dst_;
+    bool areRows_;
+};
+
+// For a direction that isn't reduced: each pixel touches two of the source at most.
+inline void setCoverage(Axis<float> axis, const Coverage& coverage)
+{
+    coverage.each([&](uint32_t i, const Span& span) {
+        if (span.first == span.last)
+            axis.set(i, span.first, 1, 0);
+        else
+            axis.set(i, span.first, span.firstWeight, span.lastWeight);
+    });
+}
+
+// A row of the source as the spans of a row need it: their first pixels, the sums of those between, their
+// last ones
+struct SpannedRow {
+    float *first, *inner, *last;
+
+    template <class Sum, class T>
+    void read(const T* from, const Span* spans, size_t n) const
+    {
+        for (size_t x = 0; x < n; ++x) {
+            const Span span = spans[x];
+            Sum sum = 0;
+            for (size_t i = span.first + 1; i < span.last; ++i)
+                sum += from[i];
+            first[x] = static_cast<float>(from[span.first]);
+            inner[x] = static_cast<float>(sum);
+            last[x] = static_cast<float>(from[span.last]);
+        }
+    }
 };
 
 // What a row of the result is made of: the first and the last source row that it touches, and the sum of
-// those between, if there are any.
+// those between, if there are any. All have room for whole blocks.
 struct SpannedRows {
-    const SpannedRow &top, &middle, &bottom;
-    bool hasMiddle;
-    float topWeight, middleWeight, bottomWeight;
-    const Coverage& columns;
+    SpannedRow top, middle, bottom;
+    const Span* columns;
+    float innerColumn, innerRow; // the weights of whole pixels
+    bool reducesColumns, reducesRows;
+    Span row;
+
+    bool hasMiddle() const { return row.last > row.first + 1; }
 
     uint8_t at(size_t x) const
     {
-        const float first = columns.spans[x].firstWeight, last = columns.spans[x].lastWeight;
-        const float inner = columns.inner;
-        float sum = topWeight * first * top.first()[x] + inner * (topWeight * top.inner()[x]) +
-                    topWeight * last * top.last()[x];
-        if (hasMiddle)
-            sum += middleWeight * inner * middle.inner()[x] +
-                   middleWeight * (first * middle.first()[x] + last * middle.last()[x]);
-        sum += bottomWeight * first * bottom.first()[x];
-        sum += inner * (bottomWeight * bottom.inner()[x]);
-        sum += bottomWeight * last * bottom.last()[x];
+        const float first = columns[x].firstWeight, last = columns[x].lastWeight;
+        float sum = row.firstWeight * first * top.first[x] + innerColumn * (row.firstWeight * top.inner[x]) +
+                    row.firstWeight * last * top.last[x];
+        if (hasMiddle())
+            sum += innerRow * innerColumn * middle.inner[x] +
+                   innerRow * (first * middle.first[x] + last * middle.last[x]);
+        sum += row.lastWeight * first * bottom.first[x];
+        sum += innerColumn * (row.lastWeight * bottom.inner[x]);
+        sum += row.lastWeight * last * bottom.last[x];
         return static_cast<uint8_t>(toInteger<uint32_t>(sum + 0.5f));
     }
 };
 
-// write(rows, to, n) makes a row of the result. False without memory.
-template <class Write>
-bool averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, const Coverage& columns, const Coverage& rows,
-                  Plane<uint8_t> dst, Write&& write)
+// Method::average(rows, to, n) makes a row of the result. A Sum holds all that a pixel covers.
+template <class Method, class Sum>
+nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                       uint32_t dstWidth, uint32_t dstHeight)
 {
-    SpannedRow top(columns.size), middle(columns.size), bottom(columns.size);
-    const Scratch<uint32_t> sums(srcWidth);
-    if (!top || !middle || !bottom || !sums)
-        return false;
-    for (size_t y = 0; y < rows.size; ++y) {
-        const Span span = rows.spans[y];
-        if (y && span.first == rows.spans[y - 1].first && span.last == rows.spans[y - 1].last &&
-            span.firstWeight == rows.spans[y - 1].firstWeight) {
-            std::copy_n(dst.row(y - 1), columns.size, dst.row(y));
+    const size_t length = (size_t(dstWidth) + 7) / 8 * 8;
+    const ScratchParts<Span, Span, float, Sum> memory({length, dstHeight, Size(9) * length, srcWidth});
+    if (!memory)
+        return NIMBRO_RESULT_NO_MEMORY;
+    Span *const columns = std::get<0>(memory.parts()), *const rows = std::get<1>(memory.parts());
+    float* const values = std::get<2>(memory.parts());
+    Sum* const sums = std::get<3>(memory.parts());
+    const Coverage across(srcWidth, dstWidth, false), down(srcHeight, dstHeight, true);
+    across.each([=](uint32_t i, const Span& span) { columns[i] = span; });
+    down.each([=](uint32_t i, const Span& span) { rows[i] = span; });
+    const auto row = [=](size_t i) {
+        return SpannedRow{values + 3 * i * length, values + (3 * i + 1) * length,
+                          values + (3 * i + 2) * length};
+    };
+    SpannedRows spanned = {.top = row(0),
+                           .middle = row(1),
+                           .bottom = row(2),
+                           .columns = columns,
+                           .innerColumn = across.inner,
+                           .innerRow = down.inner,
+                           .reducesColumns = srcWidth > dstWidth,
+                           .reducesRows = srcHeight > dstHeight,
+                           .row = {}};
+    for (size_t y = 0; y < dstHeight; ++y) {
+        const Span span = spanned.row = rows[y];
+        if (y && span.first == rows[y - 1].first && span.last == rows[y - 1].last &&
+            span.firstWeight == rows[y - 1].firstWeight) {
+            std::copy_n(dst.row(y - 1), dstWidth, dst.row(y));
             continue;
         }
-        top.read(src.row(span.first), columns.spans);
-        bottom.read(src.row(span.last), columns.spans);
-        const bool hasMiddle = span.last > span.first + 1;
-        if (hasMiddle) {
-            std::copy_n(src.row(span.first + 1), srcWidth, static_cast<uint32_t*>(sums));
-            for (size_t row = span.first + 2; row < span.last; ++row) {
-                const uint8_t* from = src.row(row);
+        spanned.top.read<Sum>(src.row(span.first), columns, dstWidth);
+        spanned.bottom.read<Sum>(src.row(span.last), columns, dstWidth);
+        if (spanned.hasMiddle()) {
+            std::copy_n(src.row(span.first + 1), srcWidth, sums);
+            for (size_t i = span.first + 2; i < span.last; ++i) {
+                const uint8_t* from = src.row(i);
                 for (size_t x = 0; x < srcWidth; ++x)
                     sums[x] += from[x];
             }
-            middle.read(static_cast<const uint32_t*>(sums), columns.spans);
+            spanned.middle.read<Sum>(sums, columns, dstWidth);
         }
-        write(SpannedRows{top, middle, bottom, hasMiddle, span.firstWeight, rows.inner, span.lastWeight,
-                          columns},
-              dst.row(y), columns.size);
+        Method::average(spanned, dst.row(y), dstWidth);
     }
-    return true;
+    return NIMBRO_RESULT_OK;
 }
 
 // ---- Whole ratios: blocks are averaged, pixels repeated.
@@ -262,21 +287,19 @@ nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, u
         Method::whole(from, srcWidth, srcHeight, to, dstWidth, dstHeight);
         return NIMBRO_RESULT_OK;
     }
-    const Coverage columns(srcWidth, dstWidth, false), rows(srcHeight, dstHeight, true);
-    if (!columns.spans || !rows.spans)
-        return NIMBRO_RESULT_NO_MEMORY;
-    bool done;
     if (srcWidth <= dstWidth && srcHeight <= dstHeight) {
-        Axis<float> across(srcWidth, dstWidth), down(srcHeight, dstHeight);
-        if (!across || !down)
+        const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
+        if (!image)
             return NIMBRO_RESULT_NO_MEMORY;
-        columns.setAxis(across);
-        rows.setAxis(down);
-        done = interpolate(Method(across, srcWidth), from, across, down, to);
-    } else {
-        done = averageSpans(from, srcWidth, columns, rows, to, Method::average);
+        setCoverage(image.columns, Coverage(srcWidth, dstWidth, false));
+        setCoverage(image.rows, Coverage(srcHeight, dstHeight, true));
+        image.run(from, to);
+        return NIMBRO_RESULT_OK;
     }
-    return done ? NIMBRO_RESULT_OK : NIMBRO_RESULT_NO_MEMORY;
+    const uint64_t pixels = (srcWidth / dstWidth + 2ull) * (srcHeight / dstHeight + 2ull); // of a span
+    const auto average =
+        pixels <= UINT32_MAX / 255 ? averageSpans<Method, uint32_t> : averageSpans<Method, uint64_t>;
+    return average(from, srcWidth, srcHeight, to, dstWidth, dstHeight);
 }
 
 template <class Method>
@@ -290,14 +313,13 @@ nmbResult scale(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
         return NIMBRO_RESULT_OK;
     case NIMBRO_INTERP_BILINEAR:
         if (!isHalf) {
-            Axis<float> columns(srcWidth, dstWidth), rows(srcHeight, dstHeight);
-            if (!columns || !rows)
+            const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
+            if (!image)
                 return NIMBRO_RESULT_NO_MEMORY;
-            setCentres(columns, srcWidth);
-            setCentres(rows, srcHeight);
-            return interpolate(Method(columns, srcWidth), {src, srcStride}, columns, rows, {dst, dstStride})
-                       ? NIMBRO_RESULT_OK
-                       : NIMBRO_RESULT_NO_MEMORY;
+            setCentres(image.columns);
+            setCentres(image.rows);
+            image.run({src, srcStride}, {dst, dstStride});
+            return NIMBRO_RESULT_OK;
         }
         [[fallthrough]];
     case NIMBRO_INTERP_AREA:

@@ -8,8 +8,10 @@ namespace {
 struct Method {
     using Weight = float;
     using Line = float;
+    using Table = uint8_t;
 
-    Method(const Axis<float>&, uint32_t) {}
+    Method(const Axis<float>&, uint32_t, Table*) {}
+    static uint32_t tables(uint32_t) { return 0; }
 
     static bool together(const Axis<float>&, const uint8_t*, const uint8_t*, float, float, uint8_t*)
     {

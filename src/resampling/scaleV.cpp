@@ -69,48 +69,72 @@ private:
 struct Method : VectorLines<Eight> {
     using VectorLines::VectorLines;
 
+    // Where only one direction is reduced, the other's weights are applied to finished sums.
     static void average(const SpannedRows& rows, uint8_t* to, size_t n)
     {
-        const float inner = rows.columns.inner;
+        const float inner = rows.innerColumn, top = rows.row.firstWeight, bottom = rows.row.lastWeight;
         const auto four = [&](size_t x) {
-            const float32x4x4_t spans = vld4q_f32(reinterpret_cast<const float*>(rows.columns.spans + x));
+            const float32x4x4_t spans = vld4q_f32(reinterpret_cast<const float*>(rows.columns + x));
             const float32x4_t first = spans.val[2], last = spans.val[3];
             const auto at = [=](const float* values) { return vld1q_f32(values + x); };
+            if (!rows.reducesRows) {
+                const auto across = [=](const SpannedRow& row) {
+                    const float32x4_t sum =
+                        vaddq_f32(vmulq_f32(first, at(row.first)), vmulq_n_f32(at(row.inner), inner));
+                    return vaddq_f32(sum, vmulq_f32(last, at(row.last)));
+                };
+                return rows.row.first == rows.row.last ? across(rows.top)
+                                                       : vaddq_f32(vmulq_n_f32(across(rows.top), top),
+                                                                   vmulq_n_f32(across(rows.bottom), bottom));
+            }
+            if (!rows.reducesColumns) {
+                const auto down = [&](float* SpannedRow::*values) {
+                    float32x4_t sum = vmulq_n_f32(at(rows.top.*values), top);
+                    if (rows.hasMiddle())
+                        sum = vaddq_f32(sum, vmulq_n_f32(at(rows.middle.*values), rows.innerRow));
+                    return vaddq_f32(sum, vmulq_n_f32(at(rows.bottom.*values), bottom));
+                };
+                return vaddq_f32(vmulq_f32(first, down(&SpannedRow::first)),
+                                 vmulq_f32(last, down(&SpannedRow::last)));
+            }
             const auto end = [=](float32x4_t weights, float weight, const float* values) {
                 return vmulq_f32(vmulq_n_f32(weights, weight), at(values));
             };
             const auto between = [=](const SpannedRow& row, float weight) {
-                return vmulq_n_f32(vmulq_n_f32(at(row.inner()), weight), inner);
+                return vmulq_n_f32(vmulq_n_f32(at(row.inner), weight), inner);
             };
-            float32x4_t sum = end(first, rows.topWeight, rows.top.first());
-            sum = vaddq_f32(sum, between(rows.top, rows.topWeight));
-            sum = vaddq_f32(sum, end(last, rows.topWeight, rows.top.last()));
-            if (rows.hasMiddle) {
-                const float32x4_t sides = vaddq_f32(vmulq_f32(first, at(rows.middle.first())),
-                                                    vmulq_f32(last, at(rows.middle.last())));
-                sum =
-                    vaddq_f32(sum, vaddq_f32(vmulq_n_f32(at(rows.middle.inner()), rows.middleWeight * inner),
-                                             vmulq_n_f32(sides, rows.middleWeight)));
+            float32x4_t sum = vaddq_f32(end(first, top, rows.top.first), between(rows.top, top));
+            sum = vaddq_f32(sum, end(last, top, rows.top.last));
+            if (rows.hasMiddle()) {
+                const float32x4_t sides =
+                    vaddq_f32(vmulq_f32(first, at(rows.middle.first)), vmulq_f32(last, at(rows.middle.last)));
+                sum = vaddq_f32(sum, vaddq_f32(vmulq_n_f32(at(rows.middle.inner), rows.innerRow * inner),
+                                               vmulq_n_f32(sides, rows.innerRow)));
             }
-            sum = vaddq_f32(sum, end(first, rows.bottomWeight, rows.bottom.first()));
-            sum = vaddq_f32(sum, between(rows.bottom, rows.bottomWeight));
-            return vaddq_f32(sum, end(last, rows.bottomWeight, rows.bottom.last()));
+            sum = vaddq_f32(sum, end(first, bottom, rows.bottom.first));
+            sum = vaddq_f32(sum, between(rows.bottom, bottom));
+            return vaddq_f32(sum, end(last, bottom, rows.bottom.last));
         };
-        if (!coverBlocks<8>(0, n, [&](size_t x) { vst1_u8(to + x, Eight(four(x), four(x + 4)).rounded()); }))
-            for (size_t x = 0; x < n; ++x)
-                to[x] = rows.at(x);
+        const auto eight = [&](size_t x) { return Eight(four(x), four(x + 4)).rounded(); };
+        if (!coverBlocks<8>(0, n, [&](size_t x) { vst1_u8(to + x, eight(x)); })) {
+            uint8_t few[8];
+            vst1_u8(few, eight(0));
+            std::copy_n(few, n, to);
+        }
     }
 
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight)
     {
-        const Scratch<uint32_t> columns(dstWidth);
-        if (!columns)
+        const ScratchParts<uint32_t, Window> memory({dstWidth, Windows::count(dstWidth)});
+        if (!memory)
             return scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
+        const auto [columns, windows] = memory.parts();
         CentreWalk across(srcWidth, dstWidth), down(srcHeight, dstHeight);
         for (uint32_t x = 0; x < dstWidth; ++x)
             columns[x] = across.pixel();
-        pickPixels(src, srcWidth, columns, dst, dstWidth, dstHeight, [&](uint32_t) { return down.pixel(); });
+        pickPixels(src, srcWidth, columns, windows, dst, dstWidth, dstHeight,
+                   [&](uint32_t) { return down.pixel(); });
     }
 
     static void whole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,

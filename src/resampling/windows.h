@@ -2,7 +2,6 @@
 #pragma once
 
 #include "core/rows.h"
-#include "core/scratch.h"
 #include "lanes/neon.h"
 
 #include <algorithm>
@@ -33,15 +32,17 @@ struct Window {
 // and so may overlap the one before it.
 class Windows {
 public:
-    // "ahead" as far as pick() will look beyond a column.
+    Windows() = default;
+
+    // How many they are
+    static constexpr uint32_t count(uint32_t n) { return n / 8 + (n % 8 > 0); }
+
+    // In the caller's memory, and with "ahead" as far as pick() will look beyond a column.
     template <class Column>
-    Windows(uint32_t n, uint32_t srcWidth, uint32_t ahead, Column&& column)
-        : n_(n), windows_(n < 8 || srcWidth < 16 ? 0 : (size_t(n) + 7) / 8)
+    Windows(Window* memory, uint32_t n, uint32_t srcWidth, uint32_t ahead, Column&& column)
+        : n_(n), windows_(memory), fits_(n >= 8 && srcWidth >= 16)
     {
-        if (n < 8 || srcWidth < 16)
-            return;
-        fits_ = bool(windows_);
-        for (uint32_t i = 0; fits_ && i < count(); ++i) {
+        for (uint32_t i = 0; fits_ && i < count(n); ++i) {
             const uint32_t x = first(i), begin = std::min(column(x), srcWidth - 16);
             fits_ = std::min(column(x + 7) + ahead, srcWidth - 1) - begin < 16;
             windows_[i].begin = begin;
@@ -58,25 +59,24 @@ public:
     template <class Step>
     void each(Step&& step) const
     {
-        for (uint32_t i = 0; i < count(); ++i)
+        for (uint32_t i = 0; i < count(n_); ++i)
             step(first(i), windows_[i]);
     }
 
 private:
-    uint32_t count() const { return (n_ + 7) / 8; }
     uint32_t first(uint32_t i) const { return std::min(8 * i, n_ - 8); }
 
-    uint32_t n_;
-    Scratch<Window> windows_;
+    uint32_t n_ = 0;
+    Window* windows_ = nullptr;
     bool fits_ = false;
 };
 
 // An image of single pixels: that at (x, y) comes from columns[x] in row(y).
 template <class Row>
-void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Plane<uint8_t> dst,
-                uint32_t dstWidth, uint32_t dstHeight, Row&& row)
+void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Window* memory,
+                Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight, Row&& row)
 {
-    const Windows windows(dstWidth, srcWidth, 0, [=](uint32_t x) { return columns[x]; });
+    const Windows windows(memory, dstWidth, srcWidth, 0, [=](uint32_t x) { return columns[x]; });
     for (uint32_t y = 0; y < dstHeight; ++y) {
         const uint8_t* from = src.row(row(y));
         uint8_t* to = dst.row(y);

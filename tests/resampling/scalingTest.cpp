@@ -222,6 +222,12 @@ TEST_P(Scaling, AreasCountPartsOfPixels)
     EXPECT_EQ(scaled(area, {1, 2, 5, 7, 9, 1}, 2, 1, 3), (Bytes{2, 6, 5}));
 }
 
+TEST(ScalingSizes, PixelsMayCoverMillions)
+{
+    // Their sum leaves 32 bits.
+    EXPECT_EQ(scaled(area, Bytes(8401 * 4101, 255), 8401, 2, 1), (Bytes{255, 255}));
+}
+
 TEST_P(Scaling, WhiteStaysWhite)
 {
     const std::pair<uint32_t, uint32_t> sizes[] = {{1920, 1000}, {4000, 3001}, {1080, 1077}, {720, 719},
@@ -264,8 +270,12 @@ TEST(ScalingVariants, AgreeForAnySizes)
             nmbSetOperationMode(INT32_MIN | 2);
             const Bytes expected = scaled(scale, src, fromWidth, width, height);
             nmbSetOperationMode(INT32_MIN | 1);
-            EXPECT_EQ(scaled(scale, src, fromWidth, width, height), expected)
-                << fromWidth << " x " << fromHeight << " to " << width << " x " << height;
+            const Bytes result = scaled(scale, src, fromWidth, width, height);
+            // Areas add up in another order where only one direction is reduced.
+            const int tolerance = scale == area && (fromWidth > width) != (fromHeight > height);
+            for (size_t i = 0; i < result.size(); ++i)
+                ASSERT_NEAR(result[i], expected[i], tolerance)
+                    << fromWidth << " x " << fromHeight << " to " << width << " x " << height;
         }
     }
     nmbSetOperationMode(INT32_MIN | 2);
@@ -464,6 +474,16 @@ TEST_P(Scaling, RoundingFollowsTheRules)
          {0, 10, 30, 61},
          {2, 2, 4, 4},
          {11, 15, 21, 23, 20, 25, 33, 36, 33, 40, 51, 55, 38, 46, 57, 61}},
+        {"only columns reduced",
+         area,
+         {65, 7, 19, 45, 89, 10, 1, 10, 54, 17},
+         {5, 2, 2, 3},
+         {33, 57, uint8_t(vector ? 19 : 20), 44, 6, 30}},
+        {"only rows reduced",
+         area,
+         {80, 29, 47, 20, 57, 42},
+         {2, 3, 3, 2},
+         {69, uint8_t(vector ? 48 : 47), 26, 54, 44, 35}},
         {"borders have their own weights", halveFloats, Bytes(8, 100), {4, 2, 2, 1}, {100, 100}},
     };
     for (const auto& row : rows) {
