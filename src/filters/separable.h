@@ -11,91 +11,99 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 
 namespace nmb {
 
-// A kernel in the order of the pixels, flipped, and as it is meant to be by its caller's hint.
-class SeparableKernel {
-public:
-    // The hint's place among those of its direction: general, symmetric, antisymmetric. Of a kernel that has
-    // such a half, the first taps count or the last ones.
-    SeparableKernel(const int16_t* kernel, uint32_t length, uint32_t hint, bool firstHalf)
-        : taps_(Size(length) * 2), length_(length), hasHint_(hint <= 2)
+struct SeparableKernel {
+    const int16_t* taps;
+    uint32_t length;
+    // The caller's hint, as its place among those of the kernel's direction: general, symmetric,
+    // antisymmetric. Others aren't valid.
+    uint32_t hint;
+
+    uint32_t reach() const { return length / 2; }
+    bool hasValidHint() const { return hint <= 2; }
+};
+
+// A kernel in the order of the pixels, flipped: as it was given, and as its hint means it. Of a kernel with a
+// hint the first taps count or the last ones.
+struct FlippedKernel {
+    int16_t *given, *meant;
+
+    FlippedKernel(const SeparableKernel& kernel, int16_t* memory, bool firstHalf)
+        : given(memory), meant(memory + kernel.length)
     {
-        if (!taps_)
+        const uint32_t length = kernel.length, half = kernel.reach();
+        std::reverse_copy(kernel.taps, kernel.taps + length, given);
+        std::copy_n(given, length, meant);
+        if (kernel.hint != 1 && kernel.hint != 2)
             return;
-        std::reverse_copy(kernel, kernel + length, given());
-        std::copy_n(given(), length, meant());
-        if (hint != 1 && hint != 2)
-            return;
-        const uint32_t half = length / 2;
         for (uint32_t i = 0; i < half; ++i) {
             const uint32_t mirrored = length - 1 - i;
             // What comes last in the kernel is first here.
-            int16_t& from = meant()[firstHalf ? mirrored : i];
-            int16_t& to = meant()[firstHalf ? i : mirrored];
-            to = static_cast<int16_t>(hint == 1 ? from : -from);
+            const int16_t from = meant[firstHalf ? mirrored : i];
+            meant[firstHalf ? i : mirrored] = static_cast<int16_t>(kernel.hint == 1 ? from : -from);
         }
-        if (hint == 2)
-            meant()[half] = 0;
+        if (kernel.hint == 2)
+            meant[half] = 0;
     }
-
-    explicit operator bool() const { return bool(taps_); }
-    bool hasHint() const { return hasHint_; }
-    bool isAsMeant() const { return std::equal(given(), given() + length_, meant()); }
-
-    int16_t* given() const { return taps_; }
-    int16_t* meant() const { return taps_ + length_; }
-
-private:
-    Scratch<int16_t> taps_;
-    uint32_t length_;
-    bool hasHint_;
 };
 
 struct SeparableCall {
     uint32_t width, height;
     Plane<const uint8_t> src;
     Plane<int16_t> dst;
-    const SeparableKernel &row, &column;
-    uint32_t rowLength, columnLength;
+    SeparableKernel row, column;
+    bool firstHalf;
     nmbBorderType borderType;
     int32_t borderValue;
     bool frame, interior;
-    bool narrow; // no result leaves 16 bits
+    bool shortColumns; // sums of the column kernel are kept in 16 bits
+    bool shortSums;    // and so are those of the row kernel
 };
 
 // T holds the sums of the column kernel.
 template <class Lines, class T>
 nmbResult convolveSeparable(const SeparableCall& call)
 {
-    const uint32_t width = call.width, reachX = call.rowLength / 2, reachY = call.columnLength / 2;
+    const uint32_t width = call.width, reachX = call.row.reach(), reachY = call.column.reach();
+    const uint32_t rowLength = call.row.length, columnLength = call.column.length;
     const bool fill = call.borderType == NIMBRO_BORDER_FILL;
-    const Scratch<const uint8_t*> rows(call.columnLength);
-    const Scratch<T> line(Size(width) + reachX * Size(2));
-    const Scratch<uint8_t> outside(fill ? width : 1);
-    if (!rows || !line || !outside)
+    const ScratchParts<const uint8_t*, T, int16_t> memory(
+        {columnLength, Size(width) + reachX * Size(2), (Size(rowLength) + columnLength) * 2});
+    if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    if (fill)
-        std::fill_n(+outside, width, static_cast<uint8_t>(call.borderValue));
+    const auto [rows, line, taps] = memory.parts();
+    const FlippedKernel row(call.row, taps, call.firstHalf);
+    const FlippedKernel column(call.column, taps + 2 * size_t(rowLength), call.firstHalf);
 
     // The frame's columns end here, and begin again.
     const uint32_t left = std::min(reachX, width), right = std::max(left, width - left);
-    const bool inOnePass = call.frame && call.row.isAsMeant();
+    const bool inOnePass = call.frame && std::equal(row.given, row.given + rowLength, row.meant);
     for (int64_t y = 0; y < call.height; ++y) {
         const bool isInside = y >= reachY && y + reachY < call.height;
         if (!isInside && !call.frame)
             continue;
-        for (uint32_t i = 0; i < call.columnLength; ++i) {
-            const int64_t at = y + i - reachY, nearest = std::clamp<int64_t>(at, 0, call.height - 1);
-            rows[i] = fill && at != nearest ? +outside : call.src.row(size_t(nearest));
-        }
+        const int16_t* const taps = isInside && call.interior ? column.meant : column.given;
+        // Of the rows from "first" to "last" there are pixels. The others are all the border's value.
+        const auto first = uint32_t(fill ? std::max<int64_t>(reachY - y, 0) : 0);
+        const auto last =
+            uint32_t(fill ? std::min<int64_t>(call.height + reachY - y, columnLength) : columnLength);
+        for (uint32_t i = first; i < last; ++i)
+            rows[i] = call.src.row(size_t(std::clamp<int64_t>(y + i - reachY, 0, call.height - 1)));
+        const uint32_t tapsOutside = std::accumulate(taps + last, taps + columnLength,
+                                                     std::accumulate(taps, taps + first, uint32_t(0)));
+        const uint32_t outside = tapsOutside * uint32_t(call.borderValue);
+
         const bool whole = call.interior || !isInside;
-        const int16_t* const taps = isInside && call.interior ? call.column.meant() : call.column.given();
-        const auto down = [&](uint32_t from, uint32_t to) {
+        const auto down = [&, rows = rows + first, line = line + reachX](uint32_t from, uint32_t to) {
             Lines::down(
-                to - from, line + reachX + from, [&](size_t i) { return rows[i] + from; }, taps,
-                call.columnLength);
+                to - from, line + from, [=](size_t i) { return rows[i] + from; }, taps + first, last - first);
+            for (uint32_t x = from; outside && x < to; ++x) {
+                const uint32_t sum = uint32_t(line[x]) + outside;
+                line[x] = call.shortColumns ? int16_t(sum) : T(sum);
+            }
         };
         if (whole || width <= 4 * uint64_t(reachX)) {
             down(0, width);
@@ -104,29 +112,29 @@ nmbResult convolveSeparable(const SeparableCall& call)
             down(width - 2 * reachX, width);
         }
         if (call.frame) {
-            std::fill_n(+line, reachX, fill ? T(call.borderValue) : line[reachX]);
+            std::fill_n(line, reachX, fill ? T(call.borderValue) : line[reachX]);
             std::fill_n(line + reachX + width, reachX, fill ? T(call.borderValue) : line[reachX + width - 1]);
         }
 
-        const auto across = [&](uint32_t from, uint32_t to, const int16_t* taps) {
-            Lines::across(to - from, call.dst.row(size_t(y)) + from, line + from, taps, call.rowLength,
-                          call.narrow);
+        const auto across = [&, line = line](uint32_t from, uint32_t to, const int16_t* taps) {
+            Lines::across(to - from, call.dst.row(size_t(y)) + from, line + from, taps, rowLength,
+                          call.shortSums);
         };
-        if (call.interior && !call.row.hasHint()) {
+        if (call.interior && !call.row.hasValidHint()) {
             if (call.frame)
-                across(0, left, call.row.given());
+                across(0, left, row.given);
         } else if (whole && inOnePass) {
-            across(0, width, call.row.given());
+            across(0, width, row.given);
         } else {
             if (call.frame) {
-                across(0, left, call.row.given());
-                across(right, width, call.row.given());
+                across(0, left, row.given);
+                across(right, width, row.given);
             }
             if (whole)
-                across(left, right, call.interior ? call.row.meant() : call.row.given());
+                across(left, right, call.interior ? row.meant : row.given);
         }
     }
-    return call.interior && !call.row.hasHint() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
+    return call.interior && !call.row.hasValidHint() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }
 
 // Of a kernel with a hint the portable variant reads the first half, the vector one the last.
@@ -150,11 +158,6 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
     if (!interior && !frame)
         return NIMBRO_RESULT_OK;
 
-    const SeparableKernel row(rowKernel, rowLength, uint32_t(rowHint), firstHalf);
-    const SeparableKernel column(columnKernel, columnLength, hint, firstHalf);
-    if (!row || !column)
-        return NIMBRO_RESULT_NO_MEMORY;
-
     // The largest sums that pixels can give, by either sign of the taps.
     int64_t positive = 0, negative = 0, all = 0;
     for (uint32_t i = 0; i < columnLength; ++i)
@@ -166,18 +169,20 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
                                 .height = height,
                                 .src = {src, srcStride},
                                 .dst = {dst, dstStride},
-                                .row = row,
-                                .column = column,
-                                .rowLength = rowLength,
-                                .columnLength = columnLength,
+                                .row = {rowKernel, rowLength, uint32_t(rowHint)},
+                                .column = {columnKernel, columnLength, hint},
+                                .firstHalf = firstHalf,
                                 .borderType = borderType,
                                 .borderValue = borderValue,
                                 .frame = frame,
                                 .interior = interior,
+                                .shortColumns = largest <= INT16_MAX,
                                 // A border value counts like a sum, even where all taps are 0.
-                                .narrow = std::max<int64_t>(largest, 255) * all <= INT16_MAX};
-    return largest <= INT16_MAX ? convolveSeparable<Lines, int16_t>(call)
-                                : convolveSeparable<Lines, int32_t>(call);
+                                .shortSums = std::max<int64_t>(largest, 255) * all <= INT16_MAX};
+    // Longer sums take the whole of a border value that isn't a pixel's.
+    const bool fits = call.shortSums || borderValue == int16_t(borderValue);
+    return call.shortColumns && fits ? convolveSeparable<Lines, int16_t>(call)
+                                     : convolveSeparable<Lines, int32_t>(call);
 }
 
 } // namespace nmb

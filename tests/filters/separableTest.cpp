@@ -84,6 +84,39 @@ TEST_P(Separable, FollowsItsDefinitionInEveryRegion)
                 }
 }
 
+// Sums of up to 16 bits take a border value's low half, others the whole of it.
+TEST_P(Separable, TakesBorderValuesThatArentPixels)
+{
+    struct {
+        Taps row, column;
+        int value, expected;
+    } const cases[] = {
+        {{1, 2, 1}, {1, 2, 1}, 300, 2 * 600 + 600},      {{1, 2, 1}, {1, 2, 1}, -3, 2 * -6 - 6},
+        {{1, 2, 1}, {1, 2, 1}, 65536 + 20, 2 * 40 + 40}, {{0, 200, 0}, {0, 0, 1}, 65536 + 20, 200 * 20},
+        {{0, 129, -1}, {1}, 65536 + 20, -32768},         {{1}, {0, 0, 200}, 65536 + 20, 32767}};
+    const Image<uint8_t> black(1, 1);
+    for (const auto& [row, column, value, expected] : cases) {
+        Image<int16_t> dst(1, 1);
+        EXPECT_EQ(convolve(black, row, column, dst, {NIMBRO_BORDER_FILL, value}), NIMBRO_RESULT_OK);
+        EXPECT_EQ(dst.at(0, 0), expected) << value << " with " << row.size() << " x " << column.size();
+    }
+}
+
+// All threads share the buffers.
+TEST_P(Separable, GetsAlongWithTheLastScratchBuffer)
+{
+    nmbMemInit();
+    std::vector<void*> held(31);
+    for (void*& buffer : held)
+        buffer = nmbGetScratchBufferUnaligned_(1);
+    const Image<uint8_t> src(9, 5, uint8_t(1));
+    Image<int16_t> dst(9, 5);
+    EXPECT_EQ(convolve(src, {1, 1, 1}, {1, 1, 1}, dst, {NIMBRO_BORDER_FILL, 1}), NIMBRO_RESULT_OK);
+    for (void* buffer : held)
+        nmbReleaseScratchBuffer_(buffer);
+    nmbMemDeInit();
+}
+
 TEST_P(Separable, TakesHintsAtTheirWord)
 {
     const Image<uint8_t> src = noise<uint8_t>(23, 9);
