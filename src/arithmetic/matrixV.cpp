@@ -10,32 +10,45 @@ using namespace nmb;
 
 namespace {
 
-// Some rows of a product, as wide as some vectors. Every sum is formed in the portable order.
-template <size_t Rows, size_t Vectors>
-void multiplyTile(Plane<const float> src1, uint32_t inner, Plane<const float> src2, Plane<float> dst,
-                  size_t y, size_t x)
+// The sum of each vector's lanes, added in pairs.
+float32x4_t totals(const float32x4_t (&v)[4])
 {
-    float32x4_t sums[Rows][Vectors] = {};
-    for (size_t k = 0; k < inner; ++k)
-        for (size_t v = 0; v < Vectors; ++v) {
-            const float32x4_t row = vld1q_f32(src2.row(k) + x + 4 * v);
-            for (size_t r = 0; r < Rows; ++r)
-                sums[r][v] = vmlaq_n_f32(sums[r][v], row, src1.row(y + r)[k]);
-        }
-    for (size_t r = 0; r < Rows; ++r)
-        for (size_t v = 0; v < Vectors; ++v)
-            vst1q_f32(dst.row(y + r) + x + 4 * v, sums[r][v]);
+    const auto pairs = [&](int i) { return vpadd_f32(vget_low_f32(v[i]), vget_high_f32(v[i])); };
+    return vcombine_f32(vpadd_f32(pairs(0), pairs(1)), vpadd_f32(pairs(2), pairs(3)));
 }
 
-template <size_t Vectors>
-void multiplyColumns(Plane<const float> src1, uint32_t inner, uint32_t height, Plane<const float> src2,
-                     Plane<float> dst, size_t x)
+// Four elements in each of some rows of a product, from rows of the first matrix and four columns of the
+// second.
+template <size_t Rows>
+void multiplyTile(Plane<const float> rows, Plane<const float> columns, size_t inner, Plane<float> dst)
 {
-    size_t y = 0;
-    for (; y + 4 <= height; y += 4)
-        multiplyTile<4, Vectors>(src1, inner, src2, dst, y, x);
-    for (; y < height; ++y)
-        multiplyTile<1, Vectors>(src1, inner, src2, dst, y, x);
+    float32x4_t sums[Rows] = {};
+    size_t k = 0;
+    for (; k + 4 <= inner; k += 4) {
+        float32x4_t column[4];
+        for (size_t c = 0; c < 4; ++c)
+            column[c] = vld1q_f32(columns.row(c) + k);
+        for (size_t r = 0; r < Rows; ++r) {
+            const float32x4_t row = vld1q_f32(rows.row(r) + k);
+            const float32x4_t products[4] = {vmulq_f32(row, column[0]), vmulq_f32(row, column[1]),
+                                             vmulq_f32(row, column[2]), vmulq_f32(row, column[3])};
+            sums[r] = vaddq_f32(sums[r], totals(products));
+        }
+    }
+    if (k + 2 <= inner) {
+        for (size_t r = 0; r < Rows; ++r) {
+            const float32x2_t row = vld1_f32(rows.row(r) + k);
+            const auto pair = [&](size_t c) { return vmul_f32(row, vld1_f32(columns.row(c) + k)); };
+            sums[r] =
+                vaddq_f32(sums[r], vcombine_f32(vpadd_f32(pair(0), pair(1)), vpadd_f32(pair(2), pair(3))));
+        }
+        k += 2;
+    }
+    for (size_t r = 0; r < Rows; ++r) {
+        vst1q_f32(dst.row(r), sums[r]);
+        for (size_t c = 0; k < inner && c < 4; ++c)
+            dst.row(r)[c] += rows.row(r)[k] * columns.row(c)[k];
+    }
 }
 
 } // namespace
@@ -44,24 +57,17 @@ void nmbMatrixMultiplys8s32V(const int8_t* src1, uint32_t src1Width, uint32_t sr
                              const int8_t* src2, uint32_t src2Width, uint32_t src2Stride, int32_t* dst,
                              uint32_t dstStride)
 {
-    const auto multiplyInPlace = [&] {
-        nmbMatrixMultiplys8s32C(src1, src1Width, src1Height, src1Stride, src2, src2Width, src2Stride, dst,
-                                dstStride);
-    };
-    // Few rows aren't worth a copy of the columns, and a single packed one needs none.
-    if (src1Height < 4 || src2Stride == 1)
-        return multiplyInPlace();
-    Scratch<int8_t> columns(Size(src1Width) * src2Width);
+    const Scratch<uint8_t> columns(Size(src2Width) * src1Stride);
     if (!columns)
-        return multiplyInPlace();
-    for (size_t k = 0; k < src1Width; ++k)
-        for (size_t x = 0; x < src2Width; ++x)
-            columns[x * src1Width + k] = src2[k * src2Stride + x];
+        return nmbMatrixMultiplys8s32C(src1, src1Width, src1Height, src1Stride, src2, src2Width, src2Stride,
+                                       dst, dstStride);
+    nmbTransposeu8V(reinterpret_cast<const uint8_t*>(src2), src2Width, src1Width, src2Stride, columns,
+                    src1Stride);
+    const Plane turned{reinterpret_cast<const int8_t*>(+columns), src1Stride};
     for (size_t y = 0; y < src1Height; ++y) {
         int32_t* const to = Plane{dst, dstStride}.row(y);
         eachDot(
-            src1 + y * src1Stride, src1Width, src2Width,
-            [&](size_t x) -> const int8_t* { return columns + x * src1Width; },
+            src1 + y * src1Stride, src1Width, src2Width, [=](size_t x) { return turned.row(x); },
             [=](size_t x, int32_t sum) { to[x] = sum; });
     }
 }
@@ -70,17 +76,26 @@ void nmbMatrixMultiplyf32V(const float* src1, uint32_t src1Width, uint32_t src1H
                            const float* src2, uint32_t src2Width, uint32_t src2Stride, float* dst,
                            uint32_t dstStride)
 {
-    if (src2Width < 4)
-        return nmbMatrixMultiplyf32C(src1, src1Width, src1Height, src1Stride, src2, src2Width, src2Stride,
-                                     dst, dstStride);
-    const Plane first{src1, src1Stride}, second{src2, src2Stride};
+    const Scratch<uint8_t> memory(Size(src2Width) * src1Stride);
+    float* const columns = reinterpret_cast<float*>(+memory);
+    const uint32_t inFours = memory ? src2Width - src2Width % 4 : 0;
+    nmbTransposef32V(src2, inFours, src1Width, src2Stride, columns, src1Stride);
+    const Plane rows{src1, src1Stride};
+    const Plane<const float> turned{columns, src1Stride};
     const Plane product{dst, dstStride};
-    size_t x = 0;
-    for (; x + 8 <= src2Width; x += 8)
-        multiplyColumns<2>(first, src1Width, src1Height, second, product, x);
-    // The last vector overlaps the one before it.
-    for (; x < src2Width; x += 4)
-        multiplyColumns<1>(first, src1Width, src1Height, second, product, std::min<size_t>(x, src2Width - 4));
+    for (size_t x = 0; x < inFours; x += 4) {
+        const auto tile = [&]<size_t Rows>(size_t y) {
+            multiplyTile<Rows>({rows.row(y), src1Stride}, {turned.row(x), src1Stride}, src1Width,
+                               {product.row(y) + x, dstStride});
+        };
+        size_t y = 0;
+        for (; y + 2 <= src1Height; y += 2)
+            tile.operator()<2>(y);
+        if (y < src1Height)
+            tile.operator()<1>(y);
+    }
+    nmbMatrixMultiplyf32C(src1, src1Width, src1Height, src1Stride, src2 + inFours, src2Width - inFours,
+                          src2Stride, dst + inFours, dstStride);
 }
 
 uint32_t nmbBlockDotProductu8V(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,

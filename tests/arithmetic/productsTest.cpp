@@ -245,6 +245,15 @@ TEST_P(Products, MatricesMultiply)
     checkProducts<Floats>();
 }
 
+// Whole fours of columns add up in pairs in the vector variant, the last single product by itself.
+TEST_P(Products, MatricesKeepTheOrderOfTheSum)
+{
+    const std::vector<float> parts = {16777216, 1, 1, 1, -16777216}, ones(5 * 5, 1);
+    std::vector<float> sums(5);
+    nmbMatrixMultiplyf32(parts.data(), 5, 1, 0, ones.data(), 5, 0, sums.data(), 0);
+    EXPECT_EQ(sums, vector ? (std::vector<float>{2, 2, 2, 2, 0}) : std::vector<float>(5));
+}
+
 TEST_P(Products, MatricesMultiplyWithoutScratchMemory)
 {
     const auto take = nmbGetScratchBufferAligned_;
