@@ -180,6 +180,8 @@ void nmbReleaseScratchBufferC(void* buffer)
         giveBack(*static_cast<nmbScratchSlot*>(header.origin));
     } else if (header.kind == lentBuffer) {
         remoteLender.release(header.origin);
+    } else if (const Lender* const to = lender.load(std::memory_order_acquire)) {
+        to->release(buffer); // the remote library's code took it from its own functions
     }
 }
 

@@ -293,6 +293,25 @@ TEST_F(Mode, GivesScratchBuffersBackToWhereTheyCameFrom)
     EXPECT_EQ(fake->lent, 0);
 }
 
+TEST_F(Mode, GivesUnmarkedBuffersToTheRemoteLibrary)
+{
+    static void* released;
+    auto& aligned = *remote<decltype(nmbGetScratchBufferAligned_)>("nmbGetScratchBufferAligned_");
+    auto& release = *remote<decltype(nmbReleaseScratchBuffer_)>("nmbReleaseScratchBuffer_");
+    const auto saved = release;
+    aligned = [](unsigned, unsigned) -> void* { return nullptr; };
+    release = [](void* buffer) { released = buffer; };
+    uint64_t memory[8] = {};
+    for (const bool lends : {true, false}) {
+        released = nullptr;
+        nmbMemLoadRemoteScratch();
+        nmbReleaseScratchBuffer_(memory + 4);
+        EXPECT_EQ(released, lends ? memory + 4 : nullptr);
+        aligned = nullptr;
+    }
+    release = saved;
+}
+
 TEST_F(Mode, WritesItsOwnModeTablesWithinTheManagersIds)
 {
     uint32_t choices[NIMBRO_TABLE_IDS] = {}, internal[12] = {};
