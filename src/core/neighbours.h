@@ -50,5 +50,8 @@ namespace nmb {
 // nmbFilterGaussian3x3u8_v2 for images of any width from 2. It logs under the name of the function given.
 void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride, int32_t blurBorder, const char* function = "nmbFilterGaussian3x3u8_v2");
+// Whether each of its calls shows: in the trace, or to another library. Its callers then make one for each
+// row; else they may smooth more at once.
+bool isSmoothing3x3Seen();
 
 } // namespace nmb

@@ -17,9 +17,9 @@ namespace nmb {
 using SobelDerivative = __typeof__(nmbFilterSobel3x3u8s16);
 
 template <class Lines>
-nmbResult detectEdges(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
-                      int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
-                      uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
+nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
+                              int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
+                              uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
     if (kernelSize != 3 && kernelSize != 5 && kernelSize != 7)
         return NIMBRO_RESULT_BAD_ARGUMENT;

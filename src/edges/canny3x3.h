@@ -29,9 +29,25 @@ struct CannyCall {
     uint32_t width, height;
     Plane<const uint8_t> src;
     Plane<uint8_t> dst;
-    int16_t *gx, *gy;
-    uint32_t gradStride;
+    Plane<int16_t> gx, gy; // both asked for, or neither counts
     uint32_t low, high;
+
+    bool withGradients() const { return gx.data && gy.data; }
+};
+
+// The maps of an image, whose rows have no gaps. The frame, two pixels wide, has no gradients.
+struct CannyMaps {
+    uint8_t* codes;
+    uint16_t* strengths;
+
+    // From the first pixel that has a gradient on.
+    CannyRow row(const CannyCall& call, size_t y) const
+    {
+        const size_t at = y * call.width + 2;
+        if (!call.withGradients())
+            return {codes + at, strengths + at, nullptr, nullptr};
+        return {codes + at, strengths + at, call.gx.row(y) + 2, call.gy.row(y) + 2};
+    }
 };
 
 // The steps from a pixel to its neighbour along the gradient, by direction.
@@ -39,6 +55,62 @@ inline ptrdiff_t alongGradient(uint8_t code, ptrdiff_t width)
 {
     const ptrdiff_t steps[] = {0, 1, width, width + 1, width - 1};
     return steps[code & direction];
+}
+
+inline void clearResults(const CannyCall& call)
+{
+    for (size_t y = 0; y < call.height; ++y) {
+        std::fill_n(call.dst.row(y), call.width, 0);
+        if (call.withGradients()) {
+            // The gaps between the rows too.
+            const size_t n = y + 1 < call.height ? call.gx.stride / sizeof(int16_t) : call.width;
+            std::fill_n(call.gx.row(y), n, 0);
+            std::fill_n(call.gy.row(y), n, 0);
+        }
+    }
+}
+
+inline void clearFrame(const CannyCall& call, const CannyMaps& maps)
+{
+    const size_t width = call.width;
+    const auto clear = [&](size_t from, size_t n) {
+        std::fill_n(maps.codes + from, n, 0);
+        std::fill_n(maps.strengths + from, n, 0);
+    };
+    clear(0, 2 * width + 2);
+    for (size_t y = 3; y < call.height - 2; ++y)
+        clear(y * width - 2, 4);
+    clear((call.height - 2) * width - 2, 2 * width + 2);
+}
+
+// How many rows are smoothed at once, and the memory for them: the row above them, and one on each side that
+// the filter leaves as it is.
+constexpr size_t cannyBand = 16, cannyBandRows = cannyBand + 3;
+
+// Sets the maps but for their frame and returns the largest strength.
+template <class Lines>
+uint32_t findGradients(const CannyCall& call, const CannyMaps& maps, uint8_t* band)
+{
+    const size_t width = call.width, end = call.height - 2;
+    uint8_t *const rowAbove = band, *const smoothed = band + 2 * width;
+    const auto smooth = [&](size_t y, size_t rows) {
+        smooth3x3(call.src.row(y - 1), call.width, uint32_t(rows + 2), call.src.stride, smoothed - width,
+                  call.width, 0);
+    };
+    const size_t most = isSmoothing3x3Seen() ? 1 : cannyBand;
+    uint32_t strongest = 0;
+    smooth(1, 1);
+    for (size_t top = 2, rows = 1; top < end; top += rows) {
+        memcpy(rowAbove, smoothed + (rows - 1) * width, width);
+        rows = std::min(most, end - top);
+        smooth(top, rows);
+        for (size_t i = 0; i < rows; ++i) {
+            const uint8_t *const row = smoothed + i * width, *const above = i ? row - width : rowAbove;
+            strongest =
+                std::max(strongest, Lines::gradients(width - 4, row + 2, above + 2, maps.row(call, top + i)));
+        }
+    }
+    return strongest;
 }
 
 // Marks the straight line through a strong pixel, as far as pixels are weak and no other line has been there.
@@ -50,15 +122,42 @@ inline void traceEdge(const uint8_t* codes, ptrdiff_t codeStep, uint8_t* dst, pt
             dst[i * dstStep] = 255;
 }
 
+// Traces the edges through all strong pixels.
+inline void traceEdges(const CannyCall& call, const CannyMaps& maps)
+{
+    const ptrdiff_t codeStep = call.width, dstStep = call.dst.stride;
+    const ptrdiff_t codeSteps[] = {0, codeStep, 1, codeStep - 1, codeStep + 1};
+    const ptrdiff_t dstSteps[] = {0, dstStep, 1, dstStep - 1, dstStep + 1};
+    const size_t n = call.width - 4;
+    for (size_t y = 2; y < call.height - 2; ++y) {
+        const uint8_t* const codes = maps.row(call, y).codes;
+        uint8_t* const dst = call.dst.row(y) + 2;
+        const auto traceFrom = [&](size_t x) {
+            const uint8_t way = codes[x] & direction;
+            if (codes[x] & strong)
+                traceEdge(codes + x, codeSteps[way], dst + x, dstSteps[way]);
+        };
+        size_t x = 0;
+        for (; x + 8 <= n; x += 8) {
+            uint64_t eight;
+            memcpy(&eight, codes + x, sizeof eight);
+            if (eight & strong * 0x0101010101010101u)
+                for (size_t i = 0; i < 8; ++i)
+                    traceFrom(x + i);
+        }
+        for (; x < n; ++x)
+            traceFrom(x);
+    }
+}
+
 // lines: where the log places a lack of memory; null for no message. thresholdOf(strongest, fraction)
 template <class Lines, class Threshold>
-void detectEdges(const CannyCall& call, const int* lines, Threshold thresholdOf)
+void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
 {
-    constexpr size_t bandHeight = 16;
-    const size_t width = call.width, height = call.height;
-    const Scratch<uint8_t> band(Size(width) * (bandHeight + 3));
-    const Scratch<uint8_t> codes(Size(width) * height);
-    const Scratch<uint16_t> strengths(Size(width) * height);
+    const Size pixels = Size(call.width) * call.height;
+    const Scratch<uint8_t> band(Size(call.width) * cannyBandRows);
+    const Scratch<uint8_t> codes(pixels, unalignedScratch);
+    const Scratch<uint16_t> strengths(pixels, unalignedScratch);
     const bool has[] = {bool(band), bool(codes), bool(strengths)};
     constexpr const char* names[] = {"smooth", "dir", "mag"};
     for (int i = 0; i < 3; ++i)
@@ -67,69 +166,17 @@ void detectEdges(const CannyCall& call, const int* lines, Threshold thresholdOf)
                 logAssertion("src/cpu/nimbroEdgeC", lines[i], names[i]);
             return;
         }
-    const bool withGradients = call.gx && call.gy;
-    const Plane gx(call.gx, call.gradStride), gy(call.gy, call.gradStride);
-    for (size_t y = 0; y < height; ++y) {
-        std::fill_n(call.dst.row(y), width, 0);
-        if (withGradients) {
-            // The gaps between the rows too.
-            const size_t n = y + 1 < height ? call.gradStride / sizeof(int16_t) : width;
-            std::fill_n(gx.row(y), n, 0);
-            std::fill_n(gy.row(y), n, 0);
-        }
-    }
-    if (width < 5 || height < 5)
+
+    clearResults(call);
+    if (call.width < 5)
         return;
-
-    // The frame, two pixels wide, has no gradients.
-    const size_t n = width - 4;
-    memset(codes, 0, 2 * width);
-    memset(strengths, 0, 2 * width * sizeof(uint16_t));
-    memset(codes + (height - 2) * width, 0, 2 * width);
-    memset(strengths + (height - 2) * width, 0, 2 * width * sizeof(uint16_t));
-    uint32_t strongest = 0;
-    for (size_t begin = 2, end; begin < height - 2; begin = end) {
-        end = std::min(begin + bandHeight, height - 2);
-        smooth3x3(call.src.row(begin - 2), call.width, uint32_t(end - begin + 3), call.src.stride, band,
-                  call.width, 0);
-        for (size_t y = begin; y < end; ++y) {
-            const size_t at = y * width;
-            for (const size_t x : {size_t(0), size_t(1), width - 2, width - 1})
-                codes[at + x] = strengths[at + x] = 0;
-            const uint8_t* const smoothed = band + (y - begin + 2) * width + 2;
-            strongest = std::max(strongest, Lines::gradients(n, smoothed, smoothed - width,
-                                                             {codes + at + 2, strengths + at + 2,
-                                                              withGradients ? gx.row(y) + 2 : nullptr,
-                                                              withGradients ? gy.row(y) + 2 : nullptr}));
-        }
-    }
-
+    const CannyMaps maps{codes, strengths};
+    clearFrame(call, maps);
+    const uint32_t strongest = findGradients<Lines>(call, maps, band);
     const uint32_t low = thresholdOf(strongest, call.low), high = thresholdOf(strongest, call.high);
-    for (size_t y = 2; y < height - 2; ++y)
-        Lines::suppress(n, {codes + y * width + 2, strengths + y * width + 2, nullptr, nullptr}, width, low,
-                        high);
-
-    const ptrdiff_t codeStep = ptrdiff_t(width), dstStep = ptrdiff_t(call.dst.stride);
-    const ptrdiff_t codeSteps[] = {0, codeStep, 1, codeStep - 1, codeStep + 1};
-    const ptrdiff_t dstSteps[] = {0, dstStep, 1, dstStep - 1, dstStep + 1};
-    for (size_t y = 2; y < height - 2; ++y) {
-        const uint8_t* const row = codes + y * width;
-        const auto trace = [&](size_t x) {
-            const uint8_t way = row[x] & direction;
-            if (row[x] & strong)
-                traceEdge(row + x, codeSteps[way], call.dst.row(y) + x, dstSteps[way]);
-        };
-        size_t x = 2;
-        for (; x + 8 <= width - 2; x += 8) {
-            uint64_t eight;
-            memcpy(&eight, row + x, sizeof eight);
-            if (eight & strong * 0x0101010101010101u)
-                for (size_t i = 0; i < 8; ++i)
-                    trace(x + i);
-        }
-        for (; x < width - 2; ++x)
-            trace(x);
-    }
+    for (size_t y = 2; y < call.height - 2; ++y)
+        Lines::suppress(call.width - 4, maps.row(call, y), call.width, low, high);
+    traceEdges(call, maps);
 }
 
 } // namespace nmb

@@ -56,16 +56,15 @@ void nmbFilterCanny3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
                           uint8_t* dst, uint32_t dstStride, int32_t low, int32_t high)
 {
     constexpr int lines[] = {998, 1004, 1009};
-    detectEdges<SmoothedLines>({srcWidth,
-                                srcHeight,
-                                {src, srcStride},
-                                {dst, dstStride},
-                                nullptr,
-                                nullptr,
-                                0,
-                                uint32_t(low),
-                                uint32_t(high)},
-                               lines, fractionOf);
+    detectOnSmoothed<SmoothedLines>({srcWidth,
+                                     srcHeight,
+                                     {src, srcStride},
+                                     {dst, dstStride},
+                                     {nullptr, 0},
+                                     {nullptr, 0},
+                                     uint32_t(low),
+                                     uint32_t(high)},
+                                    lines, fractionOf);
 }
 
 void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -73,16 +72,15 @@ void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              int32_t low, int32_t high)
 {
     constexpr int lines[] = {1186, 1192, 1197};
-    detectEdges<SmoothedLines>({srcWidth,
-                                srcHeight,
-                                {src, srcStride},
-                                {dst, dstStride},
-                                gx,
-                                gy,
-                                gradStride,
-                                uint32_t(low),
-                                uint32_t(high)},
-                               lines, fractionOf);
+    detectOnSmoothed<SmoothedLines>({srcWidth,
+                                     srcHeight,
+                                     {src, srcStride},
+                                     {dst, dstStride},
+                                     {gx, gradStride},
+                                     {gy, gradStride},
+                                     uint32_t(low),
+                                     uint32_t(high)},
+                                    lines, fractionOf);
 }
 
 // ---- On Sobel derivatives
@@ -119,6 +117,6 @@ nmbResult nmbFilterCannyu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                             int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
                             uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
-    return detectEdges<SobelLines>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high, normType, dst,
-                                   dstStride, gx, gy, gradStride);
+    return detectOnDerivatives<SobelLines>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high,
+                                           normType, dst, dstStride, gx, gy, gradStride);
 }

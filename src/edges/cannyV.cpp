@@ -89,16 +89,15 @@ void nmbFilterCanny3x3u8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              uint8_t* dst, uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride,
                              int32_t low, int32_t high)
 {
-    detectEdges<SmoothedLines>({srcWidth,
-                                srcHeight,
-                                {src, srcStride},
-                                {dst, dstStride},
-                                gx,
-                                gy,
-                                gradStride,
-                                uint32_t(low),
-                                uint32_t(high)},
-                               nullptr, fractionOf);
+    detectOnSmoothed<SmoothedLines>({srcWidth,
+                                     srcHeight,
+                                     {src, srcStride},
+                                     {dst, dstStride},
+                                     {gx, gradStride},
+                                     {gy, gradStride},
+                                     uint32_t(low),
+                                     uint32_t(high)},
+                                    nullptr, fractionOf);
 }
 
 // ---- On Sobel derivatives
@@ -150,6 +149,6 @@ nmbResult nmbFilterCannyu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                             int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
                             uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
-    return detectEdges<SobelLines>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high, normType, dst,
-                                   dstStride, gx, gy, gradStride);
+    return detectOnDerivatives<SobelLines>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high,
+                                           normType, dst, dstStride, gx, gy, gradStride);
 }

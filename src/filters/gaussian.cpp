@@ -52,6 +52,11 @@ void nmb::smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, u
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
 }
 
+bool nmb::isSmoothing3x3Seen()
+{
+    return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<nmbFilterGaussian3x3u8C>().isRemote();
+}
+
 // ---- 5x5
 
 void nmbFilterGaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,

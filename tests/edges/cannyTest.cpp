@@ -146,6 +146,24 @@ TEST_P(Canny, FollowsItsDefinition)
         }
 }
 
+TEST_P(Canny, SmoothsRowByRowWhenTraced)
+{
+    const Image<uint8_t> src = noise<uint8_t>(41, 33);
+    Image<uint8_t> dst(41, 33), traced = dst;
+    nmbFilterCanny3x3u8(src.data(), 41, 33, dst.data(), 32, 128);
+    for (const uint32_t rows : {3u, 33u}) {
+        CapturedLog log;
+        libLogPrint = 1;
+        nmbFilterCanny3x3u8(src.data(), 41, rows, traced.data(), 32, 128);
+        libLogPrint = 0;
+        std::vector<std::string> lines(rows < 5 ? 2 : rows - 2,
+                                       "D nimbro_lib_log: nmbFilterGaussian3x3u8_v2_C");
+        lines[0] = "D nimbro_lib_log: nmbFilterCanny3x3u8_C";
+        EXPECT_EQ(log.take(), lines);
+    }
+    EXPECT_EQ(traced, dst);
+}
+
 TEST_P(Canny, RunsOnAcceleratorsByItsRules)
 {
     // More than 176 x 144 pixels. What isn't aligned begins one further on.
