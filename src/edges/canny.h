@@ -16,6 +16,43 @@ namespace nmb {
 
 using SobelDerivative = __typeof__(nmbFilterSobel3x3u8s16);
 
+// The strengths in three rows, each at the column that is worked on.
+struct CannyStrengths {
+    const uint32_t *above, *here, *below;
+
+    // Whether the strength is a local maximum along the gradient.
+    bool isLargest(int16_t gx, int16_t gy) const
+    {
+        // The tangents of 22.5 and 67.5 degrees, in 1/32768.
+        constexpr uint32_t flat = 13573, steep = 79109;
+        const uint32_t strength = *here, across = uint32_t(std::abs(gx)), down = uint32_t(std::abs(gy));
+        if (down << 15 < across * flat)
+            return strength > here[-1] && strength >= here[1];
+        if (down << 15 > across * steep)
+            return strength > *above && strength >= *below;
+        if ((gx ^ gy) < 0 && gx && gy)
+            return strength > above[1] && strength > below[-1];
+        return strength > above[-1] && strength > below[1];
+    }
+};
+
+// What is known of a pixel: nothing, or that it is a local maximum beyond a threshold.
+enum CannyMark : uint8_t { weakEdge = 128, edge = 255 };
+
+// Edges grow through all neighbours that are weak. The stack holds where they may still grow, up to its top.
+inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top)
+{
+    while (top > stack) {
+        const size_t at = *--top;
+        for (const size_t row : {at - pitch, at, at + pitch})
+            for (size_t i = row - 1; i <= row + 1; ++i)
+                if (map[i] == weakEdge) {
+                    map[i] = edge;
+                    *top++ = uint32_t(i);
+                }
+    }
+}
+
 template <class Lines>
 nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                               int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
@@ -28,14 +65,13 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     if (derived != NIMBRO_RESULT_OK)
         return derived;
 
-    // The maps have a pixel more on each side.
+    // The map and the rows of strengths have a pixel more on each side.
     const Size around = Size(width) + 2;
-    const Scratch<uint8_t> map(around * (Size(height) + 2));
-    const Scratch<uint32_t> stack(Size(width) * height);
-    const Scratch<uint32_t> ring(around * 3);
-    if (!map || !stack || !ring)
+    const ScratchParts<uint8_t, uint32_t, uint32_t> memory(
+        {around * (Size(height) + 2), Size(width) * height, around * 3}, unalignedScratch);
+    if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    constexpr uint8_t weak = 128, strong = 255;
+    const auto [map, stack, ring] = memory.parts();
     const size_t pitch = around.value();
     memset(map, 0, pitch * (size_t(height) + 2));
     memset(ring, 0, 3 * pitch * sizeof(uint32_t));
@@ -57,41 +93,19 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
             std::fill_n(below, width, 0);
         const int16_t *const rowX = planeX.row(y), *const rowY = planeY.row(y);
         const size_t at = (y + 1) * pitch + 1;
-        Lines::eachAbove(width, here, least, [&](ptrdiff_t x) {
-            // The tangents of 22.5 and 67.5 degrees, in 1/32768.
-            constexpr uint32_t flat = 13573, steep = 79109;
-            const uint32_t m = here[x], acrossLength = uint32_t(std::abs(rowX[x])),
-                           downLength = uint32_t(std::abs(rowY[x]));
-            bool isLargest;
-            if (downLength << 15 < acrossLength * flat)
-                isLargest = m > here[x - 1] && m >= here[x + 1];
-            else if (downLength << 15 > acrossLength * steep)
-                isLargest = m > above[x] && m >= below[x];
-            else if ((rowX[x] ^ rowY[x]) < 0 && rowX[x] && rowY[x])
-                isLargest = m > above[x + 1] && m > below[x - 1];
-            else
-                isLargest = m > above[x - 1] && m > below[x + 1];
-            if (!isLargest)
+        Lines::eachAbove(width, here, least, [&, map = map](ptrdiff_t x) {
+            if (!CannyStrengths{above + x, here + x, below + x}.isLargest(rowX[x], rowY[x]))
                 return;
-            map[at + size_t(x)] = m > enough ? strong : weak;
-            if (m > enough)
+            const bool isEdge = here[x] > enough;
+            map[at + size_t(x)] = isEdge ? edge : weakEdge;
+            if (isEdge)
                 *top++ = uint32_t(at + size_t(x));
         });
         std::swap(above, here);
         std::swap(here, below);
     }
-
-    // Edges grow through all neighbours that are weak.
-    while (top > stack) {
-        const size_t at = *--top;
-        for (const size_t row : {at - pitch, at, at + pitch})
-            for (size_t i = row - 1; i <= row + 1; ++i)
-                if (map[i] == weak) {
-                    map[i] = strong;
-                    *top++ = uint32_t(i);
-                }
-    }
-    Lines::threshold(map + pitch + 1, width, height, uint32_t(pitch), dst, dstStride, weak + 1);
+    growEdges(map, pitch, stack, top);
+    Lines::threshold(map + pitch + 1, width, height, uint32_t(pitch), dst, dstStride, weakEdge + 1);
     return NIMBRO_RESULT_OK;
 }
 
