@@ -57,11 +57,11 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
     const size_t reach = size / 2, kept = std::min<uint64_t>(uint64_t(size) + four, height);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const Scratch<float> ring(Size(width) * kept);
-    const Scratch<float> sums(width);
-    if (!ring || !sums)
+    const ScratchParts<float, float> memory({Size(width) * kept, width});
+    if (!memory)
         return;
-    const auto row = [&](size_t y) { return ring + y % kept * width; };
+    const auto [ring, sums] = memory.parts();
+    const auto row = [&, ring = ring](size_t y) { return ring + y % kept * width; };
     const auto make = [&](size_t y) {
         float* to[four];
         const float* from[four];
@@ -74,7 +74,7 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
     };
 
     const float scale = 1.0f / float(uint64_t(size) * size);
-    std::fill_n(+sums, width, 0.0f);
+    std::fill_n(sums, width, 0.0f);
     for (size_t y = 0; y < height && y <= reach; ++y) {
         make(y);
         Lines::down(width, dst.row(0), sums, row(y), nullptr, scale);

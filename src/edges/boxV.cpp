@@ -158,19 +158,23 @@ struct FloatLines {
         }
     }
 
-    // Of one or three neighbours the sums are made anew; rows have at least five.
+    // Of one or three neighbours whole vectors of sums are made anew; rows have at least five pixels.
     static void acrossFew(size_t n, float* to, const float* from, size_t reach)
     {
         to[0] = reach ? from[0] + from[1] : from[0];
-        const auto sumsAt = [=](size_t x) {
-            const float32x4_t first = vld1q_f32(from + x - reach);
-            return reach ? vaddq_f32(vaddq_f32(first, vld1q_f32(from + x)), vld1q_f32(from + x + 1)) : first;
-        };
-        if (!coverBlocks<4>(reach, n - reach, [=](size_t x) { vst1q_f32(to + x, sumsAt(x)); }))
-            for (size_t x = 1; x + 1 < n; ++x)
-                to[x] = from[x - 1] + from[x] + from[x + 1];
         if (reach)
-            to[n - 1] = from[n - 2] + from[n - 1];
+            to[1] = to[0] + from[2];
+        size_t x = reach + 1;
+        for (; x + reach + 4 <= n; x += 4) {
+            const float32x4_t first = vld1q_f32(from + x - reach);
+            vst1q_f32(to + x, reach
+                                  ? vaddq_f32(vaddq_f32(first, vld1q_f32(from + x)), vld1q_f32(from + x + 1))
+                                  : first);
+        }
+        for (; x + reach < n; ++x)
+            to[x] = to[x - 1] + (from[x + reach] - from[x - reach - 1]);
+        if (reach)
+            to[n - 1] = to[n - 2] - from[n - 3];
     }
 
     static void down(size_t n, float* to, float* sums, const float* added, const float* removed, float scale)

@@ -64,6 +64,14 @@ TEST_P(Box, OfFloatsTakesAnyOddWindow)
                     << x << ", " << y << " in " << size;
             }
     }
+
+    // Sums that go on behind a large number have lost the small ones.
+    const float row[] = {1, 2, 3, 4, 1e10f, 1, 2}, summed[] = {1, 2, 3, 4, 1e10f, 0, 1};
+    const Image<float> large(7, 5, [&](int x, int) { return row[x]; });
+    Image<float> same(7, 5);
+    nmbBoxFilterNxNf32(large.data(), 7, 5, 0, 1, same.data(), 0);
+    EXPECT_EQ(same, Image<float>(7, 5, [&](int x, int) { return summed[x]; }));
+
     Image<float> dst(23, 9, 7);
     CapturedLog log("E nimbro_lib_log: ");
     nmbBoxFilterNxNf32(src.data(), 23, 9, 0, 4, dst.data(), 0);
