@@ -18,6 +18,14 @@ struct Pair {
     T dx, dy;
 };
 
+// Of the pixel in the middle of three rows.
+inline void sobelOfFloats(const float* above, const float* beside, const float* below, float* dx, float* dy)
+{
+    const float across = beside[2] - beside[0], down = below[1] - above[1];
+    *dx = (across + across + (above[2] - above[0]) + (below[2] - below[0])) * 0.125f;
+    *dy = (down + down + (below[2] - above[2]) + (below[0] - above[0])) * 0.125f;
+}
+
 } // namespace nmb
 
 // Undivided Sobel gradients; a null plane is left out. Returns a status.

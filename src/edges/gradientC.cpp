@@ -164,11 +164,8 @@ void nmbImageGradientSobelPlanarf32f32C(const float* source, uint32_t width, uin
     for (size_t y = 1; y + 1 < height; ++y) {
         const float *const above = src.row(y - 1), *const beside = src.row(y), *const below = src.row(y + 1);
         float *const toDx = planeX.row(y) + 1, *const toDy = planeY.row(y) + 1;
-        for (size_t i = 0; i + 2 < width; ++i) {
-            const float across = beside[i + 2] - beside[i], down = below[i + 1] - above[i + 1];
-            toDx[i] = (across + across + (above[i + 2] - above[i]) + (below[i + 2] - below[i])) * 0.125f;
-            toDy[i] = (down + down + (below[i + 2] - above[i + 2]) + (below[i] - above[i])) * 0.125f;
-        }
+        for (size_t i = 0; i + 2 < width; ++i)
+            sobelOfFloats(above + i, beside + i, below + i, toDx + i, toDy + i);
     }
 }
 

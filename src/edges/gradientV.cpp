@@ -343,6 +343,9 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
                 finish(Columns<4>{x});
             finish(Columns<4>{n - 4});
         }
+        // A last column without a neighbour adds in an order of its own, which shows in large sums.
+        if (n % 2)
+            sobelOfFloats(above + n - 1, beside + n - 1, below + n - 1, toDx + n - 1, toDy + n - 1);
     }
 }
 

@@ -68,6 +68,18 @@ TEST_P(Gradients, AreThoseOfAProduct)
     EXPECT_EQ(dy.at(19, 11), 19);
 }
 
+TEST_P(Gradients, OfFloatsAddInOrderInALastSingleColumn)
+{
+    for (const uint32_t odd : {3u, 5u, 9u}) {
+        const Image<float> src(odd, 3, [=](int x, int y) {
+            return x + 1 < int(odd) ? 0.0f : y == 1 ? 0.5f : 1e8f * float(1 - y);
+        });
+        Image<float> dx(odd, 3, 9), dy = dx;
+        nmbImageGradientSobelPlanarf32f32(src.data(), odd, 3, 0, dx.data(), dy.data());
+        EXPECT_EQ(dx.at(odd - 2, 1), 0) << odd;
+    }
+}
+
 TEST_P(Gradients, CountStridesInUnitsOfTheirOwn)
 {
     const float floats[] = {0, 0, 8, 99, 0, 0, 8, 99, 0, 0, 8, 99};
