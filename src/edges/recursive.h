@@ -9,6 +9,8 @@
 #include "core/scratch.h"
 #include "edges/bilateral.h"
 
+#include <cstring>
+
 namespace nmb {
 
 // How strongly two neighbours are linked, by the difference between them.
@@ -99,16 +101,19 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
         }
     }
 
-    // The first step leaves the last row as it is. Links are made before dst, which may be src, takes their
-    // row.
+    // The first step leaves the last row as it is. dst may lie over rows of src that links still need, so the
+    // pixels wait where their rows were.
+    const auto pixelsOf = [&](size_t y) { return reinterpret_cast<uint8_t*>(smoothed + y * n); };
     std::copy_n(smoothed + (height - 1) * n, n, +state);
     std::fill_n(links, n, 1.0f);
     for (size_t y = height; y-- > 0;) {
         Lines::follow(n, +state, smoothed + y * n, links, +state);
         if (y > 0)
             link(src.row(y - 1), src.row(y));
-        Lines::mean(n, dst.row(y), forward + y * n, state);
+        Lines::mean(n, pixelsOf(y), forward + y * n, state);
     }
+    for (size_t y = 0; y < height; ++y)
+        memcpy(dst.row(y), pixelsOf(y), n);
     return NIMBRO_RESULT_OK;
 }
 

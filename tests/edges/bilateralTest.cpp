@@ -122,10 +122,18 @@ TEST_P(Bilateral, RecursiveFollowsRowsAndColumnsAlike)
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(crossed.data(), 4, 4, 0, both.data(), 0, 0.5f, 0.5f), ok);
     EXPECT_EQ(both, (std::vector<uint8_t>{7, 232, 14, 4, 5, 22, 225, 6, 6, 225, 22, 5, 4, 14, 232, 7}));
 
+    // In place, also into rows of another length.
     Image<uint8_t> src = noise<uint8_t>(33, 14), dst(33, 14);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, dst.data(), 0, 0.2f, 0.1f), ok);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, src.data(), 0, 0.2f, 0.1f), ok);
     EXPECT_EQ(src, dst);
+    Image<uint8_t> wide(40, 14), packed(33, 14);
+    const Image<uint8_t> again = noise<uint8_t>(33, 14);
+    for (uint32_t y = 0; y < 14; ++y)
+        std::copy_n(&again.at(0, y), 33, &wide.at(0, y));
+    EXPECT_EQ(nmbBilateralFilterRecursiveu8(wide.data(), 33, 14, 40, wide.data(), 33, 0.2f, 0.1f), ok);
+    std::copy_n(wide.data(), packed.pixels.size(), packed.data());
+    EXPECT_EQ(packed, dst);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, dst.data(), 0, 0, 1), bad);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, dst.data(), 0, 1, NAN), bad);
 }
