@@ -56,8 +56,14 @@ struct Disc {
 template <int reach>
 inline constexpr Disc<reach> disc;
 
-// filter(n, to, pixels, values, spatial, colour) sets n pixels from a tile's row on. The weights of distances
-// are in the order of the disc; those of differences lie around colour[0].
+// The columns of a row whose quotients vectors estimate: eights of pixels with their whole disc in the image.
+// All others are divided exactly.
+struct EstimatedColumns {
+    int begin, end;
+};
+
+// filter(n, to, pixels, values, spatial, colour, estimated) sets n pixels from a tile's row on. The weights
+// of distances are in the order of the disc; those of differences lie around colour[0].
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                      uint8_t* result, uint32_t dstStride, const float* spatial, const float* colour,
@@ -71,6 +77,7 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 
     using Tile = BilateralTile;
     Tile tile;
+    const int64_t estimatedEnd = reach + (int64_t(width) - 2 * reach) / 8 * 8;
     for (int64_t top = 0; top < height; top += Tile::height)
         for (int64_t left = 0; left < width; left += Tile::width) {
             const int columns = int(std::min<int64_t>(Tile::width, width - left)),
@@ -83,9 +90,14 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
                     memcpy(tile.pixels + Tile::at(int(begin - left), y), src.row(size_t(top + y)) + begin,
                            size_t(end - begin));
             std::copy_n(tile.pixels, sizeof tile.pixels, tile.values);
-            for (int y = 0; y < rows; ++y)
+            const auto columnAt = [=](int64_t x) { return int(std::clamp<int64_t>(x - left, 0, columns)); };
+            const EstimatedColumns estimated = {columnAt(reach), columnAt(estimatedEnd)};
+            for (int y = 0; y < rows; ++y) {
+                const bool isInside = top + y >= reach && top + y + reach < height;
                 filter(columns, dst.row(size_t(top + y)) + left, tile.pixels + Tile::at(0, y),
-                       tile.values + Tile::at(0, y), spatial, differences + 255);
+                       tile.values + Tile::at(0, y), spatial, differences + 255,
+                       isInside ? estimated : EstimatedColumns());
+            }
         }
 }
 

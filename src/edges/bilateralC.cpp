@@ -57,7 +57,7 @@ namespace {
 
 template <int reach>
 void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, const float* spatial,
-               const float* colour)
+               const float* colour, EstimatedColumns)
 {
     float sums[BilateralTile::width] = {}, weights[BilateralTile::width] = {};
     for (int k = 0; k < Disc<reach>::count; ++k) {

@@ -10,14 +10,15 @@ namespace {
 
 template <int reach>
 void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, const float* spatial,
-               const float* colour)
+               const float* colour, EstimatedColumns estimated)
 {
     uint8_t line[BilateralTile::width];
+    float allSums[BilateralTile::width], allWeights[BilateralTile::width];
     for (int x = 0; x < n; x += 4) {
         const float* const around[] = {colour - pixels[x], colour - pixels[x + 1], colour - pixels[x + 2],
                                        colour - pixels[x + 3]};
         float32x4_t sums = vdupq_n_f32(0), weights = sums;
-#pragma clang loop unroll_count(4)
+#pragma clang loop unroll(full)
         for (int k = 0; k < Disc<reach>::count; ++k) {
             const int at = x + disc<reach>.at[k];
             const uint8_t* const here = pixels + at;
@@ -27,6 +28,8 @@ void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, c
             weights = vaddq_f32(weights, weight);
             sums = vmlaq_f32(sums, vld1q_f32(values + at), weight);
         }
+        vst1q_f32(allSums + x, sums);
+        vst1q_f32(allWeights + x, weights);
         // The quotient can be a little too small.
         float32x4_t inverse = vrecpeq_f32(weights);
         inverse = vmulq_f32(inverse, vrecpsq_f32(weights, inverse));
@@ -34,6 +37,12 @@ void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, c
         const uint32_t four = vget_lane_u32(vreinterpret_u32_u8(vmovn_u16(vcombine_u16(means, means))), 0);
         memcpy(line + x, &four, sizeof four);
     }
+    const auto divide = [&](int begin, int end) {
+        for (int x = begin; x < end; ++x)
+            line[x] = uint8_t(allSums[x] / allWeights[x] + 0.5f);
+    };
+    divide(0, estimated.begin);
+    divide(estimated.end, n);
     memcpy(to, line, size_t(n));
 }
 

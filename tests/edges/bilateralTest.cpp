@@ -65,6 +65,28 @@ TEST(BilateralWeights, AreThoseOfGauss)
                     expectWeight(weights[i++], x * x + y * y, reach / 2.0);
 }
 
+// Only whole eights of pixels away from the border are divided by an estimate, which can come out lower.
+TEST(BilateralVectors, DivideExactlyWhereNoEightFits)
+{
+    for (const auto& one : filters) {
+        const uint32_t reach = one.size / 2, width = 2 * reach + 15, height = 1500;
+        const Image<uint8_t> src = noise<uint8_t>(width, height);
+        Image<uint8_t> exact(width, height), dst = exact;
+        nmbSetOperationMode(INT32_MIN | 2);
+        one.filter(src.data(), width, height, 0, exact.data(), 0);
+        nmbSetOperationMode(INT32_MIN | 1);
+        one.filter(src.data(), width, height, 0, dst.data(), 0);
+        nmbSetOperationMode(INT32_MIN | 2);
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x) {
+                const bool isEstimated = x >= reach && x < reach + 8 && y >= reach && y < height - reach;
+                const int lower = exact.at(x, y) - dst.at(x, y);
+                ASSERT_TRUE(lower == 0 || (isEstimated && lower == 1))
+                    << lower << " at " << x << ", " << y << " of " << one.size;
+            }
+    }
+}
+
 TEST_P(Bilateral, TakesTheCallersDeviations)
 {
     const auto row = [](uint8_t light, float sigmaColor, float sigmaSpace) {
