@@ -27,18 +27,25 @@ struct RowOfBoxes {
     float rowShare;
 };
 
-template <class Pixel, class Sum, class Square>
+// Has its memory in one buffer, with that for "more" elements of other types.
+template <class Pixel, class Sum, class Square, class... More>
 class Boxes {
 public:
-    Boxes(uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight)
+    Boxes(uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight, Size more = 0)
         // From twice the image's size on a box holds all of it.
         : width_(width), height_(height), across_(std::min<uint64_t>(boxWidth, 2 * uint64_t(width))),
           down_(std::min<uint64_t>(boxHeight, 2 * uint64_t(height))), length_(width + across_ + block),
-          memory_({length_, length_, width, width, width})
+          memory_({length_, length_, width, width, width, (void(sizeof(More)), more)...})
     {
     }
 
     explicit operator bool() const { return bool(memory_); }
+
+    template <size_t i>
+    auto* more() const
+    {
+        return std::get<5 + i>(memory_.parts());
+    }
 
     // Calls row(y, boxes) for every row of pixels, and sumUp(top, bottom, sums, squares) before it: element x
     // of the running sums shall tell those of columns 0 to x in rows top to bottom - 1. They are 0 at first,
@@ -46,7 +53,10 @@ public:
     template <class SumUp, class Row>
     void eachRow(SumUp sumUp, Row row) const
     {
-        const auto [sums, squares, columns, shares, none] = memory_.parts();
+        Sum* const sums = std::get<0>(memory_.parts());
+        Square* const squares = std::get<1>(memory_.parts());
+        uint32_t* const columns = std::get<2>(memory_.parts());
+        float* const shares = std::get<3>(memory_.parts());
         std::fill_n(sums, length_, Sum(0));
         std::fill_n(squares, length_, Square(0));
         for (size_t x = 0; x < width_; ++x) {
@@ -98,7 +108,7 @@ private:
     }
 
     const size_t width_, height_, across_, down_, length_;
-    const ScratchParts<Sum, Square, uint32_t, float, Pixel> memory_;
+    const ScratchParts<Sum, Square, uint32_t, float, Pixel, More...> memory_;
 };
 
 // Real images in both variants: rows() makes a row function from an operation on elements or vectors, for
@@ -109,9 +119,8 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
                               bool divideByDeviation, Plane<float> dst)
 {
     // In single precision the parts of a box would get lost among what lies beside it.
-    const Boxes<float, double, double> boxes(width, height, boxWidth, boxHeight);
-    const ScratchParts<float, float> ofRow({width, width});
-    if (!boxes || !ofRow)
+    const Boxes<float, double, double, float, float> boxes(width, height, boxWidth, boxHeight, width);
+    if (!boxes)
         return NIMBRO_RESULT_NO_MEMORY;
     const auto move = [=](const float* in, const float* out, double* sums, double* squares) {
         double change = 0, ofSquares = 0;
@@ -121,8 +130,8 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
             squares[x] += ofSquares += more * more - less * less;
         }
     };
-    const auto [sums, squares] = ofRow.parts();
-    boxes.eachRow(src, move, [=, sums = sums, squares = squares](size_t y, const auto& box) {
+    float *const sums = boxes.template more<0>(), *const squares = boxes.template more<1>();
+    boxes.eachRow(src, move, [=](size_t y, const auto& box) {
         for (size_t x = 0; x < width; ++x)
             sums[x] = static_cast<float>(box.sums[x]);
         if (!divideByDeviation) {

@@ -19,14 +19,13 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                   uint32_t divideByDeviation, int8_t* dst, uint32_t dstStride)
 {
-    const Boxes<uint8_t, uint32_t, uint64_t> boxes(srcWidth, srcHeight, boxWidth, boxHeight);
-    // Integral images with an empty row above.
-    const Size size = Size(srcWidth) * (Size(srcHeight) + 1);
-    const ScratchParts<uint32_t, uint64_t> tables({size, size});
-    if (!boxes || !tables)
+    // With integral images that have an empty row above.
+    const Boxes<uint8_t, uint32_t, uint64_t, uint32_t, uint64_t> boxes(
+        srcWidth, srcHeight, boxWidth, boxHeight, Size(srcWidth) * (Size(srcHeight) + 1));
+    if (!boxes)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Plane sums{std::get<0>(tables.parts()), 4 * srcWidth};
-    const Plane squares{std::get<1>(tables.parts()), 8 * srcWidth};
+    const Plane sums{boxes.more<0>(), 4 * srcWidth};
+    const Plane squares{boxes.more<1>(), 8 * srcWidth};
     std::fill_n(sums.data, srcWidth, 0);
     std::fill_n(squares.data, srcWidth, 0);
     nmbIntegrateImageu8u64(src, srcWidth, srcHeight, srcStride, sums.row(1), squares.row(1), sums.stride,
