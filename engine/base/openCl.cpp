@@ -3,10 +3,41 @@
 #include "core/library.h"
 #include "core/platform.h"
 
+#include <condition_variable>
+#include <cstdlib>
 #include <dlfcn.h>
+#include <mutex>
 
 namespace TARU {
 namespace {
+
+// Closed when the process ends. It outlives every object that may still use the device then.
+struct Gate {
+    std::mutex mutex;
+    std::condition_variable left;
+    int users = 0;
+    bool closed = false;
+
+    bool enter()
+    {
+        std::lock_guard lock(mutex);
+        users += !closed;
+        return !closed;
+    }
+    void leave()
+    {
+        std::lock_guard lock(mutex);
+        if (--users == 0)
+            left.notify_all();
+    }
+    void close()
+    {
+        std::unique_lock lock(mutex);
+        closed = true;
+        left.wait(lock, [this] { return users == 0; });
+    }
+};
+Gate& gate = *new Gate;
 
 bool open(OpenCl& found)
 {
@@ -22,7 +53,13 @@ bool open(OpenCl& found)
     complete &= found.function != nullptr;
     TARU_CL_FUNCTIONS(TARU_CL_FIND)
 #undef TARU_CL_FIND
-    return complete;
+    if (!complete)
+        return false;
+    // The first call lets the driver start and register what it does at exit. Ours is registered after that
+    // and so runs before it.
+    cl_uint platforms = 0;
+    found.clGetPlatformIDs(0, nullptr, &platforms);
+    return std::atexit([] { gate.close(); }) == 0;
 }
 
 } // namespace
@@ -32,5 +69,46 @@ const OpenCl* (*openCl)() = []() -> const OpenCl* {
     static const bool complete = open(functions);
     return complete ? &functions : nullptr;
 };
+
+ClUse::ClUse() : open(gate.enter()) {}
+
+ClUse::~ClUse()
+{
+    if (open)
+        gate.leave();
+}
+
+ClBuffer ClWorker::createBuffer(size_t size) const
+{
+    return ClBuffer(openCl()->clCreateBuffer(context.get(), CL_MEM_READ_WRITE | CL_MEM_ALLOC_HOST_PTR, size,
+                                             nullptr, nullptr));
+}
+
+void* ClWorker::map(const ClBuffer& buffer, cl_map_flags access, size_t size) const
+{
+    return openCl()->clEnqueueMapBuffer(queue.get(), buffer.get(), CL_TRUE, access, 0, size, 0, nullptr,
+                                        nullptr, nullptr);
+}
+
+bool ClWorker::unmap(const ClBuffer& buffer, const void* mapped) const
+{
+    return !openCl()->clEnqueueUnmapMemObject(queue.get(), buffer.get(), const_cast<void*>(mapped), 0,
+                                              nullptr, nullptr);
+}
+
+cl_int ClWorker::start(const size_t (&items)[2], const size_t* group, ClEvent& ended) const
+{
+    cl_event event = nullptr;
+    const cl_int error = openCl()->clEnqueueNDRangeKernel(queue.get(), kernel.get(), 2, nullptr, items, group,
+                                                          0, nullptr, &event);
+    ended.reset(event);
+    return error;
+}
+
+cl_int ClWorker::wait(const ClEvent& ended)
+{
+    const cl_event event = ended.get();
+    return openCl()->clWaitForEvents(1, &event);
+}
 
 } // namespace TARU

@@ -31,12 +31,28 @@ struct OpenCl {
 // OpenCL, opened on first use; null where there is none. Tests put doubles here, nothing else writes it.
 extern const OpenCl* (*openCl)();
 
+// While one lives, the process doesn't end under what the device is doing. It is false once the process is
+// ending: the driver may be gone then and must not be called, and the processor does what is left.
+class ClUse {
+public:
+    ClUse();
+    ~ClUse();
+    ClUse(const ClUse&) = delete;
+    ClUse& operator=(const ClUse&) = delete;
+
+    explicit operator bool() const { return open; }
+
+private:
+    const bool open;
+};
+
 template <auto release>
 struct ClRelease {
     template <class Object>
     void operator()(Object* object) const
     {
-        (openCl()->*release)(object);
+        if (const ClUse use; use)
+            (openCl()->*release)(object);
     }
 };
 template <class Handle, auto release>
@@ -48,5 +64,33 @@ using ClProgram = ClOwner<cl_program, &OpenCl::clReleaseProgram>;
 using ClKernel = ClOwner<cl_kernel, &OpenCl::clReleaseKernel>;
 using ClBuffer = ClOwner<cl_mem, &OpenCl::clReleaseMemObject>;
 using ClEvent = ClOwner<cl_event, &OpenCl::clReleaseEvent>;
+
+// A kernel on a device, with what it takes to run it. One thread uses it at a time, within a ClUse.
+struct ClWorker {
+    ClContext context;
+    cl_device_id device = nullptr;
+    ClQueue queue;
+    ClProgram program;
+    ClKernel kernel;
+
+    // In memory that the processor can map; null when there is none.
+    ClBuffer createBuffer(size_t size) const;
+    void* map(const ClBuffer& buffer, cl_map_flags access, size_t size) const;
+    bool unmap(const ClBuffer& buffer, const void* mapped) const;
+
+    // All arguments of the kernel, in their order.
+    template <class... Arguments>
+    bool setArguments(const Arguments&... arguments) const
+    {
+        cl_uint index = 0;
+        cl_int errors = 0;
+        ((errors |= openCl()->clSetKernelArg(kernel.get(), index++, sizeof arguments, &arguments)), ...);
+        return !errors;
+    }
+    // Starts the kernel on so many columns and rows of work items; without a group's size the device chooses
+    // it.
+    cl_int start(const size_t (&items)[2], const size_t* group, ClEvent& ended) const;
+    static cl_int wait(const ClEvent& ended);
+};
 
 } // namespace TARU

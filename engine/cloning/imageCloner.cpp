@@ -113,72 +113,48 @@ bool setUp(const OpenCl& cl, ImageCloner& cloner)
     return cloner.kernel != nullptr;
 }
 
-// One band's way through the device.
-class BandRun {
-public:
-    BandRun(const OpenCl& cl, ImageCloner& cloner) : cl(cl), cloner(cloner) {}
-
-    ClBuffer buffer(size_t size) const
-    {
-        return ClBuffer(
-            cl.clCreateBuffer(cloner.context.get(), CL_MEM_ALLOC_HOST_PTR, size, nullptr, nullptr));
-    }
-
-    // Lets the function read or write a buffer where it lies.
-    template <class Use>
-    bool withMapped(const ClBuffer& buffer, cl_map_flags access, size_t size, const char* what, Use use) const
-    {
-        void* const mapped = cl.clEnqueueMapBuffer(cloner.queue.get(), buffer.get(), CL_TRUE, access, 0, size,
-                                                   0, nullptr, nullptr, nullptr);
-        if (!mapped) {
-            logFailure("clEnqueueMapBuffer %s failed. (memObjects)", what);
-            return false;
-        }
-        use(mapped);
-        if (!cl.clEnqueueUnmapMemObject(cloner.queue.get(), buffer.get(), mapped, 0, nullptr, nullptr))
-            return true;
-        logFailure("clEnqueueUnmapObject %s failed. (memObjects)", what);
+// Lets the function read or write a buffer where it lies.
+template <class Use>
+bool withMapped(const ImageCloner& cloner, const ClBuffer& buffer, cl_map_flags access, size_t size,
+                const char* what, Use use)
+{
+    void* const mapped = cloner.map(buffer, access, size);
+    if (!mapped) {
+        logFailure("clEnqueueMapBuffer %s failed. (memObjects)", what);
         return false;
     }
-    bool upload(const ClBuffer& buffer, const void* from, size_t size, const char* what) const
-    {
-        return withMapped(buffer, CL_MAP_WRITE, size, what, [&](void* to) { std::memcpy(to, from, size); });
-    }
+    use(mapped);
+    if (cloner.unmap(buffer, mapped))
+        return true;
+    logFailure("clEnqueueUnmapObject %s failed. (memObjects)", what);
+    return false;
+}
 
-    template <class... Arguments>
-    bool setArguments(const Arguments&... arguments) const
-    {
-        cl_uint index = 0;
-        cl_int errors = 0;
-        ((errors |= cl.clSetKernelArg(cloner.kernel.get(), index++, sizeof arguments, &arguments)), ...);
-        return !errors || fail("Failed to set Unchangeable argments to the kernel for cloning operations.");
-    }
+bool upload(const ImageCloner& cloner, const ClBuffer& buffer, const void* from, size_t size,
+            const char* what)
+{
+    return withMapped(cloner, buffer, CL_MAP_WRITE, size, what,
+                      [&](void* to) { std::memcpy(to, from, size); });
+}
 
-    bool execute(size_t width, size_t rows) const
-    {
-        size_t most = 1;
-        cl.clGetKernelWorkGroupInfo(cloner.kernel.get(), cloner.device, CL_KERNEL_WORK_GROUP_SIZE,
-                                    sizeof most, &most, nullptr);
-        const std::array<size_t, 2> group = workGroupSize(most);
-        const size_t all[] = {(width + group[0] - 1) / group[0] * group[0],
-                              (rows + group[1] - 1) / group[1] * group[1]};
-        cl_event ended = nullptr;
-        cl_int error = cl.clEnqueueNDRangeKernel(cloner.queue.get(), cloner.kernel.get(), 2, nullptr, all,
-                                                 group.data(), 0, nullptr, &ended);
-        const ClEvent event(ended);
-        if (!error)
-            error = cl.clWaitForEvents(1, &ended);
-        if (!error)
-            return true;
-        fail("Failed to execute the kernel for cloning operations.");
-        logFailure("Error in kernel execution %d\n", error);
-        return false;
-    }
-
-private:
-    const OpenCl& cl;
-    ImageCloner& cloner;
-};
+bool execute(const ImageCloner& cloner, size_t width, size_t rows)
+{
+    size_t most = 1;
+    openCl()->clGetKernelWorkGroupInfo(cloner.kernel.get(), cloner.device, CL_KERNEL_WORK_GROUP_SIZE,
+                                       sizeof most, &most, nullptr);
+    const std::array<size_t, 2> group = workGroupSize(most);
+    ClEvent ended;
+    cl_int error = cloner.start(
+        {(width + group[0] - 1) / group[0] * group[0], (rows + group[1] - 1) / group[1] * group[1]},
+        group.data(), ended);
+    if (!error)
+        error = ClWorker::wait(ended);
+    if (!error)
+        return true;
+    fail("Failed to execute the kernel for cloning operations.");
+    logFailure("Error in kernel execution %d\n", error);
+    return false;
+}
 
 } // namespace
 
@@ -217,35 +193,36 @@ bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHand
     const uint8_t* const region = &handle.region[first];
     uint8_t* const to = target.data + 4 * first;
 
-    const BandRun run(*openCl(), cloner);
-    const ClBuffer seam = run.buffer(count * sizeof(cl_int2)), dColor = run.buffer(count * sizeof(cl_float4));
+    const ClBuffer seam = cloner.createBuffer(count * sizeof(cl_int2)),
+                   dColor = cloner.createBuffer(count * sizeof(cl_float4));
     if (!seam || !dColor)
         return fail("Failed to create memory objects for seam data.");
-    const ClBuffer mask = run.buffer(pixels), source = run.buffer(4 * pixels),
-                   result = run.buffer(4 * pixels);
+    const ClBuffer mask = cloner.createBuffer(pixels), source = cloner.createBuffer(4 * pixels),
+                   result = cloner.createBuffer(4 * pixels);
     if (!mask || !source || !result)
         return fail("Failed to create memory objects for object, mask and target images.");
 
     const bool done =
-        run.withMapped(seam, CL_MAP_WRITE, count * sizeof(cl_int2), "seam data",
-                       [&](void* mapped) {
-                           for (cl_int i = 0; i < count; ++i)
-                               static_cast<cl_int2*>(mapped)[i] = {
-                                   {handle.seam[i].x, handle.seam[i].y - cl_int(range.first)}};
-                       }) &&
-        run.withMapped(dColor, CL_MAP_WRITE, count * sizeof(cl_float4), "seam color",
-                       [&](void* mapped) {
-                           for (cl_int i = 0; i < count; ++i)
-                               static_cast<cl_float4*>(mapped)[i] = {{float(handle.colour[0][i]),
-                                                                      float(handle.colour[1][i]),
-                                                                      float(handle.colour[2][i])}};
-                       }) &&
-        run.upload(mask, region, pixels, "mask image") &&
-        run.upload(source, handle.object.data + 4 * first, 4 * pixels, "source image") &&
-        run.setArguments(seam.get(), dColor.get(), mask.get(), cl_int2{{cl_int(width), cl_int(rows)}}, count,
-                         source.get(), result.get()) &&
-        run.execute(width, rows) &&
-        run.withMapped(result, CL_MAP_READ, 4 * pixels, "result image data", [&](const void* mapped) {
+        withMapped(cloner, seam, CL_MAP_WRITE, count * sizeof(cl_int2), "seam data",
+                   [&](void* mapped) {
+                       for (cl_int i = 0; i < count; ++i)
+                           static_cast<cl_int2*>(mapped)[i] = {
+                               {handle.seam[i].x, handle.seam[i].y - cl_int(range.first)}};
+                   }) &&
+        withMapped(cloner, dColor, CL_MAP_WRITE, count * sizeof(cl_float4), "seam color",
+                   [&](void* mapped) {
+                       for (cl_int i = 0; i < count; ++i)
+                           static_cast<cl_float4*>(mapped)[i] = {{float(handle.colour[0][i]),
+                                                                  float(handle.colour[1][i]),
+                                                                  float(handle.colour[2][i])}};
+                   }) &&
+        upload(cloner, mask, region, pixels, "mask image") &&
+        upload(cloner, source, handle.object.data + 4 * first, 4 * pixels, "source image") &&
+        (cloner.setArguments(seam.get(), dColor.get(), mask.get(), cl_int2{{cl_int(width), cl_int(rows)}},
+                             count, source.get(), result.get()) ||
+         fail("Failed to set Unchangeable argments to the kernel for cloning operations.")) &&
+        execute(cloner, width, rows) &&
+        withMapped(cloner, result, CL_MAP_READ, 4 * pixels, "result image data", [&](const void* mapped) {
             const uint8_t* const from = static_cast<const uint8_t*>(mapped);
             for (size_t i = 0; i < pixels; ++i)
                 if (region[i] == CloningHandle::inside) // the fourth channel stays the target's

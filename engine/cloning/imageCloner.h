@@ -8,21 +8,15 @@
 
 namespace TARU {
 
-// What is set up once. Used by one thread at a time.
-struct ImageCloner {
-    ClContext context;
-    cl_device_id device;
-    ClQueue queue;
-    ClProgram program;
-    ClKernel kernel; // null after it failed
-};
+struct ImageCloner : ClWorker {};
 
 extern const char* const imageClonerSource;
 
 // Null without OpenCL, or when the device doesn't take the kernel.
 std::unique_ptr<ImageCloner> taruImageCloningCreateG();
 
-// Does what taruImageCloningRun does. False when it couldn't; the target is then as before.
+// Does what taruImageCloningRun does. False when it couldn't; the target is then as before, and the cloner
+// has no kernel any more.
 bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHandle& handle,
                           ImageCloner& cloner);
 

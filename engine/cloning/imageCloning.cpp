@@ -113,6 +113,9 @@ Status ImageCloningImpl::clone(const _Image& given)
 
 bool ImageCloningImpl::runOnGpu(uint32_t band)
 {
+    const ClUse use;
+    if (!use)
+        return false;
     if (!gpu)
         gpu = taruImageCloningCreateG();
     return *gpu && taruImageCloningRunG(target, band, handle, **gpu);

@@ -59,7 +59,8 @@ public:
 
     // Starts a frame: every node runs once, after those that write its inputs.
     void run();
-    // Waits until no frame runs. Returns the result of the last one: 0, or 1 when a node failed.
+    // Waits until no frame runs. Returns the result of the last one: 0, or 1 when a node failed. Not for
+    // kernels: one that waits for another graph of its pool keeps a runner that the graph may need.
     int32_t wait();
     int32_t runAndWait();
 

@@ -66,20 +66,19 @@ bool findDevice(const OpenCl& cl, cl_device_id& device)
 
 bool setUp(const OpenCl& cl, SlicGpu& gpu)
 {
-    cl_device_id device;
-    if (!findDevice(cl, device))
+    if (!findDevice(cl, gpu.device))
         return false;
-    gpu.context.reset(cl.clCreateContext(nullptr, 1, &device, nullptr, nullptr, nullptr));
+    gpu.context.reset(cl.clCreateContext(nullptr, 1, &gpu.device, nullptr, nullptr, nullptr));
     if (!gpu.context)
         return refuse("Failed to create GPU context.");
-    gpu.queue.reset(cl.clCreateCommandQueue(gpu.context.get(), device, 0, nullptr));
+    gpu.queue.reset(cl.clCreateCommandQueue(gpu.context.get(), gpu.device, 0, nullptr));
     if (!gpu.queue)
         return refuse("Failed to create GPU command queue.");
     const char* text = source;
     gpu.program.reset(cl.clCreateProgramWithSource(gpu.context.get(), 1, &text, nullptr, nullptr));
     if (!gpu.program)
         return refuse("Failed to create GPU program.");
-    if (cl.clBuildProgram(gpu.program.get(), 1, &device, "", nullptr, nullptr))
+    if (cl.clBuildProgram(gpu.program.get(), 1, &gpu.device, "", nullptr, nullptr))
         return refuse("Failed to build GPU program.");
     gpu.kernel.reset(cl.clCreateKernel(gpu.program.get(), "slicDist", nullptr));
     return gpu.kernel || refuse("Failed to create GPU kernel.");
@@ -95,7 +94,8 @@ SlicGpu::~SlicGpu()
 
 std::unique_ptr<SlicGpu> slicGpuInit()
 {
-    const OpenCl* const cl = openCl();
+    const ClUse use;
+    const OpenCl* const cl = use ? openCl() : nullptr;
     if (!cl) {
         refuse("No GPU platform detected.");
         return nullptr;
@@ -111,9 +111,10 @@ SlicGpuDistances::SlicGpuDistances(SlicGpu& gpu, int32_t width, int32_t height, 
                                    const std::array<const int16_t*, 3>& from)
     : gpu(gpu), width(width), stride(2 * step + 1), count(clusters)
 {
+    if (!use)
+        throw std::bad_alloc();
     const auto create = [&](size_t size) {
-        ClBuffer buffer(openCl()->clCreateBuffer(gpu.context.get(), CL_MEM_READ_WRITE | CL_MEM_ALLOC_HOST_PTR,
-                                                 size, nullptr, nullptr));
+        ClBuffer buffer = gpu.createBuffer(size);
         if (!buffer)
             throw std::bad_alloc();
         return buffer;
@@ -131,65 +132,41 @@ SlicGpuDistances::SlicGpuDistances(SlicGpu& gpu, int32_t width, int32_t height, 
 SlicGpuDistances::~SlicGpuDistances()
 {
     if (blocks)
-        unmap(blockBuffer, blocks);
+        gpu.unmap(blockBuffer, blocks);
     openCl()->clFinish(gpu.queue.get());
-}
-
-void* SlicGpuDistances::map(const ClBuffer& buffer, cl_map_flags access, size_t size)
-{
-    return openCl()->clEnqueueMapBuffer(gpu.queue.get(), buffer.get(), CL_TRUE, access, 0, size, 0, nullptr,
-                                        nullptr, nullptr);
-}
-
-bool SlicGpuDistances::unmap(const ClBuffer& buffer, const void* mapped)
-{
-    return !openCl()->clEnqueueUnmapMemObject(gpu.queue.get(), buffer.get(), const_cast<void*>(mapped), 0,
-                                              nullptr, nullptr);
 }
 
 bool SlicGpuDistances::write(const ClBuffer& buffer, const void* from, size_t size)
 {
-    void* const mapped = map(buffer, CL_MAP_WRITE, size);
+    void* const mapped = gpu.map(buffer, CL_MAP_WRITE, size);
     if (!mapped)
         return false;
     std::memcpy(mapped, from, size);
-    return unmap(buffer, mapped);
+    return gpu.unmap(buffer, mapped);
 }
 
 bool SlicGpuDistances::start(const SlicCluster* clusters, const SlicWeight& weight)
 {
-    const OpenCl& cl = *openCl();
-    if (blocks && !unmap(blockBuffer, std::exchange(blocks, nullptr)))
+    if (blocks && !gpu.unmap(blockBuffer, std::exchange(blocks, nullptr)))
         return refuse("cannot unmap memory objects.");
     if (!write(clusterBuffer, clusters, count * sizeof(SlicCluster)))
         return refuse("cannot map memory objects.");
 
-    cl_uint index = 0;
-    cl_int errors = 0;
-    const auto set = [&](const auto&... arguments) {
-        ((errors |= cl.clSetKernelArg(gpu.kernel.get(), index++, sizeof arguments, &arguments)), ...);
-    };
-    set(width, stride, weight.mantissa, weight.colourShift, weight.positionShift);
-    for (const ClBuffer* const buffer : {&planes[0], &planes[1], &planes[2], &clusterBuffer, &blockBuffer})
-        set(cl_mem(buffer->get()));
-    if (errors)
+    if (!gpu.setArguments(width, stride, weight.mantissa, weight.colourShift, weight.positionShift,
+                          planes[0].get(), planes[1].get(), planes[2].get(), clusterBuffer.get(),
+                          blockBuffer.get()))
         return refuse("failed to set arguments.");
 
-    const size_t range[] = {size_t(stride), count};
-    cl_event event = nullptr;
-    const cl_int error = cl.clEnqueueNDRangeKernel(gpu.queue.get(), gpu.kernel.get(), 2, nullptr, range,
-                                                   nullptr, 0, nullptr, &event);
-    done.reset(event);
-    return (!error && !cl.clFlush(gpu.queue.get())) || refuse("failed to run the kernel.");
+    const cl_int error = gpu.start({size_t(stride), count}, nullptr, done);
+    return (!error && !openCl()->clFlush(gpu.queue.get())) || refuse("failed to run the kernel.");
 }
 
 bool SlicGpuDistances::finish()
 {
-    const cl_event event = done.get();
-    if (openCl()->clWaitForEvents(1, &event))
+    if (ClWorker::wait(done))
         return refuse("failed to run the kernel.");
     blocks = static_cast<const uint16_t*>(
-        map(blockBuffer, CL_MAP_READ, count * stride * stride * sizeof(uint16_t)));
+        gpu.map(blockBuffer, CL_MAP_READ, count * stride * stride * sizeof(uint16_t)));
     return blocks || refuse("failed to map memory objects.");
 }
 

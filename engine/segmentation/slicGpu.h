@@ -22,12 +22,7 @@ struct SlicWeight {
 };
 
 // Set up once.
-struct SlicGpu {
-    ClContext context;
-    ClQueue queue;
-    ClProgram program;
-    ClKernel kernel;
-
+struct SlicGpu : ClWorker {
     ~SlicGpu();
 };
 
@@ -53,10 +48,9 @@ public:
     }
 
 private:
-    void* map(const ClBuffer& buffer, cl_map_flags access, size_t size);
-    bool unmap(const ClBuffer& buffer, const void* mapped);
     bool write(const ClBuffer& buffer, const void* from, size_t size);
 
+    const ClUse use;
     SlicGpu& gpu;
     const int32_t width, stride;
     const size_t count;
