@@ -1,10 +1,17 @@
 // What one theme defines for others beside its public functions.
 #pragma once
 
+#include "nimbro/arithmetic.h"
 #include "nimbro/edges.h"
 #include "nimbro/filters.h"
 
 NIMBRO_BEGIN
+
+/* ---- Arithmetic ---- */
+
+/* Both variants of the patch's dot products. */
+__typeof__(nmbDotProduct8x8u8) nmbDotProduct8x8u8C;
+__typeof__(nmbDotProduct8x8u8) nmbDotProduct8x8u8V __asm__("nmbV2b");
 
 /* ---- Analysis ---- */
 

@@ -10,49 +10,60 @@
 
 namespace nmb {
 
+// Number holds the sum of all squares.
+template <class Number>
 struct WindowSums {
-    uint32_t sum, squares;
+    uint32_t sum;
+    Number squares;
 };
 
 // Tables of the searched region, bordered: entry (x, y) sums up the pixels left of column x and above row y.
+// They wrap, so that only as many rows of a window as a band has can be summed up at once.
 struct Integrals {
     const uint32_t *sums, *squares;
-    size_t stride, patchWidth, patchHeight;
+    size_t stride, patchWidth, patchHeight, bandHeight;
 
-    WindowSums window(size_t x, size_t y) const
+    template <class Number>
+    WindowSums<Number> window(size_t x, size_t y) const
     {
-        const size_t top = y * stride + x, bottom = top + patchHeight * stride;
-        const auto in = [=, this](const uint32_t* table) {
-            return table[bottom + patchWidth] + table[top] - table[top + patchWidth] - table[bottom];
+        const auto in = [=, this](const uint32_t* table, size_t row, size_t rows) {
+            const uint32_t *const top = table + (y + row) * stride + x, *const bottom = top + rows * stride;
+            return bottom[patchWidth] + top[0] - top[patchWidth] - bottom[0];
         };
-        return {in(sums), in(squares)};
+        Number ofSquares = 0;
+        for (size_t row = 0; row < patchHeight; row += bandHeight)
+            ofSquares += static_cast<Number>(in(squares, row, std::min(bandHeight, patchHeight - row)));
+        return {in(sums, 0, patchHeight), ofSquares};
     }
 };
 
 // How sums of 64 pixels lose their mean.
 struct MeanOf64 {
-    static uint32_t mean(uint32_t a, uint32_t b) { return (a * b) >> 6; }
-    static uint32_t exactMean(uint32_t a) { return mean(a, a); }
+    using Number = int32_t;
+
+    static int32_t mean(uint32_t a, uint32_t b) { return static_cast<int32_t>((a * b) >> 6); }
+    static int32_t exactMean(uint32_t a) { return mean(a, a); }
 };
 
 // The same for any number of pixels: quickly for the search, exactly for what it reports.
 struct MeanOfAny {
+    using Number = int64_t;
+
     uint32_t pixels;
     float inverse = 1 / static_cast<float>(pixels);
 
-    uint32_t mean(uint32_t a, uint32_t b) const
+    int64_t mean(uint32_t a, uint32_t b) const
     {
-        return static_cast<uint32_t>(toInteger<int64_t>(inverse * static_cast<float>(uint64_t(a) * b)));
+        return toInteger<int64_t>(inverse * static_cast<float>(uint64_t(a) * b));
     }
-    uint32_t exactMean(uint32_t a) const { return static_cast<uint32_t>(uint64_t(a) * a / pixels); }
+    int64_t exactMean(uint32_t a) const { return static_cast<int64_t>(uint64_t(a) * a / pixels); }
 };
 
 // 128 for a window that differs from the patch in brightness and contrast only; a little more where the
 // contrast is so low that rounding shows.
-inline int16_t nccScore(int32_t numerator, int32_t patchVariance, int32_t windowVariance)
+inline int16_t nccScore(float numerator, float patchVariance, float windowVariance)
 {
-    const float score = static_cast<float>(numerator) * 128.0f /
-                        std::sqrt(static_cast<float>(patchVariance) * static_cast<float>(windowVariance));
+    const float score = numerator * 128.0f / std::sqrt(patchVariance * windowVariance);
     return static_cast<int16_t>(toInteger<int32_t>(score > 0 ? score + 0.5f : score - 0.5f));
 }
 
@@ -68,39 +79,40 @@ constexpr int32_t rejectedScore = -127;
 template <class Mean>
 class CorrelationSearch {
 public:
+    using Number = typename Mean::Number;
+    using Sums = WindowSums<Number>;
+
     // numerators is work space: rows of the integrals' stride, as many as there are positions.
-    CorrelationSearch(const Integrals& integrals, Mean mean, WindowSums patch, int32_t halfWidth,
-                      int32_t halfHeight, int32_t* numerators)
-        : patchVariance(static_cast<int32_t>(patch.squares - mean.mean(patch.sum, patch.sum))),
-          integrals_(integrals), mean_(mean), patch_(patch), halfWidth_(halfWidth), halfHeight_(halfHeight),
-          numerators_(numerators)
+    CorrelationSearch(const Integrals& integrals, Mean mean, Sums patch, int32_t halfWidth,
+                      int32_t halfHeight, float* numerators)
+        : patchVariance(patch.squares - mean.mean(patch.sum, patch.sum)), integrals_(integrals), mean_(mean),
+          patch_(patch), halfWidth_(halfWidth), halfHeight_(halfHeight), numerators_(numerators)
     {
     }
 
     // extent(dy) says how far a row goes to both sides, dots(dx, dy, n, to) writes the patch's dot products
     // with n windows from there on. False when nothing correlates. Of equal matches the first one counts.
-    template <class Extent, class Dots>
-    bool run(Extent extent, Dots dots, uint32_t* products)
+    template <class Extent, class Dots, class Product>
+    bool run(Extent extent, Dots dots, Product* products)
     {
         float bestNumerator = 1, bestVariance = 1; // the numerator squared
         for (int32_t dy = -halfHeight_; dy <= halfHeight_; ++dy) {
             const int32_t half = extent(dy);
-            std::fill_n(&numeratorAt(-halfWidth_, dy), 2 * halfWidth_ + 1, 0);
+            std::fill_n(&numeratorAt(-halfWidth_, dy), 2 * halfWidth_ + 1, 0.0f);
             dots(-half, dy, static_cast<uint32_t>(2 * half + 1), products);
             for (int32_t dx = -half; dx <= half; ++dx) {
-                const WindowSums window = windowAt(dx, dy);
-                const int32_t numerator =
-                    static_cast<int32_t>(products[dx + half] - mean_.mean(patch_.sum, window.sum));
+                const Sums window = windowAt(dx, dy);
+                const Number numerator =
+                    static_cast<Number>(products[dx + half]) - mean_.mean(patch_.sum, window.sum);
                 if (numerator <= 0)
                     continue;
-                const int32_t variance =
-                    static_cast<int32_t>(window.squares - mean_.mean(window.sum, window.sum));
+                const Number variance = window.squares - mean_.mean(window.sum, window.sum);
                 if (variance <= 0) { // a flat window, whose numerator is noise
                     metFlat = true;
                     continue;
                 }
-                numeratorAt(dx, dy) = numerator;
                 const float n = static_cast<float>(numerator), d = static_cast<float>(variance);
+                numeratorAt(dx, dy) = n;
                 if (hasPosition && !(bestVariance * (n * n) > bestNumerator * d))
                     continue;
                 hasPosition = true;
@@ -114,17 +126,20 @@ public:
         return bestNumerator != 1;
     }
 
-    int32_t varianceAt(int32_t dx, int32_t dy) const
+    Number varianceAt(int32_t dx, int32_t dy) const
     {
-        const WindowSums window = windowAt(dx, dy);
-        return static_cast<int32_t>(window.squares - mean_.exactMean(window.sum));
+        const Sums window = windowAt(dx, dy);
+        return window.squares - mean_.exactMean(window.sum);
     }
 
     // 0 where there is no contrast.
     int16_t scoreAt(int32_t dx, int32_t dy) const
     {
-        const int32_t variance = varianceAt(dx, dy);
-        return variance > 0 && patchVariance > 0 ? nccScore(numeratorAt(dx, dy), patchVariance, variance) : 0;
+        const Number variance = varianceAt(dx, dy);
+        return variance > 0 && patchVariance > 0
+                   ? nccScore(numeratorAt(dx, dy), static_cast<float>(patchVariance),
+                              static_cast<float>(variance))
+                   : 0;
     }
 
     // How far the peak lies beside the best position. Without neighbours that correlate it isn't known; the
@@ -133,15 +148,16 @@ public:
     float offsetY(int16_t score) const { return offset(y, halfHeight_, 0, 1, score); }
 
     int32_t x = 0, y = 0; // the best position beside the centre
-    const int32_t patchVariance;
+    const Number patchVariance;
     bool hasPosition = false, metFlat = false;
 
 private:
-    WindowSums windowAt(int32_t dx, int32_t dy) const
+    Sums windowAt(int32_t dx, int32_t dy) const
     {
-        return integrals_.window(static_cast<size_t>(dx + halfWidth_), static_cast<size_t>(dy + halfHeight_));
+        return integrals_.window<Number>(static_cast<size_t>(dx + halfWidth_),
+                                         static_cast<size_t>(dy + halfHeight_));
     }
-    int32_t& numeratorAt(int32_t dx, int32_t dy) const
+    float& numeratorAt(int32_t dx, int32_t dy) const
     {
         return numerators_[size_t(dy + halfHeight_) * integrals_.stride + size_t(dx + halfWidth_)];
     }
@@ -156,9 +172,9 @@ private:
 
     const Integrals integrals_;
     const Mean mean_;
-    const WindowSums patch_;
+    const Sums patch_;
     const int32_t halfWidth_, halfHeight_;
-    int32_t* const numerators_;
+    float* const numerators_;
 };
 
 } // namespace nmb

@@ -1,7 +1,7 @@
-// The searches for a patch of 8 x 8 pixels. Their dot products and tables are those of the operation mode, so
-// both variants are this one.
+// The searches for a patch of 8 x 8 pixels.
 #pragma once
 
+#include "core/neighbours.h"
 #include "geometry/ncc.h"
 #include "nimbro/analysis.h"
 #include "nimbro/arithmetic.h"
@@ -9,6 +9,8 @@
 namespace nmb {
 
 struct Search8x8 {
+    static constexpr uint32_t side = 8, largestHalf = 5, tableSide = 2 * largestHalf + 1 + side;
+
     const uint8_t* patch;
     const uint8_t* src;
     uint32_t width, height, centerX, centerY;
@@ -18,13 +20,25 @@ struct Search8x8 {
     uint32_t findSubPixel;
     float *subX, *subY;
 
-    // What a search returns; some would need larger tables.
-    enum : int32_t { found, isHuge, leavesImage, nothing, flatPatch, flatWindow, tooLarge };
-    static int32_t code(int32_t result) { return result == tooLarge ? int32_t(nothing) : result; }
+    struct Tables {
+        uint32_t sums[tableSide * tableSide], squares[tableSide * tableSide];
+        float numerators[tableSide * tableSide];
+    };
 
+    // What a search returns; the last two look like "nothing" to the caller.
+    enum : int32_t { found, isHuge, leavesImage, nothing, flatPatch, flatWindow, noMemory, tooLarge };
+    static int32_t code(int32_t result) { return result >= noMemory ? int32_t(nothing) : result; }
+
+    // Tools are a variant's own:
+    //
+    //     Memory                                                 is or points to Tables, unless there is none
+    //     integrate(rows, width, x, side, sums, squares)         of the region that begins in column x
+    //     integratePatch(patch, sum, squares)
+    //     dotProducts(patch, image, width, height, x, y, n, to)
+    template <class Tools>
     int32_t inCircle(uint32_t radius) const
     {
-        return run(radius, radius > 9, [=](int32_t dy) {
+        return run<Tools>(radius, radius > 9, [=](int32_t dy) {
             int32_t x = static_cast<int32_t>(radius);
             while (x * x + dy * dy > static_cast<int32_t>(radius * radius))
                 --x;
@@ -32,15 +46,14 @@ struct Search8x8 {
         });
     }
 
+    template <class Tools>
     int32_t inSquare(uint32_t size) const
     {
-        return run(size / 2, size > 19, [=](int32_t) { return static_cast<int32_t>(size / 2); });
+        return run<Tools>(size / 2, size > 19, [=](int32_t) { return static_cast<int32_t>(size / 2); });
     }
 
 private:
-    static constexpr uint32_t side = 8, largestHalf = 5, tableSide = 2 * largestHalf + 1 + side;
-
-    template <class Extent>
+    template <class Tools, class Extent>
     int32_t run(uint32_t half, bool isTooLarge, Extent extent) const
     {
         *bestX = *bestY = 0;
@@ -51,26 +64,28 @@ private:
         if (centerX < margin || uint64_t(centerX) + margin >= width || centerY < margin ||
             uint64_t(centerY) + margin >= height)
             return leavesImage;
+        typename Tools::Memory memory;
+        if (!memory)
+            return noMemory;
         if (half > largestHalf)
             return tooLarge;
 
         // Only the rows searched, because tables aren't made of tall images.
         const uint8_t* const rows = src + size_t(centerY - margin) * width;
-        uint32_t sums[tableSide * tableSide], squares[tableSide * tableSide], products[tableSide];
-        int32_t numerators[tableSide * tableSide];
-        nmbIntegratePatchu8(rows, width, region, centerX - margin, 0, region, region, sums, squares);
+        Tables& tables = *memory;
+        Tools::integrate(rows, width, centerX - margin, region, tables.sums, tables.squares);
         uint16_t patchSum;
-        uint32_t patchSquares;
-        nmbIntegrateImageLine64u8(patch, &patchSum, &patchSquares);
-        CorrelationSearch search(Integrals{sums, squares, region + 1, side, side}, MeanOf64(),
-                                 WindowSums{patchSum, patchSquares}, static_cast<int32_t>(half),
-                                 static_cast<int32_t>(half), numerators);
+        uint32_t patchSquares, products[tableSide];
+        Tools::integratePatch(patch, &patchSum, &patchSquares);
+        CorrelationSearch search(Integrals{tables.sums, tables.squares, region + 1, side, side, side},
+                                 MeanOf64(), {patchSum, static_cast<int32_t>(patchSquares)},
+                                 static_cast<int32_t>(half), static_cast<int32_t>(half), tables.numerators);
         if (varianceThreshold && search.patchVariance < varianceThreshold) {
             *bestNCC = rejectedScore;
             return flatPatch;
         }
         const auto dots = [=, this](int32_t dx, int32_t dy, uint32_t n, uint32_t* to) {
-            nmbDotProduct8x8u8(patch, rows, width, region, static_cast<int32_t>(centerX) + dx,
+            Tools::dotProducts(patch, rows, width, region, static_cast<int32_t>(centerX) + dx,
                                static_cast<int32_t>(margin) + dy, n, to);
         };
         const bool isMatch = search.run(extent, dots, products);
@@ -92,6 +107,17 @@ private:
         }
         return found;
     }
+};
+
+// The tools that follow the operation mode.
+struct PublicTools {
+    static void integrate(const uint8_t* rows, uint32_t width, uint32_t x, uint32_t side, uint32_t* sums,
+                          uint32_t* squares)
+    {
+        nmbIntegratePatchu8(rows, width, side, x, 0, side, side, sums, squares);
+    }
+    static constexpr auto integratePatch = nmbIntegrateImageLine64u8;
+    static constexpr auto dotProducts = nmbDotProduct8x8u8;
 };
 
 } // namespace nmb

@@ -12,19 +12,55 @@ namespace {
 constexpr char source[] = "src/cpu/nimbroNCCPatchC";
 constexpr int32_t largestScore = 128;
 
-template <int line>
+struct ScratchTables {
+    explicit operator bool() const { return bool(memory_); }
+    Search8x8::Tables& operator*() const { return *memory_; }
+
+private:
+    const Scratch<Search8x8::Tables> memory_{1, unalignedScratch};
+};
+
+struct CircleTools {
+    using Memory = ScratchTables;
+    static void integrate(const uint8_t* rows, uint32_t width, uint32_t x, uint32_t side, uint32_t* sums,
+                          uint32_t* squares)
+    {
+        nmbIntegratePatchu8C(rows, width, side, width, x, 0, side, side, sums, squares);
+    }
+    static constexpr auto integratePatch = nmbIntegrateImageLine64u8C;
+    static constexpr auto dotProducts = nmbDotProduct8x8u8C;
+};
+
+struct SquareTools : PublicTools {
+    using Memory = ScratchTables;
+};
+
+template <int lineOfMemory, int lineOfSize>
 void logOddities(int32_t result, int32_t score)
 {
+    if (result == Search8x8::noMemory)
+        logAssertion(source, lineOfMemory, "sumTbl");
     if (result == Search8x8::tooLarge)
-        logAssertion(source, line, "sumW <= ((2*5+1)+8)");
+        logAssertion(source, lineOfSize, "sumW <= ((2*5+1)+8)");
     if (score > largestScore)
         logAssertion(source, 127, "(iNCC >= -128) && (iNCC <= 128)");
 }
 
+// The tables of a whole image, however tall.
+void integrate(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t* sums,
+               uint32_t* squares)
+{
+    constexpr uint32_t tall = 2048; // what the public function refuses
+    if (height < tall)
+        nmbIntegratePatchu8_v2(src, width, height, stride, 0, 0, width, height, sums, squares);
+    else
+        nmbIntegratePatchu8C(src, width, height, stride, 0, 0, width, height, sums, squares);
+}
+
 } // namespace
 
-NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8C, inCircle, logOddities<208>)
-NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8C, inSquare, logOddities<429>)
+NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8C, inCircle<CircleTools>, (logOddities<195, 208>))
+NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8C, inSquare<SquareTools>, (logOddities<417, 429>))
 
 nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, uint32_t patchHeight,
                                  const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -45,38 +81,45 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
             return NIMBRO_RESULT_BAD_ARGUMENT;
     }
 
-    // The tables' entries, the last of them for numerators and a row of dot products.
     const uint32_t stride = 2 * halfWidth + 1 + patchWidth, rows = 2 * halfHeight + 1 + patchHeight;
     const Size entries = Size(stride) * rows;
-    const Scratch<uint32_t> memory(entries * 3 + stride);
+    const ScratchParts<uint32_t, uint32_t, float, uint32_t, uint64_t> memory(
+        {entries, entries, entries, stride, stride});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    uint32_t *const sums = memory, *const squares = sums + entries.value(),
-                    *const numerators = squares + entries.value(),
-                    *const products = numerators + entries.value();
+    const auto [sums, squares, numerators, parts, products] = memory.parts();
     const MeanOfAny mean = {patchWidth * patchHeight};
+    // As many rows of a patch as have products whose sum fits in 32 bits.
+    constexpr uint32_t mostPixels = UINT32_MAX / (255 * 255);
+    const uint32_t bandHeight = std::clamp(mostPixels / patchWidth, 1u, patchHeight);
     for (size_t i = 0; i < numSearches; ++i) {
         const uint8_t* const patch = patches + i * mean.pixels;
         const uint8_t* const region =
             src + size_t(searchCenterY[i] - marginY) * srcStride + size_t(searchCenterX[i] - marginX);
-        nmbIntegratePatchu8_v3(region, stride - 1, rows - 1, srcStride, 0, 0, stride - 1, rows - 1, sums, 0,
-                               squares, 0);
-        WindowSums patchSums = {};
+        integrate(region, stride - 1, rows - 1, srcStride, sums, squares);
+        WindowSums<int64_t> patchSums = {};
         for (size_t k = 0; k < mean.pixels; ++k) {
             patchSums.sum += patch[k];
             patchSums.squares += uint32_t(patch[k]) * patch[k];
         }
-        CorrelationSearch search(Integrals{sums, squares, stride, patchWidth, patchHeight}, mean, patchSums,
-                                 static_cast<int32_t>(halfWidth), static_cast<int32_t>(halfHeight),
-                                 reinterpret_cast<int32_t*>(numerators));
+        CorrelationSearch search(Integrals{sums, squares, stride, patchWidth, patchHeight, bandHeight}, mean,
+                                 patchSums, static_cast<int32_t>(halfWidth), static_cast<int32_t>(halfHeight),
+                                 numerators);
         if (varianceThreshold && search.patchVariance < varianceThreshold) {
             bestNCC[i] = rejectedScore;
             return NIMBRO_RESULT_BAD_ARGUMENT;
         }
-        const auto dots = [=](int32_t dx, int32_t dy, uint32_t n, uint32_t* to) {
-            current(dotProductN_)(patch, patchWidth, patchHeight, region, srcStride,
-                                  static_cast<uint32_t>(int64_t(marginX) + dx),
-                                  static_cast<uint32_t>(int64_t(marginY) + dy), n, to);
+        const auto dots = [=, parts = parts](int32_t dx, int32_t dy, uint32_t n, uint64_t* to) {
+            const uint32_t x = static_cast<uint32_t>(int64_t(marginX) + dx),
+                           y = static_cast<uint32_t>(int64_t(marginY) + dy);
+            std::fill_n(to, n, uint64_t(0));
+            for (uint32_t row = 0; row < patchHeight; row += bandHeight) {
+                const uint32_t height = std::min(bandHeight, patchHeight - row);
+                current(dotProductN_)(patch + size_t(row) * patchWidth, patchWidth, height, region, srcStride,
+                                      x, y - patchHeight / 2 + row + height / 2, n, parts);
+                for (uint32_t k = 0; k < n; ++k)
+                    to[k] += parts[k];
+            }
         };
         const bool found =
             search.patchVariance > 0 &&

@@ -9,6 +9,33 @@ using namespace nmb;
 
 namespace {
 
+struct LocalTables {
+    explicit operator bool() const { return true; }
+    Search8x8::Tables& operator*() { return tables_; }
+
+private:
+    Search8x8::Tables tables_;
+};
+
+struct SquareTools : PublicTools {
+    using Memory = LocalTables;
+    static constexpr auto dotProducts = nmbDotProduct8x8u8V;
+};
+
+struct CircleTools : SquareTools {
+    static void integrate(const uint8_t* rows, uint32_t width, uint32_t x, uint32_t side, uint32_t* sums,
+                          uint32_t* squares)
+    {
+        if (side == 12)
+            nmbIntegratePackedPatch12x12u8V(rows, width, side, x, 0, sums, squares);
+        else if (side == 18)
+            nmbIntegratePackedPatch18x18u8V(rows, width, side, x, 0, sums, squares);
+        else
+            PublicTools::integrate(rows, width, x, side, sums, squares);
+    }
+    static constexpr auto integratePatch = nmbIntegrateImageLine64u8V;
+};
+
 void logNothing(int32_t, int32_t) {}
 
 void logTooLarge(int32_t result, int32_t)
@@ -19,8 +46,8 @@ void logTooLarge(int32_t result, int32_t)
 
 } // namespace
 
-NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8V, inCircle, logNothing)
-NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8V, inSquare, logTooLarge)
+NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8V, inCircle<CircleTools>, logNothing)
+NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8V, inSquare<SquareTools>, logTooLarge)
 
 // Every pixel of the patch meets those of eight windows, or four, side by side.
 void dotProductNV(const uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight, const uint8_t* src,

@@ -197,6 +197,17 @@ TEST_P(Correlation, SearchesRectangles)
     EXPECT_NEAR(between.subX, 0.25, 0.1);
     EXPECT_NEAR(between.subY, -0.25, 0.1);
 
+    // Black and white: neither squares nor the variance fit in 32 bits.
+    Image huge(400, 400), around(420, 410);
+    for (uint32_t y = 0; y < 400; ++y)
+        for (uint32_t x = 0; x < 400; ++x)
+            around.at(x + 8, y + 6) = huge.at(x, y) = huge.at(x, y) < 128 ? 0 : 255;
+    const RectResult ofHuge = inRect(huge, around, 420, 209, 204);
+    EXPECT_EQ(ofHuge.code, NIMBRO_RESULT_OK);
+    EXPECT_EQ(ofHuge.x, 208u);
+    EXPECT_EQ(ofHuge.y, 206u);
+    EXPECT_EQ(ofHuge.score, 128);
+
     const Image small(8, 6);
     const struct {
         uint32_t x, y;
