@@ -85,7 +85,9 @@ void insertNeighbor(KDTrees36s8f32ResultSet* result, KDTrees36s8f32Neighbor foun
     } else {
         ++result->last;
     }
-    KDTrees36s8f32Neighbor* const place = std::upper_bound(begin, end, found, isBetter);
+    // Not halved again and again: a distance that isn't a number stands in no order.
+    KDTrees36s8f32Neighbor* const place =
+        std::find_if(begin, end, [=](const KDTrees36s8f32Neighbor& other) { return isBetter(found, other); });
     std::copy_backward(place, end, end + 1);
     *place = found;
 }

@@ -239,6 +239,32 @@ TEST_P(Search, TreeForgetsItsQueries)
     EXPECT_EQ(tree.find(vectors.elements.data(), vectors.inverseLengths[0], 201, 0).size(), 200u);
 }
 
+// The nearest vector comes first even behind one whose distance isn't a number.
+TEST_P(Search, NeighboursAreComparedOneByOne)
+{
+    constexpr int8_t places[][2] = {{80, 60}, {1, 1}, {60, 80}, {100, 0}};
+    const float lengths[] = {0.01f, NAN, 0.01f, 0.01f};
+    int8_t vectors[4 * 36] = {};
+    for (size_t i = 0; i < 4; ++i)
+        std::copy_n(places[i], 2, vectors + 36 * i);
+    nmbKDTree36s8f32* made;
+    ASSERT_EQ(nmbKDTreeCreate36s8f32(vectors, lengths, 4, &made), 0);
+    KDTrees36s8f32Tree* const tree = made->tree;
+
+    KDTrees36s8f32Neighbor found[9];
+    KDTrees36s8f32ResultSet result = {found, 9, -1};
+    const KDTrees36s8f32Entry query = {vectors + 3 * 36, 0.01f};
+    int32_t checks = 0;
+    for (uint32_t vector = 0; vector < 4; ++vector)
+        for (int32_t node = 0; node < int32_t(tree->pool->count); ++node)
+            if (tree->pool->block[node].left < 0 && tree->pool->block[node].feature == vector)
+                KDTrees36s8f32_searchLevel(tree, &result, &query, node, 0, &checks, 9);
+    ASSERT_EQ(result.last, 3);
+    for (size_t i = 0; i < 4; ++i)
+        EXPECT_EQ(found[i].index, (std::array{3u, 0u, 1u, 2u}[i]));
+    nmbKDTreeDestroy36s8f32(made);
+}
+
 TEST_P(Search, TreeOfOneOrNoVectorOrEqualOnes)
 {
     const Vectors vectors(1, 1);
