@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 
 using namespace nmb;
 
@@ -12,12 +13,25 @@ namespace {
 
 constexpr uint32_t sampleSize = 4;
 
+// Numbers of the shared generator from one seed on, whoever else draws from it at the same time. It goes on
+// behind them.
+class Draws {
+public:
+    ~Draws() { randValue(static_cast<int>(last_)); }
+    uint32_t operator()() { return last_ = generator_(); }
+
+private:
+    static constexpr uint32_t seed = 200;
+    std::minstd_rand0 generator_{seed};
+    uint32_t last_ = seed;
+};
+
 // Draws different places of a list of n. False when that takes too long.
-bool drawSample(uint32_t n, uint32_t (&places)[sampleSize])
+bool drawSample(Draws& draws, uint32_t n, uint32_t (&places)[sampleSize])
 {
     uint32_t drawn = 0;
     for (int draw = 1; draw < 200; ++draw) {
-        const uint32_t place = static_cast<uint32_t>(randValue(0)) % n;
+        const uint32_t place = draws() % n;
         if (std::find(places, places + drawn, place) != places + drawn)
             continue;
         places[drawn++] = place;
@@ -51,7 +65,7 @@ nmbResult nmbGeomHomographyRobustFitf32C(const nmbCorrespondences* corrs, float*
         nmbGeomHomographyFitf32(corrs, homography);
         return NIMBRO_RESULT_OK;
     }
-    Scratch<uint16_t> lists(Size(n) * 2);
+    const Scratch<uint16_t> lists(Size(n) * 2, unalignedScratch);
     if (!lists)
         return NIMBRO_RESULT_NO_MEMORY;
     uint16_t *inliers = lists, *best = lists + n;
@@ -59,11 +73,11 @@ nmbResult nmbGeomHomographyRobustFitf32C(const nmbCorrespondences* corrs, float*
     if (threshold < 0)
         threshold = 3;
 
-    randValue(200);
+    Draws draws;
     int budget = 1500;
     for (int trial = 0; trial < budget; ++trial) {
         uint32_t places[sampleSize];
-        if (!drawSample(n, places))
+        if (!drawSample(draws, n, places))
             break;
         uint16_t indices[sampleSize];
         std::transform(places, places + sampleSize, indices, [=](uint32_t at) { return corrs->indices[at]; });

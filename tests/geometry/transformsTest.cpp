@@ -220,6 +220,35 @@ TEST_P(Transforms, RobustFitLeavesOutliersOut)
     EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 1), NIMBRO_RESULT_BAD_ARGUMENT);
 }
 
+// Another thread may draw from the shared generator in the meantime.
+TEST(RobustFit, DrawsItsOwnNumbers)
+{
+    nmbSetOperationMode(INT32_MIN | 2);
+    Grid points(5, camera, {160, 120});
+    for (size_t i = 0; i < 25; ++i)
+        points.to[i * Grid::toStride] += i % 3 ? float(i % 5) / 4 : 90;
+    const nmbCorrespondences record = points.record();
+    Matrix alone(9), disturbed(9);
+    ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, alone.data(), 1), NIMBRO_RESULT_OK);
+    const int next = randValue(0);
+
+    constexpr uint32_t id = 236;
+    nmbFunction& entry = nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_C];
+    using Evaluate = decltype(&nmbGeomHomographyEvaluatef32);
+    static Evaluate evaluate;
+    evaluate = reinterpret_cast<Evaluate>(entry);
+    const Evaluate disturb = [](const nmbCorrespondences* corrs, const float* homography, float threshold,
+                                uint16_t* inliers, uint32_t* numInliers) {
+        randValue(5);
+        return evaluate(corrs, homography, threshold, inliers, numInliers);
+    };
+    entry = reinterpret_cast<nmbFunction>(disturb);
+    EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, disturbed.data(), 1), NIMBRO_RESULT_OK);
+    entry = reinterpret_cast<nmbFunction>(evaluate);
+    EXPECT_EQ(disturbed, alone);
+    EXPECT_EQ(randValue(0), next);
+}
+
 // With four points there is only one fit, which has no result of its own.
 TEST_P(Transforms, RobustFitRefusesWhatNoFitTakes)
 {
