@@ -36,18 +36,17 @@ inline float betweenPixels(uint32_t position, int32_t before, int32_t score, int
     return static_cast<float>(int32_t(position) * 128 + offset) * (1 / 128.f);
 }
 
-// Sets the products of all gradients.
+// Rows of filtered columns have room for those that the filters see beyond both ends.
+constexpr uint32_t room = 2 * reach;
+
+// Sets the products of all gradients. Works in two rows with room and one of pixels.
 template <class Kernels>
-bool setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, const Products& planes)
+void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, const Products& planes,
+                 int32_t* rows, uint8_t* black)
 {
-    // Rows with room for the columns that the filters see beyond both ends.
-    const uint32_t room = 2 * reach, length = width + 2 * room;
-    const Scratch<int32_t> rows(Size(length) * 2);
-    const Scratch<uint8_t> black(width);
-    if (!rows || !black)
-        return false;
-    std::fill_n(rows + 0, size_t(length) * 2, 0);
-    std::fill_n(black + 0, width, uint8_t(0));
+    const uint32_t length = width + 2 * room;
+    std::fill_n(rows, size_t(length) * 2, 0);
+    std::fill_n(black, width, uint8_t(0));
     int32_t *const smooth = rows + room, *const slope = smooth + length;
     for (uint32_t y = 0; y < height + 2 * reach; ++y) {
         const uint8_t* around[5];
@@ -60,7 +59,6 @@ bool setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
         Kernels::filterRows(smooth - reach, slope - reach, width + 2 * reach,
                             {planes[0] + first, planes[1] + first, planes[2] + first});
     }
-    return true;
 }
 
 template <class Kernels>
@@ -69,15 +67,18 @@ uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint3
 {
     const uint32_t planeWidth = width + 2 * reach, planeHeight = height + 2 * reach;
     const Size area = (Size(width) + 2 * reach) * (Size(height) + 2 * reach);
-    const Scratch<int16_t> memory(area * 7);
-    const Scratch<int32_t> scores(area);
-    const Scratch<uint32_t> places(width);
-    if (!capacity || !memory || !scores || !places)
+    const ScratchParts<int16_t, int32_t, uint32_t, int32_t, uint8_t> memory(
+        {area * 7, area, width, (Size(width) + 2 * room) * 2, width});
+    if (!capacity || !memory)
         return 0;
-    const auto plane = [&](size_t i) { return memory + i * area.value(); };
+    int16_t* planes;
+    int32_t *scores, *rows;
+    uint32_t* places;
+    uint8_t* black;
+    std::tie(planes, scores, places, rows, black) = memory.parts();
+    const auto plane = [&](size_t i) { return planes + i * area.value(); };
     const Products products = {plane(0), plane(1), plane(2)}, smooth = {plane(3), plane(4), plane(5)};
-    if (!setProducts<Kernels>(src, width, height, stride, products))
-        return 0;
+    setProducts<Kernels>(src, width, height, stride, products, rows, black);
     const auto blur = [&](const auto& kernel, size_t i) {
         nmbFilterCorrSepNxNs16(kernel, std::size(kernel), products[i], planeWidth, planeHeight,
                                planeWidth * 2, plane(6), smooth[i], planeWidth * 2);
@@ -95,14 +96,14 @@ uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint3
     blur(wide, 1);
     eachRow([=](const Products& row, int32_t* to) { Kernels::divideScores(row, width, to); });
 
-    const Inner columns(width, 2), rows(height, 2);
+    const Inner inColumns(width, 2), inRows(height, 2);
     const auto eachCorner = [&](auto found) {
-        for (uint32_t y = rows.begin; y < rows.end; ++y)
-            Kernels::eachPeak(scores + size_t(y) * width, width, threshold, columns,
+        for (uint32_t y = inRows.begin; y < inRows.end; ++y)
+            Kernels::eachPeak(scores + size_t(y) * width, width, threshold, inColumns,
                               [&](uint32_t x) { found(x, y); });
     };
     // The list goes from column to column: first it is known where each one begins.
-    std::fill_n(places + 0, width, 0);
+    std::fill_n(places, width, 0);
     eachCorner([&](uint32_t x, uint32_t) { ++places[x]; });
     uint32_t count = 0;
     for (uint32_t x = 0; x < width; ++x)

@@ -92,6 +92,7 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
     if (inColumns.empty() || inRows.empty())
         return;
     std::fill_n(rows.sums, size_t(12) * rows.pitch, 0);
+    std::fill_n(rows.products, size_t(3) * rows.pitch, int16_t(0)); // vectors see some behind a row
     bool go = true;
     for (uint32_t last = inRows.begin - 4; go && last < inRows.end + 4; ++last) {
         takeRow<Kernels>(scoring, src + size_t(last) * stride, width, stride, last, rows);
@@ -108,16 +109,24 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
 
 // The memory of a search, from a pool that may be empty.
 template <class Score>
-struct HarrisMemory {
-    using Rows = HarrisRows<Score>;
+class HarrisMemory {
+public:
+    HarrisMemory(uint32_t width, unsigned alignment)
+        : pitch_(Size(width) + HarrisRows<Score>::room),
+          memory_({pitch_ * 5, pitch_ * 3, pitch_ * 12}, alignment)
+    {
+    }
 
-    const Size pitch;
-    const Scratch<Score> corner{pitch * 5};
-    const Scratch<int16_t> grads{pitch * 3};
-    const Scratch<int32_t> blurgrads{pitch * 12};
+    explicit operator bool() const { return bool(memory_); }
+    HarrisRows<Score> rows() const
+    {
+        const auto [scores, products, sums] = memory_.parts();
+        return {pitch_.value(), scores, products, sums};
+    }
 
-    explicit HarrisMemory(uint32_t width) : pitch(Size(width) + Rows::room) {}
-    Rows rows() const { return {pitch.value(), corner, grads, blurgrads}; }
+private:
+    const Size pitch_;
+    const ScratchParts<Score, int16_t, int32_t> memory_;
 };
 
 // The line is that of the message when there is no memory.
@@ -127,9 +136,9 @@ void findHarris(int line, const uint8_t* src, uint32_t width, uint32_t height, u
 {
     if (!mask.fits() || corners.full())
         return;
-    const HarrisMemory<int32_t> memory(width);
-    const auto& [pitch, corner, grads, blurgrads] = memory;
-    NMB_ASSERT("src/cpu/nimbroHarrisC", line, , corner && grads && blurgrads)
+    const HarrisMemory<int32_t> memory(width, unalignedScratch);
+    if (!memory)
+        return logAssertion("src/cpu/nimbroHarrisC", line, "corner && grads && blurgrads");
     findPeaks<Kernels>(HarrisScore{threshold}, src, width, height, stride, border, memory.rows(),
                        [&](uint32_t x, uint32_t y) {
                            if (!mask.excludes(x, y))
@@ -156,8 +165,8 @@ template <class Kernels>
 nmbResult findGoodFeatures(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                            float minDistance, uint32_t border, float threshold, Corners corners)
 {
-    const HarrisMemory<float> memory(width);
-    if (!memory.corner || !memory.grads || !memory.blurgrads)
+    const HarrisMemory<float> memory(width, 16);
+    if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     if (corners.full())
         return NIMBRO_RESULT_OK;
@@ -186,7 +195,7 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
     }
     constexpr uint32_t pitch = size + HarrisRows<int32_t>::room;
     int32_t scores[5 * pitch], sums[12 * pitch] = {};
-    int16_t products[3 * pitch];
+    int16_t products[3 * pitch] = {};
     const HarrisRows<int32_t> rows = {pitch, scores, products, sums};
     for (uint32_t y = 1; y < size - 1; ++y)
         takeRow<Kernels>(HarrisScore{}, patch + size_t(y) * size, size, size, y, rows);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 using namespace nmb;
 
@@ -82,16 +83,20 @@ class Detection {
 public:
     Detection(nmbMserHandle& handle, const MserImage& image, uint32_t maxContours, bool withDetails,
               bool onThreads)
-        : details_(withDetails ? Size(maxContours) * 2 + 1 : Size(1))
     {
         if (!prepare(&handle, image, maxContours))
             return;
-        if (withDetails && !details_) {
-            logPrint(logError, libraryTag, "ERROR: Failed to allocate memory for ext information.\n");
-            return;
+        handle.minus.details = handle.plus.details = nullptr;
+        if (withDetails) {
+            const Scratch<MserDetails>& details =
+                details_.emplace(Size(maxContours) * 2 + 1, unalignedScratch);
+            if (!details) {
+                logPrint(logError, libraryTag, "ERROR: Failed to allocate memory for ext information.\n");
+                return;
+            }
+            handle.minus.details = details;
+            handle.plus.details = details + maxContours;
         }
-        handle.minus.details = withDetails ? +details_ : nullptr;
-        handle.plus.details = withDetails ? details_ + maxContours : nullptr;
         bool areComplete[2];
         runAll<2>(onThreads, [&](size_t plus) { areComplete[plus] = extractRegions(handle, !plus); });
         done = true;
@@ -101,7 +106,7 @@ public:
     bool done = false, complete = false;
 
 private:
-    const Scratch<MserDetails> details_;
+    std::optional<Scratch<MserDetails>> details_;
 };
 
 // Leaves as many regions as a call may return. False when some had to go.
