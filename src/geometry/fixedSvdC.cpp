@@ -166,7 +166,7 @@ void nmbSVDs32C(const int32_t* A, const uint16_t* Qa, uint32_t m, uint32_t n, in
             "(A!=__null) && (Qa!=__null) && (m > 0) && (n > 0) && (w!=__null) && (Qw!=__null) && "
             "(U!=__null) && (Qu!=__null) && (Vt!=__null) && (Qvt!=__null)");
     const size_t k = std::min(m, n), L = std::max(m, n);
-    const Scratch<Fixed32> memory(Size(m) * n + Size(k) * k + k);
+    const Scratch<Fixed32> memory(Size(m) * n + Size(k) * k + k, unalignedScratch);
     if (!memory)
         return;
     Fixed32 *const B = memory, *const V = B + k * L, *const values = V + k * k;

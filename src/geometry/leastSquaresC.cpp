@@ -9,10 +9,11 @@ using namespace nmb;
 void nmbSolvef32C(const float* A, int32_t numCols, int32_t numRows, const float* b, float* x)
 {
     const Size rows = static_cast<uint32_t>(numRows), columns = static_cast<uint32_t>(numCols);
-    const Scratch<float> U(rows * columns), w(columns), Vt(columns * columns), tmpU(rows * columns),
-        tmpV(columns * columns);
-    if (!U || !w || !Vt || !tmpU || !tmpV)
+    const Size area = rows * columns, square = columns * columns;
+    const ScratchParts<float, float, float, float, float> memory({area, columns, square, area, square});
+    if (!memory)
         return;
+    const auto [U, w, Vt, tmpU, tmpV] = memory.parts();
     const size_t m = rows.value(), n = columns.value();
     nmbSVDf32(A, rows.value(), columns.value(), w, U, Vt, tmpU, tmpV);
 

@@ -54,7 +54,7 @@ public:
     {
         if (!n)
             return;
-        const Scratch<float> sorted(n);
+        const Scratch<float> sorted(n, unalignedScratch);
         state = sorted ? noScale : noMemory;
         if (!sorted)
             return;

@@ -88,7 +88,7 @@ float nmbGeomPoseRefineGNf32C(const nmbCorrespondences* corrs, int32_t minIterat
 {
     if (corrs->numIndices < 6)
         return -1;
-    const Scratch<float> corrInfoProjected(Size(corrs->numIndices) * 6);
+    const Scratch<float> corrInfoProjected(Size(corrs->numIndices) * 6, unalignedScratch);
     NMB_ASSERT(source, 1607, -1, corrInfoProjected)
     return refinePose(nmbGeomPoseEvaluateErrorf32C, nmbGeomPoseUpdatef32C, corrs, minIterations,
                       maxIterations, initialPose, refinedPose, corrInfoProjected);

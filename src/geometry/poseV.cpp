@@ -110,7 +110,7 @@ float nmbGeomPoseRefineGNf32V(const nmbCorrespondences* corrs, int32_t minIterat
 {
     if (corrs->numIndices < 6)
         return -1;
-    const Scratch<float> memory(Size(corrs->numIndices) * 6);
+    const Scratch<float> memory(Size(corrs->numIndices) * 6, unalignedScratch);
     if (!memory)
         return -1;
     return refinePose(nmbGeomPoseEvaluateErrorf32V, nmbGeomPoseUpdatef32V, corrs, minIterations,
