@@ -7,14 +7,15 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <type_traits>
 
 namespace nmb {
 
-// Number holds the sum of all squares.
-template <class Number>
+// Sum holds that of all squares.
+template <class Sum>
 struct WindowSums {
     uint32_t sum;
-    Number squares;
+    Sum squares;
 };
 
 // Tables of the searched region, bordered: entry (x, y) sums up the pixels left of column x and above row y.
@@ -23,40 +24,42 @@ struct Integrals {
     const uint32_t *sums, *squares;
     size_t stride, patchWidth, patchHeight, bandHeight;
 
-    template <class Number>
-    WindowSums<Number> window(size_t x, size_t y) const
+    template <class Sum>
+    WindowSums<Sum> window(size_t x, size_t y) const
     {
         const auto in = [=, this](const uint32_t* table, size_t row, size_t rows) {
             const uint32_t *const top = table + (y + row) * stride + x, *const bottom = top + rows * stride;
             return bottom[patchWidth] + top[0] - top[patchWidth] - bottom[0];
         };
-        Number ofSquares = 0;
+        Sum ofSquares = 0;
         for (size_t row = 0; row < patchHeight; row += bandHeight)
-            ofSquares += static_cast<Number>(in(squares, row, std::min(bandHeight, patchHeight - row)));
+            ofSquares += in(squares, row, std::min(bandHeight, patchHeight - row));
         return {in(sums, 0, patchHeight), ofSquares};
     }
 };
 
 // How sums of 64 pixels lose their mean.
 struct MeanOf64 {
-    using Number = int32_t;
+    using Sum = uint32_t;
 
-    static int32_t mean(uint32_t a, uint32_t b) { return static_cast<int32_t>((a * b) >> 6); }
-    static int32_t exactMean(uint32_t a) { return mean(a, a); }
+    static uint32_t mean(uint32_t a, uint32_t b) { return (a * b) >> 6; }
+    static uint32_t exactMean(uint32_t a) { return mean(a, a); }
 };
 
-// The same for any number of pixels: quickly for the search, exactly for what it reports.
+// The same for any number of pixels whose squares have such a sum: quickly for the search, exactly for what
+// it reports.
+template <class SumOfSquares>
 struct MeanOfAny {
-    using Number = int64_t;
+    using Sum = SumOfSquares;
 
     uint32_t pixels;
     float inverse = 1 / static_cast<float>(pixels);
 
-    int64_t mean(uint32_t a, uint32_t b) const
+    Sum mean(uint32_t a, uint32_t b) const
     {
-        return toInteger<int64_t>(inverse * static_cast<float>(uint64_t(a) * b));
+        return toInteger<Sum>(inverse * static_cast<float>(uint64_t(a) * b));
     }
-    int64_t exactMean(uint32_t a) const { return static_cast<int64_t>(uint64_t(a) * a / pixels); }
+    Sum exactMean(uint32_t a) const { return static_cast<Sum>(uint64_t(a) * a / pixels); }
 };
 
 // 128 for a window that differs from the patch in brightness and contrast only; a little more where the
@@ -79,21 +82,23 @@ constexpr int32_t rejectedScore = -127;
 template <class Mean>
 class CorrelationSearch {
 public:
-    using Number = typename Mean::Number;
-    using Sums = WindowSums<Number>;
+    using Sum = typename Mean::Sum;
+    using Difference = std::make_signed_t<Sum>;
+    using Sums = WindowSums<Sum>;
 
     // numerators is work space: rows of the integrals' stride, as many as there are positions.
     CorrelationSearch(const Integrals& integrals, Mean mean, Sums patch, int32_t halfWidth,
                       int32_t halfHeight, float* numerators)
-        : patchVariance(patch.squares - mean.mean(patch.sum, patch.sum)), integrals_(integrals), mean_(mean),
-          patch_(patch), halfWidth_(halfWidth), halfHeight_(halfHeight), numerators_(numerators)
+        : patchVariance(static_cast<Difference>(patch.squares - mean.mean(patch.sum, patch.sum))),
+          integrals_(integrals), mean_(mean), patch_(patch), halfWidth_(halfWidth), halfHeight_(halfHeight),
+          numerators_(numerators)
     {
     }
 
     // extent(dy) says how far a row goes to both sides, dots(dx, dy, n, to) writes the patch's dot products
     // with n windows from there on. False when nothing correlates. Of equal matches the first one counts.
-    template <class Extent, class Dots, class Product>
-    bool run(Extent extent, Dots dots, Product* products)
+    template <class Extent, class Dots>
+    bool run(Extent extent, Dots dots, Sum* products)
     {
         float bestNumerator = 1, bestVariance = 1; // the numerator squared
         for (int32_t dy = -halfHeight_; dy <= halfHeight_; ++dy) {
@@ -102,11 +107,12 @@ public:
             dots(-half, dy, static_cast<uint32_t>(2 * half + 1), products);
             for (int32_t dx = -half; dx <= half; ++dx) {
                 const Sums window = windowAt(dx, dy);
-                const Number numerator =
-                    static_cast<Number>(products[dx + half]) - mean_.mean(patch_.sum, window.sum);
+                const Difference numerator =
+                    static_cast<Difference>(products[dx + half] - mean_.mean(patch_.sum, window.sum));
                 if (numerator <= 0)
                     continue;
-                const Number variance = window.squares - mean_.mean(window.sum, window.sum);
+                const Difference variance =
+                    static_cast<Difference>(window.squares - mean_.mean(window.sum, window.sum));
                 if (variance <= 0) { // a flat window, whose numerator is noise
                     metFlat = true;
                     continue;
@@ -126,16 +132,16 @@ public:
         return bestNumerator != 1;
     }
 
-    Number varianceAt(int32_t dx, int32_t dy) const
+    Difference varianceAt(int32_t dx, int32_t dy) const
     {
         const Sums window = windowAt(dx, dy);
-        return window.squares - mean_.exactMean(window.sum);
+        return static_cast<Difference>(window.squares - mean_.exactMean(window.sum));
     }
 
     // 0 where there is no contrast.
     int16_t scoreAt(int32_t dx, int32_t dy) const
     {
-        const Number variance = varianceAt(dx, dy);
+        const Difference variance = varianceAt(dx, dy);
         return variance > 0 && patchVariance > 0
                    ? nccScore(numeratorAt(dx, dy), static_cast<float>(patchVariance),
                               static_cast<float>(variance))
@@ -148,14 +154,14 @@ public:
     float offsetY(int16_t score) const { return offset(y, halfHeight_, 0, 1, score); }
 
     int32_t x = 0, y = 0; // the best position beside the centre
-    const Number patchVariance;
+    const Difference patchVariance;
     bool hasPosition = false, metFlat = false;
 
 private:
     Sums windowAt(int32_t dx, int32_t dy) const
     {
-        return integrals_.window<Number>(static_cast<size_t>(dx + halfWidth_),
-                                         static_cast<size_t>(dy + halfHeight_));
+        return integrals_.template window<Sum>(static_cast<size_t>(dx + halfWidth_),
+                                               static_cast<size_t>(dy + halfHeight_));
     }
     float& numeratorAt(int32_t dx, int32_t dy) const
     {

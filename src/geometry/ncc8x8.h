@@ -78,8 +78,8 @@ private:
         uint32_t patchSquares, products[tableSide];
         Tools::integratePatch(patch, &patchSum, &patchSquares);
         CorrelationSearch search(Integrals{tables.sums, tables.squares, region + 1, side, side, side},
-                                 MeanOf64(), {patchSum, static_cast<int32_t>(patchSquares)},
-                                 static_cast<int32_t>(half), static_cast<int32_t>(half), tables.numerators);
+                                 MeanOf64(), {patchSum, patchSquares}, static_cast<int32_t>(half),
+                                 static_cast<int32_t>(half), tables.numerators);
         if (varianceThreshold && search.patchVariance < varianceThreshold) {
             *bestNCC = rejectedScore;
             return flatPatch;

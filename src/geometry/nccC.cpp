@@ -87,36 +87,44 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
         {entries, entries, entries, stride, stride});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    const auto [sums, squares, numerators, parts, products] = memory.parts();
-    const MeanOfAny mean = {patchWidth * patchHeight};
+    uint32_t *sums, *squares, *parts;
+    float* numerators;
+    uint64_t* wholes;
+    std::tie(sums, squares, numerators, parts, wholes) = memory.parts();
+    const uint32_t pixels = patchWidth * patchHeight;
     // As many rows of a patch as have products whose sum fits in 32 bits.
     constexpr uint32_t mostPixels = UINT32_MAX / (255 * 255);
     const uint32_t bandHeight = std::clamp(mostPixels / patchWidth, 1u, patchHeight);
-    for (size_t i = 0; i < numSearches; ++i) {
-        const uint8_t* const patch = patches + i * mean.pixels;
+
+    const auto find = [&](auto mean, auto* products, size_t i) {
+        using Search = CorrelationSearch<decltype(mean)>;
+        const uint8_t* const patch = patches + i * pixels;
         const uint8_t* const region =
             src + size_t(searchCenterY[i] - marginY) * srcStride + size_t(searchCenterX[i] - marginX);
         integrate(region, stride - 1, rows - 1, srcStride, sums, squares);
-        WindowSums<int64_t> patchSums = {};
-        for (size_t k = 0; k < mean.pixels; ++k) {
+        typename Search::Sums patchSums = {};
+        for (size_t k = 0; k < pixels; ++k) {
             patchSums.sum += patch[k];
             patchSums.squares += uint32_t(patch[k]) * patch[k];
         }
-        CorrelationSearch search(Integrals{sums, squares, stride, patchWidth, patchHeight, bandHeight}, mean,
-                                 patchSums, static_cast<int32_t>(halfWidth), static_cast<int32_t>(halfHeight),
-                                 numerators);
+        Search search({sums, squares, stride, patchWidth, patchHeight, bandHeight}, mean, patchSums,
+                      static_cast<int32_t>(halfWidth), static_cast<int32_t>(halfHeight), numerators);
         if (varianceThreshold && search.patchVariance < varianceThreshold) {
             bestNCC[i] = rejectedScore;
             return NIMBRO_RESULT_BAD_ARGUMENT;
         }
-        const auto dots = [=, parts = parts](int32_t dx, int32_t dy, uint32_t n, uint64_t* to) {
-            const uint32_t x = static_cast<uint32_t>(int64_t(marginX) + dx),
-                           y = static_cast<uint32_t>(int64_t(marginY) + dy);
-            std::fill_n(to, n, uint64_t(0));
+        const auto dotsOfBand = [&](uint32_t row, uint32_t height, int32_t dx, int32_t dy, uint32_t n,
+                                    uint32_t* to) {
+            const int64_t x = int64_t(marginX) + dx, top = int64_t(marginY) + dy - patchHeight / 2 + row;
+            current(dotProductN_)(patch + size_t(row) * patchWidth, patchWidth, height, region, srcStride,
+                                  static_cast<uint32_t>(x), static_cast<uint32_t>(top + height / 2), n, to);
+        };
+        const auto dots = [&](int32_t dx, int32_t dy, uint32_t n, auto* to) {
+            if constexpr (sizeof *to == sizeof *parts)
+                return dotsOfBand(0, patchHeight, dx, dy, n, to);
+            std::fill_n(to, n, 0);
             for (uint32_t row = 0; row < patchHeight; row += bandHeight) {
-                const uint32_t height = std::min(bandHeight, patchHeight - row);
-                current(dotProductN_)(patch + size_t(row) * patchWidth, patchWidth, height, region, srcStride,
-                                      x, y - patchHeight / 2 + row + height / 2, n, parts);
+                dotsOfBand(row, std::min(bandHeight, patchHeight - row), dx, dy, n, parts);
                 for (uint32_t k = 0; k < n; ++k)
                     to[k] += parts[k];
             }
@@ -144,6 +152,13 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
             subX[i] = search.offsetX(score);
             subY[i] = search.offsetY(score);
         }
+        return NIMBRO_RESULT_OK;
+    };
+    for (size_t i = 0; i < numSearches; ++i) {
+        const nmbResult result = bandHeight == patchHeight ? find(MeanOfAny<uint32_t>{pixels}, parts, i)
+                                                           : find(MeanOfAny<uint64_t>{pixels}, wholes, i);
+        if (result != NIMBRO_RESULT_OK)
+            return result;
     }
     return NIMBRO_RESULT_OK;
 }
