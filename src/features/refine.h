@@ -24,21 +24,30 @@ namespace nmb {
 // The weighted sums over a window: products of the gradients, and these with the way from the centre.
 struct GradientSums {
     float xx, xy, yy, x, y;
+
+    // Of a pixel among its neighbours, from its weight and its way from the centre.
+    void add(const float* pixel, ptrdiff_t row, float weight, float wayX, float wayY)
+    {
+        const float right = pixel[1] - pixel[-1], down = pixel[row] - pixel[-row];
+        const float productXX = weight * right * right, productXY = weight * right * down,
+                    productYY = weight * down * down;
+        xx += productXX;
+        xy += productXY;
+        yy += productYY;
+        x += wayX * productXX + wayY * productXY;
+        y += wayX * productXY + wayY * productYY;
+    }
 };
 
-// What surrounds a corner. Rows of weights are filled up with zeros to whole vectors, and the pixels go on
-// behind the last row for so long.
+// What surrounds a corner.
 struct CornerWindow {
-    static constexpr uint32_t vector = 4;
-
     int32_t halfWidth, halfHeight;
     const float* pixels; // with a border of one
     const float* weights;
 
     uint32_t width() const { return uint32_t(2 * halfWidth + 1); }
-    uint32_t weightsWidth() const { return (width() + vector - 1) / vector * vector; }
     const float* pixelRow(int32_t y) const { return pixels + size_t(y + halfHeight + 1) * (width() + 2) + 1; }
-    const float* weightRow(int32_t y) const { return weights + size_t(y + halfHeight) * weightsWidth(); }
+    const float* weightRow(int32_t y) const { return weights + size_t(y + halfHeight) * width(); }
 };
 
 inline float weightAt(int32_t distance, uint32_t half)
@@ -53,19 +62,17 @@ nmbResult refineCorners(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         float minShift, const uint32_t* xyInitial, uint32_t nCorners, float* xyOut, Sum sum)
 {
     const Size width = Size(halfWindowWidth) * 2 + 1, height = Size(halfWindowHeight) * 2 + 1;
-    const Size filled = width + CornerWindow::vector;
-    const Scratch<float> memory((width + 2) * (height + 2) + CornerWindow::vector + filled * height);
+    const Scratch<float> memory((width + 2) * (height + 2) + width * height);
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     const int32_t w = int32_t(width.value()), h = int32_t(height.value());
-    float *const pixels = memory, *const weights = pixels + size_t(w + 2) * (h + 2) + CornerWindow::vector;
-    std::fill(weights - CornerWindow::vector, weights, 0.f);
+    float *const pixels = memory, *const weights = pixels + size_t(w + 2) * (h + 2);
     const CornerWindow window = {int32_t(halfWindowWidth), int32_t(halfWindowHeight), pixels, weights};
     for (int32_t y = 0; y < h; ++y) {
-        float* const row = weights + size_t(y) * window.weightsWidth();
+        float* const row = weights + size_t(y) * w;
         const float ofRow = weightAt(y - window.halfHeight, halfWindowHeight);
-        for (int32_t x = 0; x < int32_t(window.weightsWidth()); ++x)
-            row[x] = x < w ? ofRow * weightAt(x - window.halfWidth, halfWindowWidth) : 0;
+        for (int32_t x = 0; x < w; ++x)
+            row[x] = ofRow * weightAt(x - window.halfWidth, halfWindowWidth);
     }
 
     for (size_t i = 0; i < nCorners; ++i) {

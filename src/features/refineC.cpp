@@ -10,15 +10,8 @@ GradientSums sum(const CornerWindow& window)
     const ptrdiff_t row = window.width() + 2;
     for (int32_t y = -window.halfHeight; y <= window.halfHeight; ++y) {
         const float *pixel = window.pixelRow(y), *weight = window.weightRow(y);
-        for (int32_t x = -window.halfWidth; x <= window.halfWidth; ++x, ++pixel, ++weight) {
-            const float right = pixel[1] - pixel[-1], down = pixel[row] - pixel[-row];
-            const float xx = *weight * right * right, xy = *weight * right * down, yy = *weight * down * down;
-            sums.xx += xx;
-            sums.xy += xy;
-            sums.yy += yy;
-            sums.x += static_cast<float>(x) * xx + static_cast<float>(y) * xy;
-            sums.y += static_cast<float>(x) * xy + static_cast<float>(y) * yy;
-        }
+        for (int32_t x = -window.halfWidth; x <= window.halfWidth; ++x)
+            sums.add(pixel++, row, *weight++, static_cast<float>(x), static_cast<float>(y));
     }
     return sums;
 }

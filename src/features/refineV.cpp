@@ -8,15 +8,17 @@ namespace {
 
 GradientSums sum(const CornerWindow& window)
 {
+    GradientSums rest = {}; // of the columns behind the last whole vector
     float32x4_t xx = vdupq_n_f32(0), xy = xx, yy = xx, x = xx, y = xx;
-    const size_t row = window.width() + 2;
+    const size_t width = window.width(), row = width + 2;
     constexpr float steps[] = {0, 1, 2, 3};
     const float32x4_t first = vld1q_f32(steps) - static_cast<float>(window.halfWidth);
     for (int32_t wayY = -window.halfHeight; wayY <= window.halfHeight; ++wayY) {
         const float *const pixels = window.pixelRow(wayY), *const weights = window.weightRow(wayY);
         const float32x4_t down = vdupq_n_f32(static_cast<float>(wayY));
         float32x4_t right = first;
-        for (size_t i = 0; i < window.width(); i += 4) {
+        size_t i = 0;
+        for (; i + 4 <= width; i += 4) {
             const float32x4_t weight = vld1q_f32(weights + i);
             const float32x4_t gx = vld1q_f32(pixels + i + 1) - vld1q_f32(pixels + i - 1),
                               gy = vld1q_f32(pixels + i + row) - vld1q_f32(pixels + i - row);
@@ -26,12 +28,15 @@ GradientSums sum(const CornerWindow& window)
             xx += productXX;
             xy += productXY;
             yy += productYY;
-            x += right * productXX + down * productXY;
-            y += right * productXY + down * productYY;
+            x = x + right * productXX + down * productXY;
+            y = y + right * productXY + down * productYY;
             right += 4.f;
         }
+        for (float way = static_cast<float>(int32_t(i) - window.halfWidth); i < width; ++i, ++way)
+            rest.add(pixels + i, ptrdiff_t(row), weights[i], way, static_cast<float>(wayY));
     }
-    return {total(xx), total(xy), total(yy), total(x), total(y)};
+    return {rest.xx + total(xx), rest.xy + total(xy), rest.yy + total(yy), rest.x + total(x),
+            rest.y + total(y)};
 }
 
 void subtract(const float* higher, const float* lower, uint32_t srcStride, float* dst, uint32_t dstStride,
