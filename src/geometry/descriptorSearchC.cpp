@@ -131,11 +131,11 @@ void sortByHeap(Range range, Database database)
 }
 
 // Quicksort by target. The longer part waits, so there are never more than 32. Where many entries have one
-// target, it is soon known to be the least, and nothing has to be compared with it. Few orders are so
-// unfortunate that another sort has to finish the work.
+// target, it is soon known to be the least, and nothing has to be compared with it. Only for the most
+// unfortunate orders another sort finishes the work, which leaves entries of one target in another order.
 void linearSearchSortRange(int64_t first, int64_t last, Database database)
 {
-    int64_t patience = (int64_t(1) << 20) + 40 * (last - first);
+    int64_t patience = 2000 * (last - first);
     Range waiting[32];
     int count = 0;
     Range range = {first, last, 0};
@@ -211,30 +211,16 @@ void nmbLinearSearch8x36s8C(const uint32_t* dbLUT, uint32_t, const int8_t* descD
         const int8_t* const descriptor = srcDesc + s * length;
         const uint32_t* const range = dbLUT + 2 * size_t(srcDescIdx[s]);
         Nearest8 nearest;
-        const auto offer = [&](uint32_t entry, int32_t dot) {
-            if (dot < 1)
-                return;
-            const uint32_t distance = distanceOf(uint32_t(dot), descDBInvLenQ38[entry], srcDescInvLenQ38[s]);
-            if (distance <= maxDistanceQ31)
-                nearest.offer({distance, entry});
-        };
-        // Four at a time, as far as there are so many.
-        uint32_t entries[4], waiting = 0;
-        const auto entry = [&](uint32_t i) { return descDB + entries[i] * length; };
         for (uint64_t d = range[0], end = d + range[1]; d < end; ++d) {
             if (ignored.has(descDBTargetId[d]))
                 continue;
-            entries[waiting++] = static_cast<uint32_t>(d);
-            if (waiting < 4)
+            const int32_t dot = nmbDotProduct36x1s8(descriptor, descDB + d * length);
+            if (dot < 1)
                 continue;
-            int32_t dots[4];
-            nmbDotProduct36x4s8(descriptor, entry(0), entry(1), entry(2), entry(3), dots);
-            for (uint32_t i = 0; i < 4; ++i)
-                offer(entries[i], dots[i]);
-            waiting = 0;
+            const uint32_t distance = distanceOf(uint32_t(dot), descDBInvLenQ38[d], srcDescInvLenQ38[s]);
+            if (distance <= maxDistanceQ31)
+                nearest.offer({distance, static_cast<uint32_t>(d)});
         }
-        for (uint32_t i = 0; i < waiting; ++i)
-            offer(entries[i], nmbDotProduct36x1s8(descriptor, entry(i)));
         for (uint32_t i = 0; i < nearest.count && count < maxNumCorrespondences; ++i, ++count) {
             correspondenceDBIdx[count] = nearest.found[i].entry;
             correspondencSrcDescIdx[count] = s;

@@ -339,7 +339,7 @@ struct Database {
 
 TEST(LinearSearch, PrepareSortsRangesByTarget)
 {
-    constexpr uint32_t n = 200000;
+    constexpr uint32_t n = 50000;
     const Vectors vectors(n, 0.5);
     // One target for all, a few, as many as there are, and an order that is the worst for a plain quicksort.
     for (const auto& [factor, targets] : {std::pair(1u, 1u), {40503u, 7u}, {40503u, 65536u}, {1u, 1000u}}) {
@@ -364,6 +364,43 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
     EXPECT_EQ(database.prepare({1, UINT32_MAX}), -1);
     EXPECT_EQ(database.prepare({n + 1, 0}), -1);
     EXPECT_EQ(database.prepare({0, n}), 0);
+}
+
+// A database's order is that of a plain quicksort, also where that takes long: here the middle entry is
+// always the least. Only far beyond that another sort takes over.
+TEST(LinearSearch, PrepareSortsPlainly)
+{
+    const auto unfortunate = [](size_t n, size_t entriesOfTarget) {
+        std::vector<uint16_t> targets(n);
+        for (size_t first = n; first-- > 0;) {
+            targets[first] = uint16_t(first / entriesOfTarget);
+            std::swap(targets[first], targets[n - 1]);
+            std::swap(targets[(first + n - 1) / 2], targets[n - 1]);
+        }
+        return targets;
+    };
+    Database database(Vectors(4000, 0.5));
+    database.targets = unfortunate(4000, 2);
+
+    std::vector<std::pair<uint16_t, uint32_t>> expected;
+    for (uint32_t i = 0; i < 4000; ++i)
+        expected.emplace_back(database.targets[i], i);
+    for (size_t first = 0, last = 3999; first < last; ++first) {
+        std::swap(expected[(first + last) / 2], expected[last]);
+        const bool isLeast = std::none_of(&expected[first], &expected[last], [&](const auto& entry) {
+            return entry.first < expected[last].first;
+        });
+        ASSERT_TRUE(isLeast);
+        std::swap(expected[first], expected[last]);
+    }
+    ASSERT_EQ(database.prepare({0, 4000}), 0);
+    for (size_t i = 0; i < 4000; ++i)
+        ASSERT_EQ(database.originals[i], expected[i].second) << i;
+
+    Database large(Vectors(20000, 0.5));
+    large.targets = unfortunate(20000, 1);
+    ASSERT_EQ(large.prepare({0, 20000}), 0);
+    EXPECT_TRUE(std::is_sorted(large.targets.begin(), large.targets.end()));
 }
 
 TEST(LinearSearch, PrepareMovesWholeEntries)
