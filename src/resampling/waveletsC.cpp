@@ -54,9 +54,10 @@ void set(uint8_t& to, int32_t value)
     to = static_cast<uint8_t>(std::clamp(value, 0, 255));
 }
 
+// Apart from their callers the loops keep more in registers.
 struct Portable {
-    template <class Wavelet, bool inverse>
-    static void along(const int16_t* line, int16_t* out, size_t n)
+    template <class Wavelet, bool inverse, class To>
+    [[gnu::noinline]] static void along(const int16_t* line, To* out, size_t n)
     {
         const size_t low = n - n / 2;
         for (size_t k = 0; k < low; ++k) {
@@ -67,13 +68,13 @@ struct Portable {
         }
     }
 
-    template <class Wavelet, bool inverse, class To>
-    static void across(const int16_t* const* rows, To* first, To* second, size_t width)
+    template <class Wavelet>
+    [[gnu::noinline]] static void across(const int16_t* const* rows, int16_t* low, int16_t* high, size_t width)
     {
         for (size_t x = 0; x < width; ++x) {
-            const Pair pair = step<inverse>(Wavelet(), [=](int i) { return int32_t(rows[i][x]); });
-            set(first[x], pair[0]);
-            set(second[x], pair[1]);
+            const Pair pair = step<false>(Wavelet(), [=](int i) { return int32_t(rows[i][x]); });
+            set(low[x], pair[0]);
+            set(high[x], pair[1]);
         }
     }
 
@@ -96,55 +97,55 @@ void interleaves16C(const int16_t* a, const int16_t* b, uint32_t count, int16_t*
     }
 }
 
-#define TRANSFORM(Wavelet, inverse, turned, line, buffer)                                                    \
-    const bool buffer = transformByWavelet<Portable, Wavelet, inverse>(src, srcWidth, srcHeight, srcStride,  \
-                                                                       dst, dstStride, turned);              \
+#define TRANSFORM(transform, Wavelet, turned, line, buffer)                                                  \
+    const bool buffer =                                                                                      \
+        transform<Portable, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned);           \
     NMB_ASSERT("src/cpu/nimbroIppTransformC", line, , buffer)
 
 void nmbDWTHaaru8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, false, false, 2591, pIntermediateBuf);
+    TRANSFORM(transformByWavelet, Haar, false, 2591, pIntermediateBuf);
 }
 
 void nmbDWTHaarTransposeu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, false, true, 2105, pLineBuf);
+    TRANSFORM(transformByWavelet, Haar, true, 2105, pLineBuf);
 }
 
 void nmbDWT53Tabs16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, false, false, 2728, pLineBuf);
+    TRANSFORM(transformByWavelet, LeGall, false, 2728, pLineBuf);
 }
 
 void nmbDWT53TabTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, false, true, 2215, pLineBuf);
+    TRANSFORM(transformByWavelet, LeGall, true, 2215, pLineBuf);
 }
 
 void nmbIDWTHaars16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint8_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, true, false, 3041, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, Haar, false, 3041, pLineBuf);
 }
 
 void nmbIDWTHaarTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               uint8_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, true, true, 2449, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, Haar, true, 2449, pLineBuf);
 }
 
 void nmbIDWT53Tabs16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, true, false, 2880, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, LeGall, false, 2880, pLineBuf);
 }
 
 void nmbIDWT53TabTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, true, true, 2327, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, LeGall, true, 2327, pLineBuf);
 }

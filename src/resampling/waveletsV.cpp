@@ -50,13 +50,15 @@ Pair step(LeGall, auto at)
         return {longFilter(at(-2), at(-1), at(0), at(1), at(2)), shortFilter(at(0), at(1), at(2))};
 }
 
-int16x8_t as(const int16_t*, int16x8_t result)
+void storePairs(int16_t* to, const Pair& pair)
 {
-    return result;
+    const int16x8x2_t samples = {{pair[0], pair[1]}};
+    vst2q_s16(to, samples);
 }
-uint8x8_t as(const uint8_t*, int16x8_t result)
+void storePairs(uint8_t* to, const Pair& pair)
 {
-    return vqmovun_s16(result);
+    const uint8x8x2_t samples = {{vqmovun_s16(pair[0]), vqmovun_s16(pair[1])}};
+    vst2_u8(to, samples);
 }
 
 int16x8_t loadEight(const int16_t* from)
@@ -70,8 +72,8 @@ uint8x8_t loadEight(const uint8_t* from)
 
 struct Vectors {
     // Lines of few samples are one step, whose surplus lies behind them.
-    template <class Wavelet, bool inverse>
-    static void along(const int16_t* line, int16_t* out, size_t n)
+    template <class Wavelet, bool inverse, class To>
+    static void along(const int16_t* line, To* out, size_t n)
     {
         const size_t low = n - n / 2;
         const auto block = [=](size_t k) {
@@ -79,8 +81,7 @@ struct Vectors {
             const int16x8x2_t around[] = {vld2q_s16(from - 2), vld2q_s16(from), vld2q_s16(from + 2)};
             const Pair pair = step<inverse>(Wavelet(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
             if constexpr (inverse) {
-                const int16x8x2_t samples = {pair[0], pair[1]};
-                vst2q_s16(out + 2 * k, samples);
+                storePairs(out + 2 * k, pair);
             } else {
                 vst1q_s16(out + k, pair[0]);
                 vst1q_s16(out + low + k, pair[1]);
@@ -90,13 +91,13 @@ struct Vectors {
             block(0);
     }
 
-    template <class Wavelet, bool inverse, class To>
-    static void across(const int16_t* const* rows, To* first, To* second, size_t width)
+    template <class Wavelet>
+    static void across(const int16_t* const* rows, int16_t* low, int16_t* high, size_t width)
     {
         inColumns<8>(width, [=](auto columns) {
-            const Pair pair = step<inverse>(Wavelet(), [=](int i) { return columns.load(rows[i]); });
-            columns.store(first, as(first, pair[0]));
-            columns.store(second, as(second, pair[1]));
+            const Pair pair = step<false>(Wavelet(), [=](int i) { return columns.load(rows[i]); });
+            columns.store(low, pair[0]);
+            columns.store(high, pair[1]);
         });
     }
 
@@ -104,19 +105,25 @@ struct Vectors {
     template <class To>
     static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
     {
-        for (size_t x = 0; x < width; x += 8) {
+        for (size_t x = 0; x < width; x += 8, rows += 8) {
             decltype(loadEight(rows)) block[8];
-            for (size_t i = 0; i < 8; ++i)
-                block[i] = loadEight(rows + i * pitch + x);
-            transpose(block);
-            for (size_t i = 0; i < std::min(width - x, size_t(8)); ++i) {
-                To* const to = dst.row(x + i) + column;
-                if (count == 8)
-                    store<8>(to, block[i]);
-                else
-                    copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(block + i),
-                            count * sizeof(To));
+            const To* from = rows;
+#pragma clang loop unroll(full)
+            for (size_t i = 0; i < 8; ++i, from += pitch) {
+                asm("" : "+r"(from)); // else there are eight pointers, more than the registers hold
+                block[i] = loadEight(from);
             }
+            transpose(block);
+            To* to = dst.row(x) + column;
+            if (count == 8 && x + 8 <= width) {
+#pragma clang loop unroll(full)
+                for (size_t i = 0; i < 8; ++i, to = dst.below(to))
+                    store<8>(to, block[i]);
+                continue;
+            }
+            for (size_t i = 0; i < std::min(width - x, size_t(8)); ++i, to = dst.below(to))
+                copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(block + i),
+                        count * sizeof(To));
         }
     }
 };
@@ -135,53 +142,53 @@ void interleaves16V(const int16_t* a, const int16_t* b, uint32_t count, int16_t*
         interleaves16C(a, b, count, out);
 }
 
-#define TRANSFORM(Wavelet, inverse, turned)                                                                  \
-    transformByWavelet<Vectors, Wavelet, inverse>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned)
+#define TRANSFORM(transform, Wavelet, turned)                                                                \
+    transform<Vectors, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned)
 
 void nmbDWTHaaru8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, false, false);
+    TRANSFORM(transformByWavelet, Haar, false);
 }
 
 void nmbDWTHaarTransposeu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, false, true);
+    TRANSFORM(transformByWavelet, Haar, true);
 }
 
 void nmbDWT53Tabs16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, false, false);
+    TRANSFORM(transformByWavelet, LeGall, false);
 }
 
 void nmbDWT53TabTransposes16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, false, true);
+    TRANSFORM(transformByWavelet, LeGall, true);
 }
 
 void nmbIDWTHaars16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint8_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, true, false);
+    TRANSFORM(rebuildFromWavelet, Haar, false);
 }
 
 void nmbIDWTHaarTransposes16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               uint8_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(Haar, true, true);
+    TRANSFORM(rebuildFromWavelet, Haar, true);
 }
 
 void nmbIDWT53Tabs16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, true, false);
+    TRANSFORM(rebuildFromWavelet, LeGall, false);
 }
 
 void nmbIDWT53TabTransposes16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(LeGall, true, true);
+    TRANSFORM(rebuildFromWavelet, LeGall, true);
 }

@@ -2,6 +2,7 @@
 
 #include "nimbro/resampling.h"
 #include "resampling/exported.h"
+#include "resampling/functions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -246,6 +247,22 @@ TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
             nmbIDWT53Tabs16(bands.data(), width, height, 0, bands.data(), 0);
             EXPECT_EQ(bands, samples) << "in place";
         }
+}
+
+TEST_P(Transforms, WaveletLinesAreMergedByTheKernel)
+{
+    static std::vector<uint32_t> merged;
+    auto* const kernel = interleaves16_;
+    interleaves16_ = [](const int16_t* a, const int16_t* b, uint32_t n, int16_t* out) {
+        merged.push_back(n);
+        interleaves16C(a, b, n, out);
+    };
+    const std::vector<uint32_t> expected = {2, 2, 2, 1, 1, 1, 1, 1}; // three rows and five columns
+    run(nmbIDWTHaars16, Shorts(15), 5);
+    EXPECT_EQ(std::exchange(merged, {}), expected);
+    run(nmbIDWT53TabTransposes16, Shorts(15), 5);
+    EXPECT_EQ(std::exchange(merged, {}), expected);
+    interleaves16_ = kernel;
 }
 
 // ---- Fourier transforms
