@@ -16,7 +16,13 @@ constexpr uint32_t weightWithin(size_t i, size_t n)
     return n == 1 ? 10 : i == 0 ? 11 : i == n - 1 ? 15 : 16;
 }
 
-// Vectors add in this order too.
+// Down a column and across. Vectors add in this order too, which shows in the last bits of floats.
+template <class Sum>
+constexpr Sum blendDown(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
+                        std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
+{
+    return static_cast<Sum>(((a + 4 * b) + 6 * c) + (4 * d + e));
+}
 template <class Sum>
 constexpr Sum blend(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
                     std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
@@ -117,8 +123,8 @@ struct HalvedRow {
         for (size_t i = 0; i < 5; ++i) {
             const size_t column = 2 * x + i - 2;
             if (column < 2 * width)
-                sums[i] = blend<Sum>(tap(0, column), tap(1, column), tap(2, column), tap(3, column),
-                                     tap(4, column));
+                sums[i] = blendDown<Sum>(tap(0, column), tap(1, column), tap(2, column), tap(3, column),
+                                         tap(4, column));
         }
         return divider(weight * weightWithin(x, width),
                        T())(blend<Sum>(sums[0], sums[1], sums[2], sums[3], sums[4]));
@@ -146,8 +152,8 @@ private:
 
     Sum innerSum(size_t column) const
     {
-        return blend<Sum>(rows[0][column], rows[1][column], rows[2][column], rows[3][column],
-                          rows[4][column]);
+        return blendDown<Sum>(rows[0][column], rows[1][column], rows[2][column], rows[3][column],
+                              rows[4][column]);
     }
 
     void writePart(T* dst, size_t first, size_t n) const
@@ -160,7 +166,7 @@ private:
         for (size_t i = 0; i < 5; ++i)
             from[i] = rows[i] ? rows[i] + column : outside;
         for (size_t i = 0; i < columns; ++i)
-            sums[skipped + i] = blend<Sum>(from[0][i], from[1][i], from[2][i], from[3][i], from[4][i]);
+            sums[skipped + i] = blendDown<Sum>(from[0][i], from[1][i], from[2][i], from[3][i], from[4][i]);
 
         // Apart, so that compilers need no more than neighbours for the rest
         Sum even[part + 2], odd[part + 1];

@@ -20,6 +20,12 @@ float32x4_t blend(float32x4_t a, float32x4_t b, float32x4_t c, float32x4_t d, fl
     return vaddq_f32(vaddq_f32(outer, vaddq_f32(vmulq_n_f32(c, 6), vmulq_n_f32(d, 4))), e);
 }
 
+float32x4_t blendDown(float32x4_t a, float32x4_t b, float32x4_t c, float32x4_t d, float32x4_t e)
+{
+    const float32x4_t upper = vaddq_f32(vaddq_f32(a, vmulq_n_f32(b, 4)), vmulq_n_f32(c, 6));
+    return vaddq_f32(upper, vaddq_f32(vmulq_n_f32(d, 4), e));
+}
+
 template <int n>
 uint16x8_t lanesFrom(uint16x8_t a, uint16x8_t b)
 {
@@ -113,8 +119,8 @@ struct InnerFloats {
         for (size_t i = 0; i < 5; ++i)
             pixels[i] = vld2q_f32(row.rows[i] + first);
         const auto sum = [&](int i) {
-            return blend(pixels[0].val[i], pixels[1].val[i], pixels[2].val[i], pixels[3].val[i],
-                         pixels[4].val[i]);
+            return blendDown(pixels[0].val[i], pixels[1].val[i], pixels[2].val[i], pixels[3].val[i],
+                             pixels[4].val[i]);
         };
         return {sum(0), sum(1)};
     }

@@ -323,6 +323,13 @@ TEST_P(Scaling, GaussiansMeetTheirBordersAsTheyShould)
     // A lone pixel has only itself for a neighbour.
     nmbScaleUpBy2Gaussian5x5u8(Bytes{77}.data(), 1, 1, twice.data());
     EXPECT_EQ(Bytes(twice.begin(), twice.begin() + 4), Bytes(4, 77));
+
+    // The order in which floats are added, down a column: 6 + (2^24 + 1)
+    std::vector<float> column(16 * 8), sums(8 * 4);
+    column[2 * 16 + 2] = column[4 * 16 + 2] = 1;
+    column[3 * 16 + 2] = 1 << 22;
+    nmbScaleDownBy2Gaussian5x5f32(column.data(), 16, 8, sums.data());
+    EXPECT_EQ(sums[8 + 2] * 256, (1 << 24) + 6);
 }
 
 // ---- All of them on one uneven picture, against the weights that pixels should have
