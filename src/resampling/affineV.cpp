@@ -31,6 +31,15 @@ struct PointWalk {
     }
 };
 
+// Those behind the last whole four are reached one by one, from a place of their own. How all are rounded is
+// part of the result.
+float32x4_t lastPoints(float start, float step, size_t width)
+{
+    const float first = start + static_cast<float>(width - width % 4) * step, second = first + step;
+    const float points[] = {first, second, second + step, first};
+    return vld1q_f32(points);
+}
+
 void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32_t height, float x, float y,
                  const float* columnStep, const float* rowStep)
 {
@@ -46,9 +55,14 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
         for (size_t first = 0; first < width; first += pointsAhead) {
             const size_t n = std::min(pointsAhead, width - first);
             // Those behind the last one lie within the source too, as all are kept there.
-            for (size_t i = 0; i < (n + 7) / 8 * 8; i += 4, walk.next())
-                points.set(i, inside(walk.x, src.width), inside(walk.y, src.height), src.width, src.height,
+            const auto set = [&](size_t i, float32x4_t columns, float32x4_t rows) {
+                points.set(i, inside(columns, src.width), inside(rows, src.height), src.width, src.height,
                            stride);
+            };
+            for (size_t i = 0; i < (n + 7) / 8 * 8; i += 4, walk.next())
+                set(i, walk.x, walk.y);
+            if (n % 4)
+                set(n - n % 4, lastPoints(x, columnStep[0], width), lastPoints(y, columnStep[1], width));
             for (size_t i = 0; i < n; i += 8) {
                 const uint8x8_t pixels = points.sample(i, src.pixels.data, stride);
                 if (i + 8 <= n) {
@@ -154,6 +168,10 @@ void nmbVHa1(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstW
     for (size_t j = 0; j < dstHeight; ++j, x += rowStep[0], y += rowStep[1]) {
         PointWalk walk(x, y, colStep);
         for (size_t i = 0; i < dstWidth; ++i) {
+            if (i == dstWidth - dstWidth % 4) {
+                walk.x = lastPoints(x, colStep[0], dstWidth);
+                walk.y = lastPoints(y, colStep[1], dstWidth);
+            }
             float columns[4], rows[4];
             vst1q_f32(columns, walk.x);
             vst1q_f32(rows, walk.y);
