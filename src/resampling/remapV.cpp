@@ -11,6 +11,12 @@ namespace {
 
 // ---- Nearest
 
+// Whether there are pixels, with offsets of 32 bits.
+bool hasPixels(const Source& src)
+{
+    return src.width && src.height && (Size(src.pixels.stride) * src.height).fits();
+}
+
 // Single precision throughout. Not a number is outside here, and lies in the first column or row among the
 // last pixels of a line.
 template <uint32_t pixelBytes>
@@ -166,9 +172,6 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
     MixedPoints<4> ahead;
     float weights[pointsAhead][4];
     for (size_t y = 0; y < height; ++y) {
-        const float *columns = maps.x.row(y), *rows = maps.y.row(y);
-        uint8_t* to = dst.row(y);
-        const auto single = [&](size_t x) { mixNeighbours<4>(src, columns[x], rows[x], to + 4 * x); };
         const auto mix = [&](size_t i) {
             const uint8_t* at = src.pixels.data + ahead.points.offsets[i];
             const uint16x8_t top = vmovl_u8(vld1_u8(at)), bottom = vmovl_u8(vld1_u8(at + src.pixels.stride));
@@ -181,9 +184,10 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
             const uint16x4_t pixel = truncated(sum);
             return vget_lane_u32(vreinterpret_u32_u8(vmovn_u16(vcombine_u16(pixel, pixel))), 0);
         };
-        const auto part = [&](size_t first, size_t n) {
-            coverBlocks<8>(0, n, [&](size_t i) {
-                ahead.set(i, columns + first + i, rows + first + i, src);
+        // The places are at least eight.
+        const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
+            coverBlocks<8>(0, std::max(n, size_t(8)), [&](size_t i) {
+                ahead.set(i, columns + i, rows + i, src);
                 for (const size_t half : {i, i + 4}) {
                     const Weights w(ahead.points.x + half, ahead.points.y + half);
                     const float32x4x4_t all = {{w.topLeft, w.topRight, w.bottomLeft, w.bottomRight}};
@@ -193,15 +197,22 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
             for (size_t i = 0; i < n; ++i) {
                 if (ahead.inner[i]) {
                     const uint32_t pixel = mix(i);
-                    memcpy(to + 4 * (first + i), &pixel, sizeof pixel);
+                    memcpy(to + 4 * i, &pixel, sizeof pixel);
                 } else {
-                    single(first + i);
+                    mixNeighbours<4>(src, columns[i], rows[i], to + 4 * i);
                 }
             }
         };
-        if (!coverParts(0, width, part))
-            for (size_t x = 0; x < width; ++x)
-                single(x);
+        const float *columns = maps.x.row(y), *rows = maps.y.row(y);
+        uint8_t* const to = dst.row(y);
+        if (!coverParts(0, width, [&](size_t first, size_t n) {
+                part(columns + first, rows + first, to + 4 * first, n);
+            })) {
+            float fewColumns[8] = {}, fewRows[8] = {};
+            std::copy_n(columns, width, fewColumns);
+            std::copy_n(rows, width, fewRows);
+            part(fewColumns, fewRows, to, width);
+        }
     }
 }
 
@@ -212,7 +223,7 @@ void nmbRemapRGBA8888NNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
                            const float* mapX, const float* mapY, uint32_t mapStride)
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
-    if (from.isServed())
+    if (hasPixels(from))
         remapNearest<4>(from, {dst, dstStride}, dstWidth, dstHeight, {{mapX, mapStride}, {mapY, mapStride}});
     else
         nmbRemapRGBA8888NNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX,
@@ -238,7 +249,8 @@ nmbResult nmbRemapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                       nmbInterpolationType interpolation)
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
-    if (interpolation > NIMBRO_INTERP_BILINEAR || !from.isServed())
+    const bool isServed = interpolation == NIMBRO_INTERP_NEAREST ? hasPixels(from) : from.isServed();
+    if (interpolation > NIMBRO_INTERP_BILINEAR || !isServed)
         return nmbRemapu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX,
                            mapY, mapStride, interpolation);
     (interpolation == NIMBRO_INTERP_NEAREST ? remapNearest<1> : remapBilinear)(

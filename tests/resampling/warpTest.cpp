@@ -278,6 +278,15 @@ TEST_P(Warps, PatchesMustLieInside)
     nmbTransformAffineu8(four.data(), 2, 2, down, identity, patch.data(), 1, 1);
     EXPECT_EQ(patch[0], 62);
 
+    // How the last of ten columns is reached shows in its rounding.
+    Bytes stripes(64 * 2);
+    for (size_t i = 1; i < stripes.size(); i += 2)
+        stripes[i] = 255;
+    const float wide[] = {2.05f, 0, 0, 1}, between[] = {28.2f, 0.5f};
+    patch.resize(10);
+    nmbTransformAffineu8(stripes.data(), 64, 2, between, wide, patch.data(), 10, 1);
+    EXPECT_EQ(patch[9], 101);
+
     // In a wide patch, the summed positions end behind the last column.
     Bytes edge(1920 * 2);
     edge[1919] = edge[3839] = 255;
@@ -350,6 +359,33 @@ TEST_P(Warps, RemappedEdgesFade)
     EXPECT_EQ(nmbRemapu8(src.data(), 12, 2, 0, dst.data(), 11, 1, 0, x, y, 0, 3), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbRemapu8(src.data(), 0, 0, 0, dst.data(), 11, 1, 0, x, y, 0, 1), 0);
     EXPECT_EQ(dst, Bytes(11));
+}
+
+// The vector form counts in single precision, whatever the size.
+TEST_P(Warps, RemappedPlacesAreRoundedAlikeInAnySize)
+{
+    const float belowHalf = 0x1.fffffep-2f;
+    for (const uint32_t width : {1, 4, 5, 8, 9}) {
+        SCOPED_TRACE(width);
+        Bytes dst(4 * width);
+        std::vector<float> x(width, belowHalf), y(width);
+        const Bytes column = {10, 20};
+        nmbRemapu8(column.data(), 1, 2, 0, dst.data(), width, 1, 0, y.data(), x.data(), 0,
+                   NIMBRO_INTERP_NEAREST);
+        EXPECT_EQ(dst[width - 1], vector ? 20 : 10);
+
+        x[width - 1] = NAN;
+        nmbRemapu8(column.data(), 1, 2, 0, dst.data(), width, 1, 0, x.data(), y.data(), 0,
+                   NIMBRO_INTERP_NEAREST);
+        EXPECT_EQ(dst[width - 1], vector && width % 4 == 0 ? 0 : 10);
+
+        std::fill(x.begin(), x.end(), 0x1p-24f);
+        std::fill(y.begin(), y.end(), 0.5f);
+        Bytes one(2 * 2 * 4);
+        std::fill_n(one.begin(), 4, uint8_t(1));
+        nmbRemapRGBA8888BLu8(one.data(), 2, 2, 0, dst.data(), width, 1, 0, x.data(), y.data(), 0);
+        EXPECT_EQ(dst, Bytes(4 * width, vector));
+    }
 }
 
 TEST_P(Warps, RemappedColoursKeepTheirChannels)
