@@ -166,24 +166,45 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
     }
 }
 
+uint8x8_t loadPair(const uint8_t* from)
+{
+    uint8x8_t pixels = vld1_u8(from);
+#ifdef __ARM_NEON
+    asm("" : "+w"(pixels)); // compilers would load it by way of the processor's registers
+#endif
+    return pixels;
+}
+
+// Two mixtures at once, each of two pixels of a row and the two below them, as they take their time
+uint8x8_t mixRgba(const uint8_t* const (&above)[2], uint32_t stride, const float* const (&weights)[2])
+{
+    uint16x8_t top[2], bottom[2];
+    float32x4_t sum[2];
+    const auto both = [](auto&& step) {
+        step(0);
+        step(1);
+    };
+    const auto weighted = [&](uint16x4_t pixel, int i, int neighbour) {
+        return vmulq_n_f32(toFloat(pixel), weights[i][neighbour]);
+    };
+    both([&](int i) { top[i] = vmovl_u8(loadPair(above[i])); });
+    both([&](int i) { bottom[i] = vmovl_u8(loadPair(above[i] + stride)); });
+    both([&](int i) { sum[i] = weighted(vget_low_u16(top[i]), i, 0); });
+    both([&](int i) { sum[i] = vaddq_f32(sum[i], weighted(vget_high_u16(top[i]), i, 1)); });
+    both([&](int i) { sum[i] = vaddq_f32(sum[i], weighted(vget_low_u16(bottom[i]), i, 2)); });
+    both([&](int i) { sum[i] = vaddq_f32(sum[i], weighted(vget_high_u16(bottom[i]), i, 3)); });
+    both([&](int i) { sum[i] = vaddq_f32(sum[i], vdupq_n_f32(0.5f)); });
+    return vmovn_u16(vcombine_u16(truncated(sum[0]), truncated(sum[1])));
+}
+
 void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height,
                        const Maps& maps)
 {
+    const uint8_t* const pixels = src.pixels.data;
+    const uint32_t stride = src.pixels.stride;
     MixedPoints<4> ahead;
     float weights[pointsAhead][4];
     for (size_t y = 0; y < height; ++y) {
-        const auto mix = [&](size_t i) {
-            const uint8_t* at = src.pixels.data + ahead.points.offsets[i];
-            const uint16x8_t top = vmovl_u8(vld1_u8(at)), bottom = vmovl_u8(vld1_u8(at + src.pixels.stride));
-            const auto weighted = [&](uint16x4_t pixel, int neighbour) {
-                return vmulq_n_f32(toFloat(pixel), weights[i][neighbour]);
-            };
-            float32x4_t sum = vaddq_f32(weighted(vget_low_u16(top), 0), weighted(vget_high_u16(top), 1));
-            sum = vaddq_f32(sum, weighted(vget_low_u16(bottom), 2));
-            sum = vaddq_f32(vaddq_f32(sum, weighted(vget_high_u16(bottom), 3)), vdupq_n_f32(0.5f));
-            const uint16x4_t pixel = truncated(sum);
-            return vget_lane_u32(vreinterpret_u32_u8(vmovn_u16(vcombine_u16(pixel, pixel))), 0);
-        };
         // The places are at least eight.
         const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
             coverBlocks<8>(0, std::max(n, size_t(8)), [&](size_t i) {
@@ -194,9 +215,16 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
                     vst4q_f32(weights[half], all);
                 }
             });
+            const auto mix = [&](size_t a, size_t b) {
+                return mixRgba({pixels + ahead.points.offsets[a], pixels + ahead.points.offsets[b]}, stride,
+                               {weights[a], weights[b]});
+            };
             for (size_t i = 0; i < n; ++i) {
-                if (ahead.inner[i]) {
-                    const uint32_t pixel = mix(i);
+                if (i + 1 < n && ahead.inner[i] && ahead.inner[i + 1]) {
+                    vst1_u8(to + 4 * i, mix(i, i + 1));
+                    ++i;
+                } else if (ahead.inner[i]) {
+                    const uint32_t pixel = vget_lane_u32(vreinterpret_u32_u8(mix(i, i)), 0);
                     memcpy(to + 4 * i, &pixel, sizeof pixel);
                 } else {
                     mixNeighbours<4>(src, columns[i], rows[i], to + 4 * i);
