@@ -8,22 +8,26 @@ using enum nmb::Sampling;
 
 namespace {
 
-int16x8_t centred(uint8x8_t samples)
-{
-    return vreinterpretq_s16_u16(vsubl_u8(samples, vdup_n_u8(128)));
-}
-
-// What 8 chroma samples add to the luma of their pixels. The weights exceed what 16 bits hold, so each is
-// split into whole units and a fraction of 256.
+// What 8 chroma samples add to the luma of their pixels. Of each weight, which exceeds a byte, 256 are taken
+// as the sample itself. What the samples' middle takes off, together with the half for rounding, is whole
+// units.
 struct TermLanes {
+    static constexpr int redOffset = 179, greenOffset = 136, blueOffset = 227;
+    static_assert(redCr * 128 - 128 == redOffset * 256 && blueCb * 128 == blueOffset * 256 &&
+                  (greenCb + greenCr) * -128 + 128 == greenOffset * 256);
+
     int16x8_t red, green, blue;
 
     TermLanes(uint8x8_t cb, uint8x8_t cr)
     {
-        const int16x8_t u = centred(cb), v = centred(cr), half = vdupq_n_s16(128);
-        red = vsraq_n_s16(v, vmlaq_n_s16(half, v, redCr - 256), 8);
-        green = vsubq_s16(vshrq_n_s16(vmlaq_n_s16(vmlaq_n_s16(half, u, greenCb), v, greenCr + 256), 8), v);
-        blue = vsraq_n_s16(vaddq_s16(u, u), vmlaq_n_s16(half, u, blueCb - 512), 8);
+        const uint16x8_t redPart = vmull_u8(cr, vdup_n_u8(redCr - 256));
+        const uint16x8_t greenPart =
+            vmlsl_u8(vmull_u8(cr, vdup_n_u8(greenCr + 256)), cb, vdup_n_u8(-greenCb));
+        const uint16x8_t bluePart = vmull_u8(cb, vdup_n_u8(blueCb - 256));
+        red = vreinterpretq_s16_u16(vsraq_n_u16(vsubl_u8(cr, vdup_n_u8(redOffset)), redPart, 8));
+        green = vsraq_n_s16(vreinterpretq_s16_u16(vsubl_u8(vdup_n_u8(greenOffset), cr)),
+                            vreinterpretq_s16_u16(greenPart), 8);
+        blue = vreinterpretq_s16_u16(vrsraq_n_u16(vsubl_u8(cb, vdup_n_u8(blueOffset)), bluePart, 8));
     }
 };
 

@@ -80,6 +80,21 @@ TEST(Rgb, FollowsBt601)
     }
 }
 
+TEST(Rgb, BothVariantsRoundEveryChromaPairAlike)
+{
+    Bytes cb(65536), cr(65536), portable(3 * 65536), vector(3 * 65536);
+    for (int i = 0; i < 65536; ++i)
+        cb[i] = i, cr[i] = i >> 8;
+    for (const uint8_t luma : {0, 128, 255}) {
+        const Bytes y(65536, luma);
+        nmbColorYCbCr444PlanarToRGB888u8C(y.data(), cb.data(), cr.data(), 256, 256, 0, 0, 0, portable.data(),
+                                          0);
+        nmbColorYCbCr444PlanarToRGB888u8V(y.data(), cb.data(), cr.data(), 256, 256, 0, 0, 0, vector.data(),
+                                          0);
+        EXPECT_EQ(portable, vector) << int(luma);
+    }
+}
+
 // In both variants.
 TEST(Rgb, SharedChromaIsThatOfTheFirstPixel)
 {
