@@ -70,11 +70,12 @@ private:
 
     void setEight(P* row) const
     {
-        constexpr size_t part = sizeof(P) % 2 ? 8 : 16;
         uint8_t* const to = reinterpret_cast<uint8_t*>(row);
+        constexpr size_t rest = sizeof same_ % 16, whole = sizeof same_ - rest;
 #pragma clang loop unroll(full)
-        for (size_t b = 0; b < sizeof same_; b += part)
-            store<part>(to + b, load<part>(bytes() + b));
+        for (size_t b = 0; b < whole; b += 16)
+            store<16>(to + b, load<16>(bytes() + b));
+        memcpy(to + whole, bytes() + whole, rest);
     }
 
     const uint8_t* bytes() const

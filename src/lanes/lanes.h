@@ -22,6 +22,11 @@ Vector<T, Size> load(const T* from)
 {
     Vector<T, Size> vector;
     memcpy(&vector, from, sizeof vector);
+#ifdef __ARM_NEON
+    // Compilers would load and widen eight bytes in core registers, and pass them on through the stack.
+    if constexpr (sizeof vector == 8)
+        asm("" : "+w"(vector));
+#endif
     return vector;
 }
 
