@@ -279,8 +279,7 @@ NIMBRO_API void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, 
 /* Weakens high frequencies, in place, among those that nmbDWTHaaru8 and nmbDWT53Tabs16 give. Each is
  * multiplied by baseWeight / 32768, and by edgeGain / 32768 more for each unit of the edge that the low
  * frequencies have there, of at most edgeCap; it loses no more than sideLimit, or diagonalLimit where both
- * directions are high. An edgeCap of 0 changes nothing. Weights of 32768 and more may be taken for negative
- * ones. */
+ * directions are high. An edgeCap of 0 changes nothing. */
 NIMBRO_API void nmbEdgeWeightings16(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
                                     uint32_t edgeMapStride, uint32_t baseWeight, int32_t edgeCap,
                                     uint32_t sideLimit, uint32_t diagonalLimit, uint32_t edgeGain);

@@ -24,30 +24,50 @@ void prepare(Part& part, const WeightedRow& row, uint32_t first, uint32_t n)
     set(n + 1, behind(first + n - 1, row.lowWidth));
 }
 
-} // namespace
+struct Weights {
+    uint32_t base;
+    int32_t cap;
+    uint32_t gain;
+};
 
-void nmbEdgeWeightings16V(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
-                          uint32_t edgeMapStride, uint32_t baseWeight, int32_t edgeCap, uint32_t sideLimit,
-                          uint32_t diagonalLimit, uint32_t edgeGain)
-{
-    if (edgeMapWidth < 6)
-        return nmbEdgeWeightings16C(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, baseWeight, edgeCap,
-                                    sideLimit, diagonalLimit, edgeGain);
-    if (!edgeCap)
-        return;
-    const auto lanes = [](uint32_t value) { return vdupq_n_s16(static_cast<int16_t>(value)); };
-    const int16x8_t base = lanes(baseWeight), gain = lanes(edgeGain), side = lanes(sideLimit),
-                    diagonal = lanes(diagonalLimit);
-    const uint32x4_t cap = vdupq_n_u32(static_cast<uint32_t>(edgeCap));
-
-    const auto weighted = [=](int16x8_t values, uint32x4_t low, uint32x4_t high, int16x8_t limit) {
+// Eight values by the edges at their places, where weights and limits are below 32768
+struct NarrowWeights : Weights {
+    int16x8_t operator()(int16x8_t values, uint32x4_t low, uint32x4_t high, uint32_t limit) const
+    {
+        const auto lanes = [](uint32_t value) { return vdupq_n_s16(static_cast<int16_t>(value)); };
+        const uint32x4_t most = vdupq_n_u32(static_cast<uint32_t>(cap));
         const uint16x8_t edges =
-            vcombine_u16(vmovn_u32(vminq_u32(low, cap)), vmovn_u32(vminq_u32(high, cap)));
-        const int16x8_t weights = vmlaq_s16(base, vreinterpretq_s16_u16(edges), gain),
+            vcombine_u16(vmovn_u32(vminq_u32(low, most)), vmovn_u32(vminq_u32(high, most)));
+        const int16x8_t weights = vmlaq_s16(lanes(base), vreinterpretq_s16_u16(edges), lanes(gain)),
                         sizes = vabsq_s16(values),
-                        result = vmaxq_s16(vqrdmulhq_s16(weights, sizes), vsubq_s16(sizes, limit));
+                        result = vmaxq_s16(vqrdmulhq_s16(weights, sizes), vsubq_s16(sizes, lanes(limit)));
         return vbslq_s16(vcgtq_s16(values, vdupq_n_s16(0)), result, vnegq_s16(result));
-    };
+    }
+};
+
+// The same for any
+struct WideWeights : Weights {
+    int16x8_t operator()(int16x8_t values, uint32x4_t low, uint32x4_t high, uint32_t limit) const
+    {
+        const auto four = [=, this](uint32x4_t edges, uint16x4_t narrow) {
+            const int32x4_t capped = vminq_s32(vreinterpretq_s32_u32(edges), vdupq_n_s32(cap));
+            const uint32x4_t sizes = vmovl_u16(narrow),
+                             weights = vmlaq_n_u32(vdupq_n_u32(base), vreinterpretq_u32_s32(capped), gain),
+                             weighted = vshrq_n_u32(vmlaq_u32(vdupq_n_u32(1 << 14), weights, sizes), 15);
+            return vmovn_s32(vmaxq_s32(vreinterpretq_s32_u32(weighted),
+                                       vreinterpretq_s32_u32(vsubq_u32(sizes, vdupq_n_u32(limit)))));
+        };
+        const uint16x8_t sizes = vreinterpretq_u16_s16(vabsq_s16(values));
+        const int16x8_t result =
+            vcombine_s16(four(low, vget_low_u16(sizes)), four(high, vget_high_u16(sizes)));
+        return vbslq_s16(vcgtq_s16(values, vdupq_n_s16(0)), result, vnegq_s16(result));
+    }
+};
+
+template <class Weigh>
+void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight, uint32_t edgeMapStride,
+                const Weigh& weigh, uint32_t sideLimit, uint32_t diagonalLimit)
+{
     const auto down = [](int16x4_t before, int16x4_t at, int16x4_t behind) {
         const int32x4_t sum = vaddl_s16(vadd_s16(before, at), vadd_s16(at, behind));
         return vreinterpretq_u32_s32(vabsq_s32(sum));
@@ -61,10 +81,10 @@ void nmbEdgeWeightings16V(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edge
                          acrossHigh = vreinterpretq_u32_s32(vabdl_s16(vget_high_s16(s0), vget_high_s16(s1))),
                          downLow = down(vget_low_s16(d0), vget_low_s16(d1), vget_low_s16(d2)),
                          downHigh = down(vget_high_s16(d0), vget_high_s16(d1), vget_high_s16(d2));
-        const int16x8_t a = weighted(vld1q_s16(toAcross), acrossLow, acrossHigh, side),
-                        b = weighted(vld1q_s16(toDown), downLow, downHigh, side),
-                        c = weighted(vld1q_s16(toDiagonal), vhaddq_u32(acrossLow, downLow),
-                                     vhaddq_u32(acrossHigh, downHigh), diagonal);
+        const int16x8_t a = weigh(vld1q_s16(toAcross), acrossLow, acrossHigh, sideLimit),
+                        b = weigh(vld1q_s16(toDown), downLow, downHigh, sideLimit),
+                        c = weigh(vld1q_s16(toDiagonal), vhaddq_u32(acrossLow, downLow),
+                                  vhaddq_u32(acrossHigh, downHigh), diagonalLimit);
         vst1q_s16(toAcross, a);
         vst1q_s16(toDown, b);
         vst1q_s16(toDiagonal, c);
@@ -92,4 +112,25 @@ void nmbEdgeWeightings16V(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edge
                 std::copy_n(rest[band], n - i, places[band]);
         }
     });
+}
+
+} // namespace
+
+void nmbEdgeWeightings16V(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
+                          uint32_t edgeMapStride, uint32_t baseWeight, int32_t edgeCap, uint32_t sideLimit,
+                          uint32_t diagonalLimit, uint32_t edgeGain)
+{
+    if (edgeMapWidth < 6)
+        return nmbEdgeWeightings16C(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, baseWeight, edgeCap,
+                                    sideLimit, diagonalLimit, edgeGain);
+    if (!edgeCap)
+        return;
+    const uint64_t largestEdge = std::min<uint64_t>(static_cast<uint32_t>(edgeCap), 0xFFFF);
+    const Weights weights = {baseWeight, edgeCap, edgeGain};
+    if (baseWeight + largestEdge * edgeGain <= INT16_MAX && std::max(sideLimit, diagonalLimit) <= INT16_MAX)
+        weighBands(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, NarrowWeights{weights}, sideLimit,
+                   diagonalLimit);
+    else
+        weighBands(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, WideWeights{weights}, sideLimit,
+                   diagonalLimit);
 }

@@ -396,6 +396,30 @@ TEST_P(Transforms, EdgesBetweenUnevenRowsAreWeighted)
     EXPECT_EQ(Shorts(map.end() - 8, map.end()), (Shorts{174, 174, 149, 149, 320, 320, 223, 223}));
 }
 
+TEST_P(Transforms, WeightsMayBeAnyNumbers)
+{
+    struct Arguments {
+        uint32_t base;
+        int32_t cap;
+        uint32_t limit, gain;
+        int16_t positive; // what becomes of 300 beside an edge of 400
+    };
+    for (const auto& [base, cap, limit, gain, positive] : {Arguments{32768, 1000, 1000, 0, 300},
+                                                           {40000, 1000, 1000, 0, 366},
+                                                           {8192, INT32_MAX, 1000, 100, 441},
+                                                           {32768, -100, 1000, 100, 208},
+                                                           {8192, 100, 70000, 0, 75}})
+        for (const uint32_t width : {4, 20}) {
+            Shorts map(width * 4, 300);
+            for (uint32_t i = 0; i < width; ++i)
+                map[i / (width / 2) * width + i % (width / 2)] = i % (width / 2) ? 100 : 0;
+            map[width / 2 + 1] = -300;
+            nmbEdgeWeightings16(map.data(), width, 4, 0, base, cap, limit, limit, gain);
+            EXPECT_EQ(map[width / 2], positive) << base << ", " << width;
+            EXPECT_LT(map[width / 2 + 1], 0) << base << ", " << width;
+        }
+}
+
 // ---- Alignment
 
 TEST_P(Transforms, AlignmentSumsProductsOfAnySize)
