@@ -12,23 +12,31 @@ class Runs {
 public:
     Runs(uint32_t src, uint32_t dst) : src_(src), dst_(dst) {}
 
-    // Takes the next source pixel; true when it is the last of its run.
-    bool closes()
+    // The length of the next one
+    uint32_t next()
     {
-        sum_ += dst_;
-        if (sum_ < src_)
-            return false;
+        uint32_t length = 1;
+        for (sum_ += dst_; sum_ < src_; sum_ += dst_)
+            ++length;
         sum_ -= src_;
-        return true;
+        return length;
     }
 
 private:
     uint64_t src_, dst_, sum_ = 0;
 };
 
-// The means of boxes of so many rows, from the sums of their columns
-inline void divideBoxes(const uint16_t* column, const uint8_t* columnCounts, uint32_t rows, uint8_t* to,
-                        size_t n)
+// So many runs as lengths of a byte
+inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
+{
+    for (size_t x = 0; x < n; ++x)
+        lengths[x] = static_cast<uint8_t>(runs.next());
+}
+
+// The means of boxes of so many rows, from the sums of their columns. Apart from its callers its loop
+// keeps more in registers.
+[[gnu::noinline]] inline void divideBoxes(const uint16_t* column, const uint8_t* columnCounts, uint32_t rows,
+                                          uint8_t* to, size_t n)
 {
     for (size_t x = 0; x < n; ++x) {
         const uint32_t count = columnCounts[x], pixels = count * rows;
@@ -48,9 +56,9 @@ void reduceBoxes(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight
     Runs runs(srcHeight, dstHeight);
     size_t row = 0;
     for (size_t y = 0; y < dstHeight; ++y) {
+        const uint32_t rows = runs.next();
         widen(src.row(row++), columnSums, srcWidth);
-        uint32_t rows = 1;
-        for (; !runs.closes(); ++rows)
+        for (uint32_t i = 1; i < rows; ++i)
             add(src.row(row++), columnSums, srcWidth);
         divide(columnSums, rows, dst.row(y));
     }

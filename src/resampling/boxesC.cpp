@@ -23,17 +23,9 @@ void nmbScaleDownMNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
     if (!memory)
         return;
     const auto [columnSums, columnCounts] = memory.parts();
-    Runs runs(srcWidth, dstWidth);
-    uint8_t count = 0, *counts = columnCounts;
-    for (uint32_t x = 0; x < srcWidth; ++x) {
-        ++count;
-        if (runs.closes()) {
-            *counts++ = count;
-            count = 0;
-        }
-    }
+    setLengths({srcWidth, dstWidth}, columnCounts, dstWidth);
     current(ScaleDownMNu8Core_)(src, srcWidth, srcHeight, srcStride ? srcStride : srcWidth, columnSums, dst,
-                                dstWidth, dstHeight, dstStride ? dstStride : dstWidth, columnCounts, count);
+                                dstWidth, dstHeight, dstStride ? dstStride : dstWidth, columnCounts, 0);
 }
 
 void ScaleDownMNu8CoreC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -66,6 +58,52 @@ uint8_t roundedUp(uint32_t sum, uint32_t n)
     return static_cast<uint8_t>(std::min(255u, (sum * mn_div1024_table[n] + 1023) >> 10));
 }
 
+// One row of n boxes, each as wide as next() tells
+template <class Next>
+void reducePairs(const uint8_t* from, uint8_t* to, uint32_t n, Next&& next)
+{
+    for (uint32_t x = 0; x < n; ++x, to += 2) {
+        const uint32_t width = next();
+        uint32_t cb = from[0], cr = from[1];
+        from += 2;
+        for (uint32_t i = 1; i < width; ++i, from += 2) {
+            cb += from[0];
+            cr += from[1];
+        }
+        to[0] = roundedUp(cb, width);
+        to[1] = roundedUp(cr, width);
+    }
+}
+
+// The same where no box is wider than two pairs: the mean of its first and its last, both bytes at once
+void reduceNarrowPairs(const uint8_t* from, uint8_t* to, uint32_t n, const uint8_t* widths)
+{
+    const auto load = [](const uint8_t* pair) {
+        uint16_t both;
+        memcpy(&both, pair, 2);
+        return uint32_t(both);
+    };
+    for (uint32_t x = 0; x < n; ++x, to += 2) {
+        const uint32_t first = load(from);
+        from += 2 * widths[x];
+        const uint32_t last = load(from - 2);
+        const auto mean = static_cast<uint16_t>((first | last) - (((first ^ last) & 0xFEFE) >> 1));
+        memcpy(to, &mean, 2);
+    }
+}
+
+void addRow(uint16_t* sums, const uint8_t* row, size_t n)
+{
+    for (size_t i = 0; i < n; ++i)
+        sums[i] = static_cast<uint16_t>(sums[i] + row[i]);
+}
+
+void divideRows(const uint16_t* sums, uint32_t rows, uint8_t* to, size_t n)
+{
+    for (size_t i = 0; i < n; ++i)
+        to[i] = roundedUp(sums[i], rows);
+}
+
 } // namespace
 
 void inmb_scale_mn_hscale_2bytes(uint8_t* out, uint32_t dstWidth, const uint8_t* srcRow, uint32_t srcWidth)
@@ -73,31 +111,19 @@ void inmb_scale_mn_hscale_2bytes(uint8_t* out, uint32_t dstWidth, const uint8_t*
     if (!out || !srcRow)
         return;
     Runs runs(srcWidth, dstWidth);
-    uint32_t cb = 0, cr = 0, count = 0;
-    for (size_t x = 0; x < srcWidth; ++x) {
-        cb += srcRow[2 * x];
-        cr += srcRow[2 * x + 1];
-        ++count;
-        if (runs.closes()) {
-            *out++ = roundedUp(cb, count);
-            *out++ = roundedUp(cr, count);
-            cb = cr = count = 0;
-        }
-    }
+    reducePairs(srcRow, out, std::min(srcWidth, dstWidth), [&] { return runs.next(); });
 }
 
 uint32_t inmb_scale_mn_vscale_2bytes(inmb_scale_mn_ctx* ctx, uint8_t* dstRow, uint32_t dstWidth,
                                      const uint8_t* hRow)
 {
     const size_t bytes = 2 * size_t(dstWidth);
-    for (size_t i = 0; i < bytes; ++i)
-        ctx->rowSums[i] = static_cast<uint16_t>(ctx->rowSums[i] + hRow[i]);
+    addRow(ctx->rowSums, hRow, bytes);
     ++ctx->rowCount;
     ctx->accum += ctx->dstHeight;
     if (ctx->accum < ctx->srcHeight)
         return 0;
-    for (size_t i = 0; i < bytes; ++i)
-        dstRow[i] = roundedUp(ctx->rowSums[i], ctx->rowCount);
+    divideRows(ctx->rowSums, ctx->rowCount, dstRow, bytes);
     ctx->rowCount = 0;
     ctx->accum -= ctx->srcHeight;
     return 1;
@@ -125,16 +151,37 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
     const Plane from{src, srcStride ? srcStride : 2 * srcWidth};
     const Plane to{dst, dstStride ? dstStride : 2 * dstWidth};
     const size_t bytes = 2 * size_t(dstWidth);
-    const ScratchParts<uint16_t, uint8_t> memory({bytes, bytes}, unalignedScratch);
+    const ScratchParts<uint16_t, uint8_t, uint8_t> memory({bytes, bytes, dstWidth}, unalignedScratch);
     if (!memory)
         return;
-    const auto [sums, reduced] = memory.parts();
-    inmb_scale_mn_ctx context = {srcHeight, dstHeight, 0, 0, sums};
+    const auto [sums, reduced, widths] = memory.parts();
+    setLengths({srcWidth, dstWidth}, widths, dstWidth);
+    const auto reduce = [=, widths = widths](const uint8_t* row, uint8_t* pairs) {
+        const uint8_t* next = widths;
+        if (srcWidth <= uint64_t(dstWidth) * 2)
+            reduceNarrowPairs(row, pairs, dstWidth, widths);
+        else
+            reducePairs(row, pairs, dstWidth, [&] { return *next++; });
+    };
+    Runs runs(srcHeight, dstHeight);
     size_t row = 0;
     for (size_t y = 0; y < dstHeight; ++y) {
-        std::fill_n(context.rowSums, bytes, uint16_t(0));
-        do
-            inmb_scale_mn_hscale_2bytes(reduced, dstWidth, from.row(row++), srcWidth);
-        while (!inmb_scale_mn_vscale_2bytes(&context, to.row(y), dstWidth, reduced));
+        const uint32_t rows = runs.next();
+        uint8_t* const result = to.row(y);
+        reduce(from.row(row++), result);
+        if (rows == 1)
+            continue;
+        if (rows == 2) { // without sums
+            reduce(from.row(row++), reduced);
+            for (size_t i = 0; i < bytes; ++i)
+                result[i] = static_cast<uint8_t>((result[i] + reduced[i] + 1) >> 1);
+            continue;
+        }
+        std::copy_n(result, bytes, sums);
+        for (uint32_t i = 1; i < rows; ++i) {
+            reduce(from.row(row++), reduced);
+            addRow(sums, reduced, bytes);
+        }
+        divideRows(sums, rows, result, bytes);
     }
 }
