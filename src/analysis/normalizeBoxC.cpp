@@ -33,7 +33,8 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
     const auto sumUp = [=](size_t top, size_t bottom, uint32_t* to, uint64_t* squaresTo) {
         const auto subtract = singly([](auto lower, auto upper) { return lower - upper; });
         subtract(srcWidth, to, sums.row(bottom), sums.row(top));
-        subtract(srcWidth, squaresTo, squares.row(bottom), squares.row(top));
+        if (divideByDeviation)
+            subtract(srcWidth, squaresTo, squares.row(bottom), squares.row(top));
     };
 
     const Plane image{src, srcStride};
