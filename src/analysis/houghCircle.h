@@ -21,6 +21,17 @@ struct Ray {
 
     Ray back() const { return {x, y, -stepX, -stepY}; }
 
+    // The first radius from this one on whose row is inside, for a ray that leads there.
+    int64_t enters(int64_t first, uint32_t height) const
+    {
+        const int64_t end = int64_t(height) * 1024, start = y + first * stepY;
+        if (start < 0 && stepY > 0)
+            return first + (stepY - 1 - start) / stepY;
+        if (start >= end && stepY < 0)
+            return first + (start - end) / -stepY + 1;
+        return first;
+    }
+
     // How many radii from the first on lie inside the image.
     int64_t inside(int64_t first, int64_t last, uint32_t width, uint32_t height) const
     {

@@ -131,7 +131,7 @@ namespace {
 struct CircleSearch {
     uint32_t width, height;
     const uint8_t* edges;    // in packed rows
-    const int16_t *dx, *dy;  // likewise
+    int16_t *dx, *dy;        // likewise; for edge points they become steps of 1/1024 pixels
     uint32_t* accumulator;   // cleared; rows of width + 2
     uint8_t *work, *workEnd; // may begin with the edges and gradients, which are read first
 };
@@ -162,7 +162,7 @@ int32_t rounded(float value) // halves away from zero
     return int32_t(value < 0 ? value - 0.5 : value + 0.5);
 }
 
-void vote(const CircleSearch& image, const CircleRules& rules, nmbSeq& points)
+void findEdgePoints(const CircleSearch& image, nmbSeq& points)
 {
     size_t at = 0;
     for (uint32_t y = 0; y < image.height; ++y)
@@ -170,12 +170,48 @@ void vote(const CircleSearch& image, const CircleRules& rules, nmbSeq& points)
             if (!image.edges[at] || !(image.dx[at] | image.dy[at]))
                 continue;
             const float dx = image.dx[at], dy = image.dy[at], size = std::sqrt(dx * dx + dy * dy);
-            calc_accumDataC(rounded(dx * 1024 / size), rounded(dy * 1024 / size), int32_t(x * 1024),
-                            int32_t(y * 1024), int32_t(rules.minRadius), int32_t(rules.maxRadius),
-                            image.width + 2, image.accumulator, image.height, image.width);
+            image.dx[at] = int16_t(rounded(dx * 1024 / size));
+            image.dy[at] = int16_t(rounded(dy * 1024 / size));
             const Point point = {int32_t(x), int32_t(y)};
             nmbSeqPush(&points, &point);
         }
+}
+
+template <class Visit>
+void eachPoint(const nmbSeq& points, Visit visit)
+{
+    uint32_t left = uint32_t(points.total);
+    for (const nmbMemBlock* block = points.storage->firstBlock; left; block = block->next) {
+        const Point* const here = reinterpret_cast<const Point*>(block + 1);
+        const uint32_t count = std::min(left, points.elemsPerBlock);
+        for (uint32_t i = 0; i < count; ++i)
+            visit(here[i]);
+        left -= count;
+    }
+}
+
+// Long rays cross so much of a large accumulator that each vote would wait for memory. So all vote in one
+// band of rows, which a cache holds, before they go on in the next. Shorter ones stay among few rows anyway.
+void vote(const CircleSearch& image, const CircleRules& rules, const nmbSeq& points)
+{
+    const uint32_t stride = image.width + 2, cached = std::max((1u << 17) / stride, 16u);
+    const int32_t least = int32_t(rules.minRadius), most = int32_t(rules.maxRadius);
+    const uint32_t rows = most > int64_t(16) * cached ? cached : image.height;
+    for (uint32_t top = 0; top < image.height; top += std::min(rows, image.height - top)) {
+        const uint32_t height = std::min(rows, image.height - top);
+        uint32_t* const band = image.accumulator + size_t(top) * stride;
+        eachPoint(points, [&](const Point& point) {
+            const int32_t y = point.y - int32_t(top);
+            if (int64_t(y) + most < 0 || int64_t(y) - most >= height)
+                return;
+            const size_t at = size_t(point.y) * image.width + size_t(point.x);
+            const Ray ray = {point.x * 1024, y * 1024, image.dx[at], image.dy[at]};
+            for (const Ray& way : {ray, ray.back()}) {
+                const int64_t first = way.enters(least, height);
+                way.vote(first, way.inside(first, most, image.width, height), band, stride);
+            }
+        });
+    }
 }
 
 // Cells with more votes than the threshold and than their neighbours at the sides.
@@ -206,17 +242,11 @@ public:
     {
         std::fill_n(+counts, farthest + 2, 0u);
         n = 0;
-        uint32_t left = uint32_t(points.total);
-        for (const nmbMemBlock* block = points.storage->firstBlock; left; block = block->next) {
-            const Point* const here = reinterpret_cast<const Point*>(block + 1);
-            const uint32_t count = std::min(left, points.elemsPerBlock);
-            for (uint32_t i = 0; i < count; ++i) {
-                const float dx = x - float(here[i].x), dy = y - float(here[i].y), squared = dy * dy + dx * dx;
-                unsorted[n] = squared;
-                n += squared >= least && squared <= most;
-            }
-            left -= count;
-        }
+        eachPoint(points, [=, this](const Point& point) {
+            const float dx = x - float(point.x), dy = y - float(point.y), squared = dy * dy + dx * dx;
+            unsorted[n] = squared;
+            n += squared >= least && squared <= most;
+        });
         for (uint32_t i = 0; i < n; ++i) {
             unsorted[i] = std::sqrt(unsorted[i]);
             ++counts[uint32_t(unsorted[i])];
@@ -274,9 +304,10 @@ private:
 uint32_t findCircles(const CircleSearch& image, const CircleRules& rules, nmbCircle* circles)
 {
     Sequence points(sizeof(Point)), centres(sizeof(int32_t));
-    vote(image, rules, points);
+    findEdgePoints(image, points);
     if (!points.total)
         return 0;
+    vote(image, rules, points);
     findCentres(image, rules.threshold, centres);
     if (!centres.total)
         return 0;

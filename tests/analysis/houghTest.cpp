@@ -257,7 +257,7 @@ TEST(HoughVotes, EndAtTheImagesBorder)
 // A disc with a soft border has its edge where its gradient is largest.
 TEST(HoughCircles, FindASoftDisc)
 {
-    for (const uint32_t width : {96u, 104u, 107u}) {
+    for (const uint32_t width : {96u, 104u, 107u, 8200u}) { // the last one votes in bands
         const uint32_t height = 96;
         std::vector<uint8_t> image(width * height);
         for (uint32_t i = 0; i < image.size(); ++i)
