@@ -20,29 +20,39 @@ constexpr uint32_t boxScale = (65536 * 2 / (size * size) + 1) / 2;
 //
 //     move(n, sums, added, removed)     replaces a row in n sums of columns by another one
 //     mean<size>(n, to, sums)           n results, the first from the sums from the first on
+//
+// This is for n columns that begin at one of them. On its own, since the loops need the registers.
+constexpr size_t mostBoxColumns = 1024;
+
 template <uint32_t size, class Lines>
-void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* result,
+[[gnu::noinline]] void filterBoxColumns(Plane<const uint8_t> src, uint32_t width, uint32_t height,
+                                        Plane<uint8_t> dst, size_t from, size_t n)
+{
+    constexpr size_t reach = size / 2;
+    static constexpr uint8_t outside[mostBoxColumns + 2 * reach] = {};
+    const size_t first = from - std::min(from, reach),
+                 columns = std::min(from + n + reach, size_t(width)) - first;
+    uint16_t sums[mostBoxColumns + 2 * reach + boxMargin] = {};
+    uint16_t* const inside = sums + (first + reach - from);
+    const auto row = [&](size_t y) { return y < height ? src.row(y) + first : outside; };
+    for (size_t y = 0; y < reach; ++y)
+        Lines::move(columns, inside, row(y), outside);
+    for (size_t y = 0; y < height; ++y) {
+        Lines::move(columns, inside, row(y + reach), row(y - reach - 1)); // above the image too
+        Lines::template mean<size>(n, dst.row(y) + from, sums);
+    }
+}
+
+template <uint32_t size, class Lines>
+void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride)
 {
-    constexpr size_t reach = size / 2, part = 1024;
-    static constexpr uint8_t outside[part + 2 * reach] = {};
-    const Plane src(source, srcStride);
-    const Plane dst(result, dstStride);
-    for (size_t done = 0; done < width; done += part) {
-        // The last part overlaps the one before it, rather than be narrow.
-        const size_t n = std::min<size_t>(width, part), from = std::min(done, width - n);
-        const size_t first = from - std::min(from, reach),
-                     columns = std::min(from + n + reach, size_t(width)) - first;
-        uint16_t sums[part + 2 * reach + boxMargin] = {};
-        uint16_t* const inside = sums + (first + reach - from);
-        const auto row = [&](size_t y) { return y < height ? src.row(y) + first : outside; };
-        for (size_t y = 0; y < reach; ++y)
-            Lines::move(columns, inside, row(y), outside);
-        for (size_t y = 0; y < height; ++y) {
-            Lines::move(columns, inside, row(y + reach), row(y - reach - 1)); // above the image too
-            Lines::template mean<size>(n, dst.row(y) + from, sums);
-        }
-    }
+    // Equal parts, of whole vectors: the last one may overlap the one before it.
+    const size_t parts = (width + mostBoxColumns - 1) / mostBoxColumns,
+                 part = ((width + parts - 1) / parts + 7) / 8 * 8, n = std::min<size_t>(width, part);
+    for (size_t done = 0; done < width; done += part)
+        filterBoxColumns<size, Lines>({src, srcStride}, width, height, {dst, dstStride},
+                                      std::min(done, width - n), n);
 }
 
 // The same for floats, whose sums depend on the order in which they are made:
