@@ -6,7 +6,7 @@
 #include "resampling/functions.h"
 
 #include <algorithm>
-#include <numeric>
+#include <iterator>
 
 using namespace nmb;
 
@@ -37,13 +37,13 @@ void addRow(const uint8_t* from, uint16_t* sums, size_t n)
         [=](size_t x) { sums[x] = static_cast<uint16_t>(sums[x] + from[x]); });
 }
 
-constexpr uint32_t partWidth = 1024; // boxes that are worked on at once
-
-// Boxes of one or two columns, eight at a time: their sums are looked up among those of sixteen columns.
+// Boxes of one or two columns, eight at a time: their sums are looked up among those of sixteen columns. Rows
+// of up to 4096 have room for it without other memory.
 class NarrowBoxes {
 public:
     NarrowBoxes(const uint8_t* counts, uint32_t n, uint32_t srcWidth)
-        : n_(n), fits_(n >= 8 && srcWidth >= 16 && *std::max_element(counts, counts + n) <= 2)
+        : n_(n), fits_(n >= 8 && n <= 8 * std::size(steps_) && srcWidth >= 16 &&
+                       *std::max_element(counts, counts + n) <= 2)
     {
         if (!fits_)
             return;
@@ -103,29 +103,22 @@ private:
 
     uint32_t n_;
     bool fits_;
-    Step steps_[partWidth / 8];
+    Step steps_[512];
 };
 
 } // namespace
 
-void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t, uint32_t srcHeight, uint32_t srcStride,
+void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                         uint32_t dstStride, const uint8_t* columnCounts, uint8_t)
 {
-    for (uint32_t parts = (dstWidth - 1) / partWidth + 1; parts; --parts) {
-        const uint32_t n = dstWidth / parts, columns = std::accumulate(columnCounts, columnCounts + n, 0u);
-        const NarrowBoxes narrow(columnCounts, n, columns);
-        const auto divide = [&](const uint16_t* sums, uint32_t rows, uint8_t* to) {
-            if (narrow)
-                narrow.divide(sums, rows, to);
-            else
-                divideBoxes(sums, columnCounts, rows, to, n);
-        };
-        reduceBoxes({src, srcStride}, columns, srcHeight, columnSums, {dst, dstStride}, dstHeight, widenRow,
-                    addRow, divide);
-        src += columns;
-        dst += n;
-        columnCounts += n;
-        dstWidth -= n;
-    }
+    const NarrowBoxes narrow(columnCounts, dstWidth, srcWidth);
+    const auto divide = [&](const uint16_t* sums, uint32_t rows, uint8_t* to) {
+        if (narrow)
+            narrow.divide(sums, rows, to);
+        else
+            divideBoxes(sums, columnCounts, rows, to, dstWidth);
+    };
+    reduceBoxes({src, srcStride}, srcWidth, srcHeight, columnSums, {dst, dstStride}, dstHeight, widenRow,
+                addRow, divide);
 }

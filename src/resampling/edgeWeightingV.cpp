@@ -24,6 +24,11 @@ void prepare(Part& part, const WeightedRow& row, uint32_t first, uint32_t n)
     set(n + 1, behind(first + n - 1, row.lowWidth));
 }
 
+int16x8_t withSigns(int16x8_t sizes, int16x8_t values)
+{
+    return vbslq_s16(vcgtq_s16(values, vdupq_n_s16(0)), sizes, vnegq_s16(sizes));
+}
+
 struct Weights {
     uint32_t base;
     int32_t cap;
@@ -39,9 +44,8 @@ struct NarrowWeights : Weights {
         const uint16x8_t edges =
             vcombine_u16(vmovn_u32(vminq_u32(low, most)), vmovn_u32(vminq_u32(high, most)));
         const int16x8_t weights = vmlaq_s16(lanes(base), vreinterpretq_s16_u16(edges), lanes(gain)),
-                        sizes = vabsq_s16(values),
-                        result = vmaxq_s16(vqrdmulhq_s16(weights, sizes), vsubq_s16(sizes, lanes(limit)));
-        return vbslq_s16(vcgtq_s16(values, vdupq_n_s16(0)), result, vnegq_s16(result));
+                        sizes = vabsq_s16(values);
+        return withSigns(vmaxq_s16(vqrdmulhq_s16(weights, sizes), vsubq_s16(sizes, lanes(limit))), values);
     }
 };
 
@@ -58,9 +62,8 @@ struct WideWeights : Weights {
                                        vreinterpretq_s32_u32(vsubq_u32(sizes, vdupq_n_u32(limit)))));
         };
         const uint16x8_t sizes = vreinterpretq_u16_s16(vabsq_s16(values));
-        const int16x8_t result =
-            vcombine_s16(four(low, vget_low_u16(sizes)), four(high, vget_high_u16(sizes)));
-        return vbslq_s16(vcgtq_s16(values, vdupq_n_s16(0)), result, vnegq_s16(result));
+        return withSigns(vcombine_s16(four(low, vget_low_u16(sizes)), four(high, vget_high_u16(sizes))),
+                         values);
     }
 };
 

@@ -69,7 +69,8 @@ struct Portable {
     }
 
     template <class Wavelet>
-    [[gnu::noinline]] static void across(const int16_t* const* rows, int16_t* low, int16_t* high, size_t width)
+    [[gnu::noinline]] static void across(const int16_t* const* rows, int16_t* low, int16_t* high,
+                                         size_t width)
     {
         for (size_t x = 0; x < width; ++x) {
             const Pair pair = step<false>(Wavelet(), [=](int i) { return int32_t(rows[i][x]); });
