@@ -257,7 +257,7 @@ TEST(HoughVotes, EndAtTheImagesBorder)
 // A disc with a soft border has its edge where its gradient is largest.
 TEST(HoughCircles, FindASoftDisc)
 {
-    for (const uint32_t width : {96u, 104u, 107u, 8200u}) { // the last one votes in bands
+    for (const uint32_t width : {96u, 104u, 107u}) {
         const uint32_t height = 96;
         std::vector<uint8_t> image(width * height);
         for (uint32_t i = 0; i < image.size(); ++i)
@@ -282,23 +282,46 @@ TEST(HoughCircles, FindASoftDisc)
     }
 }
 
+struct Circle {
+    int x, y, radius;
+    auto operator<=>(const Circle&) const = default;
+};
+
+struct Discs {
+    uint32_t width, height, stride;
+    std::vector<uint8_t> image = std::vector<uint8_t>(stride * height);
+
+    Discs(uint32_t width, uint32_t height, uint32_t stride) : width(width), height(height), stride(stride)
+    {
+        std::minstd_rand random(1);
+        std::generate(image.begin(), image.end(), [&] { return uint8_t(random() >> 8); });
+        for (int y = 0; y < int(height); ++y)
+            for (int x = 0; x < int(width); ++x) {
+                double coverage = 0;
+                for (const Circle& disc : {Circle{30, 30, 14}, {80, 40, 20}, {50, 76, 9}, {104, 80, 11}})
+                    coverage += std::clamp(disc.radius + 0.5 - std::hypot(x - disc.x, y - disc.y), 0., 1.);
+                image[y * stride + x] = uint8_t(200 * coverage);
+            }
+    }
+
+    std::vector<Circle> find(uint32_t most, uint32_t distance, uint32_t votes, uint32_t least,
+                             uint32_t largest) const
+    {
+        std::vector<nmbCircle> circles(most);
+        std::vector<uint32_t> data(4 * width * height);
+        uint32_t count = 99;
+        nmbHoughCircleu8(image.data(), width, height, stride, circles.data(), &count, most, distance, 200,
+                         votes, least, largest, data.data());
+        std::vector<Circle> found;
+        for (uint32_t i = 0; i < count; ++i)
+            found.push_back({circles[i].x, circles[i].y, circles[i].radius});
+        return found;
+    }
+};
+
 TEST(HoughCircles, FindDiscsOfTheSizesAskedFor)
 {
-    struct Circle {
-        int x, y, radius;
-        auto operator<=>(const Circle&) const = default;
-    };
-    constexpr uint32_t width = 120, height = 96, stride = 128;
-    std::minstd_rand random(1);
-    std::vector<uint8_t> image(stride * height);
-    std::generate(image.begin(), image.end(), [&] { return uint8_t(random() >> 8); });
-    for (int y = 0; y < int(height); ++y)
-        for (int x = 0; x < int(width); ++x) {
-            double coverage = 0;
-            for (const Circle& disc : {Circle{30, 30, 14}, {80, 40, 20}, {50, 76, 9}, {104, 80, 11}})
-                coverage += std::clamp(disc.radius + 0.5 - std::hypot(x - disc.x, y - disc.y), 0., 1.);
-            image[y * stride + x] = uint8_t(200 * coverage);
-        }
+    const Discs discs(120, 96, 128);
     struct Case {
         uint32_t votes, distance, most, least, largest;
         std::vector<Circle> found;
@@ -322,16 +345,18 @@ TEST(HoughCircles, FindDiscsOfTheSizesAskedFor)
                {76, 36, 16},
                {82, 42, 18},
                {102, 78, 9}}}}) {
-        std::vector<nmbCircle> circles(c.most);
-        std::vector<uint32_t> data(4 * width * height);
-        uint32_t count = 99;
-        nmbHoughCircleu8(image.data(), width, height, stride, circles.data(), &count, c.most, c.distance, 200,
-                         c.votes, c.least, c.largest, data.data());
-        std::vector<Circle> found;
-        for (uint32_t i = 0; i < count; ++i)
-            found.push_back({circles[i].x, circles[i].y, circles[i].radius});
-        EXPECT_TRUE(found == c.found) << c.votes << " votes, " << c.least << " to " << c.largest;
+        EXPECT_TRUE(discs.find(c.most, c.distance, c.votes, c.least, c.largest) == c.found)
+            << c.votes << " votes, " << c.least << " to " << c.largest;
     }
+}
+
+// From a largest radius of 257 on, the votes in so wide an image are cast in bands of rows.
+TEST(HoughCircles, DoNotDependOnBands)
+{
+    const Discs discs(8200, 96, 8200);
+    const std::vector<Circle> found = discs.find(20, 1, 5, 5, 256);
+    EXPECT_GT(found.size(), 9u);
+    EXPECT_TRUE(discs.find(20, 1, 5, 5, 257) == found);
 }
 
 } // namespace
