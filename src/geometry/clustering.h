@@ -39,26 +39,32 @@ struct Clusters {
     }
 };
 
-// The nearest of the centres offered, the first one among equals. Squared distances are compared as their
-// bits, which are in the same order; only what may win needs a root.
+// The nearest of the centres offered, the first one among equals: of distances, or of their squares, which
+// may differ where the roots don't. Squares are compared as their bits, which are in the same order; only
+// what may win needs a root.
+template <bool bySquares>
 class Nearest {
 public:
     void offer(uint32_t cluster, uint32_t squaredBits)
     {
         if (squaredBits >= squaredBits_)
             return;
-        const float root = std::sqrt(std::bit_cast<float>(squaredBits));
-        if (root >= distance)
+        const float squared = std::bit_cast<float>(squaredBits);
+        const float offered = bySquares ? squared : std::sqrt(squared);
+        if (offered >= least_)
             return;
-        squaredBits_ = squaredBits;
-        distance = root;
+        // A first distance that isn't a number stays: no other one is below it.
+        squaredBits_ = std::isnan(squared) ? 0 : squaredBits;
+        least_ = offered;
         this->cluster = cluster;
     }
 
+    float distance() const { return bySquares ? std::sqrt(least_) : least_; }
+
     uint32_t cluster = 0;
-    float distance = NAN;
 
 private:
+    float least_ = NAN;
     uint32_t squaredBits_ = UINT32_MAX;
 };
 
@@ -79,10 +85,10 @@ void bindPoints(Plane<const T> points, const uint32_t* indices, int32_t n, const
     }
     for (int32_t i = 0; i < n; ++i) {
         const T* const point = points.row(indices ? indices[i] : static_cast<uint32_t>(i));
-        const Nearest found = Steps::nearest(point, clusters, areUnits);
+        const auto found = Steps::nearest(point, clusters, areUnits);
         clusters.bindings[i] = found.cluster;
         ++clusters.members[found.cluster];
-        clusters.distances[found.cluster] += found.distance;
+        clusters.distances[found.cluster] += found.distance();
         Steps::add(point, clusters.newCenters.row(found.cluster), clusters.dim);
     }
 }
@@ -96,15 +102,15 @@ void makeMeans(const Clusters& clusters)
                          clusters.dim);
 }
 
-// Centres whose points cancel each other out stay as they are.
+// Centres whose points cancel each other out stay as they are, and endless ones too.
 template <class Steps>
 void makeUnits(const Clusters& clusters)
 {
     for (size_t c = 0; c < clusters.count; ++c) {
         float* const center = clusters.newCenters.row(c);
-        const float length = std::sqrt(Steps::squaredLength(center, clusters.dim));
-        if (clusters.members[c] && length > 1e-6f)
-            Steps::scale(center, 1 / length, clusters.dim);
+        const float length = std::sqrt(Steps::squaredLength(center, clusters.dim)), inverse = 1 / length;
+        if (clusters.members[c] && length > 1e-6f && inverse > 0)
+            Steps::scale(center, inverse, clusters.dim);
     }
 }
 

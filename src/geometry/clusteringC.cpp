@@ -42,10 +42,10 @@ float squaredDistanceOfUnits(const T* a, const float* b, size_t n)
 
 struct Singly {
     template <class T>
-    static Nearest nearest(const T* point, const Clusters& clusters, bool areUnits)
+    static auto nearest(const T* point, const Clusters& clusters, bool areUnits)
     {
         const auto squared = areUnits ? squaredDistanceOfUnits<T> : squaredDistance<T>;
-        Nearest result;
+        Nearest<false> result;
         for (uint32_t c = 0; c < clusters.count; ++c)
             result.offer(c, std::bit_cast<uint32_t>(squared(point, clusters.centers.row(c), clusters.dim)));
         return result;

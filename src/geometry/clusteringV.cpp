@@ -13,11 +13,11 @@ struct InFours {
     // Distances go through memory, many at once: an in-order processor waits long for what passes from its
     // vectors to its core.
     template <class T>
-    static Nearest nearest(const T* point, const Clusters& clusters, bool areUnits)
+    static auto nearest(const T* point, const Clusters& clusters, bool areUnits)
     {
         constexpr size_t block = 32;
         uint32_t squares[block];
-        Nearest result;
+        Nearest<std::is_same_v<T, float>> result;
         for (size_t begin = 0; begin < clusters.count; begin += block) {
             const size_t end = std::min(begin + block, clusters.count);
             for (size_t c = begin; c < end; c += 4) {

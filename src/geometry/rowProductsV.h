@@ -32,14 +32,15 @@ inline float32x4_t loadFour(const uint8_t* from)
     return vcvtq_f32_u32(vmovl_u16(vget_low_u16(vmovl_u8(vcreate_u8(four)))));
 }
 
-// For each of four rows the sum of its n terms add(sum, x, row). Whole vectors go first, what is left follows
-// one by one.
+// For each of four rows the sum of its n terms add(sum, x, row). Whole blocks go first, of four floats or
+// eight bytes; what is left follows one by one.
 template <class T, class Add>
 inline float32x4_t sumTerms(const T* x, const float* const (&rows)[4], size_t n, Add add)
 {
     float32x4_t sums[4] = {vdupq_n_f32(0), vdupq_n_f32(0), vdupq_n_f32(0), vdupq_n_f32(0)};
+    constexpr size_t block = sizeof(T) == 1 ? 8 : 4;
     size_t i = 0;
-    for (; i + 4 <= n; i += 4) {
+    for (const size_t whole = n - n % block; i < whole; i += 4) {
         const float32x4_t part = loadFour(x + i);
         for (int r = 0; r < 4; ++r)
             sums[r] = add(sums[r], part, vld1q_f32(rows[r] + i));

@@ -81,11 +81,23 @@ TEST_P(Classification, BindingsFollowTheList)
     EXPECT_EQ(result.members, (std::vector<uint32_t>{1, 1}));
     EXPECT_EQ(result.newCenters, (std::vector<float>{1, 7, 4, 7}));
     EXPECT_EQ(result.distances, (std::vector<float>{0, 0}));
+
+    // No distance is below one that isn't a number, nor is that below any other.
+    for (const uint32_t unknown : {0u, 1u}) {
+        float some[] = {4, -1, 4, -1};
+        some[2 * unknown] = NAN;
+        ASSERT_EQ(nmbClusterEuclideanf32(points, 4, 1, 8, indices, 2, 2, some, 8, result.newCenters.data(),
+                                         result.members.data(), result.bindings.data(),
+                                         result.distances.data()),
+                  0);
+        EXPECT_EQ(result.members, (std::vector<uint32_t>{2, 0}));
+    }
+
     const uint8_t byte = 1;
     EXPECT_EQ(nmbClusterEuclideanu8(&byte, 1, 1, 1, 1, 0, centers, 8, result.newCenters.data(),
                                     result.members.data(), result.bindings.data(), result.distances.data()),
               -1);
-    EXPECT_EQ(result.members[0], 1u);
+    EXPECT_EQ(result.members[0], 2u);
 }
 
 TEST_P(Classification, UnitVectorsThatLeaveTheCircle)
@@ -100,6 +112,7 @@ TEST_P(Classification, UnitVectorsThatLeaveTheCircle)
         return result;
     };
     EXPECT_EQ(cluster({1, 0, -1, 0}, {0, 1}).newCenters, (std::vector<float>{0, 0})) << "nothing is left";
+    EXPECT_EQ(cluster({1e30f, 0}, {0, 1}).newCenters, (std::vector<float>{1e30f, 0})) << "too long";
     EXPECT_EQ(cluster({1.0001f, 0}, {1, 0}).distances[0], 0);
 }
 
