@@ -50,7 +50,8 @@ nmbResult predict(const Machine& machine, Plane<const float> vectors, uint32_t n
     return NIMBRO_RESULT_OK;
 }
 
-// The portable kernel of a vector with the support vector of this number.
+// The portable kernel of a vector with the support vector of this number, or of their squared distance.
 float kernelOf(const Machine& machine, const float* vector, size_t number);
+float radialKernel(const Machine& machine, float squaredDistance);
 
 } // namespace nmb

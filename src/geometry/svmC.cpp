@@ -19,6 +19,11 @@ float exponential(float t)
 
 } // namespace
 
+float nmb::radialKernel(const Machine& machine, float squaredDistance)
+{
+    return exponential((squaredDistance * machine.gamma) * -logE);
+}
+
 float nmb::kernelOf(const Machine& machine, const float* vector, size_t number)
 {
     const float* const support = machine.supportVectors.row(number);
@@ -28,7 +33,7 @@ float nmb::kernelOf(const Machine& machine, const float* vector, size_t number)
             const float difference = vector[i] - support[i];
             sum += difference * difference;
         }
-        return exponential((sum * machine.gamma) * -logE);
+        return radialKernel(machine, sum);
     }
     const float product = nmbDotProductf32(vector, support, machine.length);
     if (machine.kernel == NIMBRO_SVM_LINEAR)

@@ -21,7 +21,7 @@ float32x4_t fourKernels(const Machine& m, const float* vector, const float* cons
 {
     if (m.kernel == NIMBRO_SVM_RADIAL) {
         const float32x4_t squares = sumTerms(vector, rows, m.length, addSquaredDifference);
-        return exponential(vmulq_n_f32(vmulq_n_f32(squares, m.gamma), -logE));
+        return exponential(vmulq_n_f32(squares, m.gamma * -logE));
     }
     const float32x4_t products = sumTerms(vector, rows, m.length, addProduct);
     if (m.kernel == NIMBRO_SVM_LINEAR)
@@ -31,6 +31,22 @@ float32x4_t fourKernels(const Machine& m, const float* vector, const float* cons
         return power(scaled, m.degree, one);
     const float32x4_t e = exponential(vminq_f32(vmulq_n_f32(scaled, -2 * logE), vdupq_n_f32(64)));
     return vmulq_f32(vsubq_f32(one, e), estimatedInverse<2>(vaddq_f32(e, one)));
+}
+
+// The remaining support vectors have the portable kernel, but for the order of this sum.
+float remainingKernel(const Machine& m, const float* vector, size_t number)
+{
+    if (m.kernel != NIMBRO_SVM_RADIAL)
+        return kernelOf(m, vector, number);
+    const float* const support = m.supportVectors.row(number);
+    float32x4_t sums = vdupq_n_f32(0);
+    size_t i = 0;
+    for (; i + 4 <= m.length; i += 4)
+        sums = addSquaredDifference(sums, vld1q_f32(vector + i), vld1q_f32(support + i));
+    float sum = total(sums);
+    for (; i < m.length; ++i)
+        sum += (vector[i] - support[i]) * (vector[i] - support[i]);
+    return radialKernel(m, sum);
 }
 
 void kernelRow(const Machine& m, const float* vector, float* to)
@@ -43,7 +59,7 @@ void kernelRow(const Machine& m, const float* vector, float* to)
         vst1q_f32(to + i, fourKernels(m, vector, rows));
     }
     for (; i < m.count; ++i)
-        to[i] = kernelOf(m, vector, i);
+        to[i] = remainingKernel(m, vector, i);
 }
 
 float decide(const Machine& m, const float* kernels)
