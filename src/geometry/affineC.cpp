@@ -26,7 +26,9 @@ int nmbGeomAffineEvaluatef32C(const nmbCorrespondences* corrs, const float* affi
                               uint16_t* inliers, uint32_t* numInliers)
 {
     return collectInliers(*corrs, inliers, nullptr, numInliers, [=](Match m) {
-        const float error = affineError(affine, m.from[0], m.from[1], m.to[0], m.to[1]);
+        const float x = m.from[0], y = m.from[1];
+        const float error = squaredLength((affine[2] + (affine[0] * x + affine[1] * y)) - m.to[0],
+                                          (affine[5] + (affine[3] * x + affine[4] * y)) - m.to[1]);
         return Verdict{error, error < threshold};
     });
 }

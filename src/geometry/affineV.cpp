@@ -14,26 +14,25 @@ void nmbGeomAffineFitf32V(const nmbCorrespondences* corrs, float* affine)
     const size_t n = corrs->numIndices, whole = n / 4 * 4;
     if (n < 3)
         return;
-    AffineSums<float32x4_t> fours;
+    AffineSums<float32x4_t, PairedSum> fours;
     for (size_t i = 0; i < whole; i += 4) {
         const Four2 from = load2(corrs->from, corrs->fromStride, corrs->indices + i);
         const Four2 to = load2(corrs->to, corrs->toStride, corrs->indices + i);
         fours.add(from.x, from.y, to.x, to.y);
     }
-    AffineSums<float> s{total(fours.xx), total(fours.xy), total(fours.yy), total(fours.x),
-                        total(fours.y),  total(fours.ux), total(fours.uy), total(fours.u),
-                        total(fours.vx), total(fours.vy), total(fours.v)};
+    AffineSums<float> s{fours.xx, fours.xy, fours.yy, fours.x,  fours.y, fours.ux,
+                        fours.uy, fours.u,  fours.vx, fours.vy, fours.v};
     for (size_t i = whole; i < n; ++i) {
         const Match m = match(*corrs, corrs->indices[i]);
         s.add(m.from[0], m.from[1], m.to[0], m.to[1]);
     }
     float left[3][3] = {{s.xx, s.xy, s.x}, {0, s.yy, s.y}, {0, 0, static_cast<float>(n)}};
     affine[8] = 1;
-    if (!factorCholesky(left))
+    if (!factorCholesky<true>(left))
         return;
     float rows[2][3] = {{s.ux, s.uy, s.u}, {s.vx, s.vy, s.v}};
     for (size_t i = 0; i < 2; ++i) {
-        substitute(left, rows[i]);
+        substitute<true>(left, rows[i]);
         std::copy_n(rows[i], 3, affine + 3 * i);
     }
 }
@@ -41,10 +40,20 @@ void nmbGeomAffineFitf32V(const nmbCorrespondences* corrs, float* affine)
 int nmbGeomAffineEvaluatef32V(const nmbCorrespondences* corrs, const float* affine, float threshold,
                               uint16_t* inliers, uint32_t* numInliers)
 {
-    return collectInliersInFours(*corrs, inliers, nullptr, numInliers, [=](const uint16_t* numbers) {
-        const Four2 from = load2(corrs->from, corrs->fromStride, numbers);
-        const Four2 to = load2(corrs->to, corrs->toStride, numbers);
-        const float32x4_t error = affineError(affine, from.x, from.y, to.x, to.y);
-        return Verdicts{error, vcltq_f32(error, vdupq_n_f32(threshold))};
-    });
+    return collectInliersInFours(
+        *corrs, inliers, nullptr, numInliers,
+        [=](const uint16_t* numbers) {
+            const Four2 from = load2(corrs->from, corrs->fromStride, numbers);
+            const Four2 to = load2(corrs->to, corrs->toStride, numbers);
+            const float32x4_t error =
+                squaredLength(((affine[2] + affine[0] * from.x) + affine[1] * from.y) - to.x,
+                              ((affine[5] + affine[4] * from.y) + affine[3] * from.x) - to.y);
+            return Verdicts{error, vcltq_f32(error, vdupq_n_f32(threshold))};
+        },
+        [=](Match m) {
+            const float x = m.from[0], y = m.from[1];
+            const float error = squaredLength(((affine[2] + affine[0] * x) + affine[1] * y) - m.to[0],
+                                              ((affine[5] + affine[3] * x) + affine[4] * y) - m.to[1]);
+            return Verdict{error, error < threshold};
+        });
 }

@@ -1,4 +1,5 @@
-// Solves small symmetric systems of a fixed order.
+// Solves small symmetric systems of a fixed order. What is divided by the diagonal can be multiplied by its
+// inverse instead, which is rounded once more.
 #pragma once
 
 #include <cmath>
@@ -6,8 +7,14 @@
 
 namespace nmb {
 
+template <bool keepsInverse, class Number>
+Number dividedBy(Number diagonal, Number value)
+{
+    return keepsInverse ? value * diagonal : value / diagonal;
+}
+
 // A's upper triangle becomes U, whose transpose times U it was. False when A isn't positive definite.
-template <size_t N, class Number>
+template <bool keepsInverse = false, size_t N, class Number>
 bool factorCholesky(Number (&A)[N][N])
 {
     for (size_t i = 0; i < N; ++i)
@@ -16,9 +23,9 @@ bool factorCholesky(Number (&A)[N][N])
             for (size_t k = 0; k < i; ++k)
                 sum -= A[k][i] * A[k][j];
             if (i != j)
-                A[i][j] = sum / A[i][i];
+                A[i][j] = dividedBy<keepsInverse>(A[i][i], sum);
             else if (sum > 0)
-                A[i][i] = std::sqrt(sum);
+                A[i][i] = keepsInverse ? 1 / std::sqrt(sum) : std::sqrt(sum);
             else
                 return false;
         }
@@ -26,18 +33,18 @@ bool factorCholesky(Number (&A)[N][N])
 }
 
 // b becomes the solution.
-template <size_t N, class Number>
+template <bool keepsInverse = false, size_t N, class Number>
 void substitute(const Number (&U)[N][N], Number (&b)[N])
 {
     for (size_t i = 0; i < N; ++i) {
         for (size_t k = 0; k < i; ++k)
             b[i] -= U[k][i] * b[k];
-        b[i] /= U[i][i];
+        b[i] = dividedBy<keepsInverse>(U[i][i], b[i]);
     }
     for (size_t i = N; i-- > 0;) {
         for (size_t k = i + 1; k < N; ++k)
             b[i] -= U[i][k] * b[k];
-        b[i] /= U[i][i];
+        b[i] = dividedBy<keepsInverse>(U[i][i], b[i]);
     }
 }
 

@@ -31,30 +31,27 @@ inline Four3 load3(const float* points, size_t stride, const uint16_t* numbers)
     return {four.x, four.y, z};
 }
 
-// Calls visit(place, numbers of four correspondences) for some of those listed. The last one repeats where
-// fewer than four are left.
-template <class Visit>
-void eachFour(const uint16_t* indices, size_t n, Visit visit)
-{
-    size_t i = 0;
-    for (; i + 4 <= n; i += 4)
-        visit(i, indices + i);
-    if (i < n) {
-        const uint16_t rest[] = {indices[i], indices[std::min(i + 1, n - 1)], indices[n - 1], indices[n - 1]};
-        visit(i, rest);
+// A sum over all lanes, which takes neighbouring ones together before it adds them.
+struct PairedSum {
+    float32x2_t pair = vdup_n_f32(0);
+
+    void operator+=(float32x4_t four)
+    {
+        pair = vadd_f32(pair, vpadd_f32(vget_low_f32(four), vget_high_f32(four)));
     }
-}
+    operator float() const { return vget_lane_f32(vpadd_f32(pair, pair), 0); }
+};
 
 struct Verdicts {
     float32x4_t errors;
     uint32x4_t areInliers;
 };
 
-// Verdicts go through memory, many at once: an in-order processor waits long for what passes from its vectors
-// to its core.
-template <class Judge>
+// judgeFour takes the numbers of four correspondences, judge one of those that are left. Verdicts go through
+// memory, many at once: an in-order processor waits long for what passes from its vectors to its core.
+template <class JudgeFour, class Judge>
 int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors,
-                          uint32_t* numInliers, Judge judge)
+                          uint32_t* numInliers, JudgeFour judgeFour, Judge judge)
 {
     constexpr size_t block = 64;
     float found[block];
@@ -63,11 +60,17 @@ int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, fl
     for (size_t begin = 0; begin < corrs.numIndices; begin += block) {
         const uint16_t* const indices = corrs.indices + begin;
         const size_t n = std::min<size_t>(block, corrs.numIndices - begin);
-        eachFour(indices, n, [&](size_t i, const uint16_t* numbers) {
-            const Verdicts verdicts = judge(numbers);
-            vst1q_f32(found + i, verdicts.errors);
-            vst1q_u32(areInliers + i, verdicts.areInliers);
-        });
+        size_t judged = 0;
+        for (; judged + 4 <= n; judged += 4) {
+            const Verdicts verdicts = judgeFour(indices + judged);
+            vst1q_f32(found + judged, verdicts.errors);
+            vst1q_u32(areInliers + judged, verdicts.areInliers);
+        }
+        for (; judged < n; ++judged) {
+            const Verdict verdict = judge(match(corrs, indices[judged]));
+            found[judged] = verdict.error;
+            areInliers[judged] = verdict.isInlier;
+        }
         for (size_t i = 0; i < n; ++i) {
             if (!areInliers[i])
                 continue;

@@ -48,7 +48,8 @@ private:
     static Fixed32 length(Fixed32 x, Fixed32 y)
     {
         const Aligned both(magnitude(x), y);
-        const Fixed32 larger = {std::max(both.a, both.b), both.q}, smaller = {std::min(both.a, both.b), both.q};
+        const Fixed32 larger = {std::max(both.a, both.b), both.q},
+                      smaller = {std::min(both.a, both.b), both.q};
         if (!larger)
             return {};
         const Fixed32 ratio = smaller * reciprocal(larger);

@@ -54,8 +54,11 @@ int nmbGeomHomographyEvaluatef32_v2C(const nmbCorrespondences* corrs, const floa
                                      float threshold, uint16_t* inliers, float* errors, uint32_t* numInliers)
 {
     return collectInliers(*corrs, inliers, errors, numInliers, [=](Match m) {
-        const HomographyError<float> e(homography, threshold, m.from[0], m.from[1], m.to[0], m.to[1]);
-        return Verdict{e.error, e.error < e.limit};
+        const float *const h = homography, x = m.from[0], y = m.from[1];
+        const float W = h[8] + (h[6] * x + h[7] * y);
+        const float error = squaredLength((h[2] + (h[0] * x + h[1] * y)) - W * m.to[0],
+                                          (h[5] + (h[3] * x + h[4] * y)) - W * m.to[1]);
+        return Verdict{error, error < W * (W * threshold)};
     });
 }
 

@@ -7,24 +7,39 @@
 
 using namespace nmb;
 
+namespace {
+
+// The squared error and its limit, both larger by W * W than those of the plane.
+template <class Number>
+struct Transfer {
+    Number error, limit;
+
+    Transfer(const float* h, float threshold, Number x, Number y, Number u, Number v)
+    {
+        const Number W = (h[8] + h[6] * x) + h[7] * y;
+        error = squaredLength(((h[2] + h[0] * x) + h[1] * y) - u * W, ((h[5] + h[3] * x) + h[4] * y) - v * W);
+        limit = threshold * (W * W);
+    }
+};
+
+} // namespace
+
 void nmbGeomHomographyFitf32V(const nmbCorrespondences* corrs, float* homography)
 {
     std::fill_n(homography, 9, 0.0f);
     const size_t n = corrs->numIndices, whole = n / 4 * 4;
     if (n < 4)
         return;
-    HomographySums<float32x4_t> fours;
+    HomographySums<float32x4_t, PairedSum> fours;
     for (size_t i = 0; i < whole; i += 4) {
         const Four2 from = load2(corrs->from, corrs->fromStride, corrs->indices + i);
         const Four2 to = load2(corrs->to, corrs->toStride, corrs->indices + i);
         fours.add(from.x, from.y, to.x, to.y);
     }
-    HomographySums<float> sums{total(fours.xx),  total(fours.xy),  total(fours.yy),  total(fours.x),
-                               total(fours.y),   total(fours.ux),  total(fours.uy),  total(fours.u),
-                               total(fours.uxx), total(fours.uxy), total(fours.uyy), total(fours.vx),
-                               total(fours.vy),  total(fours.v),   total(fours.vxx), total(fours.vxy),
-                               total(fours.vyy), total(fours.qx),  total(fours.qy),  total(fours.qxx),
-                               total(fours.qxy), total(fours.qyy)};
+    HomographySums<float> sums{fours.xx, fours.xy,  fours.yy,  fours.x,   fours.y,   fours.ux,
+                               fours.uy, fours.u,   fours.uxx, fours.uxy, fours.uyy, fours.vx,
+                               fours.vy, fours.v,   fours.vxx, fours.vxy, fours.vyy, fours.qx,
+                               fours.qy, fours.qxx, fours.qxy, fours.qyy};
     for (size_t i = whole; i < n; ++i) {
         const Match m = match(*corrs, corrs->indices[i]);
         sums.add(m.from[0], m.from[1], m.to[0], m.to[1]);
@@ -40,12 +55,18 @@ void nmbGeomHomographyFitf32V(const nmbCorrespondences* corrs, float* homography
 int nmbGeomHomographyEvaluatef32_v2V(const nmbCorrespondences* corrs, const float* homography,
                                      float threshold, uint16_t* inliers, float* errors, uint32_t* numInliers)
 {
-    return collectInliersInFours(*corrs, inliers, errors, numInliers, [=](const uint16_t* numbers) {
-        const Four2 from = load2(corrs->from, corrs->fromStride, numbers);
-        const Four2 to = load2(corrs->to, corrs->toStride, numbers);
-        const HomographyError<float32x4_t> e(homography, threshold, from.x, from.y, to.x, to.y);
-        return Verdicts{e.error, vcltq_f32(e.error, e.limit)};
-    });
+    return collectInliersInFours(
+        *corrs, inliers, errors, numInliers,
+        [=](const uint16_t* numbers) {
+            const Four2 from = load2(corrs->from, corrs->fromStride, numbers);
+            const Four2 to = load2(corrs->to, corrs->toStride, numbers);
+            const Transfer<float32x4_t> t(homography, threshold, from.x, from.y, to.x, to.y);
+            return Verdicts{t.error, vcltq_f32(t.error, t.limit)};
+        },
+        [=](Match m) {
+            const Transfer<float> t(homography, threshold, m.from[0], m.from[1], m.to[0], m.to[1]);
+            return Verdict{t.error, t.error < t.limit};
+        });
 }
 
 int nmbGeomHomographyEvaluatef32V(const nmbCorrespondences* corrs, const float* homography, float threshold,

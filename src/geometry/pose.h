@@ -2,7 +2,8 @@
 #pragma once
 
 #include "core/scratch.h"
-#include "nimbro/geometry.h"
+#include "geometry/camera.h"
+#include "geometry/correspondences.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,6 +12,29 @@
 extern "C" NIMBRO_API int nmbGeomPoseOptimizeLMf32V(void);
 
 namespace nmb {
+
+// How a scene point (X, Y, Z) is seen, what is missing to where it was seen, and the squared error; of one
+// point or of those in a vector's lanes.
+template <class Number>
+struct Projection {
+    Number x, y, inverseDepth, missingX, missingY, error;
+
+    template <class Invert>
+    Projection(const float* pose, Number X, Number Y, Number Z, Number seenX, Number seenY, Invert invert)
+    {
+        inverseDepth = invert(applyRow(pose + 8, X, Y, Z));
+        x = applyRow(pose, X, Y, Z) * inverseDepth;
+        y = applyRow(pose + 4, X, Y, Z) * inverseDepth;
+        missingX = seenX - x;
+        missingY = seenY - y;
+        error = missingX * missingX + missingY * missingY;
+    }
+};
+
+inline Projection<float> project(const float* pose, Match m)
+{
+    return {pose, m.from[0], m.from[1], m.from[2], m.to[0], m.to[1], [](float depth) { return 1 / depth; }};
+}
 
 // The normal equations of a small rotation and translation, which bring projected points closer to those
 // seen; in one number or in the lanes of a vector. Only the upper triangle is summed.

@@ -1,8 +1,6 @@
 #include "geometry/pose.h"
 
 #include "core/assertion.h"
-#include "geometry/camera.h"
-#include "geometry/correspondences.h"
 #include "geometry/functions.h"
 
 using namespace nmb;
@@ -10,21 +8,6 @@ using namespace nmb;
 namespace {
 
 constexpr char source[] = "src/cpu/nimbroGeomC";
-
-struct Projection {
-    float x, y, inverseDepth, missingX, missingY, error;
-
-    Projection(const float* pose, Match m)
-    {
-        const float X = m.from[0], Y = m.from[1], Z = m.from[2];
-        inverseDepth = 1 / applyRow(pose + 8, X, Y, Z);
-        x = applyRow(pose, X, Y, Z) * inverseDepth;
-        y = applyRow(pose + 4, X, Y, Z) * inverseDepth;
-        missingX = m.to[0] - x;
-        missingY = m.to[1] - y;
-        error = missingX * missingX + missingY * missingY;
-    }
-};
 
 } // namespace
 
@@ -36,7 +19,7 @@ float nmbGeomPoseEvaluateErrorf32C(const nmbCorrespondences* corrs, const float*
         return 0;
     float sum = 0;
     for (size_t i = 0; i < n; ++i) {
-        const Projection point(pose, match(*corrs, corrs->indices[i]));
+        const Projection<float> point = project(pose, match(*corrs, corrs->indices[i]));
         projected[i] = point.x;
         projected[n + i] = point.y;
         residuals[i] = point.missingX;
@@ -52,7 +35,7 @@ int nmbGeomPoseEvaluatef32C(const nmbCorrespondences* corrs, const float* pose, 
                             uint16_t* inliers, uint32_t* numInliers)
 {
     return collectInliers(*corrs, inliers, nullptr, numInliers, [=](Match m) {
-        const float error = Projection(pose, m).error;
+        const float error = project(pose, m).error;
         return Verdict{error, error < threshold};
     });
 }

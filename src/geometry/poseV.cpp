@@ -1,33 +1,22 @@
 #include "geometry/pose.h"
 
-#include "geometry/camera.h"
 #include "geometry/cholesky.h"
 #include "geometry/correspondencesV.h"
 #include "geometry/functions.h"
 #include "geometry/inverseV.h"
-#include "lanes/blocks.h"
 #include "lanes/lanes.h"
 
 using namespace nmb;
 
 namespace {
 
-struct Projections {
-    float32x4_t x, y, inverseDepth, missingX, missingY, error;
-
-    Projections(const float* pose, const nmbCorrespondences& corrs, const uint16_t* numbers)
-    {
-        const Four3 from = load3(corrs.from, corrs.fromStride, numbers);
-        const Four2 to = load2(corrs.to, corrs.toStride, numbers);
-        const float32x4_t depth = applyRow(pose + 8, from.x, from.y, from.z);
-        inverseDepth = estimatedInverse<2>(depth);
-        x = applyRow(pose, from.x, from.y, from.z) * inverseDepth;
-        y = applyRow(pose + 4, from.x, from.y, from.z) * inverseDepth;
-        missingX = to.x - x;
-        missingY = to.y - y;
-        error = missingX * missingX + missingY * missingY;
-    }
-};
+Projection<float32x4_t> projectFour(const float* pose, const nmbCorrespondences& corrs,
+                                    const uint16_t* numbers)
+{
+    const Four3 from = load3(corrs.from, corrs.fromStride, numbers);
+    const Four2 to = load2(corrs.to, corrs.toStride, numbers);
+    return {pose, from.x, from.y, from.z, to.x, to.y, estimatedInverse<2, float32x4_t>};
+}
 
 } // namespace
 
@@ -35,30 +24,41 @@ float nmbGeomPoseEvaluateErrorf32V(const nmbCorrespondences* corrs, const float*
                                    float* residuals, float* invDepths, float* errorsSquared)
 {
     const size_t n = corrs->numIndices;
-    const auto project = [=](size_t i) {
-        const Projections points(pose, *corrs, corrs->indices + i);
-        vst1q_f32(projected + i, points.x);
-        vst1q_f32(projected + n + i, points.y);
-        vst1q_f32(residuals + i, points.missingX);
-        vst1q_f32(residuals + n + i, points.missingY);
-        vst1q_f32(invDepths + i, points.inverseDepth);
-        vst1q_f32(errorsSquared + i, points.error);
+    if (!n)
+        return 0;
+    const auto put = [=](size_t i, const auto& points, auto store) {
+        store(projected + i, points.x);
+        store(projected + n + i, points.y);
+        store(residuals + i, points.missingX);
+        store(residuals + n + i, points.missingY);
+        store(invDepths + i, points.inverseDepth);
+        store(errorsSquared + i, points.error);
     };
-    if (!coverBlocks<4>(0, n, project))
-        return nmbGeomPoseEvaluateErrorf32C(corrs, pose, projected, residuals, invDepths, errorsSquared);
+    size_t i = 0;
+    for (; i + 4 <= n; i += 4)
+        put(i, projectFour(pose, *corrs, corrs->indices + i),
+            [](float* to, float32x4_t four) { vst1q_f32(to, four); });
+    for (; i < n; ++i)
+        put(i, project(pose, match(*corrs, corrs->indices[i])), [](float* to, float one) { *to = one; });
     float sum = 0;
-    for (size_t i = 0; i < n; ++i)
-        sum += errorsSquared[i];
+    for (size_t k = 0; k < n; ++k)
+        sum += errorsSquared[k];
     return std::sqrt(sum / static_cast<float>(n));
 }
 
 int nmbGeomPoseEvaluatef32V(const nmbCorrespondences* corrs, const float* pose, float threshold,
                             uint16_t* inliers, uint32_t* numInliers)
 {
-    return collectInliersInFours(*corrs, inliers, nullptr, numInliers, [=](const uint16_t* numbers) {
-        const float32x4_t error = Projections(pose, *corrs, numbers).error;
-        return Verdicts{error, vcltq_f32(error, vdupq_n_f32(threshold))};
-    });
+    return collectInliersInFours(
+        *corrs, inliers, nullptr, numInliers,
+        [=](const uint16_t* numbers) {
+            const float32x4_t error = projectFour(pose, *corrs, numbers).error;
+            return Verdicts{error, vcltq_f32(error, vdupq_n_f32(threshold))};
+        },
+        [=](Match m) {
+            const float error = project(pose, m).error;
+            return Verdict{error, error < threshold};
+        });
 }
 
 int nmbGeomPoseUpdatef32V(const float* projected, const float* residuals, const float* invDepths,

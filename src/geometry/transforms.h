@@ -1,14 +1,14 @@
-// Sums over correspondences (x, y) -> (u, v) for least-squares fits, in one number or in the lanes of a
-// vector, and the squared errors of transforms.
+// Sums over correspondences (x, y) -> (u, v) for least-squares fits, of one or of those in a vector's lanes
+// at a time, and the squared errors of transforms.
 #pragma once
 
 namespace nmb {
 
-template <class Number>
+template <class Number, class Total = Number>
 struct AffineSums {
-    Number xx{}, xy{}, yy{}, x{}, y{};
-    Number ux{}, uy{}, u{};
-    Number vx{}, vy{}, v{};
+    Total xx{}, xy{}, yy{}, x{}, y{};
+    Total ux{}, uy{}, u{};
+    Total vx{}, vy{}, v{};
 
     void add(Number px, Number py, Number pu, Number pv)
     {
@@ -26,12 +26,12 @@ struct AffineSums {
     }
 };
 
-template <class Number>
+template <class Number, class Total = Number>
 struct HomographySums {
-    Number xx{}, xy{}, yy{}, x{}, y{};
-    Number ux{}, uy{}, u{}, uxx{}, uxy{}, uyy{};
-    Number vx{}, vy{}, v{}, vxx{}, vxy{}, vyy{};
-    Number qx{}, qy{}, qxx{}, qxy{}, qyy{}; // q = u * u + v * v
+    Total xx{}, xy{}, yy{}, x{}, y{};
+    Total ux{}, uy{}, u{}, uxx{}, uxy{}, uyy{};
+    Total vx{}, vy{}, v{}, vxx{}, vxy{}, vyy{};
+    Total qx{}, qy{}, qxx{}, qxy{}, qyy{}; // q = u * u + v * v
 
     // pux is pu * px and so on, in a precision of the caller's choice.
     void add(Number px, Number py, Number pu, Number pv, Number pux, Number puy, Number pvx, Number pvy)
@@ -84,26 +84,9 @@ struct HomographyEquations {
 };
 
 template <class Number>
-Number affineError(const float* affine, Number x, Number y, Number u, Number v)
+Number squaredLength(Number x, Number y)
 {
-    const Number ex = affine[2] + (affine[0] * x + affine[1] * y) - u;
-    const Number ey = affine[5] + (affine[3] * x + affine[4] * y) - v;
-    return ex * ex + ey * ey;
+    return x * x + y * y;
 }
-
-// Both are squared and larger by W * W than those of the plane.
-template <class Number>
-struct HomographyError {
-    Number error, limit;
-
-    HomographyError(const float* h, float threshold, Number x, Number y, Number u, Number v)
-    {
-        const Number w = h[8] + (h[6] * x + h[7] * y);
-        const Number ex = h[2] + (h[0] * x + h[1] * y) - w * u;
-        const Number ey = h[5] + (h[3] * x + h[4] * y) - w * v;
-        error = ex * ex + ey * ey;
-        limit = w * (w * threshold);
-    }
-};
 
 } // namespace nmb
