@@ -2,7 +2,6 @@
 #include "geometry/correspondencesV.h"
 #include "geometry/functions.h"
 #include "geometry/transforms.h"
-#include "lanes/lanes.h"
 
 #include <algorithm>
 

@@ -1,7 +1,6 @@
 #include "geometry/correspondencesV.h"
 #include "geometry/functions.h"
 #include "geometry/transforms.h"
-#include "lanes/lanes.h"
 
 #include <algorithm>
 
