@@ -31,8 +31,8 @@ struct Search8x8 {
 
     // Tools are a variant's own:
     //
-    //     Memory                                                 works as a pointer to Tables, null without
-    //     memory integrate(rows, width, x, side, sums, squares)         of the region that begins in column x
+    //     Memory                                                 a pointer to Tables, perhaps null
+    //     integrate(rows, width, x, side, sums, squares)         of the region that begins in column x
     //     integratePatch(patch, sum, squares)
     //     dotProducts(patch, image, width, height, x, y, n, to)
     template <class Tools>
