@@ -14,9 +14,10 @@ int main(int count, char** arguments)
     }
     const Picture object(arguments[1]), mask(arguments[2]);
     Picture target(arguments[3]);
-    if (target.dimension.width != object.dimension.width ||
-        target.dimension.height != object.dimension.height) {
-        fprintf(stderr, "The pictures differ in size.\n");
+    if (!belongTogether({&object, &mask, &target}))
+        return 1;
+    if (!mask.count(0, 255)) {
+        fprintf(stderr, "The mask has no pure green (0, 255, 0).\n");
         return 1;
     }
 
@@ -28,7 +29,7 @@ int main(int count, char** arguments)
     TARU::Context::deleteInstance(context);
 
     if (!done || !writePng(arguments[4], target.rgb(), target.dimension.width, target.dimension.height)) {
-        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "is there green in the mask?");
+        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "the object can't be pasted.");
         return 1;
     }
 }

@@ -37,9 +37,11 @@ int main(int count, char** arguments)
     }
     Picture picture(arguments[1]);
     const Picture strokes(arguments[2]);
-    if (!picture.dimension.width || picture.dimension.width != strokes.dimension.width ||
-        picture.dimension.height != strokes.dimension.height) {
-        fprintf(stderr, "The pictures differ in size.\n");
+    if (!belongTogether({&picture, &strokes}))
+        return 1;
+    if (!strokes.count(0, 255) || !strokes.count(255, 0)) {
+        fprintf(stderr,
+                "Strokes must be pure green (0, 255, 0) on the object and pure red (255, 0, 0) beside.\n");
         return 1;
     }
 

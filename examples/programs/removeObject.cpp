@@ -13,8 +13,14 @@ int main(int count, char** arguments)
         return 2;
     }
     Picture picture(arguments[1]), mask(arguments[2]);
-    if (!picture.dimension.width || !mask.dimension.width)
+    if (!belongTogether({&picture, &mask}))
         return 1;
+    const size_t marked = mask.count(0, 255);
+    if (!marked || 4 * marked == mask.pixels.size()) {
+        fprintf(stderr, marked ? "The mask is all green: there is nothing left to fill the gap from.\n"
+                               : "The mask has no pure green (0, 255, 0).\n");
+        return 1;
+    }
 
     TARU::Context* context = TARU::Context::newInstance(TARU::TARU_MODE_DEFAULT);
     TARU::ImageRemoval* removal = TARU::ImageRemoval::newInstance(context, nullptr, nullptr);
@@ -23,7 +29,7 @@ int main(int count, char** arguments)
     TARU::Context::deleteInstance(context);
 
     if (!done || !writePng(arguments[3], picture.rgb(), picture.dimension.width, picture.dimension.height)) {
-        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "do the pictures differ in size?");
+        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "the object can't be removed.");
         return 1;
     }
 }
