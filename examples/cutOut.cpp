@@ -1,58 +1,58 @@
-#include "panel.h"
-#include "taru.h"
-
-#include <algorithm>
+#include "half.h"
 
 namespace {
 
-constexpr uint32_t width = Picture::width, height = Picture::height;
-constexpr uint8_t beside = 1, object = 2;
+constexpr uint8_t beside = 1, object = 2; // in strokes and masks
 
-struct Stroke {
-    uint32_t left, top, right, bottom;
-    uint8_t kind;
-};
-const Stroke strokes[] = {
-    {32, 136, 35, 206, object},   {90, 173, 93, 206, object},   {124, 160, 127, 206, object},
-    {170, 147, 173, 206, object}, {216, 184, 219, 206, object}, {262, 171, 265, 206, object},
-    {308, 158, 311, 206, object}, {400, 20, 403, 340, beside},
+struct Plane : TARU::_Image {
+    Bytes pixels = Bytes(Half::width * Half::height);
+
+    Plane() : TARU::_Image{.dimension = {.width = Half::width, .height = Half::height}, .channels = 1}
+    {
+        data = pixels.data();
+    }
+    Plane(const Plane&) = delete;
+
+    void stroke(uint8_t kind, uint32_t left, uint32_t top, uint32_t width, uint32_t height)
+    {
+        for (uint32_t y = top; y < top + height; ++y)
+            std::fill_n(&pixels[y * Half::width + left], width, kind);
+    }
 };
 
-TARU::_Image image(Bytes& pixels)
+} // namespace
+
+void cutOut(Picture& picture)
 {
-    TARU::_Image image{};
-    image.data = pixels.data();
-    image.dimension.width = width;
-    image.dimension.height = height;
-    image.channels = uint32_t(pixels.size() / (width * height));
-    return image;
-}
+    Balloon{138, 72, 43}.draw(picture);
+    Half image;
+    Plane strokes, mask;
+    image.take(picture, 18);
+    for (uint32_t i = 0; i < image.pixels.size(); i += 4)
+        std::swap(image.pixels[i], image.pixels[i + 2]); // blue first
+    strokes.stroke(object, 82, 80, 72, 4);
+    strokes.stroke(object, 118, 42, 4, 102);
+    strokes.stroke(beside, 24, 24, 4, 180);
+    strokes.stroke(beside, 200, 24, 4, 180);
+    strokes.stroke(beside, 24, 204, 180, 4);
+    strokes.stroke(beside, 24, 160, 66, 4);
+    strokes.stroke(beside, 150, 160, 54, 4);
 
-const AddPanel cutOut("houses cut out, from green strokes on them and red ones beside", [](Picture& picture) {
-    Bytes pixels(4 * width * height), marks(width * height), found(width * height);
-    for (size_t i = 0; i < marks.size(); ++i)
-        std::reverse_copy(&picture.rgb[3 * i], &picture.rgb[3 * i] + 3, &pixels[4 * i]); // blue first
-    for (const Stroke& stroke : strokes)
-        for (uint32_t y = stroke.top; y < stroke.bottom; ++y)
-            std::fill(&marks[y * width + stroke.left], &marks[y * width + stroke.right], stroke.kind);
-
-    TARU::Context* context = TARU::Context::newInstance(TARU::TARU_MODE_DEFAULT);
-    TARU::ObjectSegmentation* segmentation = TARU::ObjectSegmentation::newInstance(context, nullptr, nullptr);
-    const TARU::_Image source = image(pixels), stroke = image(marks);
-    TARU::_Image mask = image(found);
-    segmentation->init(&source);
-    segmentation->Run_Sync(&stroke, &mask);
+    TARU::Context* const context = TARU::Context::newInstance(TARU::TARU_MODE_CPU);
+    TARU::ObjectSegmentation* const segmentation =
+        TARU::ObjectSegmentation::newInstance(context, nullptr, nullptr);
+    segmentation->init(&image);
+    segmentation->Run_Sync(&strokes, &mask);
     TARU::ObjectSegmentation::deleteInstance(segmentation);
     TARU::Context::deleteInstance(context);
 
-    const uint8_t colours[][3] = {{}, {230, 60, 50}, {60, 220, 90}};
-    for (size_t i = 0; i < marks.size(); ++i) {
-        uint8_t* const pixel = &picture.rgb[3 * i];
-        if (marks[i])
-            std::copy_n(colours[marks[i]], 3, pixel);
-        else if (found[i] != object)
-            std::transform(pixel, pixel + 3, pixel, [](uint8_t value) { return uint8_t(200 + value / 5); });
+    constexpr uint8_t colours[][3] = {{}, {240, 50, 50}, {60, 255, 90}}, paper[] = {246, 246, 242};
+    image.take(picture, 18);
+    for (uint32_t i = 0; i < mask.pixels.size(); ++i) {
+        const uint32_t x = i % Half::width, y = i / Half::width;
+        const uint8_t* const pixel = image.at(x, y);
+        std::copy_n(strokes.pixels[i] ? colours[strokes.pixels[i]] : pixel, 3, picture.at(x, y));
+        std::copy_n(mask.pixels[i] == object ? pixel : paper, 3, picture.at(Half::width + x, y));
     }
-});
-
-} // namespace
+    divide(picture);
+}

@@ -28,8 +28,12 @@ void shrunk(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 }
 
 // Five views of the same houses. Specks in the upper half of one show what the median takes away.
-const AddPanel filters("smoothed, dilated, eroded, specks and their median, threshold", [](Picture& picture) {
-    constexpr uint32_t width = Picture::width / 5, height = Picture::height, left = 57;
+
+} // namespace
+
+void filters(Picture& picture)
+{
+    constexpr uint32_t width = Picture::width / 5, height = Picture::height, left = 85;
     const Filter views[] = {smoothed, grown, shrunk, nmbFilterMedian3x3u8, marked};
     Bytes grey(width * height);
     for (uint32_t y = 0; y < height; ++y)
@@ -49,6 +53,4 @@ const AddPanel filters("smoothed, dilated, eroded, specks and their median, thre
         for (uint32_t i = 0; i < dst.size(); ++i)
             std::fill_n(picture.at(view * width + i % width, i / width), 3, dst[i]);
     }
-});
-
-} // namespace
+}

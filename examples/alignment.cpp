@@ -1,0 +1,105 @@
+#include "nimbro.h"
+#include "panel.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr uint32_t width = Picture::width, height = Picture::height;
+
+// The picture as a camera sees it that a homography takes there.
+Picture seenThrough(const float* h, const Picture& picture)
+{
+    Picture result;
+    for (uint32_t y = 0; y < height; ++y)
+        for (uint32_t x = 0; x < width; ++x) {
+            const float fx = float(x), fy = float(y), w = h[6] * fx + h[7] * fy + h[8];
+            const float sx = std::clamp((h[0] * fx + h[1] * fy + h[2]) / w, 0.0f, width - 1.001f);
+            const float sy = std::clamp((h[3] * fx + h[4] * fy + h[5]) / w, 0.0f, height - 1.001f);
+            const float right = sx - std::floor(sx), below = sy - std::floor(sy);
+            const uint8_t* const from = &picture.rgb[3 * (size_t(sy) * width + size_t(sx))];
+            for (size_t c = 0; c < 3; ++c) {
+                const uint8_t *const upper = from + c, *const lower = upper + 3 * width;
+                result.at(x, y)[c] = uint8_t((1 - below) * ((1 - right) * upper[0] + right * upper[3]) +
+                                             below * ((1 - right) * lower[0] + right * lower[3]) + 0.5f);
+            }
+        }
+    return result;
+}
+
+// Corners of a picture with a descriptor of what is around them.
+struct Corners {
+    std::vector<float> points; // x, y
+    std::vector<int8_t> descriptors;
+    std::vector<uint32_t> inverseLengths;
+
+    explicit Corners(const Picture& picture)
+    {
+        Bytes grey(width * height);
+        nmbColorRGB888ToGrayu8(picture.rgb.data(), width, height, 0, grey.data(), 0);
+        uint32_t places[2 * 1000], found = 0;
+        nmbGoodFeatureToTracku8(grey.data(), width, height, 0, 4, 17, 1, places, 1000, &found);
+        for (uint32_t i = 0; i < found; ++i)
+            add(grey, places[2 * i], places[2 * i + 1]);
+    }
+
+    uint32_t count() const { return uint32_t(inverseLengths.size()); }
+
+private:
+    void add(const Bytes& grey, uint32_t x, uint32_t y)
+    {
+        uint8_t patch[17 * 17]; // every other pixel, to see enough around it
+        for (uint32_t i = 0; i < 17 * 17; ++i)
+            patch[i] = grey[(y - 16 + i / 17 * 2) * width + x - 16 + i % 17 * 2];
+        int8_t descriptor[36];
+        int32_t norm;
+        if (nmbDescriptor17x17u8To36s8(patch, descriptor, &norm) != 0)
+            return;
+        points.insert(points.end(), {float(x), float(y)});
+        descriptors.insert(descriptors.end(), descriptor, descriptor + 36);
+        inverseLengths.push_back(uint32_t(0x1p38 / std::sqrt(double(norm))));
+    }
+};
+
+} // namespace
+
+void alignment(Picture& picture)
+{
+    const float otherPlace[] = {0.9f, -0.1f, 24, 0.08f, 0.94f, -8, -1e-4f, 1.5e-4f, 1};
+    const Picture town = picture, later = seenThrough(otherPlace, scene(0.5f));
+
+    const Corners here(picture), there(later);
+    const uint32_t all[] = {0, there.count()}, n = here.count();
+    const std::vector<uint16_t> targets(there.count());
+    const std::vector<uint32_t> ranges(n);
+    std::vector<uint32_t> found(8 * n), from(8 * n), distances(8 * n);
+    uint32_t count = 0;
+    nmbLinearSearch8x36s8(all, 1, there.descriptors.data(), there.inverseLengths.data(), targets.data(),
+                          there.count(), here.descriptors.data(), here.inverseLengths.data(), ranges.data(),
+                          n, nullptr, 0, UINT32_MAX, found.data(), from.data(), distances.data(), 8 * n,
+                          &count);
+
+    std::vector<float> a, b;
+    std::vector<uint16_t> indices;
+    for (uint32_t i = 0; i < count; ++i)
+        // The nearest stands first; windows that look like others say nothing.
+        if ((i == 0 || from[i] != from[i - 1]) && i + 1 < count && distances[i] < distances[i + 1] / 2) {
+            a.insert(a.end(), &here.points[2 * from[i]], &here.points[2 * from[i]] + 2);
+            b.insert(b.end(), &there.points[2 * found[i]], &there.points[2 * found[i]] + 2);
+            indices.push_back(uint16_t(indices.size()));
+        }
+    const uint32_t matches = uint32_t(indices.size());
+    const nmbCorrespondences corners = {a.data(), b.data(), 2, 2, matches, indices.data(), matches};
+    float homography[9];
+    if (nmbGeomHomographyRobustFitf32(&corners, homography, 2) != NIMBRO_RESULT_OK)
+        return;
+    const Picture aligned = seenThrough(homography, later);
+    for (uint32_t y = 0; y < height; ++y)
+        for (uint32_t x = 0; x < Picture::half; ++x) {
+            const Picture& shown = (x / 40 + y / 45) % 2 ? aligned : town;
+            std::copy_n(&shown.rgb[3 * (y * width + x)], 3, picture.at(Picture::half + x, y));
+            std::copy_n(&later.rgb[3 * (y * width + x)], 3, picture.at(x, y));
+        }
+    divide(picture);
+}
