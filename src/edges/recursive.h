@@ -1,6 +1,7 @@
 // The recursive bilateral filter, for both variants: each pixel takes over part of the one before it, first
-// along the rows and then along the columns, once in either direction. Lines has what they do with a row:
+// along the rows and then along the columns, once in either direction. Lines has what they do with rows:
 //
+//     acrossFour(n, from, to, work, links)  smooths four rows; to has no gaps, and work has as much memory
 //     follow(n, to, row, links, before)     takes the row, and from the one before as much as the links say
 //     mean(n, to, a, b)                     pixels between two rows
 #pragma once
@@ -30,27 +31,27 @@ private:
     float links_[511];
 };
 
-// So many rows at once, as each pixel waits for the one before it.
+// So many rows at once, as each pixel waits for the one before it. The results have no gaps.
 template <int rows>
-void smoothAcross(size_t n, const uint8_t* const* from, float* const* to, const Links& links)
+void smoothAcross(size_t n, const uint8_t* const* from, float* to, const Links& links)
 {
     float state[rows];
-    for (int i = 0; i < rows; ++i)
-        to[i][0] = state[i] = from[i][0];
+    for (size_t i = 0; i < rows; ++i)
+        to[i * n] = state[i] = from[i][0];
     for (size_t x = 1; x < n; ++x)
-        for (int i = 0; i < rows; ++i) {
+        for (size_t i = 0; i < rows; ++i) {
             const float link = links(from[i][x], from[i][x - 1]);
-            to[i][x] = state[i] = state[i] * link + float(from[i][x]) * (1 - link);
+            to[i * n + x] = state[i] = state[i] * link + float(from[i][x]) * (1 - link);
         }
-    for (int i = 0; i < rows; ++i) {
+    for (size_t i = 0; i < rows; ++i) {
         state[i] = from[i][n - 1];
-        to[i][n - 1] = (to[i][n - 1] + state[i]) * 0.5f;
+        to[i * n + n - 1] = (to[i * n + n - 1] + state[i]) * 0.5f;
     }
     for (size_t x = n - 1; x-- > 0;)
-        for (int i = 0; i < rows; ++i) {
+        for (size_t i = 0; i < rows; ++i) {
             const float link = links(from[i][x], from[i][x + 1]);
             state[i] = state[i] * link + float(from[i][x]) * (1 - link);
-            to[i][x] = (to[i][x] + state[i]) * 0.5f;
+            to[i * n + x] = (to[i * n + x] + state[i]) * 0.5f;
         }
 }
 
@@ -80,14 +81,12 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     for (size_t top = 0, end; top < height; top = end) {
         constexpr size_t most = 4;
         const uint8_t* from[most];
-        float* to[most];
-        for (size_t i = 0; i < most; ++i) {
+        for (size_t i = 0; i < most; ++i)
             from[i] = src.row(std::min<size_t>(top + i, height - 1));
-            to[i] = smoothed + std::min<size_t>(top + i, height - 1) * n;
-        }
+        float* const to = smoothed + top * n;
         end = top + most <= height ? top + most : top + 1;
         if (end == top + most)
-            smoothAcross<most>(n, from, to, across);
+            Lines::acrossFour(n, from, to, forward + top * n, across);
         else
             smoothAcross<1>(n, from, to, across);
         for (size_t y = top; y < end; ++y) {

@@ -6,6 +6,11 @@ using namespace nmb;
 namespace {
 
 struct Lines {
+    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float*, const Links& links)
+    {
+        smoothAcross<4>(n, from, to, links);
+    }
+
     static void follow(size_t n, float* to, const float* row, const float* links, const float* before)
     {
         for (size_t x = 0; x < n; ++x)

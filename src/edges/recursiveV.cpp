@@ -8,12 +8,66 @@ using namespace nmb;
 
 namespace {
 
+float32x4_t followed(float32x4_t row, float32x4_t link, float32x4_t before)
+{
+    return vaddq_f32(vmulq_f32(before, link), vmulq_f32(row, vsubq_f32(vdupq_n_f32(1), link)));
+}
+
 struct Lines {
+    // By columns, a lane for each row. The pixels wait where the results will be.
+    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* work, const Links& links)
+    {
+        const auto pixelsOf = [=](int row, size_t x) {
+            uint32_t four;
+            memcpy(&four, from[row] + x, sizeof four);
+            return toFloat(vget_low_u16(vmovl_u8(vreinterpret_u8_u32(vdup_n_u32(four)))));
+        };
+        eachBlock<4>(
+            n,
+            [=](size_t x) {
+                const float32x4x4_t four = {{pixelsOf(0, x), pixelsOf(1, x), pixelsOf(2, x), pixelsOf(3, x)}};
+                vst4q_f32(to + 4 * x, four);
+            },
+            [=](size_t x) {
+                for (size_t i = 0; i < 4; ++i)
+                    to[4 * x + i] = from[i][x];
+            });
+
+        const auto next = [=, &links](float32x4_t before, size_t x, size_t last) {
+            const auto link = [=, &links](int row) { return links(from[row][x], from[row][last]); };
+            return followed(vld1q_f32(to + 4 * x), float32x4_t{link(0), link(1), link(2), link(3)}, before);
+        };
+        float32x4_t state = vld1q_f32(to);
+        vst1q_f32(work, state);
+        for (size_t x = 1; x < n; ++x) {
+            state = next(state, x, x - 1);
+            vst1q_f32(work + 4 * x, state);
+        }
+        const auto addBack = [=](size_t x, float32x4_t state) {
+            vst1q_f32(work + 4 * x, vmulq_n_f32(vaddq_f32(vld1q_f32(work + 4 * x), state), 0.5f));
+        };
+        state = vld1q_f32(to + 4 * (n - 1));
+        addBack(n - 1, state);
+        for (size_t x = n - 1; x-- > 0;) {
+            state = next(state, x, x + 1);
+            addBack(x, state);
+        }
+
+        eachBlock<4>(
+            n,
+            [=](size_t x) {
+                const float32x4x4_t four = vld4q_f32(work + 4 * x);
+                for (size_t i = 0; i < 4; ++i)
+                    vst1q_f32(to + i * n + x, four.val[i]);
+            },
+            [=](size_t x) {
+                for (size_t i = 0; i < 4; ++i)
+                    to[i * n + x] = work[4 * x + i];
+            });
+    }
+
     static void follow(size_t n, float* to, const float* row, const float* links, const float* before)
     {
-        const auto followed = [](float32x4_t row, float32x4_t link, float32x4_t before) {
-            return vaddq_f32(vmulq_f32(before, link), vmulq_f32(row, vsubq_f32(vdupq_n_f32(1), link)));
-        };
         const bool done = moveBlocks<4>(
             n,
             [=](size_t x) {
