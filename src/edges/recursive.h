@@ -9,6 +9,7 @@
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "edges/bilateral.h"
+#include "lanes/blocks.h"
 
 #include <cstring>
 
@@ -75,8 +76,9 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const size_t n = width;
     float* const links = state + n;
     const auto link = [&](const uint8_t* a, const uint8_t* b) {
-        for (size_t x = 0; x < n; ++x)
-            links[x] = down(a[x], b[x]);
+        // Several at once, as a processor waits for each that is stored.
+        moveBlocks<1>(
+            n, [&](size_t x) { return down(a[x], b[x]); }, [=](size_t x, float link) { links[x] = link; });
     };
     for (size_t top = 0, end; top < height; top = end) {
         constexpr size_t most = 4;
