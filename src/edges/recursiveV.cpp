@@ -33,23 +33,29 @@ struct Lines {
                     to[4 * x + i] = from[i][x];
             });
 
-        const auto next = [=, &links](float32x4_t before, size_t x, size_t last) {
-            const auto link = [=, &links](int row) { return links(from[row][x], from[row][last]); };
-            return followed(vld1q_f32(to + 4 * x), float32x4_t{link(0), link(1), link(2), link(3)}, before);
+        // The links between columns are looked up before the step that needs them, as that is stored at once.
+        const auto linksBehind = [=, &links](size_t x) {
+            const auto link = [=, &links](int row) { return links(from[row][x], from[row][x + 1]); };
+            return float32x4_t{link(0), link(1), link(2), link(3)};
         };
-        float32x4_t state = vld1q_f32(to);
+        const size_t last = n - 1;
+        float32x4_t state = vld1q_f32(to), next = n > 1 ? linksBehind(0) : state;
         vst1q_f32(work, state);
         for (size_t x = 1; x < n; ++x) {
-            state = next(state, x, x - 1);
+            const float32x4_t linked = next;
+            next = linksBehind(std::min(x, last - 1));
+            state = followed(vld1q_f32(to + 4 * x), linked, state);
             vst1q_f32(work + 4 * x, state);
         }
         const auto addBack = [=](size_t x, float32x4_t state) {
             vst1q_f32(work + 4 * x, vmulq_n_f32(vaddq_f32(vld1q_f32(work + 4 * x), state), 0.5f));
         };
-        state = vld1q_f32(to + 4 * (n - 1));
-        addBack(n - 1, state);
-        for (size_t x = n - 1; x-- > 0;) {
-            state = next(state, x, x + 1);
+        state = vld1q_f32(to + 4 * last);
+        addBack(last, state);
+        for (size_t x = last; x-- > 0;) {
+            const float32x4_t linked = next;
+            next = linksBehind(x ? x - 1 : 0);
+            state = followed(vld1q_f32(to + 4 * x), linked, state);
             addBack(x, state);
         }
 
