@@ -81,6 +81,17 @@ private:
     }
 };
 
+// Compilers for ARM load eight bytes by way of the core's registers and the stack where they may.
+template <class V>
+V inRegister(V pixels)
+{
+#ifdef __ARM_NEON
+    if constexpr (sizeof pixels == 8)
+        asm("" : "+w"(pixels));
+#endif
+    return pixels;
+}
+
 // Columns and what is gathered for them.
 template <class Columns, class Sums>
 struct Gathered {
@@ -98,7 +109,7 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
             auto tap = taps(i);
             const auto* row = rows(i);
             for (size_t j = 0; j < width; ++j, ++row, ++tap)
-                (groups.sums.add(groups.columns.load(row), *tap), ...);
+                (groups.sums.add(inRegister(groups.columns.load(row)), *tap), ...);
         }
         (groups.columns.store(to, finish(groups.sums)), ...);
     };
