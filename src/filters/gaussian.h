@@ -19,41 +19,74 @@ constexpr std::array<uint32_t, Taps> binomial()
     return row;
 }
 
-// Smooths the pixels from begin to end of row y with the taps that lie inside the image.
-template <size_t Taps, class T>
-void smoothClipped(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst, size_t y, size_t begin,
-                   size_t end)
-{
-    constexpr size_t reach = Taps / 2, part = 128;
-    constexpr auto weights = binomial<Taps>();
-    // Rows and columns of the window from "first" on; sums of large pixels wrap.
-    const auto inside = [](size_t at, size_t size) {
-        return std::pair(at < reach ? reach - at : 0, std::min(Taps, size + reach - at));
-    };
-    const auto [top, bottom] = inside(y, height);
-    uint32_t rowsWeight = 0;
-    for (size_t i = top; i < bottom; ++i)
-        rowsWeight += weights[i];
+// The window's taps around a place in an image of a size: 0 for those that lie outside, which read the
+// nearest pixel instead.
+template <size_t Taps>
+struct TapsInside {
+    std::array<uint32_t, Taps> weights = binomial<Taps>();
+    size_t places[Taps];
+    uint32_t sum = 0;
 
+    TapsInside(size_t at, size_t size)
+    {
+        constexpr size_t reach = Taps / 2;
+        for (size_t i = 0; i < Taps; ++i) {
+            places[i] = std::min(std::max(at + i, reach) - reach, size - 1);
+            weights[i] *= places[i] + reach == at + i;
+            sum += weights[i];
+        }
+    }
+};
+
+// Smooths a part of a row or of a column of the image: the place-th one, from begin to end.
+template <size_t Taps, bool isRow, class T>
+void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t height, Plane<const T> src,
+                Plane<T> dst)
+{
+    // Sums are divided by a product with 2^shift / weight, rounded up. With the bits of the largest sum and
+    // of the largest weight in the shift that is exact; images of 32-bit pixels are never smaller than the
+    // window, whose weights would be too small.
+    constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>;
+    constexpr int shift = std::min(pixelBits + weightBits, 31) + weightBits;
+    using Product = std::conditional_t<pixelBits + shift <= 32, uint32_t, uint64_t>;
+    const auto shareOf = [](uint32_t weight) {
+        return static_cast<Product>(double((uint64_t(1) << shift) - 1) / weight) + 1;
+    };
+    constexpr size_t reach = Taps / 2, part = 128;
+    static constexpr auto weights = binomial<Taps>();
+    const size_t length = isRow ? width : height;
+    const TapsInside<Taps> across(place, isRow ? height : width);
+    const auto pixel = [](auto image, size_t along, size_t across) {
+        return isRow ? image.row(across) + along : image.row(along) + across;
+    };
     for (; begin < end; begin += part) {
-        const size_t stop = std::min(begin + part, end);
-        const size_t from = begin - std::min(begin, reach), n = std::min<size_t>(width, stop + reach) - from;
-        uint32_t sums[part + 2 * reach] = {};
-        for (size_t i = top; i < bottom; ++i) {
-            const T* const row = src.row(y + i - reach) + from;
-            for (size_t x = 0; x < n; ++x)
-                sums[x] += weights[i] * uint32_t(row[x]);
+        const size_t n = std::min(part, end - begin);
+        // What the window covers of each place along the line, from "reach" places before on.
+        uint32_t covered[part + 2 * reach] = {};
+        const size_t first = begin - std::min(reach, begin), last = std::min(begin + n + reach, length);
+        for (size_t i = first; i < last; ++i) {
+            uint32_t sum = 0;
+            for (size_t j = 0; j < Taps; ++j)
+                sum += across.weights[j] * static_cast<uint32_t>(*pixel(src, i, across.places[j]));
+            covered[i + reach - begin] = sum;
         }
-        for (size_t x = begin; x < stop; ++x) {
-            const auto [left, right] = inside(x, width);
-            uint32_t sum = 0, weight = 0;
-            for (size_t j = left; j < right; ++j) {
-                sum += weights[j] * sums[x + j - reach - from];
-                weight += weights[j];
-            }
-            weight *= rowsWeight;
-            dst.row(y)[x] = std::is_signed_v<T> ? T(int32_t(sum) / int32_t(weight)) : T(sum / weight);
+        Product shares[part];
+        std::fill_n(shares, n, shareOf(across.sum << (Taps - 1)));
+        for (size_t i = 0; i < n; ++i)
+            if (begin + i < reach || begin + i + reach >= length)
+                shares[i] = shareOf(across.sum * TapsInside<Taps>(begin + i, length).sum);
+        T smoothed[part];
+        for (size_t i = 0; i < n; ++i) {
+            uint32_t sum = 0;
+            for (size_t j = 0; j < Taps; ++j)
+                sum += weights[j] * covered[i + j];
+            // Of large pixels it wraps. Quotients are cut towards zero.
+            const bool isNegative = std::is_signed_v<T> && static_cast<int32_t>(sum) < 0;
+            const auto quotient = static_cast<uint32_t>((isNegative ? -sum : sum) * shares[i] >> shift);
+            smoothed[i] = static_cast<T>(isNegative ? -quotient : quotient);
         }
+        for (size_t i = 0; i < n; ++i)
+            *pixel(dst, begin + i, place) = smoothed[i];
     }
 }
 
@@ -62,14 +95,16 @@ template <size_t Taps, class T>
 void smoothMargins(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst)
 {
     constexpr size_t reach = Taps / 2;
-    for (size_t y = 0; y < height; ++y) {
-        if (y < reach || y + reach >= height || width <= 2 * reach) {
-            smoothClipped<Taps>(width, height, src, dst, y, 0, width);
-        } else {
-            smoothClipped<Taps>(width, height, src, dst, y, 0, reach);
-            smoothClipped<Taps>(width, height, src, dst, y, width - reach, width);
-        }
-    }
+    const auto outermost = [](size_t size, auto smooth) {
+        for (size_t i = 0; i < size; ++i)
+            if (i < reach || i + reach >= size)
+                smooth(i);
+    };
+    outermost(height, [=](size_t y) { smoothLine<Taps, true>(y, 0, width, width, height, src, dst); });
+    if (height > 2 * reach)
+        outermost(width, [=](size_t x) {
+            smoothLine<Taps, false>(x, reach, height - reach, width, height, src, dst);
+        });
 }
 
 } // namespace nmb

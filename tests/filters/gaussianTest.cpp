@@ -71,6 +71,42 @@ TEST_P(Gaussian, TakesMarginsFromTheWindowsPartInside)
     EXPECT_EQ(around.at(2, 2), -1);
 }
 
+// Sums of large pixels wrap. Inside they are cut down, in the margins towards zero.
+template <size_t Taps, class T>
+void checkMargins(Filter<T> filter, const int32_t (&kernel)[Taps * Taps], int low, int high)
+{
+    const int reach = Taps / 2;
+    for (const auto& [width, height] : {std::pair(11, 12), {19, 11}, {150, 13}}) {
+        Image<T> src = noise<T>(uint32_t(width), uint32_t(height), low, high), dst(src.width, src.height);
+        std::fill_n(src.data(), width * 3, T(high)); // the largest quotients
+        filter(src.data(), src.width, src.height, 0, dst.data(), 0, 1);
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x) {
+                uint32_t sum = 0;
+                int32_t weight = 0;
+                for (int v = std::max(0, y - reach); v <= std::min(height - 1, y + reach); ++v)
+                    for (int u = std::max(0, x - reach); u <= std::min(width - 1, x + reach); ++u) {
+                        const int32_t tap = kernel[(v - y + reach) * int(Taps) + u - x + reach];
+                        sum += uint32_t(tap) * uint32_t(src.at(u, v));
+                        weight += tap;
+                    }
+                const bool isInside = weight == 1 << 2 * (Taps - 1);
+                ASSERT_EQ(dst.at(x, y), T(isInside ? int32_t(sum) >> 2 * (Taps - 1) : int32_t(sum) / weight))
+                    << x << ", " << y << " of " << width << " x " << height;
+            }
+    }
+}
+
+TEST_P(Gaussian, FollowsItsDefinitionUpToTheBorder)
+{
+    const int32_t three[] = {1, 2, 1, 2, 4, 2, 1, 2, 1};
+    checkMargins<3, uint8_t>(nmbFilterGaussian3x3u8_v2, three, 0, 255);
+    checkMargins<5, uint8_t>(nmbFilterGaussian5x5u8_v2, knl5x5, 0, 255);
+    checkMargins<5, int16_t>(nmbFilterGaussian5x5s16_v2, knl5x5, -32768, 32767);
+    checkMargins<5, int32_t>(nmbFilterGaussian5x5s32_v2, knl5x5, -1000000000, 1000000000);
+    checkMargins<11, uint8_t>(nmbFilterGaussian11x11u8_v2, knl11x11, 0, 255);
+}
+
 // Only the source's rows have gaps here: a stride of 0 means packed rows all the same.
 TEST_P(Gaussian, PacksItsResultWhereNoStrideIsGiven)
 {
