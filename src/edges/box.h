@@ -12,6 +12,9 @@ namespace nmb {
 // How much of the sums there is to read beyond the last window.
 constexpr size_t boxMargin = 24;
 
+// As many columns are worked on at once.
+constexpr size_t mostBoxColumns = 1024;
+
 // 65536 / (size * size), rounded.
 template <uint32_t size>
 constexpr uint32_t boxScale = (65536 * 2 / (size * size) + 1) / 2;
@@ -21,9 +24,7 @@ constexpr uint32_t boxScale = (65536 * 2 / (size * size) + 1) / 2;
 //     move(n, sums, added, removed)     replaces a row in n sums of columns by another one
 //     mean<size>(n, to, sums)           n results, the first from the sums from the first on
 //
-// This is for n columns that begin at one of them. On its own, since the loops need the registers.
-constexpr size_t mostBoxColumns = 1024;
-
+// This filters n columns. It isn't inlined, since its loops need the registers.
 template <uint32_t size, class Lines>
 [[gnu::noinline]] void filterBoxColumns(Plane<const uint8_t> src, uint32_t width, uint32_t height,
                                         Plane<uint8_t> dst, size_t from, size_t n)

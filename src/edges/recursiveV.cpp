@@ -33,7 +33,7 @@ struct Lines {
                     to[4 * x + i] = from[i][x];
             });
 
-        // The links between columns are looked up before the step that needs them, as that is stored at once.
+        // The links to the next column are looked up a step ahead, so that no step waits for them.
         const auto linksBehind = [=, &links](size_t x) {
             const auto link = [=, &links](int row) { return links(from[row][x], from[row][x + 1]); };
             return float32x4_t{link(0), link(1), link(2), link(3)};
