@@ -53,6 +53,7 @@ uint32_t samplingStep(size_t length)
 Status taruImageCloningInit(const _Image& object, const _Image& mask, bool filledMask, CloningHandle& handle)
 {
     const uint32_t width = object.dimension.width, height = object.dimension.height;
+    handle = {};
     CloningHandle made{.object = object, .stride = rowStride(object)};
     made.region = allocateBlock<uint8_t>(nmb::Size(width) * height);
     if (!made.region) {

@@ -22,8 +22,8 @@ struct CloningHandle {
     std::vector<Membrane> bands;    // made once, so that runs need no memory
 };
 
-// Fails without memory, and with TARU_ERROR_INVALID_PARAM when the mask has no region; the handle then stays
-// as it was. An unfilled mask has only the region's outline.
+// Fails without memory, and with TARU_ERROR_INVALID_PARAM when the mask has no region; the handle is then
+// empty. An unfilled mask has only the region's outline.
 Status taruImageCloningInit(const _Image& object, const _Image& mask, bool filledMask, CloningHandle& handle);
 
 // Takes the colours along the seam. False for a target that isn't laid out like the object.

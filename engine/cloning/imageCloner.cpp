@@ -94,7 +94,10 @@ bool createProgram(const OpenCl& cl, ImageCloner& cloner)
                              nullptr);
     text[sizeof text - 1] = 0;
     fail("Error in kernel: ");
-    return fail(text);
+    fail(text);
+    fail("Error in kernel:\n");
+    logFailure("%s\n", text);
+    return false;
 }
 
 bool setUp(const OpenCl& cl, ImageCloner& cloner)

@@ -55,10 +55,12 @@ int32_t superpixelArea(int64_t pixels)
     return 4096;
 }
 
-// A picture on its way to the context. Its client may take the pixels back before its turn has come.
+// A picture and what is prepared from it. Its client may take the pixels back before its turn has come.
 class Picture {
 public:
     explicit Picture(const _Image& image) : image(image) {}
+
+    const _ImageDimension& size() const { return image.dimension; }
 
     // Reads the pixels; the second call finds them read.
     void read() noexcept
@@ -80,26 +82,38 @@ public:
         }
     }
 
-    Status take(SlicState& to)
+    // The next two run on the worker's thread alone. Only the first call prepares anything.
+    Status prepare(SlicGpu* gpu, bool noCpuFallback)
     {
+        if (isPrepared)
+            return status;
+        isPrepared = true;
+        constexpr int32_t compactness = 16;
+        const Timer timer("initThreadEntry");
         read();
-        to = std::move(lab);
-        return status;
+        if (status != TARU_SUCCESS)
+            return status;
+        lab.gpu = gpu;
+        lab.noCpuFallback = noCpuFallback;
+        status = TARU_ERROR_MALLOC;
+        context = std::make_unique<SegContext>(std::move(lab), compactness);
+        return status = TARU_SUCCESS;
     }
+    void cut(SegPlane stroke, SegPlane mask) const { context->run(stroke, mask); }
 
 private:
     const _Image image;
     std::mutex mutex;
-    bool isRead = false;
+    bool isRead = false, isPrepared = false;
     Status status = TARU_ERROR_MALLOC;
     SlicState lab;
+    std::unique_ptr<SegContext> context;
 };
 
 struct Request {
-    std::shared_ptr<Picture> picture; // to prepare; a run has none
-    _ImageDimension size;
+    std::shared_ptr<Picture> picture;
+    const char* name; // of the run; null where the picture is only to be prepared
     SegPlane stroke, mask;
-    const char* name;
     bool isAsync;
     void* userData;
 };
@@ -117,11 +131,10 @@ public:
     Status Run_Async(const _Image* stroke, _Image* mask, void* userData) override;
 
 private:
-    enum class Strokes { both, one };
-
-    Status check(const _Image* stroke, const _Image* mask, const char* what);
+    // Finds the picture that a run is for.
+    Status check(const _Image* stroke, const _Image* mask, const char* what,
+                 std::shared_ptr<Picture>& picture);
     Status carryOut(Request& request);
-    Status setUp(Picture& picture);
     void report(Status status, const Request& request);
 
     const Callback callback;
@@ -129,13 +142,10 @@ private:
     const OperationMode mode;
     const std::unique_ptr<SlicGpu> gpu; // null without
 
-    std::mutex mutex; // guards the next two
-    _ImageDimension dimension{};
-    std::shared_ptr<Picture> picture; // the last one given
+    std::mutex mutex;
+    std::shared_ptr<Picture> last; // the last one given; guarded
 
     std::atomic<bool> isBusy = false; // with an asynchronous run
-    std::unique_ptr<SegContext> context;
-    Status contextStatus = TARU_ERROR_SEG; // of the last set-up
 
     // Ends before what its requests use.
     RequestWorker<Request> worker{64, [this](Request& request) { return carryOut(request); },
@@ -159,19 +169,22 @@ Status ObjectSegmentationImplCpu::init(const _Image* image)
         auto next = std::make_shared<Picture>(*image);
         if (!worker.submit({.picture = next}))
             return refuse(TARU_ERROR_SEG, "fail to create thread");
-        if (picture)
-            picture->read(); // its pixels can go now
-        picture = std::move(next);
-        dimension = image->dimension;
+        if (last)
+            last->read(); // its pixels can go now
+        last = std::move(next);
     } catch (const std::bad_alloc&) {
         return refuse(TARU_ERROR_MALLOC, "fail to create thread");
     }
     return TARU_SUCCESS;
 }
 
-Status ObjectSegmentationImplCpu::check(const _Image* stroke, const _Image* mask, const char* what)
+Status ObjectSegmentationImplCpu::check(const _Image* stroke, const _Image* mask, const char* what,
+                                        std::shared_ptr<Picture>& picture)
 {
-    std::lock_guard lock(mutex);
+    {
+        std::lock_guard lock(mutex);
+        picture = last;
+    }
     if (!picture)
         return refuse(TARU_ERROR_INVALID_PARAM, "No input image loaded");
     if (!stroke || !stroke->data)
@@ -179,7 +192,8 @@ Status ObjectSegmentationImplCpu::check(const _Image* stroke, const _Image* mask
     if (!mask || !mask->data)
         return refuse(TARU_ERROR_INVALID_PARAM, "no valid memory to store the output mask");
     for (const _Image* const image : {stroke, mask})
-        if (image->dimension.width != dimension.width || image->dimension.height != dimension.height)
+        if (image->dimension.width != picture->size().width ||
+            image->dimension.height != picture->size().height)
             return refuse(TARU_ERROR_SEG, "input image should have the same dimension as stroke and mask.");
     if (stroke->channels != 1 || mask->channels != 1)
         return refuse(TARU_ERROR_SEG, "1-channel %s acceptable. Stroke channels = %u, mask channels = %u",
@@ -214,26 +228,28 @@ bool fillPlainMask(const _Image& stroke, const _Image& mask)
 
 Status ObjectSegmentationImplCpu::Run_Sync(const _Image* stroke, _Image* mask)
 {
-    const Status status = check(stroke, mask, "stroke/mask images are");
+    std::shared_ptr<Picture> picture;
+    const Status status = check(stroke, mask, "stroke/mask images are", picture);
     if (status != TARU_SUCCESS || fillPlainMask(*stroke, *mask))
         return status;
     const std::optional<Status> result = worker.submitAndWait(
-        {.size = stroke->dimension, .stroke = planeOf(*stroke), .mask = planeOf(*mask), .name = "Run_Sync"});
+        {.picture = picture, .name = "Run_Sync", .stroke = planeOf(*stroke), .mask = planeOf(*mask)});
     return result ? *result : refuse(TARU_ERROR_INTERNAL, "too many runs at a time.");
 }
 
 Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, void* callUserData)
 {
-    const Status status = check(stroke, mask, "stroke image is");
+    std::shared_ptr<Picture> picture;
+    const Status status = check(stroke, mask, "stroke image is", picture);
     if (status != TARU_SUCCESS || fillPlainMask(*stroke, *mask))
         return status;
     if (isBusy.exchange(true))
         return refuse(TARU_ERROR_INTERNAL, "a Run_Async() method is already running. Cannot have more than "
                                            "one Run_Async() running simultaneously.");
-    if (worker.submit({.size = stroke->dimension,
+    if (worker.submit({.picture = picture,
+                       .name = "runThreadEntry",
                        .stroke = planeOf(*stroke),
                        .mask = planeOf(*mask),
-                       .name = "runThreadEntry",
                        .isAsync = true,
                        .userData = callUserData}))
         return TARU_SUCCESS;
@@ -241,35 +257,16 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
     return refuse(TARU_ERROR_INTERNAL, "fail to create thread.");
 }
 
+// A run from a callback comes before what is queued, and so perhaps before its picture's own request.
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
-    if (request.picture)
-        return contextStatus = setUp(*std::exchange(request.picture, nullptr));
-    if (!context)
-        return contextStatus;
-    if (request.size.width != uint32_t(context->width()) ||
-        request.size.height != uint32_t(context->height())) {
-        logFailure("%s", "image doesn't have the same size"); // as the picture that came in between
-        return TARU_ERROR_SEG;
-    }
+    const std::shared_ptr<Picture> picture = std::exchange(request.picture, nullptr);
+    const Status status = picture->prepare(gpu.get(), mode == TARU_MODE_GPU_ONLY);
+    if (status != TARU_SUCCESS || !request.name)
+        return status;
     const Timer timer(request.name);
-    context->run(request.stroke, request.mask);
+    picture->cut(request.stroke, request.mask);
     return TARU_SUCCESS;
-}
-
-Status ObjectSegmentationImplCpu::setUp(Picture& given)
-{
-    constexpr int32_t compactness = 16;
-    const Timer timer("initThreadEntry");
-    context.reset();
-    contextStatus = TARU_ERROR_MALLOC;
-    SlicState lab;
-    const Status status = given.take(lab);
-    lab.gpu = gpu.get();
-    lab.noCpuFallback = mode == TARU_MODE_GPU_ONLY;
-    if (status == TARU_SUCCESS)
-        context = std::make_unique<SegContext>(std::move(lab), compactness);
-    return status;
 }
 
 void ObjectSegmentationImplCpu::report(Status status, const Request& request)

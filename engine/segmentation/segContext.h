@@ -22,9 +22,6 @@ public:
     // Takes the picture in Lab. Throws without memory.
     SegContext(SlicState picture, int32_t compactness);
 
-    int32_t width() const { return slic.width; }
-    int32_t height() const { return slic.height; }
-
     // Both have the picture's size. Throws without memory, and then leaves the mask as it was.
     void run(SegPlane stroke, SegPlane mask) const;
 

@@ -107,16 +107,32 @@ TEST(ImageCloner, LeavesItsBandToTheProcessorWhenItFails)
     for (uint32_t band = 0; band < cloningBands; ++band)
         taruImageCloningRun(expected, band, handle);
 
-    static OpenCl failing;
+    static OpenCl notBuilding, failing;
     const bool available = openCl();
     if (available) {
-        failing = *openCl();
+        notBuilding = failing = *openCl();
+        notBuilding.clBuildProgram = [](auto...) -> cl_int { return CL_BUILD_PROGRAM_FAILURE; };
+        notBuilding.clGetProgramBuildInfo = [](cl_program, cl_device_id, cl_program_build_info, size_t,
+                                               void* text, size_t*) -> cl_int {
+            strcpy(static_cast<char*>(text), "why");
+            return 0;
+        };
         failing.clWaitForEvents = [](cl_uint, const cl_event*) -> cl_int { return CL_OUT_OF_RESOURCES; };
     }
-    const OpenCl* (*const doubles[])() = {[]() -> const OpenCl* { return nullptr; },
-                                          []() -> const OpenCl* { return &failing; }};
-    for (int i = 0; i < 1 + available; ++i) {
-        const OpenClDouble inPlace(doubles[i]);
+    using Lines = std::vector<std::string>;
+    const struct {
+        const OpenCl* (*openCl)();
+        Lines log;
+    } cases[] = {
+        {[]() -> const OpenCl* { return nullptr; }, {}},
+        {[]() -> const OpenCl* { return &notBuilding; },
+         {"Error in kernel: ", "why", "Error in kernel:\n", "why\n", "Failed to create OpenCL program."}},
+        {[]() -> const OpenCl* { return &failing; },
+         {"Failed to execute the kernel for cloning operations.", "Error in kernel execution -5\n"}}};
+    for (const auto& test : cases) {
+        if (&test != cases && !available)
+            break;
+        const OpenClDouble inPlace(test.openCl);
         CapturedLog log("E TARU: ");
         Context* const context = Context::newInstance(TARU_MODE_DEFAULT);
         ImageCloning* const cloning = ImageCloning::newInstance(context, nullptr, nullptr);
@@ -126,9 +142,6 @@ TEST(ImageCloner, LeavesItsBandToTheProcessorWhenItFails)
         ImageCloning::deleteInstance(cloning);
         Context::deleteInstance(context);
         EXPECT_EQ(target.pixels, expected.pixels);
-        using Lines = std::vector<std::string>;
-        EXPECT_EQ(log.take(), i ? Lines({"Failed to execute the kernel for cloning operations.",
-                                         "Error in kernel execution -5\n"})
-                                : Lines());
+        EXPECT_EQ(log.take(), test.log);
     }
 }

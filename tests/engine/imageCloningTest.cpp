@@ -261,7 +261,7 @@ TEST(ImageCloning, LeavesAloneWhatItCannotPaint)
     EXPECT_EQ(log.take(), std::vector<std::string>{"image doesn't have the same size"});
 }
 
-TEST(ImageCloning, ReportsASetUpThatFailedAndKeepsTheOneBefore)
+TEST(ImageCloning, ReportsASetUpThatFailedAndPastesNothingThen)
 {
     const Picture object(64, 48, [](int, int) { return grey(50); });
     const Picture mask = filled(64, 48, {10, 10, 30, 30});
@@ -282,6 +282,14 @@ TEST(ImageCloning, ReportsASetUpThatFailedAndKeepsTheOneBefore)
     EXPECT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
     EXPECT_EQ(cloning->Init(&object, &nearlyGreen, 1), TARU_ERROR_INVALID_PARAM);
     EXPECT_EQ(log.take(), std::vector<std::string>{"Failed to find contour."});
+    EXPECT_EQ(cloning->Run(&target), TARU_ERROR_ICC_NOT_INIT);
+    EXPECT_EQ(target.pixels, before);
+    log.take();
+
+    // What is refused at once changes nothing.
+    EXPECT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
+    EXPECT_EQ(cloning->Init(&object, nullptr, 1), TARU_ERROR_INVALID_PARAM);
+    log.take();
     EXPECT_EQ(cloning->Run(&other), TARU_SUCCESS);
     EXPECT_EQ(log.take(), std::vector<std::string>{"image doesn't have the same size"});
     EXPECT_EQ(other.pixels, otherBefore);

@@ -368,6 +368,34 @@ TEST(ObjectSegmentation, RunsOneAtATimeBehindTheCaller)
         EXPECT_EQ(mask.pixels, disc.expected().pixels);
 }
 
+TEST(ObjectSegmentation, TakesTheNextPictureInACallback)
+{
+    const Disc first{120, 90, 30};
+    struct Order {
+        ObjectSegmentation* segmentation = nullptr;
+        std::promise<void> ended;
+    } order;
+    const Segmentation segmentation = newSegmentation(
+        [](int, void* userData, void*) {
+            Order& order = *static_cast<Order*>(userData);
+            for (const Disc& disc : {Disc{120, 90, 20}, {200, 150, 50}}) {
+                const Plane picture = disc.picture(), strokes = disc.strokes();
+                Plane mask = disc.mask();
+                EXPECT_EQ(order.segmentation->init(&picture), TARU_SUCCESS);
+                EXPECT_EQ(order.segmentation->Run_Sync(&strokes, &mask), TARU_SUCCESS);
+                EXPECT_EQ(mask.pixels, disc.expected().pixels);
+            }
+            order.ended.set_value();
+        },
+        &order);
+    order.segmentation = segmentation.get();
+    const Plane picture = first.picture(), strokes = first.strokes();
+    Plane mask = first.mask();
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
+    order.ended.get_future().wait();
+}
+
 TEST(ObjectSegmentation, GivesAPictureBackWhenTheNextOneIsGiven)
 {
     const Disc first{200, 150, 50}, second{120, 90, 30};
