@@ -162,15 +162,9 @@ std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area ar
     return result;
 }
 
-bool ircWeightMapPow(Level& level, float reach)
+void ircWeightMapPow(Level& level)
 {
-    bool isDeeper = false;
-    weigh(level, [&](float squared) {
-        const double depth = std::sqrt(double(squared));
-        isDeeper |= depth > reach;
-        return depth > reach ? 0 : std::exp(-std::log(1.5) * depth);
-    });
-    return isDeeper;
+    weigh(level, [](float squared) { return std::pow(1.5, -std::sqrt(double(squared))); });
 }
 
 void ircWeightMapGauss(Level& level)

@@ -3,7 +3,6 @@
 
 #include "engine/removal/level.h"
 
-#include <cmath>
 #include <vector>
 
 namespace TARU {
@@ -20,9 +19,8 @@ struct Parabola {
 void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n);
 
 // Weights for the patches, which count less the deeper they lie in the hole, and for the seam's offsets. They
-// are set as far as patches around the target area reach, and 1 where all is known. What lies deeper than the
-// reach has no weight; returns whether there is any such pixel.
-bool ircWeightMapPow(Level& level, float reach = INFINITY);
+// are set as far as patches around the target area reach, and 1 where all is known.
+void ircWeightMapPow(Level& level);
 void ircWeightMapGauss(Level& level);
 
 // The pixels around the hole, with a value for each channel.

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <new>
 #include <optional>
+#include <random>
 #include <stdexcept>
 
 namespace TARU {
@@ -118,32 +119,6 @@ private:
     std::optional<Strips> strips;
 };
 
-// The coarser level has nothing of the object's colours where it knows others.
-void halve(const Level& fine, Level& coarse)
-{
-    nmbScaleDownBy2u8(fine.state.get(), uint32_t(fine.width), uint32_t(fine.height), coarse.state.get());
-    const auto halveRows = [&](int32_t first, int32_t last) {
-        for (int32_t y = first; y <= last; ++y) {
-            const size_t above = fine.at(0, 2 * y), below = above + fine.width;
-            for (int32_t x = 0; x < coarse.width; ++x) {
-                const size_t to = coarse.at(x, y);
-                const size_t from[] = {above + 2 * x, above + 2 * x + 1, below + 2 * x, below + 2 * x + 1};
-                uint32_t sums[3] = {}, weights = 0;
-                for (const size_t at : from) {
-                    const uint32_t weight = coarse.state[to] ? fullHole - fine.state[at] : 1;
-                    for (int c = 0; c < 3; ++c)
-                        sums[c] += weight * fine.pixels[at].colour[c];
-                    weights += weight;
-                }
-                coarse.pixels[to].isSource = 1;
-                for (int c = 0; c < 3; ++c)
-                    coarse.pixels[to].colour[c] = uint8_t(weights ? (sums[c] + weights / 2) / weights : 0);
-            }
-        }
-    };
-    RowStrips("HLV", coarse.all(), 5, halveRows).run();
-}
-
 } // namespace
 
 int32_t levelsFor(float depth, int32_t width, int32_t height)
@@ -188,12 +163,16 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
         throw std::length_error("too large a part of the image");
 
     allocate(roundUp(part.columns()), roundUp(part.rows()), count);
+    for (int32_t i = 0; i < count; ++i)
+        levels[i].imageSize = roundUp(std::max(width, height)) >> i;
     levels[0].target = {bounds.x0 - part.x0, bounds.x1 - part.x0, bounds.y0 - part.y0, bounds.y1 - part.y0};
     readImage(image, mask);
+    buildPyramids();
     if (dsp)
         allocateDspStrip();
+    std::mt19937 seeds; // the strips' numbers have nothing to do with those of the other generator
     for (Generator& own : stripGenerators)
-        own = {generator(), generator(), generator(), generator()};
+        own = {uint32_t(seeds()), uint32_t(seeds()), uint32_t(seeds()), uint32_t(seeds())};
 }
 
 void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
@@ -247,10 +226,35 @@ void IrcContext::readImage(const _Image& image, const _Image& mask)
         }
     };
     RowStrips("READ", finest.all(), 2, readRows).run();
-    for (size_t i = 1; i < levels.size(); ++i) {
-        halve(levels[i - 1], levels[i]);
-        const Area& fine = levels[i - 1].target;
-        levels[i].target = {fine.x0 / 2, fine.x1 / 2, fine.y0 / 2, fine.y1 / 2};
+}
+
+void IrcContext::buildPyramids()
+{
+    if (levels.size() == 1)
+        return;
+    const size_t pixels = size_t(levels[0].width) * levels[0].height;
+    const auto planes = std::make_unique_for_overwrite<uint8_t[]>(pixels + pixels / 4);
+    for (int c = 0; c < 3; ++c) {
+        uint8_t *fine = planes.get(), *coarse = fine + pixels;
+        for (size_t i = 0; i < pixels; ++i)
+            fine[i] = levels[0].pixels[i].colour[c];
+        for (size_t k = 1; k < levels.size(); ++k) {
+            const Level& below = levels[k - 1];
+            Level& level = levels[k];
+            nmbScaleDownBy2u8(fine, uint32_t(below.width), uint32_t(below.height), coarse);
+            for (size_t i = 0; i < size_t(level.width) * level.height; ++i)
+                level.pixels[i].colour[c] = coarse[i];
+            std::swap(fine, coarse);
+        }
+    }
+    for (size_t k = 1; k < levels.size(); ++k) {
+        const Level& below = levels[k - 1];
+        Level& level = levels[k];
+        nmbScaleDownBy2u8(below.state.get(), uint32_t(below.width), uint32_t(below.height),
+                          level.state.get());
+        level.target = {below.target.x0 / 2, below.target.x1 / 2, below.target.y0 / 2, below.target.y1 / 2};
+        for (size_t i = 0; i < size_t(level.width) * level.height; ++i)
+            level.pixels[i].isSource = 1;
     }
 }
 
@@ -306,8 +310,7 @@ void IrcContext::fillLevel(int32_t number)
     Level& level = levels[number];
     const bool coarsest = number + 1 == int32_t(levels.size());
     ircFindSources(level);
-    if (!coarsest)
-        ircWeightMapPow(level);
+    ircWeightMapPow(level);
     if (!(coarsest ? ircInitNnf(level, generator) : ircUpsampleNnf(level, levels[number + 1], generator)))
         return; // there is nothing to copy
 
@@ -324,15 +327,9 @@ void IrcContext::fillLevel(int32_t number)
     if (dspStrip.rows)
         update.placeOnDsp(0);
 
-    // The coarsest level is painted from the hole's rim inwards: what hasn't been reached yet only has
-    // colours from afar, which would lead astray.
-    bool isGrowing = coarsest;
     const Effort effort = effortFor(number, int32_t(levels.size()));
     for (int32_t i = 0; i < effort.iterations; ++i) {
-        const bool changesAll = i == 0 || isGrowing || dspStrip.rows;
-        if (isGrowing)
-            isGrowing = ircWeightMapPow(level, 2 * float(i));
-        const float awake = wake(level, changesAll);
+        const float awake = wake(level, i == 0 || dspStrip.rows);
         if (awake == 0)
             break;
         refresh.run(awake);
@@ -347,7 +344,8 @@ void IrcContext::fillLevel(int32_t number)
     }
 }
 
-// Lets pixels rest unless something has changed around them. Returns how large a part of them is awake.
+// Lets pixels rest unless something has changed around them: they would hardly find better matches, and small
+// holes would take ten times as long. Returns how large a part of them is awake.
 float IrcContext::wake(Level& level, bool changesAll)
 {
     const Area& target = level.target;
@@ -360,7 +358,7 @@ float IrcContext::wake(Level& level, bool changesAll)
         uint8_t* const awake = level.awake + first + size_t(y) * level.width;
         if (changesAll)
             std::fill_n(awake, target.columns(), 1);
-        count += size_t(std::count(awake, awake + target.columns(), 1));
+        count += size_t(target.columns() - std::count(awake, awake + target.columns(), 0));
         std::fill_n(level.moved + first + size_t(y) * level.width, target.columns(), 0);
     }
     return float(count) / (float(target.columns()) * float(target.rows()));
@@ -387,8 +385,8 @@ void IrcContext::finish(Level& level)
 void IrcContext::shareMatchRows(const Level& level, bool coarsest)
 {
     const int32_t rows = level.target.rows();
-    // A small hole's strips would keep too much from each other.
-    const int32_t count = coarsest && rows < 400 ? rows < 8 ? 1 : 2 : std::min(rows, 8);
+    // On the coarsest level more strips would keep too much from each other.
+    const int32_t count = coarsest ? rows < 8 ? 1 : 2 : std::min(rows, 8);
     int32_t next = level.target.y0;
     const auto add = [&](int32_t size) {
         matchStrips.push_back({level.target.x0, level.target.x1, next, next + size - 1});

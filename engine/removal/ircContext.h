@@ -48,6 +48,7 @@ private:
 
     void allocate(int32_t width, int32_t height, int32_t count);
     void readImage(const _Image& image, const _Image& mask);
+    void buildPyramids();
     void allocateDspStrip();
 
     void findHole(Level& level) const;

@@ -47,6 +47,7 @@ struct Pixel {
 
 struct Level {
     int32_t width, height;
+    int32_t imageSize;   // the longer side of the whole image on this level
     Block<Pixel> pixels; // and one more, as patches are read in pairs of pixels
     Block<uint8_t> state;
     std::unique_ptr<Match[]> match;
@@ -54,8 +55,8 @@ struct Level {
     // These are shared by all levels.
     float* weights;  // of a pixel within the patches that hold it
     float* distance; // from a pixel's patch to that of its match
-    uint8_t* moved;  // 1 where the match has changed in this iteration
-    uint8_t* awake;  // 1 where that was so around a pixel in the last one, so that it may find a better match
+    uint8_t* moved; // where the match has changed in this iteration: the last pass in which it did, from 1 on
+    uint8_t* awake; // 1 where that was so around a pixel in the last one, so that it may find a better match
 
     Area target; // the pixels that may need matches
     Area search; // where matches may lie

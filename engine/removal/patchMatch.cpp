@@ -146,7 +146,8 @@ Range window(int32_t centre, int32_t radius, int32_t first, int32_t last)
 
 int32_t pick(uint32_t random, Range range)
 {
-    return range.first + int32_t(uint64_t(random) * uint32_t(range.size) >> 32);
+    const float part = float(random) * 0x1p-32f; // may round to 1
+    return range.first + std::min(int32_t(part * float(range.size)), range.size - 1);
 }
 
 } // namespace
@@ -237,8 +238,11 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
             const size_t at = level.at(x, y);
             if (level.pixels[at].isSource)
                 continue;
-            const bool hasNews = level.awake[at] || (x != firstColumn && level.moved[at - d]) ||
-                                 (y != firstRow && level.moved[at - ptrdiff_t(d) * level.width]);
+            const auto hasMoved = [&](size_t there) { return level.moved[there] >= std::max(pass, 1); };
+            const bool hasNews =
+                (pass == 0 && level.awake[at]) || hasMoved(at) || (x != target.x0 && hasMoved(at - 1)) ||
+                (x != target.x1 && hasMoved(at + 1)) || (y != rowStart && hasMoved(at - level.width)) ||
+                (y != rowEnd && hasMoved(at + level.width));
             if (!hasNews || level.distance[at] == 0)
                 continue;
             const Patch patch(level, x, y);
@@ -268,10 +272,7 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
                 if (isSource(candidate))
                     offer(candidate);
             }
-            // It is enough to search in every other pass, and for the hole alone: what is found spreads.
-            const bool searches = pass % 2 == 0 && level.state[at] != known;
-            const int32_t largest = searches ? std::max(level.width, level.height) : 0;
-            for (int32_t radius = largest; radius > 0; radius /= 2) {
+            for (int32_t radius = level.imageSize; radius > 0; radius /= 2) {
                 const Range columns = window(best.x, radius, search.x0, search.x1);
                 const Range rows = window(best.y, radius, search.y0, search.y1);
                 if (columns.size <= 0 || rows.size <= 0)
@@ -289,7 +290,7 @@ void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t 
                 level.state[at] = std::min<uint8_t>(level.state[at], hole);
                 level.match[at] = best;
                 level.distance[at] = least;
-                level.moved[at] = 1;
+                level.moved[at] = uint8_t(pass + 1);
             }
         }
     }

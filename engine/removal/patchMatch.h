@@ -37,9 +37,10 @@ bool ircInitNnf(Level& level, Generator& generator);
 // Takes the matches over from the next coarser level, and the hole's colours with them.
 bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 
-// Improves the matches of the awake pixels in some rows with those of neighbours and by search: from the
-// upper left in even passes, from the lower right in odd ones. The row before the first one in that direction
-// may belong to somebody else at work, so its matches come as a copy; null where the target area ends.
+// Improves the matches in some rows, of awake pixels first and then where matches still move, with those of
+// neighbours and by search: from the upper left in even passes, from the lower right in odd ones. The row
+// before the first one in that direction may belong to somebody else at work, so its matches come as a copy;
+// null where the target area ends.
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore);
 

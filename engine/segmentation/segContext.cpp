@@ -110,7 +110,8 @@ void SegContext::graphCut(std::vector<State>& states) const
     }
 
     constexpr float certain = 450;
-    // Below this a colour is simply unknown, and its neighbours decide.
+    // Below this a colour is simply unknown, and its neighbours decide. With a floor for 0 alone the least
+    // likely colours would cost less than others.
     const auto cost = [](float likelihood) {
         return -float(std::log(double(std::max(likelihood, 1.1920929e-7f))));
     };
