@@ -28,11 +28,15 @@ MYRTracker::MYRTracker(const myrFrameFormat& format, const MYRTrackerConfig& con
       colourScale(myrScaleSpaceClosest(myrScaleSpaceInit(format.workingSize(), 1),
                                        float(format.workingSize().width / 320)))
 {
+    dsp.companions = TARU::dspCompanions();
     if (dspMode != myrDspMode::never)
         openDsp(config);
     if (!frames)
         frames = std::make_unique<myrFrameBufferSet>(format, TARU::TARU_MEM_HEAP);
     myrRandom(4);
+    if (dsp.companions &&
+        !dsp.companions->taruMV_Init(format.width, format.height, format.lumaStride, &motion))
+        dsp.companions->taruMVData_Init(&motionData, motion);
 }
 
 MYRTracker::~MYRTracker()
@@ -43,7 +47,6 @@ MYRTracker::~MYRTracker()
 
 void MYRTracker::openDsp(const MYRTrackerConfig& config)
 {
-    dsp.companions = TARU::dspCompanions();
     if (dsp.companions) {
         try {
             frames = std::make_unique<myrFrameBufferSet>(format, TARU::TARU_MEM_DEVICE);
@@ -55,10 +58,7 @@ void MYRTracker::openDsp(const MYRTrackerConfig& config)
         logFailure("TARU::ObjectTracker - Unable to Initialize KORA");
         if (dspMode == myrDspMode::always)
             throw myrDspRefusal();
-        return;
     }
-    if (!dsp.companions->taruMV_Init(format.width, format.height, format.lumaStride, &motion))
-        dsp.companions->taruMVData_Init(&motionData, motion);
 }
 
 void MYRTracker::closeDsp()
@@ -193,12 +193,10 @@ void MYRTracker::trackObjects(const myrFramePlanes& planes, const uint32_t* ids,
             continue;
         const MYRResult found = object->tracker->track(frame.get());
         myrRect box = frames->scaleBoxToFrame(found.box);
-        const bool small = 5 * box.w < format.width && 5 * box.h < format.height;
-        const myrRect refined = object->projection->update(planes.luma, small ? box : myrRect{});
         if (box.empty())
             continue;
-        if (small)
-            box = refined;
+        if (5 * box.w < format.width && 5 * box.h < format.height)
+            box = object->projection->update(planes.luma, box);
         results[i] = {box.x, box.y, box.w, box.h, toInteger<uint32_t>(found.confidence * 100), 0};
         if (object->colours)
             updateColours(*object, *frame.get(), found.box);
@@ -250,12 +248,16 @@ MYRTracker::Saliency MYRTracker::getSaliencyMap(const uint32_t* ids, uint32_t co
         return Saliency::nothingToDraw;
     nmbBoxFilter11x11u8(sum.data(), image.width, image.height, image.width, smooth.data(), image.width);
     nmbBoxFilter11x11u8(smooth.data(), image.width, image.height, image.width, sum.data(), image.width);
+    const myrImage& working = frames->scaleSizes[0].image;
+    if (colourScale) {
+        smooth.resize(size_t(working.width) * working.height);
+        nmbScaleUpPolyu8(sum.data(), image.width, image.height, image.width, smooth.data(), working.width,
+                         working.height, working.width);
+        sum.swap(smooth);
+    }
     // The working size may go beyond the frame.
-    const auto& [_, sx, sy] = frames->scaleSizes[colourScale];
     const uint32_t factor = format.factor();
-    const uint32_t width = toInteger<uint32_t>(float(format.width / factor) / sx);
-    const uint32_t height = toInteger<uint32_t>(float(format.height / factor) / sy);
-    nmbScaleUpPolyu8(sum.data(), width, height, image.width, map, format.width, format.height,
-                     format.lumaStride);
+    nmbScaleUpPolyu8(sum.data(), format.width / factor, format.height / factor, working.width, map,
+                     format.width, format.height, format.lumaStride);
     return Saliency::drawn;
 }

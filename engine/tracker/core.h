@@ -77,7 +77,7 @@ private:
     const bool saliency;
     std::unique_ptr<myrFrameBufferSet> frames;
     myrDspSession dsp;
-    void* motion = nullptr; // of the DSP's motion library, which wants to be open
+    void* motion = nullptr; // of the companions' motion library, which wants to be open in every mode
     void* motionData = nullptr;
     myrPointSelection selection;
     const uint32_t colourScale; // in which the objects' colours are looked at

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace {
 
@@ -13,11 +12,6 @@ struct Cluster {
 
 using Detections = std::vector<DetectionScaleResult>;
 using Clusters = std::vector<Cluster>;
-
-bool isBetter(const DetectionScaleResult& a, const DetectionScaleResult& b)
-{
-    return a.score > b.score;
-}
 
 void verifyFlow(const myrFusionInput& input, MYRResult& flow)
 {
@@ -30,18 +24,19 @@ void verifyFlow(const myrFusionInput& input, MYRResult& flow)
     flow.verified = flow.confidence > surplus;
 }
 
+// Those that look like the object, with their new scores. The learning too looks at the best ones first.
 Detections keepVerified(const myrFusionInput& input)
 {
-    Detections kept = input.detections;
-    if (kept.size() > myrMaxVerified)
-        std::stable_sort(kept.begin(), kept.end(), isBetter);
+    Detections& all = input.detections;
+    if (all.size() > myrMaxVerified)
+        std::stable_sort(all.begin(), all.end(),
+                         [](const auto& a, const auto& b) { return a.score > b.score; });
+    Detections kept(all.begin(), all.begin() + std::min<ptrdiff_t>(all.size(), myrMaxVerified));
     if (input.patches)
         myrVerifierCheckCandidates(*input.patches, input.scales, kept);
-    else {
-        kept.resize(std::min<size_t>(kept.size(), myrMaxVerified));
+    else
         for (DetectionScaleResult& detection : kept)
             detection.score = 1;
-    }
     return kept;
 }
 
@@ -49,68 +44,6 @@ bool awaitsConfirmation(const MYRObjectState& state)
 {
     return std::any_of(std::begin(state.confirmations), std::end(state.confirmations),
                        [](bool flag) { return flag; });
-}
-
-// Moves and resizes the box as long as it looks more like the object.
-Cluster fit(const myrFusionInput& input, const myrRect& start)
-{
-    constexpr struct {
-        int32_t right, down, growth;
-    } changes[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
-    constexpr int32_t minSide = 8;
-
-    const auto look = [&](const myrRect& box, zunSize2D window) -> Cluster {
-        return {box, myrVerifierCheckBox(*input.patches, input.scales, box, window).score};
-    };
-    // In the usual scale the pixels are larger than the last steps.
-    const zunSize2D finer = myrSizeScale(input.window, 2);
-    Cluster best = look(start, finer);
-    for (int32_t step = int32_t(std::min(start.w, start.h) / 8); step; step /= 2)
-        for (bool moved = true; std::exchange(moved, false);) {
-            const myrRect from = best.box;
-            for (const auto& [right, down, growth] : changes) {
-                const int32_t w = int32_t(from.w) + 2 * step * growth;
-                const int32_t h = growth ? w * int32_t(start.h) / int32_t(start.w) : int32_t(from.h);
-                const int32_t x = int32_t(from.x) + step * (right - growth);
-                const int32_t y = int32_t(from.y) + step * down - (h - int32_t(from.h)) / 2;
-                const myrRect box{uint32_t(x), uint32_t(y), uint32_t(w), uint32_t(h)};
-                if (std::min(w, h) < minSide || !myrIsWithin(box, input.frame))
-                    continue;
-                if (const Cluster changed = look(box, finer); changed.score > best.score) {
-                    best = changed;
-                    moved = true;
-                }
-            }
-        }
-    return look(best.box, input.window);
-}
-
-// The detector looks at some windows only, so an object that is out of sight may reappear between them.
-Detections searchAround(const myrFusionInput& input, const MYRObjectState& state)
-{
-    constexpr size_t maxPlaces = 8;
-    // A fitted box looks like the object more easily, and far from where that was it may well be another one.
-    constexpr float surplusNear = 0.05f, surplusElsewhere = 0.1f;
-    std::vector<myrRect> places;
-    if (awaitsConfirmation(state))
-        places.push_back(state.seenElsewhere);
-    Detections detections = input.detections;
-    std::stable_sort(detections.begin(), detections.end(), isBetter);
-    for (const DetectionScaleResult& detection : detections)
-        if (places.size() < maxPlaces && std::none_of(places.begin(), places.end(), [&](const auto& place) {
-                return myrRectOverlap(place, detection.box) > 0.5f;
-            }))
-            places.push_back(detection.box);
-
-    myrRect near = state.previous.box;
-    myrRectScale(near, 1);
-    Detections found;
-    for (const myrRect& place : places) {
-        const auto [box, score] = fit(input, place);
-        if (score > (myrRectIntersects(near, box) ? surplusNear : surplusElsewhere))
-            found.push_back({.box = box, .score = score});
-    }
-    return found;
 }
 
 // The two best places; each is the mean of the windows that intersect its best one.
@@ -164,11 +97,9 @@ bool confirm(MYRObjectState& state, const Cluster& seen)
     return true;
 }
 
-// Corrects the flow's box where detections agree with it. Their windows have few sizes and lie on a coarse
-// grid, so a box that looks right is only moved half-way to where it fits clearly better.
-void refine(const myrFusionInput& input, MYRResult& flow, const Detections& detections)
+// Moves the flow's box toward the detections that agree with it.
+void correct(MYRResult& flow, const Detections& detections)
 {
-    constexpr float gain = 0.05f;
     std::vector<myrRect> boxes;
     std::vector<float> weights;
     for (const DetectionScaleResult& detection : detections)
@@ -179,18 +110,15 @@ void refine(const myrFusionInput& input, MYRResult& flow, const Detections& dete
         }
     if (boxes.empty())
         return;
-    if (flow.verified && input.patches) {
-        const Cluster fitted = fit(input, flow.box);
-        if (fitted.score < flow.confidence + gain)
-            return;
-        boxes = {flow.box, fitted.box};
-        weights = {1, 1};
+    if (flow.verified) {
+        weights.push_back(flow.confidence * float(boxes.size()));
+        boxes.push_back(flow.box);
     }
     flow.box = myrRectMean(boxes.data(), weights.data(), uint32_t(boxes.size()));
 }
 
-MYRResult follow(const myrFusionInput& input, MYRObjectState& state, const MYRResult& flow,
-                 const Detections& detections, const Clusters& clusters)
+MYRResult follow(MYRObjectState& state, const MYRResult& flow, const Detections& detections,
+                 const Clusters& clusters)
 {
     const auto better = [&](const Cluster& cluster) {
         return cluster.score > flow.confidence && myrRectOverlap(cluster.box, flow.box) < 0.5f;
@@ -202,7 +130,7 @@ MYRResult follow(const myrFusionInput& input, MYRObjectState& state, const MYRRe
             result = {elsewhere.box, elsewhere.score, false};
     } else {
         forgetConfirmations(state);
-        refine(input, result, detections);
+        correct(result, detections);
     }
     return result;
 }
@@ -273,13 +201,13 @@ bool myrFuse(MYRObjectState& state, const myrFusionInput& input)
     Detections kept;
     if (state.learned > 10) {
         state.detections = uint32_t(input.detections.size());
-        kept = input.patches && !flow.verified ? searchAround(input, state) : keepVerified(input);
+        kept = keepVerified(input);
     }
     const Clusters clusters = cluster(kept);
     state.clusters = uint32_t(clusters.size());
 
     MYRResult& found = state.fused;
-    found = flow.box.empty() ? findAgain(state, clusters) : follow(input, state, flow, kept, clusters);
+    found = flow.box.empty() ? findAgain(state, clusters) : follow(state, flow, kept, clusters);
     state.lost = found.box.empty() ? state.lost + 1 : 0;
     if (!found.box.empty())
         judge(input, state, found);

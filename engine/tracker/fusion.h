@@ -11,7 +11,7 @@ struct myrFusionInput {
     zunSize2D window;             // the object's in the models
     const myrPatchModel* patches; // null until something was learned
     MYRResult flow;
-    const std::vector<DetectionScaleResult>& detections;
+    std::vector<DetectionScaleResult>& detections; // many are sorted, the best first
 };
 
 // Brings the state up to the frame. Returns whether the frame is worth learning from.

@@ -16,22 +16,29 @@ myrLinearTrainer::myrLinearTrainer(uint32_t dimension, uint32_t capacity, uint32
     : length(dimension + 1), capacity(capacity), spareRoom(spareRoom)
 {
     samples.reserve(capacity);
+    unused.reserve(capacity);
     order.reserve(capacity);
 }
 
 void myrLinearTrainer::addSample(const int8_t* features, bool positive)
 {
-    if (samples.size() >= capacity) {
+    if (sampleCount() >= capacity) {
         optimise(one / 20, 200);
         prune();
     }
-    Sample& sample = samples.emplace_back();
+    if (unused.empty()) {
+        unused.push_back(uint32_t(samples.size()));
+        samples.emplace_back();
+    }
+    Sample& sample = samples[unused.back()] = {};
+    unused.pop_back();
     const int8_t sign = positive ? 1 : -1;
     for (uint32_t i = 0; i + 1 < length; ++i)
         sample.features[i] = int8_t(sign * features[i]);
     sample.features[length - 1] = sign;
     sample.squaredLength = uint8_t(nmbDotProducts8(sample.features, sample.features, length));
     sample.positive = positive;
+    sample.used = true;
 }
 
 void myrLinearTrainer::train(myrLinearModel& model, uint32_t maxPasses)
@@ -61,7 +68,7 @@ myrLinearTrainer::Objective myrLinearTrainer::pass()
 {
     order.clear();
     for (uint32_t i = 0; i < samples.size(); ++i)
-        if (!samples[i].settled)
+        if (samples[i].used && !samples[i].settled)
             order.push_back(i);
     myrShuffle(order.data(), uint32_t(order.size()));
 
@@ -97,7 +104,7 @@ int64_t myrLinearTrainer::primal() const
 {
     int64_t cost = squaredWeights();
     for (const Sample& sample : samples)
-        cost += std::max(margin(sample), 0);
+        cost += sample.used ? std::max(margin(sample), 0) : 0;
     return cost;
 }
 
@@ -107,27 +114,27 @@ int64_t myrLinearTrainer::squaredWeights() const
 }
 
 // Forgets what is settled and then, as far as room is still needed, what weighs nothing, negative samples
-// first, and the latest of the rest.
+// first, and the rest; always the last ones first.
 void myrLinearTrainer::prune()
 {
-    const auto rank = [](const Sample& sample) {
+    const auto rankOf = [](const Sample& sample) {
         return sample.settled ? 0 : sample.factor ? 3 : sample.positive ? 2 : 1;
     };
-    size_t ofRank[4] = {};
-    for (const Sample& sample : samples)
-        ++ofRank[rank(sample)];
-    const size_t wanted = samples.size() + spareRoom > capacity ? samples.size() + spareRoom - capacity : 0;
-    size_t removed = 0, kept[4];
-    for (uint32_t i = 0; i < 4; ++i) {
-        const size_t removable = i ? std::min(ofRank[i], wanted - std::min(wanted, removed)) : ofRank[0];
-        kept[i] = ofRank[i] - removable;
-        removed += removable;
-    }
-    std::erase_if(samples, [&](const Sample& sample) {
-        size_t& left = kept[rank(sample)];
-        if (!left)
-            return true;
-        --left;
-        return false;
-    });
+    for (int rank = 0; rank <= 3; ++rank)
+        for (uint32_t i = uint32_t(samples.size()); i--;)
+            if (samples[i].used && rankOf(samples[i]) == rank &&
+                (rank == 0 || sampleCount() + spareRoom > capacity)) {
+                samples[i].used = false;
+                unused.push_back(i);
+            }
+
+    const uint32_t left = sampleCount();
+    if (4 * unused.size() <= left)
+        return;
+    std::sort(unused.begin(), unused.end());
+    for (uint32_t i = uint32_t(samples.size()), gap = 0; i-- > left;)
+        if (samples[i].used)
+            samples[unused[gap++]] = samples[i];
+    samples.resize(left);
+    unused.clear();
 }

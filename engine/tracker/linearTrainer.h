@@ -14,13 +14,14 @@ public:
     // Gives the model its weights, then forgets samples that don't matter.
     void train(myrLinearModel& model, uint32_t maxPasses);
 
-    uint32_t sampleCount() const { return uint32_t(samples.size()); }
+    uint32_t sampleCount() const { return uint32_t(samples.size() - unused.size()); }
 
 private:
     struct Sample {
         int8_t features[myrMaxFeatures + 1]; // negated for negative samples; the last one stands for the bias
         uint8_t squaredLength;
         bool positive;
+        bool used;
         bool settled; // far on its side of the border: not visited again in this training
         uint16_t factor;
     };
@@ -38,7 +39,8 @@ private:
     const uint32_t length; // with the bias
     const uint32_t capacity;
     const uint32_t spareRoom;
-    std::vector<Sample> samples;
+    std::vector<Sample> samples;  // in an order that the results depend on
+    std::vector<uint32_t> unused; // places among them, of which the last is taken next
     std::vector<uint32_t> order;
     int16_t weights[myrMaxFeatures + 1] = {};
     int64_t factorSum = 0;

@@ -69,18 +69,7 @@ myrRect myrProjectionTracker::update(const uint8_t* luma, const myrRect& box)
         size.height = myrSelectMedianU32(sorted, historySize);
     }
     myrRect found = box;
-    if (search(luma, size, found)) {
-        misses = 0;
-        // Half-way between both places: errors of less than a pixel would add up from frame to frame.
-        const auto place = [](uint32_t x, size_t width, uint32_t givenX, uint32_t givenWidth,
-                              uint32_t newWidth) {
-            const int32_t middles = int32_t(2 * (x + givenX) + width + givenWidth); // four times the middle
-            return uint32_t(std::max(middles - 2 * int32_t(newWidth) + 2, 0) / 4);
-        };
-        found.x = place(found.x, columns.sums.size(), box.x, box.w, size.width);
-        found.y = place(found.y, rows.sums.size(), box.y, box.h, size.height);
-    } else
-        ++misses;
+    misses = search(luma, size, found) ? 0 : misses + 1;
     found.w = std::min(size.width, frame.width - found.x);
     found.h = std::min(size.height, frame.height - found.y);
     setReference(luma, found);

@@ -59,7 +59,7 @@ bool myrPatchModelAdd(myrPatchModel& model, const myrPatch& patch, bool positive
 {
     uint32_t& count = positive ? model.positiveCount : model.negativeCount;
     if (count == (positive ? myrPatchModel::maxPositives : myrPatchModel::maxNegatives))
-        return false;
+        return positive;
     (positive ? model.positives : model.negatives)[count++] = {positive, {}, patch, product(patch, patch), 0};
     return true;
 }

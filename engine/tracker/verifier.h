@@ -36,7 +36,7 @@ static_assert(sizeof(myrPatchModel::Entry) == 536 && sizeof(myrPatchModel) == 32
 // many gives a patch without contrast.
 myrPatch myrVerifierExtract(const myrImage& image, const myrRect& window);
 
-// Returns whether the patch was stored: a full model keeps what it has.
+// A full model keeps what it has, which is a failure only for negative patches.
 bool myrPatchModelAdd(myrPatchModel& model, const myrPatch& patch, bool positive);
 // From 0 for what looks like the surroundings to 1 for the object.
 float myrPatchModelConfidence(const myrPatchModel& model, const myrPatch& patch);

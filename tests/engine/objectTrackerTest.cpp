@@ -355,7 +355,7 @@ struct FakeCompanions {
     explicit FakeCompanions(bool fails = false)
     {
         failing = fails;
-        sessions = registered = 0;
+        sessions = registered = motions = 0;
         companions.InitDsp = [](int, int) {};
         companions.DeInitDsp = [] {};
         companions.taruMYRInitK = [](const MYRTrackerConfig*, const myrImageLayout*, void** handle) {
@@ -383,7 +383,12 @@ struct FakeCompanions {
             *count = 1000000; // more than there can be, and nothing sensible
             return 1;
         };
-        companions.taruMV_Init = [](uint32_t, uint32_t, uint32_t, void**) { return 1; };
+        companions.taruMV_Init = [](uint32_t, uint32_t, uint32_t, void** handle) {
+            *handle = &motions;
+            ++motions;
+            return 1; // without data
+        };
+        companions.taruMV_Release = [](void**) { --motions; };
         dspCompanions = [] { return const_cast<const DspCompanions*>(&companions); };
     }
     ~FakeCompanions()
@@ -391,12 +396,13 @@ struct FakeCompanions {
         dspCompanions = system;
         EXPECT_EQ(sessions, 0);
         EXPECT_EQ(registered, 0);
+        EXPECT_EQ(motions, 0);
     }
 
     const DspCompanions* (*const system)() = dspCompanions;
     inline static DspCompanions companions;
     inline static MYRObjectState state;
-    inline static int sessions, registered;
+    inline static int sessions, registered, motions;
     inline static bool failing;
 };
 
@@ -455,6 +461,11 @@ TEST_F(ObjectTrackerTest, FallsBackToTheProcessor)
     EXPECT_TRUE(makeTracker(scene.image, TARU_MODE_DSP)) << "no companions";
     EXPECT_FALSE(makeTracker(scene.image, TARU_MODE_DSP_ONLY));
     const FakeCompanions companions(true);
+    {
+        const Tracker tracker = makeTracker(scene.image, TARU_MODE_CPU);
+        EXPECT_EQ(FakeCompanions::sessions, 0);
+        EXPECT_EQ(FakeCompanions::motions, 1) << "open in every mode";
+    }
     EXPECT_TRUE(makeTracker(scene.image, TARU_MODE_DSP)) << "no device memory";
     const HostedDevice device;
     registerObject(makeTracker(scene.image, TARU_MODE_DSP));

@@ -333,7 +333,11 @@ TEST(TrackerVerifier, ComparesWithBothSides)
     std::fill_n(&picture.at(0, 28), 16, 255);
     EXPECT_FALSE(std::ranges::equal(before.values, tall().values)) << "all of a larger window counts";
     for (uint32_t i = 0; i < myrPatchModel::maxPositives; ++i)
-        EXPECT_EQ(myrPatchModelAdd(*model, patch(0, 0), true), i + 1 < myrPatchModel::maxPositives);
+        EXPECT_TRUE(myrPatchModelAdd(*model, patch(0, 0), true));
+    EXPECT_EQ(model->positiveCount, myrPatchModel::maxPositives);
+    while (model->negativeCount < myrPatchModel::maxNegatives)
+        EXPECT_TRUE(myrPatchModelAdd(*model, patch(20, 0), false));
+    EXPECT_FALSE(myrPatchModelAdd(*model, patch(20, 0), false));
 }
 
 TEST(TrackerScanner, VisitsEveryPosition)
@@ -560,26 +564,36 @@ TEST(TrackerPointSelection, ChoosesAmongItsAttempts)
     EXPECT_EQ(select({313, 100, 5, 5}, 3), (myrRect{303, 95, 16, 16})) << "widened inside the frame";
 }
 
-TEST(TrackerProjection, StaysWithItsObject)
+TEST(TrackerProjection, FindsTheExactPlace)
 {
     MovingObject scene(1280, 720);
     const auto drawAt = [&](float x, float y) {
         scene.draw(x + 60, y + 60);
         return scene.pixels.data();
     };
-    const myrRect start{300, 200, 120, 120};
-    myrProjectionTracker tracker({1280, 720}, 1280, drawAt(300, 200), start);
-    EXPECT_EQ(tracker.update(drawAt(309, 195), {305, 199, 120, 120}), (myrRect{307, 197, 120, 120}))
-        << "half-way from the given place to the exact one";
-    for (int i = 1; i <= 40; ++i) { // given at a quarter of the size
-        const float x = 309 + 2.4f * float(i);
-        const myrRect found = tracker.update(drawAt(x, 195), {uint32_t(x) / 4 * 4, 196, 120, 120});
-        ASSERT_NEAR(float(found.x), x, 3) << "frame " << i;
-    }
-    EXPECT_EQ(tracker.update(scene.pixels.data(), {0, 195, 121, 119}), (myrRect{0, 195, 120, 120}))
+    myrProjectionTracker tracker({1280, 720}, 1280, drawAt(300, 200), {300, 200, 120, 120});
+    EXPECT_EQ(tracker.update(drawAt(309, 195), {305, 199, 120, 120}), (myrRect{309, 195, 120, 120}));
+    for (int i = 1; i <= 5; ++i) // given at a quarter of the size
+        EXPECT_EQ(
+            tracker.update(drawAt(309 + 6 * float(i), 195), {uint32_t(309 + 6 * i) / 4 * 4, 196, 120, 120}),
+            (myrRect{uint32_t(309 + 6 * i), 195, 120, 120}));
+    EXPECT_EQ(tracker.update(scene.pixels.data(), {0, 195, 121, 119}), (myrRect{0, 195, 121, 119}))
         << "at the border it isn't searched for";
     for (int i = 0; i < 10; ++i)
         tracker.update(scene.pixels.data(), {});
     EXPECT_EQ(tracker.update(scene.pixels.data(), {305, 190, 99, 90}), (myrRect{305, 190, 99, 90}))
         << "begins anew after eleven misses";
+}
+
+TEST(TrackerProjection, GivesTheUsualSize)
+{
+    const Canvas picture(1280, 720);
+    myrProjectionTracker tracker({1280, 720}, 1280, picture.pixels.data(), {500, 300, 120, 60});
+    myrRect found;
+    for (uint32_t i = 0; i < 45; ++i)
+        found = tracker.update(picture.pixels.data(), {500, 300, 120, 60 + i % 2 * 2});
+    EXPECT_EQ(found.w, 120u);
+    EXPECT_EQ(found.h, 60u);
+    EXPECT_EQ(tracker.update(picture.pixels.data(), {500, 700, 120, 19}), (myrRect{500, 700, 120, 20}))
+        << "cut at the border";
 }
