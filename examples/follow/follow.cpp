@@ -6,8 +6,10 @@
 // that is in percent; zeros mean that it isn't in sight.
 #include <taru.h>
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <thread>
 #include <vector>
 
 using namespace TARU;
@@ -38,13 +40,19 @@ int main(int count, char** arguments)
     const _Rect object{x, y, objectWidth, objectHeight};
     const bool registered =
         tracker && read() && tracker->RegisterObject(&image, object, &handle, 0) == TARU_SUCCESS;
-    if (!registered)
-        std::fprintf(stderr,
-                     "The object can't be followed: it is too small or too large, or there is no frame.\n");
+    const int minSide = height > 1080 ? 128 : height > 960 ? 96 : height > 480 ? 64 : height > 240 ? 32 : 16;
+    if (!registered && (objectWidth < minSide || objectHeight < minSide))
+        std::fprintf(stderr, "The object is too small: in frames of this height it needs %d x %d pixels.\n",
+                     minSide, minSide);
+    else if (!registered)
+        std::fprintf(stderr, "The object can't be followed: it is too large, or there is no frame.\n");
     while (registered && read()) {
+        const auto start = std::chrono::steady_clock::now();
         ObjectTrackerResult found;
         tracker->TrackObjects(&image, &found, 1);
         std::printf("%u %u %u %u %u\n", found.x, found.y, found.width, found.height, found.confidence);
+        // At a camera's pace, so that the tracker has the time to learn how the object looks.
+        std::this_thread::sleep_until(start + std::chrono::milliseconds(33));
     }
     ObjectTracker::deleteInstance(tracker);
     Context::deleteInstance(context);

@@ -30,8 +30,16 @@ enum ObjectTracker_Flags : uint32_t {
 // A selection by point takes three frames: this is the status of those before the last.
 constexpr Status TARU_OT_POINT_CONTINUES = static_cast<Status>(1);
 
-// Frames have the dimension and the format given at creation. Up to five objects, each named by the handle
-// that its registration gives, can be followed at a time. All operations may be called from any thread.
+// Frames have the dimension and the format given at creation, which is luma alone or one of the two with
+// interleaved chroma. Up to five objects, each named by the handle that its registration gives, can be
+// followed at a time. All operations may be called from any thread.
+//
+// An object's box must measure at least 16 pixels on each side in frames of up to 240 rows, 32 in those of up
+// to 480, 64 up to 960, 96 up to 1080, and 128 in larger ones; for smaller objects hand over a part of the
+// frame. It may not reach the frame's right or lower border.
+//
+// Learning runs beside the tracking. Where frames come faster than a camera's, as from a file, it falls
+// behind: objects are lost more easily, and their boxes differ from run to run.
 //
 // Those with user data return as soon as the request is queued, and report through a callback: the image and
 // the results must last until then. Five requests of a kind can wait. Callbacks may call every operation, but
