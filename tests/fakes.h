@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/platform.h"
 #include "nimbro/core.h"
+#include "nimbro/unprefixed.h"
 
 #include <cerrno>
 #include <cstdint>

@@ -119,12 +119,6 @@ NIMBRO_API void nmbTrackLKOpticalFlowf32(const uint8_t* src1, const uint8_t* src
                                          int32_t nPyramidLevels, float reservedF1, float reservedF2,
                                          float reservedF3, int32_t reservedI);
 
-/* For a window whose first pixel is (ix, iy): the columns and rows of it that lie in the image together with
- * their right and lower neighbours, and where the window's first column would begin in its first such row. */
-NIMBRO_API const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, int32_t* xEnd,
-                                     int32_t* yEnd, int32_t srcWidth, int32_t srcHeight, int32_t srcStride,
-                                     int32_t winWidth, int32_t winHeight, int32_t ix, int32_t iy);
-
 /* ---- Blocks ---- */
 
 /* Looks for blocks of 16 x 16 pixels of src1 in src2: those on a grid of gridStep pixels over a region, each
@@ -193,10 +187,6 @@ NIMBRO_API void nmbImageMomentss32(const int32_t* src, uint32_t srcWidth, uint32
                                    uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
 NIMBRO_API void nmbImageMomentsf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
-
-/* i, i^2 and i^3. */
-NIMBRO_API extern const int32_t idx_LUTs32[32], idxSq_LUTs32[32], idxCu_LUTs32[32];
-NIMBRO_API extern const float idx_LUTf32[32], idxSq_LUTf32[32], idxCu_LUTf32[32];
 
 /* Exchange two numbers, or two with separate exponents; the latter returns the one that is now in expA. */
 NIMBRO_API void nmbSwap_int(uint32_t* a, uint32_t* b);
@@ -414,11 +404,6 @@ NIMBRO_API void nmbPointPolygonTest(uint32_t nPtsContour, const uint32_t* polygo
 NIMBRO_API void nmbFindConvexHull(const uint32_t* polygonContour, uint32_t nPtsContour, uint32_t* convexHull,
                                   uint32_t* nPtsHull, uint32_t* tmpBuff);
 
-/* For points a, b and c: whether the way over them turns counter-clockwise as seen in an image, and whether
- * they lie on a line. */
-NIMBRO_API int32_t v_cross_sgn(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
-NIMBRO_API int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
-
 /* ---- Sequences ---- */
 
 /* A list that grows in blocks of scratch memory. A storage holds one sequence, or what nmbAllocateMemBlock
@@ -495,13 +480,6 @@ NIMBRO_API void nmbBGCodeBookDiffu8(const nmbBGCodeBookModel* cbmodel, const uin
 NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t staleThreshold,
                                           const uint8_t* fgMask, uint32_t width, uint32_t height,
                                           uint32_t fgMaskStride, nmbBGCodeWord** cbMap);
-
-/* The model's memory: a storage whose record and blocks come from the heap, and lists of unused colours in
- * it. */
-NIMBRO_API nmbMemStorage* allocateMemStorage(void);
-NIMBRO_API void freeMemStorage(nmbMemStorage** storage);
-NIMBRO_API void* allocateMemBlock(nmbMemStorage* storage, uint32_t size);
-NIMBRO_API nmbBGCodeWord* inmbBGCodeWordListAllocate(nmbMemStorage* storage);
 
 NIMBRO_END
 

@@ -345,9 +345,6 @@ NIMBRO_API nmbResult nmbMinMaxLocf32(const float* src, uint32_t srcWidth, uint32
                                      uint32_t srcStride, float* minVal, float* maxVal, uint32_t* minLocX,
                                      uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
 
-/* The number of one bits in each byte value. */
-NIMBRO_API extern const uint8_t precomputed[256];
-
 /* The number of one bits in len bytes or words, in 32 or 64 bytes, and in four such vectors at once. */
 NIMBRO_API uint32_t nmbBitCountu8(const uint8_t* src, uint32_t len);
 NIMBRO_API uint32_t nmbBitCountu32(const uint32_t* src, uint32_t len);
@@ -415,9 +412,6 @@ NIMBRO_API nmbResult nmbFlipRGB888u8(const uint8_t* src, uint32_t srcWidth, uint
 
 /* Copies size bytes between regions that don't overlap; -1 for a null pointer. */
 NIMBRO_API int nmbCopy(void* dst, const void* src, uint32_t size);
-
-/* Cosine and sine of k/256 of a full turn, 16384 being 1. */
-NIMBRO_API extern const int16_t phasorLUT[256][2];
 
 /* Turns the middle of a 25 x 25 region into a 17 x 17 patch, both packed. The orientation counts 1/1024 of a
  * turn and is rounded to 1/256. */

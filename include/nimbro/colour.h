@@ -245,13 +245,6 @@ NIMBRO_API nmbResult nmbColorRGB888ToHSV888u8(const uint8_t* src, uint32_t srcWi
 NIMBRO_API void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* 65536 / x, rounded; 0 for 0. */
-NIMBRO_API extern const uint32_t OneByxLUT[256];
-/* The sRGB decoding curve; 16384 stands for 1. */
-NIMBRO_API extern const uint16_t POW2DOT4TABLE2[256];
-/* The cube root of i / 256; 16384 stands for 1, which the last entry repeats. */
-NIMBRO_API extern const uint16_t POW1O3TABLE[258];
-
 /* ======== Packed YCbCr and JPEG units ======== */
 
 /* Packed YCbCr 4:2:0 and JPEG blocks to RGB, and images turned by 180 degrees.
@@ -492,11 +485,6 @@ NIMBRO_API void nmbDeinterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_
 NIMBRO_API void nmbInterleaveu8(const uint8_t* src0, const uint8_t* src1, uint32_t imageWidth,
                                 uint32_t imageHeight, uint32_t src0Stride, uint32_t src1Stride, uint8_t* dst,
                                 uint32_t dstStride);
-
-/* A row of n pixels of four bytes, of which the first three are Y, Cb and Cr: to 4:2:2 with pairs (n is even,
- * the chroma of the even pixels stays), and to luma alone. */
-NIMBRO_API void yuva_to_yyuvC(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, uint32_t n);
-NIMBRO_API void yuva_to_yC(const uint8_t* src, uint8_t* dst, uint32_t n);
 
 /* ======== Channels ======== */
 

@@ -102,7 +102,6 @@ NIMBRO_API void nmbHeapStats(void);
 NIMBRO_API float nmbIsqrt(float x);          /* 1 / sqrt(x) for x > 0 */
 NIMBRO_API float nmbAtan(float x);           /* -1 to 1 */
 NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4, counter-clockwise; 4 for y = -0.0 and x > 0 */
-NIMBRO_API int randValue(int n);             /* n > 0 seeds and returns 0; else the next number */
 
 /* ---- The optional remote library with DSP and GPU implementations ---- */
 
@@ -124,9 +123,6 @@ NIMBRO_API extern uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
 NIMBRO_API extern nmbFunction nmbInternalFuncTable[NIMBRO_INTERNAL_IDS * NIMBRO_IMPLS];
 NIMBRO_API extern uint32_t nmbInternalImplTable[NIMBRO_INTERNAL_IDS];
 NIMBRO_API extern const char nmbImplChar[NIMBRO_IMPLS]; /* trace letters */
-NIMBRO_API extern uint32_t HW_constraint_checks_enable; /* size and alignment tests of the DSP variant */
-NIMBRO_API extern uint8_t libLogPrint;                  /* non-zero: every call is traced */
-NIMBRO_API extern uint32_t nNmbAvailableProc;           /* online processors */
 
 typedef struct NMB_FUNC_MANAGER {
     uint32_t* implTable;
@@ -138,21 +134,12 @@ typedef struct NMB_FUNC_MANAGER {
     uint32_t impls;
 } NMB_FUNC_MANAGER;
 
-/* Mode tables of this library: write DSP and GPU choices for fixed lists of ids into the manager's table. */
-NIMBRO_API unsigned uHWLowPowerModeTable(NMB_FUNC_MANAGER* manager);
-NIMBRO_API unsigned uHWPerformanceModeTable(NMB_FUNC_MANAGER* manager);
-NIMBRO_API unsigned uKCpuOffloadModeTable(NMB_FUNC_MANAGER* manager);
-NIMBRO_API unsigned uHWLowPowerMode(void);
-NIMBRO_API unsigned uHWPerformanceMode(void);
-NIMBRO_API unsigned uKCpuOffloadMode(void);
-
 /* Forwarded to the remote library; 0 without it. */
 NIMBRO_API int nmbCleanUp(void);
 NIMBRO_API int nmbSelectKORAXMode(unsigned mode);
 NIMBRO_API int nmbKXGetClk(void);
 /* Closes the remote library; its code stays loaded once the library has taken implementations from it. */
 NIMBRO_API void nmbRemoteLibClean(void);
-NIMBRO_API uint64_t probeKXTime(uint32_t first, uint32_t second);
 
 /* The optional platform library: load returns 0 or -1, the look-up null when there is none. */
 NIMBRO_API int nmbPlatformOptLoad(void);

@@ -158,8 +158,6 @@ NIMBRO_API void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, u
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* Their weights by the difference of grey levels, and by the pixel of the disc, row by row. */
-NIMBRO_API extern const float colorWeight[256], spaceWeight55[13], spaceWeight77[29], spaceWeight99[49];
 /* The same with standard deviations of the caller's. */
 NIMBRO_API nmbResult nmbBilateralFilter5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,

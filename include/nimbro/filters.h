@@ -17,12 +17,6 @@ enum {
     NIMBRO_BORDER_CLAMP = 2 /* the nearest pixel of the image */
 };
 
-/* Copies an image with margins of half a kernel, rounded down, on every side: of zeros unless the border type
- * is FILL or CLAMP. Rows of dst are packed. */
-NIMBRO_API void PadImageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                           uint8_t* dst, uint32_t kernelWidth, uint32_t kernelHeight,
-                           nmbBorderType borderType, uint8_t borderValue);
-
 /* ---- Gaussian filters ---- */
 
 /* Smooth with a binomial window. Results round down, in the margins towards 0. The margins, whose window
@@ -54,10 +48,6 @@ NIMBRO_API void nmbFilterGaussian5x5s32(const int32_t* src, uint32_t width, uint
 NIMBRO_API void nmbFilterGaussian5x5s32_v2(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int32_t* dst, uint32_t dstStride,
                                            int32_t blurBorder);
-
-/* The windows' weights, row by row. */
-NIMBRO_API extern const int32_t knl5x5[25];
-NIMBRO_API extern const int32_t knl11x11[121];
 
 /* ---- Separable kernels ---- */
 
@@ -125,9 +115,6 @@ NIMBRO_API nmbResult nmbFilterCorrSepMxNu8(const int8_t* rowKernel, uint32_t row
                                            int32_t kernelShift, const uint8_t* src, uint32_t srcWidth,
                                            uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                                            uint32_t dstStride);
-
-/* By how many bits the results of a row kernel of so many taps are shifted to fit 16. */
-NIMBRO_API extern const uint32_t Shifts_Tbl[33];
 
 /* ---- Whole kernels ---- */
 

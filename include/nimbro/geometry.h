@@ -46,10 +46,6 @@ NIMBRO_API void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int1
                               int32_t ldb, int32_t nb, int32_t* x, int16_t* Qx, int32_t ldx, int32_t* buffer,
                               int16_t* Qbuffer);
 NIMBRO_API void nmbSwap_fixed32(int32_t* a, uint16_t* qa, int32_t* b, uint16_t* qb);
-/* The high half of a product. */
-NIMBRO_API int32_t multh_32(int32_t a, int32_t b);
-/* The mantissa of a sum, whose exponent is stored in q. */
-NIMBRO_API int32_t L_add_diffQ(int32_t a, int16_t qa, int32_t b, int16_t qb, uint16_t* q);
 
 /* ======== Transforms between point sets ======== */
 
@@ -95,8 +91,6 @@ NIMBRO_API int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, 
  * it was. */
 NIMBRO_API nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography,
                                                    float threshold);
-/* How many samples of modelPoints find one without outliers with this confidence. */
-NIMBRO_API int updateNumIters(float confidence, float inlierRatio, int modelPoints, int maxIters);
 
 /* The homography that maps four points (x, y each) onto four others. It stays as it was when all points of a
  * set are equal. */
@@ -159,8 +153,6 @@ NIMBRO_API float nmbGeomPoseRefineGNf32(const nmbCorrespondences* corrs, int32_t
 /* The poses, up to 4 in 12 floats each, that fit the first three correspondences. indices isn't read but
  * mustn't be null. */
 NIMBRO_API void nmbGeom3PointPoseEstimatef32(const nmbCorrespondences* corrs, float* pose, int32_t* numPoses);
-/* The real roots of x^4 + k3 x^3 + k2 x^2 + k1 x + k0: returns 0, 2 or 4. */
-NIMBRO_API int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots);
 
 /* ======== Descriptors and their search ======== */
 

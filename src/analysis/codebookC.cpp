@@ -5,6 +5,7 @@
 #include "core/assertion.h"
 #include "core/rows.h"
 #include "core/size.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,7 @@
 #include "analysis/functions.h"
 #include "analysis/moments.h"
 #include "lanes/lanes.h"
+#include "nimbro/unprefixed.h"
 
 using namespace nmb;
 

@@ -1,5 +1,6 @@
 #include "analysis/functions.h"
 #include "analysis/polygon.h"
+#include "nimbro/unprefixed.h"
 
 #include <cmath>
 

@@ -1,6 +1,7 @@
 #include "core/convert.h"
 #include "core/neighbours.h"
 #include "nimbro/analysis.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <cstddef>

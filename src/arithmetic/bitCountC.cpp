@@ -1,6 +1,7 @@
 #include "arithmetic/bitCount.h"
 #include "arithmetic/functions.h"
 #include "core/table256.h"
+#include "nimbro/unprefixed.h"
 
 #include <cstddef>
 

@@ -5,6 +5,7 @@
 #include "core/pixels.h"
 #include "core/rows.h"
 #include "nimbro/arithmetic.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 

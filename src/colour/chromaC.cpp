@@ -2,6 +2,7 @@
 
 #include "colour/functions.h"
 #include "core/bands.h"
+#include "nimbro/unprefixed.h"
 
 #include <cstring>
 

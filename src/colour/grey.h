@@ -4,6 +4,7 @@
 #include "colour/functions.h"
 #include "colour/weights.h"
 #include "core/bands.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 

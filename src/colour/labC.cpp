@@ -1,6 +1,7 @@
 #include "colour/lab.h"
 
 #include "colour/functions.h"
+#include "nimbro/unprefixed.h"
 
 #include <cstring>
 

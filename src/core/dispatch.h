@@ -20,6 +20,7 @@
 
 #include "core/log.h"
 #include "nimbro/core.h"
+#include "nimbro/unprefixed.h"
 
 #include <cstddef>
 

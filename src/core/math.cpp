@@ -1,6 +1,7 @@
 // Approximations that portable and vector code share, so that both give the same values. The order of the
 // operations is part of the result.
 #include "nimbro/core.h"
+#include "nimbro/unprefixed.h"
 
 #include <atomic>
 #include <bit>

@@ -6,6 +6,7 @@
 #include "core/hardware.h"
 #include "core/platform.h"
 #include "core/tables.h"
+#include "nimbro/unprefixed.h"
 
 #include <cstdlib>
 #include <pthread.h>

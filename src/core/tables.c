@@ -3,6 +3,7 @@
 #include "core/tables.h"
 
 #include "core/everything.h"
+#include "nimbro/unprefixed.h"
 
 #define ANY(function) (nmbFunction)(function)
 

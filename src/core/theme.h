@@ -1,7 +1,7 @@
 /* Declares what a manifest names: the implementations with the types of their functions, so that a definition
  * with another signature doesn't compile, and the kernels with their cells; for C++ also the implementations'
  * ids. A theme's functions.h includes this file with NMB_ROWS as the theme's manifest. */
-#include "nimbro/core.h"
+#include "nimbro/unprefixed.h"
 
 #ifdef __cplusplus
 #    include "core/dispatch.h"

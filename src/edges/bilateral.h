@@ -3,6 +3,7 @@
 
 #include "core/convert.h"
 #include "core/rows.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <cstring>

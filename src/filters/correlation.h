@@ -7,6 +7,7 @@
 #include "core/scratch.h"
 #include "filters/functions.h"
 #include "filters/weigh.h"
+#include "nimbro/unprefixed.h"
 
 namespace nmb {
 

@@ -2,6 +2,7 @@
 
 #include "core/assertion.h"
 #include "filters/functions.h"
+#include "nimbro/unprefixed.h"
 
 using namespace nmb;
 

@@ -1,6 +1,7 @@
 #include "nimbro/filters.h"
 
 #include "core/rows.h"
+#include "nimbro/unprefixed.h"
 
 #include <cstring>
 

@@ -1,4 +1,5 @@
 #include "filters/functions.h"
+#include "nimbro/unprefixed.h"
 
 using namespace nmb;
 

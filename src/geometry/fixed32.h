@@ -3,6 +3,7 @@
 #pragma once
 
 #include "nimbro/geometry.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <cstddef>

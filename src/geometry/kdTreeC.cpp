@@ -4,6 +4,7 @@
 #include "core/size.h"
 #include "geometry/functions.h"
 #include "nimbro/arithmetic.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <cstdlib>

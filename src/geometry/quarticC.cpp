@@ -1,4 +1,4 @@
-#include "nimbro/geometry.h"
+#include "nimbro/unprefixed.h"
 
 #include <cmath>
 

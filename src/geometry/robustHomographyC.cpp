@@ -2,6 +2,7 @@
 #include "core/scratch.h"
 #include "geometry/functions.h"
 #include "nimbro/geometry.h"
+#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,6 +3,7 @@
 #include "geometry/correspondences.h"
 #include "geometry/functions.h"
 #include "geometry/inverseRoot.h"
+#include "nimbro/unprefixed.h"
 
 using namespace nmb;
 

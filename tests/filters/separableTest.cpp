@@ -1,4 +1,5 @@
 #include "nimbro.h"
+#include "nimbro/unprefixed.h"
 #include "tests/bothVariants.h"
 #include "tests/images.h"
 

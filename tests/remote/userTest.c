@@ -12,6 +12,17 @@
         return 1;                                                                                            \
     }
 
+/* Names that the library exports without its prefix are free for others. */
+const char precomputed[] = "mine";
+static int randValue(void)
+{
+    return 4;
+}
+float updateNumIters(void)
+{
+    return 0;
+}
+
 int main(void)
 {
     const uint8_t a[4] = {0, 9, 200, 255}, b[4] = {1, 9, 100, 0};
@@ -24,6 +35,14 @@ int main(void)
     EXPECT(nmbCleanUp() == 0); /* our own function of that name would call itself for ever */
     EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0); /* the same */
     EXPECT(!(nmbAvailableHardware(nmbModePerformance) & NIMBRO_HW_REMOTE_LIB));
+
+    const float corners[] = {0, 0, 9, 0, 9, 9, 0, 9, 5, 4};
+    const uint16_t indices[] = {0, 1, 2, 3, 4};
+    const nmbCorrespondences same = {corners, corners, 2, 2, 5, indices, 5};
+    float homography[9];
+    EXPECT(nmbBitCountu8(a, 4) == 13 && precomputed[0] == 'm');
+    EXPECT(nmbGeomHomographyRobustFitf32(&same, homography, -1) == NIMBRO_RESULT_OK);
+    EXPECT(randValue() == 4 && updateNumIters() == 0);
 
     /* The remote library finds these by name. */
     const char* const published[] = {"nmbCopy_",           "ppnmbCopy",           "nmbCopyR_",
