@@ -30,7 +30,7 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
     const Image<int16_t> wide(43, 9, [&](int x, int y) { return 200 * src.at(x, y) - 30000; });
     Bytes dst(43, 9, uint8_t(7));
     nmbFilterMedian3x3u8(src.data(), 43, 9, dst.data());
-    for (const auto& [m, n] : {std::pair(3u, 3u), {3, 5}, {7, 3}}) {
+    for (const auto& [m, n] : {std::pair(3u, 3u), {3, 5}, {7, 3}, {5, 5}, {5, 7}, {9, 3}}) {
         Image<int16_t> medians(43, 9);
         ASSERT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, m, n, medians.data(), 86), ok);
         for (uint32_t y = 0; y < 9; ++y)
