@@ -106,7 +106,7 @@ TEST(Png, HoldsThePicture)
 {
     struct {
         uint32_t width, height, noise;
-    } const cases[] = {{1, 1, 256}, {21846, 3, 256}, {7, 3000, 1}, {30000, 12, 1}};
+    } const cases[] = {{1, 1, 256}, {21846, 3, 256}, {7, 3000, 1}, {30000, 13, 1}};
     const std::string path = testing::TempDir() + "nimbro" + std::to_string(getpid()) + ".png";
     for (const auto& [width, height, noise] : cases) {
         SCOPED_TRACE(width);
