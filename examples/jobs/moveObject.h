@@ -1,0 +1,72 @@
+// Moves an object within a picture: cuts it out, fills the gap, and pastes it elsewhere.
+#pragma once
+
+#include <nimbro.h>
+#include <taru.h>
+
+#include <algorithm>
+#include <future>
+#include <vector>
+
+// All have packed rows. The picture has the bytes blue, green, red and any other for each pixel, the strokes
+// one: 2 on the object, 1 beside it, else 0. There must be some of both. Returns whether all has worked.
+inline bool moveObject(uint8_t* picture, uint8_t* strokes, uint32_t width, uint32_t height, int right,
+                       int down)
+{
+    using namespace TARU;
+    const std::size_t pixels = std::size_t(width) * height;
+    const auto image = [&](uint8_t* data, uint32_t channels) {
+        return _Image{data, {width, height, 0, {}, {}}, TARU_COLOR_FOUR_CHANNELS, channels};
+    };
+    std::vector<uint8_t> found(pixels), widened(pixels);
+    std::vector<uint8_t> gap(4 * pixels), object(4 * pixels), shape(4 * pixels);
+    _Image pictureImage = image(picture, 4), strokesImage = image(strokes, 1);
+    _Image foundImage = image(found.data(), 1), gapImage = image(gap.data(), 4);
+    _Image objectImage = image(object.data(), 4), shapeImage = image(shape.data(), 4);
+
+    // Requests return at once. Their callbacks come on other threads, with the pointer that the request was
+    // given: here a promise, which this thread waits for when it has nothing else to do.
+    using Done = std::promise<int>;
+    Context* const context = Context::newInstance(TARU_MODE_CPU);
+    ObjectSegmentation* const segmentation = ObjectSegmentation::newInstance(
+        context, [](int status, void*, void* done) { static_cast<Done*>(done)->set_value(status); }, nullptr);
+    ImageRemoval* const removal = ImageRemoval::newInstance(
+        context,
+        [](int status, unsigned, _Image*, _Rect, void*, void* done) {
+            static_cast<Done*>(done)->set_value(status);
+        },
+        nullptr);
+    ImageCloning* const cloning = ImageCloning::newInstance(context, nullptr, nullptr); // without a callback
+
+    Done cutOut, removed;
+    bool works = segmentation && removal && cloning && segmentation->init(&pictureImage) == TARU_SUCCESS &&
+                 segmentation->Run_Async(&strokesImage, &foundImage, &cutOut) == TARU_SUCCESS &&
+                 cutOut.get_future().get() == TARU_SUCCESS;
+
+    // This mask is 2 where the object is. The other classes want pure green, also a little around it, where
+    // its rim mixes with what lies behind. To be pasted, the object stands where it is to appear.
+    nmbFilterDilateNxNu8(found.data(), width, height, 0, 7, widened.data(), 0);
+    for (int y = 0; y < int(height); ++y)
+        for (int x = 0; x < int(width); ++x) {
+            const auto at = [&](int atX, int atY) { return std::size_t(atY) * width + std::size_t(atX); };
+            const bool green = widened[at(x, y)] == 2;
+            gap[4 * at(x, y) + 1] = green ? 255 : 0;
+            const int toX = x + right, toY = y + down;
+            if (toX < 0 || toY < 0 || toX >= int(width) || toY >= int(height))
+                continue;
+            shape[4 * at(toX, toY) + 1] = green ? 255 : 0;
+            std::copy_n(picture + 4 * at(x, y), 4, &object[4 * at(toX, toY)]);
+        }
+
+    // While the gap is being filled, the object is made ready.
+    works = works && removal->Run_Async(&pictureImage, &gapImage, 0, &removed) == TARU_SUCCESS;
+    const bool ready = works && cloning->Init(&objectImage, &shapeImage, 1) == TARU_SUCCESS;
+    works = works && removed.get_future().get() == TARU_SUCCESS && ready &&
+            cloning->Run(&pictureImage) == TARU_SUCCESS;
+
+    ObjectSegmentation::deleteInstance(segmentation);
+    ImageRemoval::deleteInstance(removal);
+    ImageCloning::deleteInstance(cloning);
+    Context::deleteInstance(context);
+    return works;
+}

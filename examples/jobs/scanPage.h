@@ -1,0 +1,67 @@
+// Turns the photograph of a page into a scan: upright, and black on white.
+//
+//     std::vector<uint8_t> page(pageWidth * pageHeight);
+//     if (scanPage(photo, width, height, page.data(), pageWidth, pageHeight))
+//         print(page);
+#pragma once
+
+#include <nimbro.h>
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+// Both are grey levels in packed rows. The page lies over the photograph's centre, with all four borders in
+// sight, and nothing beside it has long straight edges. Returns false when a border can't be found.
+inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint8_t* page, uint32_t pageWidth,
+                     uint32_t pageHeight)
+{
+    nmbSetOperationMode(nmbModeCpuOnly); // the fastest code for this processor
+
+    const std::size_t pixels = std::size_t(width) * height;
+    std::vector<uint8_t> edges(pixels);
+    std::vector<int16_t> gx(pixels), gy(pixels); // not read here, but the filter needs them
+    nmbFilterCannyu8(photo, width, height, 0, 3, 60, 150, 0, edges.data(), 0, gx.data(), gy.data(), 0);
+    std::vector<nmbLineSegment> lines(400);
+    uint32_t count = 0;
+    nmbHoughLineu8(edges.data(), width, height, 0, 0.5f, uint32_t(lines.size()), &count, lines.data());
+    lines.resize(count);
+
+    // The borders are the outermost long lines. Each is given by where it crosses the middle row or column,
+    // seen from the centre, and by how far it leans from there on.
+    struct Border {
+        float place, lean;
+    } left{}, right{}, above{}, below{};
+    for (const nmbLineSegment& line : lines) {
+        const float dx = line.x2 - line.x1, dy = line.y2 - line.y1;
+        const float x = line.x1 - float(width) / 2, y = line.y1 - float(height) / 2;
+        if (std::hypot(dx, dy) < float(std::min(width, height)) / 3)
+            continue;
+        const bool upright = std::abs(dy) > std::abs(dx);
+        const Border border = upright ? Border{x - y * dx / dy, dx / dy} : Border{y - x * dy / dx, dy / dx};
+        Border& side = upright ? (border.place < 0 ? left : right) : (border.place < 0 ? above : below);
+        if (std::abs(border.place) > std::abs(side.place))
+            side = border;
+    }
+    if (!left.place || !right.place || !above.place || !below.place)
+        return false;
+
+    // A warp asks where each pixel of its result comes from: the way leads from the page to the photograph.
+    std::vector<float> corners;
+    for (const auto& [upright, level] :
+         {std::pair{left, above}, {right, above}, {right, below}, {left, below}}) {
+        const float y = (level.place + level.lean * upright.place) / (1 - level.lean * upright.lean);
+        corners.push_back(upright.place + upright.lean * y + float(width) / 2);
+        corners.push_back(y + float(height) / 2);
+    }
+    const float lastX = float(pageWidth - 1), lastY = float(pageHeight - 1);
+    const float upright[] = {0, 0, lastX, 0, lastX, lastY, 0, lastY};
+    float way[9];
+    nmbGetPerspectiveTransformf32(upright, corners.data(), way);
+    std::vector<uint8_t> flat(std::size_t(pageWidth) * pageHeight);
+    nmbWarpPerspectiveu8_v2(photo, width, height, 0, flat.data(), pageWidth, pageHeight, 0, way);
+
+    // White is what is hardly darker than its surroundings, so that shadows don't matter.
+    nmbAdaptiveThresholdMean11x11u8(flat.data(), pageWidth, pageHeight, 0, 255, 0, 10, page, 0);
+    return true;
+}
