@@ -78,19 +78,21 @@ void cloneByFormula(Picture& target, Picture& object, const Box& box)
             seam[i].difference[c] = target.at(x, y)[c] - object.at(x, y)[c];
     }
 
-    std::vector<double> tangents(count);
+    std::vector<double> away(count), tangents(count);
     for (int y = box.top + 1; y < bottom; ++y)
         for (int x = box.left + 1; x < right; ++x) {
+            for (size_t i = 0; i < count; ++i)
+                away[i] = std::sqrt((x - seam[i].x) * (x - seam[i].x) + (y - seam[i].y) * (y - seam[i].y));
             for (size_t i = 0; i < count; ++i) {
-                const Sample &a = seam[i], &b = seam[(i + 1) % count];
-                const double ax = x - a.x, ay = y - a.y, bx = x - b.x, by = y - b.y;
-                const double angle = std::atan2(std::abs(ax * by - ay * bx), ax * bx + ay * by);
-                tangents[i] = std::min(std::tan(angle / 2), 1e8);
+                const size_t next = (i + 1) % count;
+                const double ax = x - seam[i].x, ay = y - seam[i].y, bx = x - seam[next].x,
+                             by = y - seam[next].y, product = away[i] * away[next];
+                const double facing = 1 + (ax * bx + ay * by) / product;
+                tangents[i] = facing < 1e-8 ? 1e8 : std::abs(ax * by - ay * bx) / product / facing;
             }
             double sums[3] = {}, weights = 0;
             for (size_t i = 0; i < count; ++i) {
-                const double weight = (tangents[i] + tangents[(i + count - 1) % count]) /
-                                      std::hypot(x - seam[i].x, y - seam[i].y);
+                const double weight = (tangents[i] + tangents[(i + count - 1) % count]) / away[i];
                 weights += weight;
                 for (int c = 0; c < 3; ++c)
                     sums[c] += weight * seam[i].difference[c];
