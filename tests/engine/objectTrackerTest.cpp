@@ -124,8 +124,8 @@ TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
         ASSERT_EQ(memcmp(&maps[0][y * width], &maps[1][y * lumaStride], width), 0) << "row " << y;
 }
 
-// Large ones are given as they are at the working size, a quarter of the frame's.
-TEST_F(ObjectTrackerTest, PlacesSmallObjectsExactly)
+// Which is a quarter of the frame's; only small ones are then placed exactly.
+TEST_F(ObjectTrackerTest, LeavesLargeObjectsAtTheWorkingSize)
 {
     constexpr uint32_t width = 1280, height = 720;
     MovingObject video(width, height);
@@ -252,6 +252,28 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
     EXPECT_EQ(makeTracker(tiny.image)->RegisterObjectByPoint(&tiny.image, 24, 24, &handle, 3),
               TARU_ERROR_OT_REGISTRATION)
         << "what is found there is larger than an object may be";
+}
+
+// Their colours are looked at in a smaller picture.
+TEST_F(ObjectTrackerTest, ShowsObjectsInWideFrames)
+{
+    MovingObject wide(1280, 240);
+    wide.draw(900, 120, 1.5f);
+    const Tracker tracker = makeTracker(wide.image);
+    unsigned handle = 0;
+    ASSERT_EQ(tracker->RegisterObject(&wide.image, wide.truth, &handle, TARU_OT_KEEP_COLOR), TARU_SUCCESS);
+    std::vector<uint8_t> pixels(1280 * 240);
+    _Image map{pixels.data(), wide.image.dimension, TARU_COLOR_LUMA, 1};
+    ASSERT_EQ(tracker->GetSaliencyMap(&handle, 1, &map), TARU_SUCCESS);
+    uint64_t sum = 0, columns = 0, rows = 0;
+    for (uint32_t i = 0; i < pixels.size(); ++i) {
+        sum += pixels[i];
+        columns += pixels[i] * (i % 1280);
+        rows += pixels[i] * (i / 1280);
+    }
+    ASSERT_GT(sum, 0u);
+    EXPECT_NEAR(double(columns / sum), 900, 8);
+    EXPECT_NEAR(double(rows / sum), 120, 8);
 }
 
 TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
