@@ -123,9 +123,6 @@ void nmbEdgeWeightings16V(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edge
                           uint32_t edgeMapStride, uint32_t baseWeight, int32_t edgeCap, uint32_t sideLimit,
                           uint32_t diagonalLimit, uint32_t edgeGain)
 {
-    if (edgeMapWidth < 6)
-        return nmbEdgeWeightings16C(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, baseWeight, edgeCap,
-                                    sideLimit, diagonalLimit, edgeGain);
     if (!edgeCap)
         return;
     const uint64_t largestEdge = std::min<uint64_t>(static_cast<uint32_t>(edgeCap), 0xFFFF);

@@ -276,9 +276,11 @@ nmbResult nmbRemapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                       const float* mapX, const float* mapY, uint32_t mapStride,
                       nmbInterpolationType interpolation)
 {
+    if (interpolation > NIMBRO_INTERP_BILINEAR)
+        return NIMBRO_RESULT_BAD_ARGUMENT;
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
     const bool isServed = interpolation == NIMBRO_INTERP_NEAREST ? hasPixels(from) : from.isServed();
-    if (interpolation > NIMBRO_INTERP_BILINEAR || !isServed)
+    if (!isServed)
         return nmbRemapu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX,
                            mapY, mapStride, interpolation);
     (interpolation == NIMBRO_INTERP_NEAREST ? remapNearest<1> : remapBilinear)(

@@ -355,7 +355,8 @@ TEST_P(Warps, RemappedEdgesFade)
     EXPECT_EQ(dst, (Bytes{255, 128, 0, 255, 128, 0, 0, 0, 0, 255, 255}));
     EXPECT_EQ(nmbRemapu8(src.data(), 12, 2, 0, dst.data(), 6, 1, 0, x, y, 0, NIMBRO_INTERP_NEAREST), 0);
     EXPECT_EQ(Bytes(dst.begin(), dst.begin() + 6), (Bytes{255, 0, 0, 255, 0, 0}));
-    EXPECT_EQ(nmbRemapu8(src.data(), 12, 2, 0, dst.data(), 11, 1, 0, x, y, 0, 2), NIMBRO_RESULT_UNSUPPORTED);
+    EXPECT_EQ(nmbRemapu8(src.data(), 12, 2, 0, dst.data(), 11, 1, 0, x, y, 0, 2),
+              vector ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_UNSUPPORTED);
     EXPECT_EQ(nmbRemapu8(src.data(), 12, 2, 0, dst.data(), 11, 1, 0, x, y, 0, 3), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbRemapu8(src.data(), 0, 0, 0, dst.data(), 11, 1, 0, x, y, 0, 1), 0);
     EXPECT_EQ(dst, Bytes(11));
