@@ -89,7 +89,7 @@ nmbResult convolveSeparable(const SeparableCall& call)
         // Of the rows from "first" to "last" there are pixels. The others are all the border's value.
         const auto first = uint32_t(fill ? std::max<int64_t>(reachY - y, 0) : 0);
         const auto last =
-            uint32_t(fill ? std::min<int64_t>(call.height + reachY - y, columnLength) : columnLength);
+            uint32_t(fill ? std::min<int64_t>(call.height - y + reachY, columnLength) : columnLength);
         for (uint32_t i = first; i < last; ++i)
             rows[i] = call.src.row(size_t(std::clamp<int64_t>(y + i - reachY, 0, call.height - 1)));
         const uint32_t tapsOutside = std::accumulate(taps + last, taps + columnLength,
