@@ -63,7 +63,7 @@ void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int16_t* Qw, in
                 return left.at(c, i) * inverse;
             Fixed32 dot;
             for (ptrdiff_t j = 0; j < m; ++j)
-                dot = dot + product(left.at(j, i), sides[j * ldb + c]);
+                dot = dot + left.at(j, i) * sides[j * ldb + c];
             return dot * inverse;
         };
         const auto add = [&](ptrdiff_t j, ptrdiff_t c, Fixed32 factor) {

@@ -194,6 +194,18 @@ TEST(FixedPoint, SolvesFromAnyLayout)
     EXPECT_EQ(x[1], 0) << "a negligible value has no inverse";
 }
 
+// Products are as exact as their mantissas allow: 2^-32 survives between 1/4 and -1/4.
+TEST(FixedPoint, SolvesWithSmallTerms)
+{
+    Fixed U({0.5, 0.5, -0.5}, 30), x(1);
+    U.q[0] = 60;
+    const Fixed one({1}, 30), b({0.5, 0.5, 0.5}, 30);
+    const auto q = [](const Fixed& of) { return reinterpret_cast<const int16_t*>(of.q.data()); };
+    nmbSVBkSb_32s(3, 1, one.m.data(), q(one), 1, U.m.data(), q(U), 1, 0, one.m.data(), q(one), 1, 0,
+                  b.m.data(), q(b), 1, 1, x.m.data(), x.exponents(), 1, nullptr, nullptr);
+    EXPECT_NEAR(std::ldexp(x[0], 32), 1, 1e-6);
+}
+
 TEST(FixedPoint, LogsMissingArguments)
 {
     CapturedLog log;
