@@ -28,18 +28,6 @@ namespace {
 constexpr uint8_t places[32] = POWERS(FIRST);
 constexpr int16_t squares[32] = POWERS(SQUARE), cubes[32] = POWERS(CUBE);
 
-uint32x4_t totals(uint32x4_t a, uint32x4_t b, uint32x4_t c, uint32x4_t d)
-{
-    const auto pairs = [](uint32x4_t v) { return vadd_u32(vget_low_u32(v), vget_high_u32(v)); };
-    return vcombine_u32(vpadd_u32(pairs(a), pairs(b)), vpadd_u32(pairs(c), pairs(d)));
-}
-
-float32x4_t totals(float32x4_t a, float32x4_t b, float32x4_t c, float32x4_t d)
-{
-    const auto pairs = [](float32x4_t v) { return vpadd_f32(vget_low_f32(v), vget_high_f32(v)); };
-    return vcombine_f32(vpadd_f32(pairs(a), pairs(b)), vpadd_f32(pairs(c), pairs(d)));
-}
-
 // Those of bytes have no need of a 32nd bit either.
 float32x4_t realSums(uint32x4_t sums)
 {

@@ -10,13 +10,6 @@ using namespace nmb;
 
 namespace {
 
-// The sum of each vector's lanes, added in pairs.
-float32x4_t totals(const float32x4_t (&v)[4])
-{
-    const auto pairs = [&](int i) { return vpadd_f32(vget_low_f32(v[i]), vget_high_f32(v[i])); };
-    return vcombine_f32(vpadd_f32(pairs(0), pairs(1)), vpadd_f32(pairs(2), pairs(3)));
-}
-
 // Four elements in each of some rows of a product, from rows of the first matrix and four columns of the
 // second.
 template <size_t Rows>
@@ -30,9 +23,8 @@ void multiplyTile(Plane<const float> rows, Plane<const float> columns, size_t in
             column[c] = vld1q_f32(columns.row(c) + k);
         for (size_t r = 0; r < Rows; ++r) {
             const float32x4_t row = vld1q_f32(rows.row(r) + k);
-            const float32x4_t products[4] = {vmulq_f32(row, column[0]), vmulq_f32(row, column[1]),
-                                             vmulq_f32(row, column[2]), vmulq_f32(row, column[3])};
-            sums[r] = vaddq_f32(sums[r], totals(products));
+            sums[r] = vaddq_f32(sums[r], totals(vmulq_f32(row, column[0]), vmulq_f32(row, column[1]),
+                                                vmulq_f32(row, column[2]), vmulq_f32(row, column[3])));
         }
     }
     if (k + 2 <= inner) {

@@ -44,9 +44,14 @@ struct InFours {
     template <class T>
     static void add(const T* point, float* center, size_t n)
     {
-        eachBlock<4>(
+        eachBlock<4 * std::tuple_size_v<decltype(loadBlock(point))>>(
             n,
-            [=](size_t i) { vst1q_f32(center + i, vaddq_f32(vld1q_f32(center + i), loadFour(point + i))); },
+            [=](size_t i) {
+                for (const float32x4_t part : loadBlock(point + i)) {
+                    vst1q_f32(center + i, vaddq_f32(vld1q_f32(center + i), part));
+                    i += 4;
+                }
+            },
             [=](size_t i) { center[i] += static_cast<float>(point[i]); });
     }
 

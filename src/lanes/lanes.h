@@ -187,4 +187,17 @@ inline float total(float32x4_t sums)
     return vget_lane_f32(vpadd_f32(pairs, pairs), 0);
 }
 
+// Those of four vectors, in the same order.
+inline uint32x4_t totals(uint32x4_t a, uint32x4_t b, uint32x4_t c, uint32x4_t d)
+{
+    const auto pairs = [](uint32x4_t v) { return vadd_u32(vget_low_u32(v), vget_high_u32(v)); };
+    return vcombine_u32(vpadd_u32(pairs(a), pairs(b)), vpadd_u32(pairs(c), pairs(d)));
+}
+
+inline float32x4_t totals(float32x4_t a, float32x4_t b, float32x4_t c, float32x4_t d)
+{
+    const auto pairs = [](float32x4_t v) { return vpadd_f32(vget_low_f32(v), vget_high_f32(v)); };
+    return vcombine_f32(vpadd_f32(pairs(a), pairs(b)), vpadd_f32(pairs(c), pairs(d)));
+}
+
 } // namespace nmb
