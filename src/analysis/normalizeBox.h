@@ -111,6 +111,21 @@ private:
     const ScratchParts<Sum, Square, uint32_t, float, Pixel, More...> memory_;
 };
 
+// Adds to running sums what a row of pixels that comes in has more than one that goes out, and the same for
+// their squares.
+template <class Pixel, class Sum, class Square>
+inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sums, Square* squares)
+{
+    using Number = std::conditional_t<std::is_same_v<Pixel, float>, double, int32_t>;
+    Sum change = 0;
+    Square ofSquares = 0;
+    for (size_t x = 0; x < n; ++x) {
+        const Number more = in[x], less = out[x];
+        sums[x] += change += static_cast<Sum>(more - less);
+        squares[x] += ofSquares += static_cast<Square>(more * more - less * less);
+    }
+}
+
 // Real images in both variants: rows() makes a row function from an operation on elements or vectors, for
 // which real() converts counts and inverseRoot() is nmbIsqrt().
 template <class Rows, class Real, class InverseRoot>
@@ -123,12 +138,7 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
     if (!boxes)
         return NIMBRO_RESULT_NO_MEMORY;
     const auto move = [=](const float* in, const float* out, double* sums, double* squares) {
-        double change = 0, ofSquares = 0;
-        for (size_t x = 0; x < width; ++x) {
-            const double more = in[x], less = out[x];
-            sums[x] += change += more - less;
-            squares[x] += ofSquares += more * more - less * less;
-        }
+        moveSumsSingly(width, in, out, sums, squares);
     };
     float *const sums = boxes.template more<0>(), *const squares = boxes.template more<1>();
     boxes.eachRow(src, move, [=](size_t y, const auto& box) {

@@ -13,12 +13,53 @@ int8_t saturated(float value)
     return static_cast<int8_t>(std::clamp(value, -128.f, 127.f));
 }
 
+// Whether a call for the integral images shows: in the trace, or to another library.
+bool isIntegralSeen()
+{
+    return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<nmbIntegrateImageu8u64C>().isRemote();
+}
+
 } // namespace
 
 nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                   uint32_t divideByDeviation, int8_t* dst, uint32_t dstStride)
 {
+    const Plane image{src, srcStride};
+    const Plane result{dst, dstStride};
+    const auto normalize = [=](size_t y, auto box) {
+        const uint8_t* const from = image.row(y);
+        int8_t* const to = result.row(y);
+        const size_t width = srcWidth; // copies, which nothing that is written can change
+        const bool divides = divideByDeviation;
+        for (size_t x = 0; x < width; ++x) {
+            const uint32_t sum = box.sums[x], pixel = from[x], count = box.columns[x] * box.rows;
+            const float mean = box.shares[x] * (box.rowShare * static_cast<float>(sum));
+            if (!divides) {
+                to[x] = saturated(std::floor(static_cast<float>(pixel + 0.5 - double(mean))));
+                continue;
+            }
+            const uint64_t ofSquares = box.squares[x];
+            // Equal pixels have no deviation.
+            if (sum == count * pixel && ofSquares == uint64_t(sum) * pixel) {
+                to[x] = 0;
+                continue;
+            }
+            const float freedom = static_cast<float>(count - 1);
+            const float spread = freedom * (static_cast<float>(ofSquares) - static_cast<float>(sum) * mean);
+            const float scaled = freedom * nmbIsqrt(spread) * (static_cast<float>(pixel) - mean);
+            to[x] = scaled == scaled ? saturated(std::floor(0.5f + scaled)) : 0;
+        }
+    };
+    if (!isIntegralSeen()) {
+        const Boxes<uint8_t, uint32_t, uint64_t> boxes(srcWidth, srcHeight, boxWidth, boxHeight);
+        if (!boxes)
+            return NIMBRO_RESULT_NO_MEMORY;
+        boxes.eachRow(
+            image, [=](auto*... rows) { moveSumsSingly(srcWidth, rows...); }, normalize);
+        return NIMBRO_RESULT_OK;
+    }
+
     // With integral images that have an empty row above.
     const Boxes<uint8_t, uint32_t, uint64_t, uint32_t, uint64_t> boxes(
         srcWidth, srcHeight, boxWidth, boxHeight, Size(srcWidth) * (Size(srcHeight) + 1));
@@ -36,31 +77,7 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
         if (divideByDeviation)
             subtract(srcWidth, squaresTo, squares.row(bottom), squares.row(top));
     };
-
-    const Plane image{src, srcStride};
-    const Plane result{dst, dstStride};
-    boxes.eachRow(sumUp, [=](size_t y, const auto& box) {
-        const uint8_t* const from = image.row(y);
-        int8_t* const to = result.row(y);
-        for (size_t x = 0; x < srcWidth; ++x) {
-            const uint32_t sum = box.sums[x], pixel = from[x], count = box.columns[x] * box.rows;
-            const float mean = box.shares[x] * (box.rowShare * static_cast<float>(sum));
-            if (!divideByDeviation) {
-                to[x] = saturated(std::floor(static_cast<float>(pixel + 0.5 - double(mean))));
-                continue;
-            }
-            const uint64_t ofSquares = box.squares[x];
-            // Equal pixels have no deviation.
-            if (sum == count * pixel && ofSquares == uint64_t(sum) * pixel) {
-                to[x] = 0;
-                continue;
-            }
-            const float freedom = static_cast<float>(count - 1);
-            const float spread = freedom * (static_cast<float>(ofSquares) - static_cast<float>(sum) * mean);
-            const float scaled = freedom * nmbIsqrt(spread) * (static_cast<float>(pixel) - mean);
-            to[x] = scaled == scaled ? saturated(std::floor(0.5f + scaled)) : 0;
-        }
-    });
+    boxes.eachRow(sumUp, normalize);
     return NIMBRO_RESULT_OK;
 }
 

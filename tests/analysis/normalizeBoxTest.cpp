@@ -1,5 +1,6 @@
 #include "nimbro.h"
 #include "tests/bothVariants.h"
+#include "tests/fakes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -85,6 +86,25 @@ TEST_P(LocalBox, EqualPixelsHaveNoDeviation)
         EXPECT_EQ(rounded, std::vector<int8_t>(bytes.size())) << grey;
         EXPECT_EQ(real, std::vector<float>(bytes.size())) << grey;
     }
+}
+
+// The portable variant has its sums from another function, whose calls can be seen.
+TEST_P(LocalBox, IsTheSameWhenTraced)
+{
+    const std::vector<float> image = noise();
+    const std::vector<uint8_t> bytes(image.begin(), image.end());
+    std::vector<int8_t> expected(bytes.size()), result = expected;
+    const auto normalize = [&](std::vector<int8_t>& to) {
+        nmbNormalizeLocalBoxu8(bytes.data(), width, height, 0, 5, 4, 1, to.data(), 0);
+    };
+    normalize(expected);
+    CapturedLog log("D nimbro_lib_log: nmb");
+    libLogPrint = 1;
+    normalize(result);
+    libLogPrint = 0;
+    EXPECT_EQ(result, expected);
+    const std::vector<std::string> portable = {"NormalizeLocalBoxu8_C", "IntegrateImageu8u64_C"};
+    EXPECT_EQ(log.take(), vector ? std::vector<std::string>{"NormalizeLocalBoxu8_C"} : portable);
 }
 
 TEST_P(LocalBox, BoxesOfAnySizeAreTaken)
