@@ -120,8 +120,9 @@ enum {
 /* The implementation of id i in variant v is element 4 * i + v; the choice of id i is the variant called. */
 NIMBRO_API extern nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS];
 NIMBRO_API extern uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
-NIMBRO_API extern nmbFunction nmbInternalFuncTable[NIMBRO_INTERNAL_IDS * NIMBRO_IMPLS];
-NIMBRO_API extern uint32_t nmbInternalImplTable[NIMBRO_INTERNAL_IDS];
+/* The same for internal ids, and for functions that are newer than both tables. */
+NIMBRO_API extern nmbFunction nmbInternalFuncTable[];
+NIMBRO_API extern uint32_t nmbInternalImplTable[];
 NIMBRO_API extern const char nmbImplChar[NIMBRO_IMPLS]; /* trace letters */
 
 typedef struct NMB_FUNC_MANAGER {

@@ -61,8 +61,10 @@ inline void logRefused(const char* function = __builtin_FUNCTION())
 
 // The id under which the tables hold a function, from the row of its portable variant. Internal ids follow
 // the others.
+inline constexpr struct NotInTheManifest {
+} notInTheManifest;
 template <auto& portable>
-inline constexpr uint32_t idOf = UINT32_MAX;
+inline constexpr NotInTheManifest idOf;
 
 // The variant that a call gets, and the rules by which it may become another one.
 class Variant {
@@ -164,10 +166,7 @@ private:
 template <auto& portable>
 class Choice : public Variant {
 public:
-    explicit Choice(const char* function = __builtin_FUNCTION()) : Variant(idOf<portable>, function)
-    {
-        static_assert(idOf<portable> != UINT32_MAX, "not in the manifest");
-    }
+    explicit Choice(const char* function = __builtin_FUNCTION()) : Variant(idOf<portable>, function) {}
 
     template <class... Arguments>
     auto call(Arguments... arguments) const

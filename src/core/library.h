@@ -1,7 +1,17 @@
 // Look-up in libraries that are opened at run time.
 #pragma once
 
+#include "nimbro/core.h"
+
 #include <cstring>
+
+extern "C" {
+// Memory that the DSP shares, when the remote library offers it.
+NIMBRO_API extern void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
+NIMBRO_API extern int (*nmbSharedMemFree_)(void* block);
+// Begins to take scratch buffers from the remote library when it offers all that it takes.
+__attribute__((visibility("hidden"))) void nmbMemLoadRemoteScratch();
+}
 
 namespace nmb {
 

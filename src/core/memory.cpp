@@ -1,7 +1,7 @@
 // Aligned blocks from the heap, or from the DSP's shared memory where the remote library offers it.
 #include "core/dispatch.h"
+#include "core/library.h"
 #include "core/size.h"
-#include "core/tables.h"
 
 #include <cstdlib>
 

@@ -3,7 +3,6 @@
 
 #include "core/library.h"
 #include "core/platform.h"
-#include "core/tables.h"
 
 #include <atomic>
 #include <cstdlib>

@@ -9,9 +9,15 @@
 #    define NMB_ID(portable, id)                                                                             \
         template <>                                                                                          \
         inline constexpr uint32_t nmb::idOf<portable> = id;
+/* Counted over all themes, so that this one only knows where it stands. */
+#    define NMB_NEW_ID(function)                                                                             \
+        extern "C" const uint32_t function##Id;                                                              \
+        template <>                                                                                          \
+        inline const uint32_t& nmb::idOf<function##C> = function##Id;
 #else
 #    define NMB_DECLARE extern
 #    define NMB_ID(portable, id)
+#    define NMB_NEW_ID(function)
 #endif
 
 #pragma GCC visibility push(hidden)
@@ -25,6 +31,12 @@
 #define NMB_ONE(id, cell, function, name, arguments)                                                         \
     NMB_DECLARE __typeof__(function) name##C;                                                                \
     NMB_ID(name##C, id)
+#define NMB_NEW_BOTH(function, arguments)                                                                    \
+    NMB_DECLARE __typeof__(function) function##C, function##V;                                               \
+    NMB_NEW_ID(function)
+#define NMB_NEW_ONE(function, arguments)                                                                     \
+    NMB_DECLARE __typeof__(function) function##C;                                                            \
+    NMB_NEW_ID(function)
 #define NMB_CELL(kernel, type, portable, symbol, arguments)                                                  \
     NMB_DECLARE type portable;                                                                               \
     NMB_DECLARE NIMBRO_API type kernel##V __asm__(#symbol);                                                  \
@@ -35,3 +47,4 @@
 
 #undef NMB_DECLARE
 #undef NMB_ID
+#undef NMB_NEW_ID

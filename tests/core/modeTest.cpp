@@ -1,7 +1,8 @@
 #include "../remote/fakeRemote.h"
-#include "core/hardware.h"
-#include "core/tables.h"
+#include "core/library.h"
 #include "nimbro.h"
+#include "tables/hardware.h"
+#include "tables/tables.h"
 #include "tests/fakes.h"
 
 #include <cstring>

@@ -1,5 +1,5 @@
 #include "features/fast.h"
-#include "core/tables.h"
+#include "tables/tables.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"

@@ -1,7 +1,7 @@
 // Every function and kernel: both variants against each other, and what users call against the variant that
 // it should reach; then what must hold in each variant, whatever a function does.
 #include "arguments.h"
-#include "core/tables.h"
+#include "tables/tables.h"
 #include "tests/fakes.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 // What the device offers: its processor, whether it is one of the maker's, and its accelerators.
-#include "core/hardware.h"
+#include "tables/hardware.h"
 
 #include "core/log.h"
 #include "core/platform.h"
-#include "core/tables.h"
+#include "tables/tables.h"
 
 #include <cerrno>
 #include <cstdlib>

@@ -1,9 +1,9 @@
 /* All tables are constant data or plain initialised variables: the library works without any set-up call.
  * This file is C because that is where designators and casts of function addresses are constant data. */
-#include "core/tables.h"
+#include "tables/tables.h"
 
-#include "core/everything.h"
 #include "nimbro/unprefixed.h"
+#include "tables/everything.h"
 
 #define ANY(function) (nmbFunction)(function)
 
@@ -12,31 +12,42 @@ nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS] = {
 #define NMB_ONE(id, cell, function, name, arguments) [NIMBRO_IMPLS * (id)] = ANY(name##C),
 #define NMB_INTERNAL_BOTH(id, cell, function, name, symbol, arguments)
 #define NMB_INTERNAL_ONE(id, cell, function, name, arguments)
-#include "core/rows.def"
+#define NMB_NEW_BOTH(function, arguments)
+#define NMB_NEW_ONE(function, arguments)
+#include "tables/all.def"
 };
 
-nmbFunction nmbInternalFuncTable[NIMBRO_INTERNAL_IDS * NIMBRO_IMPLS] = {
+nmbFunction nmbInternalFuncTable[(NMB_ALL_IDS - NIMBRO_TABLE_IDS) * NIMBRO_IMPLS] = {
 #define NMB_INTERNAL_BOTH(id, cell, function, name, symbol, arguments) [NIMBRO_IMPLS * (id)] = ANY(name##C),
 #define NMB_INTERNAL_ONE(id, cell, function, name, arguments) [NIMBRO_IMPLS * (id)] = ANY(name##C),
-#include "core/rows.def"
+#define NMB_NEW_BOTH(function, arguments) NMB_NEW_ONE(function, arguments)
+#define NMB_NEW_ONE(function, arguments)                                                                     \
+    [NIMBRO_IMPLS * (function##Id - NIMBRO_TABLE_IDS)] = ANY(function##C),
+#include "tables/all.def"
 };
 
 uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
-uint32_t nmbInternalImplTable[NIMBRO_INTERNAL_IDS];
+uint32_t nmbInternalImplTable[NMB_ALL_IDS - NIMBRO_TABLE_IDS];
 const char nmbImplChar[NIMBRO_IMPLS] = {'C', 'C', 'K', 'G'};
 uint32_t HW_constraint_checks_enable = 1;
 uint8_t libLogPrint;
 uint32_t nNmbAvailableProc = 1;
 
+/* For the themes, which don't know each other's rows. */
+#define KEEP_ID(function) const uint32_t function##IdForThemes __asm__(#function "Id") = function##Id;
+#define NMB_NEW_BOTH(function, arguments) KEEP_ID(function)
+#define NMB_NEW_ONE(function, arguments) KEEP_ID(function)
+#include "tables/all.def"
+
 const nmbFunction nmbPortable[NMB_ALL_IDS] = {
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) [id] = ANY(name##C),
 #define NMB_ONE(id, cell, function, name, arguments) [id] = ANY(name##C),
-#include "core/rows.def"
+#include "tables/all.def"
 };
 
 const nmbFunction nmbVector[NMB_ALL_IDS] = {
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) [id] = ANY(name##V),
-#include "core/rows.def"
+#include "tables/all.def"
 };
 
 struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS] = {
@@ -44,7 +55,7 @@ struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS] = {
     [NMB_CELL_SLOT(id)] = {implementation, &nmbPointerCells[NMB_CELL_SLOT(id)].function},
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) SLOT(id, ANY(name##C))
 #define NMB_ONE(id, cell, function, name, arguments) SLOT(id, ANY(name##C))
-#include "core/rows.def"
+#include "tables/all.def"
 };
 
 static nmbFunction nmbOffered[NMB_PUBLISHED_CELLS];
@@ -53,7 +64,7 @@ const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS] = {
 #define REMOTE(id, name) [NMB_CELL_SLOT(id)] = {#name "R_", id, &nmbOffered[NMB_CELL_SLOT(id)]},
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) REMOTE(id, cell)
 #define NMB_ONE(id, cell, function, name, arguments) REMOTE(id, cell)
-#include "core/rows.def"
+#include "tables/all.def"
 };
 
 /* Each published function's three exported names lie inside the two blocks above. Only within a function does
@@ -74,16 +85,16 @@ __attribute__((used)) static void nmbPublishCells(void)
               "i"(NMB_CELL_SLOT(id) * sizeof(nmbFunction)));
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) PUBLISH(id, cell)
 #define NMB_ONE(id, cell, function, name, arguments) PUBLISH(id, cell)
-#include "core/rows.def"
+#include "tables/all.def"
 }
 
 #define NMB_CELL(kernel, type, portable, symbol, arguments) type* kernel##_ = portable;
-#include "core/rows.def"
+#include "tables/all.def"
 
 const struct nmbKernelCell nmbKernelCells[NMB_KERNELS] = {
 #define NMB_CELL(kernel, type, portable, symbol, arguments)                                                  \
     {(nmbFunction*)&kernel##_, ANY(portable), ANY(kernel##V)},
-#include "core/rows.def"
+#include "tables/all.def"
 };
 
 #if __SIZEOF_POINTER__ == 4

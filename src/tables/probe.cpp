@@ -1,4 +1,4 @@
-#define NMB_ROWS "core/functions.def"
+#define NMB_ROWS "tables/functions.def"
 #include "core/theme.h"
 
 using namespace nmb;

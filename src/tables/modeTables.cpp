@@ -1,7 +1,7 @@
 // Choices for three operation modes, written into a manager's table: the counterpart of the mode tables that
 // the remote library offers.
-#include "core/tables.h"
 #include "nimbro/unprefixed.h"
+#include "tables/tables.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "nimbro/arithmetic.h"
 #include "resampling/kernels.h"
 
+#define NMB_ROWS "tables/manifest.def"
 #include "core/theme.h"
 
 #endif

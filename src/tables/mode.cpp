@@ -3,15 +3,30 @@
 // Calls may run while a mode is set. Every word they read is written whole; a variant is filled before
 // anything chooses it, and a choice always names an entry that is valid, so they see one implementation or
 // the other.
-#include "core/hardware.h"
 #include "core/platform.h"
-#include "core/tables.h"
 #include "nimbro/unprefixed.h"
+#include "tables/hardware.h"
+#include "tables/tables.h"
 
 #include <cstdlib>
 #include <pthread.h>
+#include <utility>
 
 namespace {
+
+constexpr bool slotsDiffer()
+{
+    bool taken[NMB_CELL_SLOTS] = {};
+    for (const int id : {
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) id,
+#define NMB_ONE(id, cell, function, name, arguments) id,
+#include "tables/all.def"
+         })
+        if (std::exchange(taken[NMB_CELL_SLOT(id)], true))
+            return false;
+    return true;
+}
+static_assert(slotsDiffer(), "two rows of the manifest have one id: new functions get theirs by NMB_NEW");
 
 template <class T>
 void store(T& word, T value)

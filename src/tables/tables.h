@@ -4,8 +4,14 @@
 
 #include "nimbro/core.h"
 
-/* Table ids and, after them, internal ids. */
-#define NMB_ALL_IDS (NIMBRO_TABLE_IDS + NIMBRO_INTERNAL_IDS)
+/* Table ids, after them internal ids, and then those of newer functions. */
+enum {
+    NMB_LAST_GIVEN_ID = NIMBRO_TABLE_IDS + NIMBRO_INTERNAL_IDS - 1,
+#define NMB_NEW_BOTH(function, arguments) function##Id,
+#define NMB_NEW_ONE(function, arguments) function##Id,
+#include "tables/all.def"
+    NMB_ALL_IDS
+};
 
 /* Cells are published for the ids up to 395 (362 and 363 belong to no function) and the internal ids up to
  * 10; the slots of the others follow behind them. */
@@ -16,9 +22,13 @@
      : (id) < 396              ? (id)-2                                                                      \
      : (id) < NIMBRO_TABLE_IDS ? (id) + 9                                                                    \
      : (id) < 481              ? (id)-76                                                                     \
-                               : 479)
+                               : (id)-2)
 
-#define NMB_KERNELS 72
+enum {
+#define NMB_CELL(kernel, type, portable, symbol, arguments) kernel##Place,
+#include "tables/all.def"
+    NMB_KERNELS
+};
 
 NIMBRO_BEGIN
 #pragma GCC visibility push(hidden)
@@ -65,11 +75,6 @@ int nmbCheckRemoteLibSupport(void);
 unsigned nmbRemoteLibAvailableHWComponent(nmbOperationMode mode);
 unsigned nmbTableHWInitRemote(NMB_FUNC_MANAGER* manager);
 void nmbTableBindRemote(int mode, int variant);
-
-void nmbMemLoadRemoteScratch(void);
-
-NIMBRO_API extern void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
-NIMBRO_API extern int (*nmbSharedMemFree_)(void* block);
 
 #pragma GCC visibility pop
 NIMBRO_END

@@ -2,7 +2,7 @@
 #include "core/library.h"
 #include "core/log.h"
 #include "core/platform.h"
-#include "core/tables.h"
+#include "tables/tables.h"
 
 #include <atomic>
 #include <cstdio>
