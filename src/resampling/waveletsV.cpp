@@ -121,8 +121,12 @@ struct Vectors {
                     store<8>(to, block[i]);
                 continue;
             }
+            To few[8][8]; // not the block itself, which then stays in registers
+#pragma clang loop unroll(full)
+            for (size_t i = 0; i < 8; ++i)
+                store<8>(few[i], block[i]);
             for (size_t i = 0; i < std::min(width - x, size_t(8)); ++i, to = dst.below(to))
-                copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(block + i),
+                copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(few[i]),
                         count * sizeof(To));
         }
     }

@@ -103,8 +103,10 @@ TEST_P(LocalBox, IsTheSameWhenTraced)
     normalize(result);
     libLogPrint = 0;
     EXPECT_EQ(result, expected);
-    const std::vector<std::string> portable = {"NormalizeLocalBoxu8_C", "IntegrateImageu8u64_C"};
-    EXPECT_EQ(log.take(), vector ? std::vector<std::string>{"NormalizeLocalBoxu8_C"} : portable);
+    std::vector<std::string> lines = {"NormalizeLocalBoxu8_C"};
+    if (!vector)
+        lines.push_back("IntegrateImageu8u64_C");
+    EXPECT_EQ(log.take(), lines);
 }
 
 TEST_P(LocalBox, BoxesOfAnySizeAreTaken)
