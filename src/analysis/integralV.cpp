@@ -1,6 +1,6 @@
 #include "analysis/functions.h"
 #include "analysis/integral.h"
-#include "core/neighbours.h"
+#include "analysis/offers.h"
 #include "lanes/lanes.h"
 
 using namespace nmb;

@@ -1,6 +1,6 @@
 #include "analysis/functions.h"
+#include "analysis/offers.h"
 #include "core/convert.h"
-#include "core/neighbours.h"
 #include "core/scratch.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
+#include "analysis/offers.h"
 #include "core/convert.h"
-#include "core/neighbours.h"
 #include "nimbro/analysis.h"
 #include "nimbro/unprefixed.h"
 

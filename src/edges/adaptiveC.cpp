@@ -1,6 +1,6 @@
-#include "core/neighbours.h"
 #include "core/pointwise.h"
 #include "edges/functions.h"
+#include "filters/offers.h"
 
 using namespace nmb;
 

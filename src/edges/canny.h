@@ -4,9 +4,9 @@
 //     eachAbove(n, strengths, low, mark)     calls mark(x) for the pixels beyond the threshold
 #pragma once
 
-#include "core/neighbours.h"
 #include "core/rows.h"
 #include "core/scratch.h"
+#include "nimbro/edges.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -5,9 +5,9 @@
 #pragma once
 
 #include "core/assertion.h"
-#include "core/neighbours.h"
 #include "core/rows.h"
 #include "core/scratch.h"
+#include "filters/offers.h"
 
 #include <algorithm>
 #include <cstring>

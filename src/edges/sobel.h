@@ -1,7 +1,7 @@
 // Sobel derivatives of whole images, by way of the separable convolution of either variant.
 #pragma once
 
-#include "core/neighbours.h"
+#include "filters/offers.h"
 
 #include <iterator>
 

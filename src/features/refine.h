@@ -1,7 +1,7 @@
 // Corners between the pixels: all gradients around a corner stand at right angles to the way there.
 #pragma once
 
-#include "core/neighbours.h"
+#include "analysis/offers.h"
 #include "core/scratch.h"
 #include "features/functions.h"
 

@@ -1,5 +1,5 @@
-#include "core/neighbours.h"
 #include "filters/functions.h"
+#include "filters/offers.h"
 
 using namespace nmb;
 

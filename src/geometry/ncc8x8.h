@@ -1,7 +1,8 @@
 // The searches for a patch of 8 x 8 pixels.
 #pragma once
 
-#include "core/neighbours.h"
+#include "analysis/offers.h"
+#include "arithmetic/offers.h"
 #include "geometry/ncc.h"
 #include "nimbro/analysis.h"
 #include "nimbro/arithmetic.h"

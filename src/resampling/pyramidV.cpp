@@ -1,6 +1,6 @@
 #include "resampling/pyramid.h"
 
-#include "core/neighbours.h"
+#include "edges/offers.h"
 #include "resampling/functions.h"
 
 using namespace nmb;

@@ -1,5 +1,5 @@
 #include "analysis/functions.h"
-#include "core/neighbours.h"
+#include "analysis/offers.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"

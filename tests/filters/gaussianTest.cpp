@@ -1,4 +1,4 @@
-#include "core/neighbours.h"
+#include "filters/offers.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
