@@ -2,7 +2,8 @@
 //
 //     bench_variants [part of a name] [WIDTHxHEIGHT]
 //
-// A size stands for a patch of a larger image: there are gaps between its rows.
+// A size stands for a patch of a larger image: there are gaps between its rows. Where a function's row leaves
+// numbers open, both ends of them are timed, and stand at the end of the line.
 // The ratios say how many times faster the vector variant is than the portable one and than the peer. Under
 // the processor of core.cpp times are its cycles at 1 GHz.
 #include "core.h"
@@ -54,6 +55,32 @@ void measure(const variants::Call& call, std::vector<Work>& works)
         }
 }
 
+void time(const variants::Function& function, const variants::Call& call)
+{
+    // What an implementation calls is of its own kind too.
+    std::vector<Work> works = {
+        {[] { nmbSetOperationMode(INT32_MIN | 2); }, [&] { call.run(function.portable); }},
+        {[] { nmbSetOperationMode(INT32_MIN | 1); }, [&] { call.run(function.vector); }}};
+    const auto peer = peers().find(function.name);
+    if (peer != peers().end() && !core)
+        try {
+            const std::function<void()> run = peer->second(call);
+            run();
+            works.push_back({[] {}, run});
+        } catch (const std::exception&) {
+            // It doesn't take images of this size.
+        }
+    measure(call, works);
+    printf("%-46s %12.3f %12.3f %8.2f", function.name, works[0].best * 1e6, works[1].best * 1e6,
+           works[0].best / works[1].best);
+    if (works.size() > 2)
+        printf(" %12.3f %8.2f", works[2].best * 1e6, works[2].best / works[1].best);
+    else if (!call.chosen().empty())
+        printf("%22s", "");
+    printf("%s\n", call.chosen().c_str());
+    fflush(stdout);
+}
+
 } // namespace
 
 int main(int count, char** arguments)
@@ -69,26 +96,11 @@ int main(int count, char** arguments)
         if (std::string(function.name).find(wanted) == std::string::npos || !hasVector ||
             !strcmp(function.arguments, "own"))
             continue;
-        const variants::Call call(function, sizes, 1, 0);
-        // What an implementation calls is of its own kind too.
-        std::vector<Work> works = {
-            {[] { nmbSetOperationMode(INT32_MIN | 2); }, [&] { call.run(function.portable); }},
-            {[] { nmbSetOperationMode(INT32_MIN | 1); }, [&] { call.run(function.vector); }}};
-        const auto peer = peers().find(function.name);
-        if (peer != peers().end() && !core)
-            try {
-                const std::function<void()> run = peer->second(call);
-                run();
-                works.push_back({[] {}, run});
-            } catch (const std::exception&) {
-                // It doesn't take images of this size.
-            }
-        measure(call, works);
-        printf("%-46s %12.3f %12.3f %8.2f", function.name, works[0].best * 1e6, works[1].best * 1e6,
-               works[0].best / works[1].best);
-        if (works.size() > 2)
-            printf(" %12.3f %8.2f", works[2].best * 1e6, works[2].best / works[1].best);
-        printf("\n");
-        fflush(stdout);
+        for (const variants::Choice choice : {variants::Choice::first, variants::Choice::last}) {
+            sizes.choice = choice;
+            const variants::Call call(function, sizes, 1, 0);
+            if (choice == variants::Choice::first || !call.chosen().empty())
+                time(function, call);
+        }
     }
 }

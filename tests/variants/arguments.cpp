@@ -165,6 +165,17 @@ void limit(const std::string& word, Sizes& sizes)
         *size = word[1] == '>' ? std::max(*size, by) : std::min(*size, by);
 }
 
+// An open number such as "0..15" or "1|3" as its first or last one.
+std::string chosenFrom(const std::string& word, Choice choice)
+{
+    const std::string between = word.find("..") != word.npos ? ".." : "|";
+    const size_t first = word.find(between);
+    if (choice == Choice::any || first == word.npos || !strchr("-0123456789", word[0]))
+        return word;
+    return choice == Choice::first ? word.substr(0, first)
+                                   : word.substr(word.rfind(between) + between.size());
+}
+
 bool isSize(const std::string& word)
 {
     return (word[0] == 'w' || word[0] == 'h' || word[0] == 'n') &&
@@ -258,7 +269,9 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         plans[buffer].hasStride = true;
     };
     for (size_t i = 0; i < words.size(); ++i) {
-        std::string word = words[i];
+        std::string word = chosenFrom(words[i], sizes_.choice);
+        if (word != words[i])
+            chosen_ += ' ' + word;
         const Type type = function.types[i];
         Value& value = values_[i];
         if (isBuffer(word)) {

@@ -19,7 +19,9 @@
 //     +              never given as 0: there that doesn't mean packed rows
 //     in=            instead: this image's rows are as far apart as those of the one before it
 //   same             the number before it
-//   any 7 0..15 1|3  a number: any, this one, one between, one of these
+//   any 7 0..15 1|3  a number: any, this one, one between, one of these; the benchmark takes the first and
+//   the
+//                    last of each
 //
 // Behind the arguments, where a function has rules of its own (the row says why):
 //
@@ -102,10 +104,14 @@ enum class Gaps : uint8_t {
     defaults,  // none, and strides are given as 0
 };
 
+// Which of the numbers that a row leaves open.
+enum class Choice : uint8_t { any, first, last };
+
 struct Sizes {
     uint32_t width, height, count;
     Gaps gaps = Gaps::none;
     bool picture = false; // shapes instead of noise where a row gives no bounds, and masks of one piece
+    Choice choice = Choice::any;
 };
 
 struct Buffer {
@@ -133,6 +139,8 @@ public:
     const std::vector<Buffer>& buffers() const { return buffers_; }
     Value value(size_t argument) const { return values_[argument]; }
     const Sizes& sizes() const { return sizes_; }
+    // The first or last numbers that were taken, such as " 0 7".
+    const std::string& chosen() const { return chosen_; }
 
     // A word behind the arguments: what it says of itself, or the other number where it isn't there.
     bool has(const std::string& mark) const { return marks_.contains(mark); }
@@ -165,6 +173,7 @@ private:
     std::vector<std::vector<const void*>> rowPointers_;
     std::deque<nmbCorrespondences> correspondences_;
     std::map<std::string, int> marks_;
+    std::string chosen_;
     double absolute_ = 0, relative_ = 0;
 };
 
