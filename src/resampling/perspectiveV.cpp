@@ -82,13 +82,18 @@ struct BilinearPoints {
 
     void set(size_t i, float32x4_t x, float32x4_t y, const Source& src)
     {
-        const auto isInside = [](float32x4_t position, uint32_t size) {
-            return vandq_u32(
-                vcgeq_f32(position, vdupq_n_f32(0)),
-                vcltq_u32(vreinterpretq_u32_s32(vcvtq_s32_f32(position)), vdupq_n_u32(size - 1)));
+        const int32x4_t left = vcvtq_s32_f32(x), top = vcvtq_s32_f32(y);
+        const auto isInside = [](float32x4_t position, int32x4_t pixel, uint32_t size) {
+            return vandq_u32(vcgeq_f32(position, vdupq_n_f32(0)),
+                             vcltq_u32(vreinterpretq_u32_s32(pixel), vdupq_n_u32(size - 1)));
         };
-        points.set(i, x, y, src.width, src.height, src.pixels.stride, pixelBytes);
-        vst1_u16(inside + i, vmovn_u32(vandq_u32(isInside(x, src.width), isInside(y, src.height))));
+        const uint32x4_t both = vandq_u32(isInside(x, left, src.width), isInside(y, top, src.height));
+        const uint32x4_t offset = vmlaq_n_u32(vmulq_n_u32(vreinterpretq_u32_s32(left), pixelBytes),
+                                              vreinterpretq_u32_s32(top), src.pixels.stride);
+        vst1q_u32(points.offsets + i, vandq_u32(offset, both));
+        vst1q_f32(points.x + i, vsubq_f32(x, vcvtq_f32_s32(left)));
+        vst1q_f32(points.y + i, vsubq_f32(y, vcvtq_f32_s32(top)));
+        vst1_u16(inside + i, vmovn_u32(both));
     }
 
     uint8x8_t sample(size_t i, const Source& src) const
@@ -126,7 +131,7 @@ void warp(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t w
     });
 }
 
-// ---- Three channels, a pixel at a time
+// ---- Three channels, two pixels at a time. Each has four places, of which the last is anything.
 
 // Two neighbouring pixels, of which no more than their six bytes is read. A fourth channel is anything.
 struct PixelPair {
@@ -153,28 +158,34 @@ void warpThree(const Source& src, const float* matrix, Plane<uint8_t> dst, uint3
 {
     const Homogeneous step = columnOf(matrix, 0);
     BilinearPoints<3> ahead = {};
-    const auto pixel = [&](size_t i) {
-        struct {
-            uint8_t channels[8];
-        } result = {};
-        if (ahead.inside[i]) {
-            const FloatPoints& points = ahead.points;
-            const uint8_t* top = src.pixels.data + points.offsets[i];
-            const float32x4_t above = PixelPair(top).mix(points.x[i]),
-                              below = PixelPair(top + src.pixels.stride).mix(points.x[i]);
-            const uint16x4_t mixed =
-                truncated(vaddq_f32(above, vmulq_n_f32(vsubq_f32(below, above), points.y[i])));
-            vst1_u8(result.channels, vmovn_u16(vcombine_u16(mixed, mixed)));
+    const auto single = [&](size_t i) {
+        const FloatPoints& points = ahead.points;
+        const uint8_t* const top = src.pixels.data + points.offsets[i];
+        const float32x4_t above = PixelPair(top).mix(points.x[i]),
+                          below = PixelPair(top + src.pixels.stride).mix(points.x[i]);
+        return truncated(vaddq_f32(above, vmulq_n_f32(vsubq_f32(below, above), points.y[i])));
+    };
+    const auto two = [&](size_t i) { return vmovn_u16(vcombine_u16(single(i), single(i + 1))); };
+    const auto four = [&](size_t i, uint8_t* to) {
+        static constexpr uint8_t places[] = {0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, 16, 16, 16, 16};
+        if (!readWord<uint64_t>(reinterpret_cast<const uint8_t*>(ahead.inside + i))) {
+            std::fill_n(to, 12, uint8_t(0));
+            return;
         }
-        return result;
+        const int32x4_t inside = vmovl_s16(vreinterpret_s16_u16(vld1_u16(ahead.inside + i)));
+        const uint8x8x2_t pixels = {{vand_u8(two(i), vreinterpret_u8_s32(vget_low_s32(inside))),
+                                     vand_u8(two(i + 2), vreinterpret_u8_s32(vget_high_s32(inside)))}};
+        vst1_u8(to, vtbl2_u8(pixels, vld1_u8(places)));
+        const uint32_t last = vget_lane_u32(vreinterpret_u32_u8(vtbl2_u8(pixels, vld1_u8(places + 8))), 0);
+        memcpy(to + 8, &last, sizeof last);
     };
     warpPerspective(matrix, dst, height, [&](const Homogeneous& start, uint8_t* to) {
         HomogeneousWalk walk(start, step);
         const auto part = [&](size_t first, size_t n) {
             for (size_t i = 0; i < n; i += 4)
                 walk.next([&](float32x4_t column, float32x4_t row) { ahead.set(i, column, row, src); });
-            for (size_t i = 0; i < n; ++i)
-                std::copy_n(pixel(i).channels, 3, to + 3 * (first + i));
+            for (size_t i = 0; i < n; i += 4)
+                four(i, to + 3 * (first + i));
         };
         size_t x = eachPart(width, part);
         for (Homogeneous point = walk.first(); x < width; ++x, point += step)
