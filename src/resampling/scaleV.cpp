@@ -1,3 +1,4 @@
+#include "core/size.h"
 #include "lanes/numbers.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
@@ -58,12 +59,21 @@ struct Eight {
 
 class RoundedMeans {
 public:
-    explicit RoundedMeans(uint32_t n) : part_(1 / static_cast<float>(n)) {}
+    explicit RoundedMeans(uint32_t n)
+        : part_(1 / static_cast<float>(n)), shifts_(isPowerOfTwo(n)),
+          shift_(vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n))))
+    {
+    }
 
-    uint8x8_t operator()(uint16x8_t sums) const { return (Eight(sums) * part_).rounded(); }
+    uint8x8_t operator()(uint16x8_t sums) const
+    {
+        return shifts_ ? vmovn_u16(vrshlq_u16(sums, shift_)) : (Eight(sums) * part_).rounded();
+    }
 
 private:
     float part_;
+    bool shifts_;
+    int16x8_t shift_;
 };
 
 struct Method : VectorLines<Eight> {

@@ -5,6 +5,8 @@
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 
+#include <type_traits>
+
 namespace nmb {
 
 // The sums of eight neighbouring groups of so many columns, added to others
@@ -33,8 +35,8 @@ uint16x8_t addGroups(uint16x8_t sums, const uint8_t* from)
     }
 }
 
-template <size_t Across, class Means>
-bool reduceWhole(Plane<const uint8_t> src, size_t down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+template <size_t Across, class Means, class Rows>
+bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
     const Means means(static_cast<uint32_t>(Across * down));
     for (size_t y = 0; y < height; ++y) {
@@ -63,6 +65,8 @@ bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane
     case 1:
         return reduceWhole<1, Means>(src, down, dst, width, height);
     case 2:
+        if (down == 2)
+            return reduceWhole<2, Means>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
         return reduceWhole<2, Means>(src, down, dst, width, height);
     case 3:
         return reduceWhole<3, Means>(src, down, dst, width, height);
