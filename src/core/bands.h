@@ -80,6 +80,8 @@ public:
     Band(Groups<Byte> groups, size_t width)
         : groups_(groups), packed_(width * groups.bytes), row_(packed_ - groups.missing)
     {
+        if (std::is_const_v<Byte> && groups.missing)
+            memset(data_, 0, size); // kernels see that too
     }
 
     uint8_t* data() { return data_; }
