@@ -9,6 +9,7 @@
 #include "tables/tables.h"
 
 #include <cstdlib>
+#include <initializer_list>
 #include <pthread.h>
 #include <utility>
 
@@ -17,7 +18,7 @@ namespace {
 constexpr bool slotsDiffer()
 {
     bool taken[NMB_CELL_SLOTS] = {};
-    for (const int id : {
+    for (const int id : std::initializer_list<int>{
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) id,
 #define NMB_ONE(id, cell, function, name, arguments) id,
 #include "tables/all.def"
