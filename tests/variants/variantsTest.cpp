@@ -161,7 +161,7 @@ TEST_P(Variants, SurviveWithoutMemory)
     });
 }
 
-TEST_P(Variants, DISABLED_HoldFewBuffers)
+TEST_P(Variants, HoldFewBuffers)
 {
     ScratchCells cells;
     inBothVariants([&](nmbFunction implementation) {
