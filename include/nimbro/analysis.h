@@ -90,7 +90,7 @@ NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
 
 /* Follows points from src1 to src2 through the levels of both images' pyramids, of which level 0 is src1 and
  * src2; src1Pyr tells the sizes and strides for both. Points are x before y. The window around a point has an
- * odd width and height of 5 or more.
+ * odd width and height of 5 or more. featureXY_out is another array than featureXY.
  *
  * featureStatus: 1 found, -2 nothing there to hold on to, -4 outside the image, or no memory. featureXY_out
  * counts only where it is 1. Smaller windows are declined: every status stays as it was. */
@@ -204,8 +204,9 @@ typedef struct nmbOrientedBox {
     int32_t angle;         /* of the longer axis, 0 to 179 degrees */
 } nmbOrientedBox;
 
-/* Moves a window to the centre of what lies in it, again and again until a step is shorter than epsilon.
- * Returns how many steps were longer; 0 for bad arguments too. */
+/* Moves a window to the centre of what lies in it, again and again until a step is shorter than epsilon: with
+ * 1 a window of odd size may never rest, with 2 it does. It is cut to the image first. Returns how many steps
+ * were longer; 0 for bad arguments too. */
 NIMBRO_API uint32_t nmbMeanShiftu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                    float epsilon);
@@ -215,7 +216,8 @@ NIMBRO_API uint32_t nmbMeanShifts32(const int32_t* src, uint32_t srcWidth, uint3
 NIMBRO_API uint32_t nmbMeanShiftf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon);
-/* Then fits the window, and an oriented box, to what it has found. Returns -1 when there is nothing. */
+/* Then fits the window, and an oriented box, to what it has found. Returns -1 when there is nothing; the
+ * window is then larger by up to 10 pixels on each side, so that the next search sees more. */
 NIMBRO_API int32_t nmbConAdaTracku8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon, nmbOrientedBox* box);
@@ -252,27 +254,29 @@ NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
  *
  * Contour c has numContourPoints[c] points, from contourStartPoints[c], and they lie one after another in
  * pointBuffer, which has room for pointBufferSize values, two for each point and one to spare. The arrays
- * have room for maxNumContours. A search that runs out of room ends there: the contours counted are whole.
- *
- * External: only outer borders that lie in no hole. List: all, without links. Ccomp: outer borders on the
- * first level and their holes below them. Tree: regions in holes below these. The last two set holeFlag to 1
- * for the border of a hole and want maxNumContours to be 127 or more. */
+ * have room for maxNumContours. A search that runs out of room ends there: the contours counted are whole. */
+
+/* Only outer borders that lie in no hole. */
 NIMBRO_API void nmbFindContoursExternalu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                           uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                           uint32_t* pointBuffer, uint32_t pointBufferSize,
                                           nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
+/* All borders, without links. */
 NIMBRO_API void nmbFindContoursListu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                       uint32_t* pointBuffer, uint32_t pointBufferSize,
                                       const nmbContourHandle* contourHandle);
+/* Outer borders on the first level and the borders of their holes below them, for which holeFlag is 1.
+ * maxNumContours must be 127 or more. */
 NIMBRO_API void nmbFindContoursCcompu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                        uint32_t* holeFlag, uint32_t* numContourPoints,
                                        uint32_t** contourStartPoints, uint32_t* pointBuffer,
                                        uint32_t pointBufferSize, nmbContourLinks* hierarchy,
                                        const nmbContourHandle* contourHandle);
+/* The same, with the regions in holes below these. */
 NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours, uint32_t* holeFlag,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
@@ -280,9 +284,10 @@ NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t 
                                       nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
 
 /* Draw the contours that a finder has returned, as lines (outline not 0) or filled, into an image of one
- * channel, of three interleaved ones, or of three planes that follow each other. With holeFlag holes are
- * first filled with a colour of their own. A contour whose start is null is left out with all that lies in
- * it; one that reaches out of the image isn't drawn. pointBufferSize is the finder's. */
+ * channel, of three interleaved ones, or of three planes that follow each other. A fill leaves out the last
+ * pixel of many rows: draw the lines too where all of a region counts. With holeFlag holes are first filled
+ * with a colour of their own. A contour whose start is null is left out with all that lies in it; one that
+ * reaches out of the image isn't drawn. pointBufferSize is the finder's. */
 NIMBRO_API void nmbDrawContouru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                  uint32_t nContours, const uint32_t* holeFlag,
                                  const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,
@@ -327,10 +332,13 @@ typedef struct nmbCircle {
     int32_t x, y, radius;
 } nmbCircle;
 
-/* Finds up to maxCircle circles by their edges, those with the most votes first. Centres lie at least minDist
- * apart; more than accThreshold edge pixels vote for each, and as many lie on the circle. cannyThreshold is
- * the upper one of nmbFilterCanny3x3u8, the lower one is half of it. A maxRadius of 0 allows any. data is
- * memory to work in: 16 bytes for each pixel, aligned to 4. */
+/* Finds up to maxCircle circles by their edges, those with the most votes first. Centres are rounded down,
+ * and lie at least minDist apart; more than accThreshold edge pixels vote for each, and as many lie on the
+ * circle. A maxRadius of 0 allows any. data is memory to work in: 16 bytes for each pixel, aligned to 4.
+ *
+ * cannyThreshold is the upper one of nmbFilterCanny3x3u8, relative to the strongest edge in the image: begin
+ * with 20. The lower one is half of it. Circles drawn by a computer, without noise or soft edges, can be
+ * missed. */
 NIMBRO_API void nmbHoughCircleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, nmbCircle* circles, uint32_t* numCircle,
                                  uint32_t maxCircle, uint32_t minDist, uint32_t cannyThreshold,
@@ -345,13 +353,15 @@ typedef struct nmbConnectedComponent {
 } nmbConnectedComponent;
 
 /* Marks the pixels of the seed's value that are connected to it, at sides and corners with a connectivity of
- * 8, else at sides. Simple clears dst (dstStride x srcHeight bytes) and marks them there; lineBuffer has 48
- * bytes for each pixel of the image's longer side. Merged marks them in a copy of the image; without a
- * component it returns NIMBRO_RESULT_FAIL although it fills. A seed outside the image fills nothing. */
+ * 8, else at sides. A seed outside the image fills nothing. */
+
+/* Clears dst (dstStride x srcHeight bytes) and marks them there. lineBuffer has 48 bytes for each pixel of
+ * the image's longer side. */
 NIMBRO_API void nmbFloodfillSimpleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t seedX,
                                      uint32_t seedY, uint8_t newValue, nmbConnectedComponent* component,
                                      uint8_t connectivity, void* lineBuffer);
+/* Marks them in a copy of the image. Without a component it returns NIMBRO_RESULT_FAIL although it fills. */
 NIMBRO_API nmbResult nmbFloodfillMergedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                           uint32_t seedX, uint32_t seedY, uint8_t newValue,
@@ -383,11 +393,11 @@ NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, u
 NIMBRO_API void nmbBoundingRectangle(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
                                      uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight);
 
-/* Draws a line, or fills a convex polygon of nPts corners, with a colour of nChannel bytes. Both may reach
- * out of the image. */
+/* Draws a line with a colour of nChannel bytes. It may reach out of the image. */
 NIMBRO_API void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel,
                             const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                             uint32_t dstStride);
+/* Fills a convex polygon of nPts corners, likewise. */
 NIMBRO_API void nmbFillConvexPolyu8(uint32_t nPts, const int32_t* polygon, uint32_t nChannel,
                                     const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                     uint32_t dstStride);
@@ -476,7 +486,8 @@ NIMBRO_API void nmbBGCodeBookDiffu8(const nmbBGCodeBookModel* cbmodel, const uin
                                     uint32_t srcHeight, uint32_t srcStride, uint8_t* fgMask,
                                     uint32_t fgMaskStride, nmbBGCodeWord* const* cbMap,
                                     uint32_t* numFgPixels);
-/* Forgets, where fgMask isn't 0, the colours that weren't seen for more than so many updates. */
+/* Forgets, where fgMask isn't 0, the colours that weren't seen for more than staleThreshold updates. After
+ * learning, this also makes comparisons faster. */
 NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t staleThreshold,
                                           const uint8_t* fgMask, uint32_t width, uint32_t height,
                                           uint32_t fgMaskStride, nmbBGCodeWord** cbMap);

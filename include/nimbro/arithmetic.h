@@ -413,8 +413,9 @@ NIMBRO_API nmbResult nmbFlipRGB888u8(const uint8_t* src, uint32_t srcWidth, uint
 /* Copies size bytes between regions that don't overlap; -1 for a null pointer. */
 NIMBRO_API int nmbCopy(void* dst, const void* src, uint32_t size);
 
-/* Turns the middle of a 25 x 25 region into a 17 x 17 patch, both packed. The orientation counts 1/1024 of a
- * turn and is rounded to 1/256. */
+/* Turns the middle of a 25 x 25 region into a 17 x 17 patch, both packed: counter-clockwise, as seen, by an
+ * orientation in 1/1024 of a turn, which is rounded to 1/256. nmbAtan2(m01, m10) * 256, with the moments
+ * around the region's middle, turns its bright side to the right. */
 NIMBRO_API void nmbCopyRotated17x17u8(const uint8_t* region, uint8_t* patch, uint32_t orientation);
 
 NIMBRO_END

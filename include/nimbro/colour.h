@@ -139,7 +139,8 @@ NIMBRO_API void nmbColorRGBA8888ToYCbCr420PseudoPlanaru8(const uint8_t* src, uin
 
 /* ---- YCbCr to RGB ---- */
 
-/* Full-range BT.601, red first. Chroma isn't interpolated. Any size is converted whole. */
+/* Full-range BT.601, as cameras give it, red first; for the video range of decoded video see
+ * nmbColorYCrCb420PseudoPlanarToRGB8888u8. Chroma isn't interpolated. Any size is converted whole. */
 NIMBRO_API void nmbColorYCbCr444PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
                                                  const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcYStride, uint32_t srcCbStride,
@@ -235,8 +236,8 @@ NIMBRO_API void nmbColorRGB888toYCrCbu8(const uint8_t* src, uint32_t width, uint
 NIMBRO_API void nmbColorRGB888toYCrCbu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* RGB888 to hue, saturation and value, each 0 to 255: red has hue 0, green 85, blue 170. Returns 3 for an
- * image that isn't accepted, without a log line. */
+/* RGB888 to hue, saturation and value, each 0 to 255: red has hue 0, green 85, blue 170. An image that
+ * isn't accepted gives NIMBRO_RESULT_BAD_ARGUMENT, without a log line. */
 NIMBRO_API nmbResult nmbColorRGB888ToHSV888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
@@ -252,9 +253,9 @@ NIMBRO_API void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, u
  * These functions don't interpolate chroma. They convert images of any size whole; one that isn't accepted is
  * logged and nothing is written. RGB565 has red in its low 5 bits. */
 
-/* Video-range luma with a plane of chroma pairs directly behind it, Cr FIRST, to the bytes R, G, B and 255. A
- * stride of 0 means packed rows; dstStride is rounded down to a multiple of 4. The first form takes packed
- * rows. */
+/* Video range, as decoded video has it: luma with a plane of chroma pairs directly behind it, Cr FIRST, to
+ * the bytes R, G, B and 255. A stride of 0 means packed rows; dstStride is rounded down to a multiple of 4.
+ * The first form takes packed rows. */
 NIMBRO_API void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint32_t srcWidth,
                                                         uint32_t srcHeight, uint32_t srcYStride,

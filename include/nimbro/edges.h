@@ -119,10 +119,11 @@ NIMBRO_API void nmbFilterCanny3x3u8_v3(const uint8_t* src, uint32_t srcWidth, ui
                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int16_t* gx,
                                        int16_t* gy, uint32_t gradStride, int32_t low, int32_t high);
 
-/* Canny edges, from the Sobel derivatives with a window of 3, 5 or 7 pixels, which it also gives. Thresholds
- * are strengths up to 32767, |gx| + |gy| with a normType of 0 or the length of (gx, gy) with 1; weak pixels
- * beside an edge belong to it. With a window of 7 the derivatives of strong diagonal edges, from a contrast
- * of about 100 on, saturate side by side: no pixel is the strongest, and the edge isn't found. */
+/* Canny edges, from the Sobel derivatives with a window of 3, 5 or 7 pixels, which it also gives: both planes
+ * are needed. Thresholds are strengths up to 32767, |gx| + |gy| with a normType of 0 or the length of (gx,
+ * gy) with 1, and low isn't above high; weak pixels beside an edge belong to it. With a window of 7 the
+ * derivatives of strong diagonal edges, from a contrast of about 100 on, saturate side by side: no pixel is
+ * the strongest, and the edge isn't found. */
 NIMBRO_API nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, int32_t kernelSize, int32_t low, int32_t high,
                                       uint32_t normType, uint8_t* dst, uint32_t dstStride, int16_t* gx,
@@ -151,7 +152,10 @@ NIMBRO_API void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t
 /* Smooth and keep edges: the mean of the pixels in a disc, weighted by their distance and by how little they
  * differ from the middle one. What lies outside the image counts as black. dst is another image than src;
  * images are at least as large as the window. The standard deviations are 50 grey levels, and 1, 1.5 or 2
- * pixels. The vector variant can be a level lower. */
+ * pixels. The vector variant can be a level lower.
+ *
+ * Black beside the image weighs in where the image itself is dark: give it margins first, with PadImageu8 of
+ * nimbro/unprefixed.h and NIMBRO_BORDER_CLAMP. */
 NIMBRO_API void nmbBilateralFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -179,7 +183,10 @@ NIMBRO_API nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t 
 /* maxValue where a pixel is brighter than the smoothed image there minus a value, and 0 elsewhere; with a
  * thresholdType of 1 the other way round. An unknown type gives zeros, also in the gaps between the rows.
  * Means count what lies outside the image as 0. dst is another image than src, at least as large as the
- * window; Gaussian3x3 takes any from 2 x 2 pixels. */
+ * window; Gaussian3x3 takes any from 2 x 2 pixels.
+ *
+ * Letters whose strokes are wider than the window come out hollow: nmbNormalizeLocalBoxu8 takes larger boxes,
+ * and its result is negative in dark ink. */
 NIMBRO_API void nmbAdaptiveThresholdGaussian3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                   uint32_t srcStride, uint8_t maxValue,
                                                   uint32_t thresholdType, int32_t value, uint8_t* dst,

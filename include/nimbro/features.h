@@ -87,7 +87,8 @@ NIMBRO_API uint32_t nmbLocalHarrisMaxu8(const uint8_t* src, uint32_t width, uint
                                         uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY,
                                         uint32_t* maxScore);
 /* Scores are the smaller eigenvalue of the smoothed products. A corner that is nearer than minDistance to one
- * found before it is left out. */
+ * found before it is left out. As a full list leaves the lower part of the image without corners, raise the
+ * threshold, from 20 to some 1000, until they fit. */
 NIMBRO_API nmbResult nmbGoodFeatureToTracku8(const uint8_t* src, uint32_t width, uint32_t height,
                                              uint32_t stride, float minDistance, uint32_t border,
                                              float threshold, uint32_t* xy, uint32_t nCornersMax,

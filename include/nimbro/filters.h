@@ -118,14 +118,16 @@ NIMBRO_API nmbResult nmbFilterCorrSepMxNu8(const int8_t* rowKernel, uint32_t row
 
 /* ---- Whole kernels ---- */
 
-/* The correlation with a kernel of signed bytes, for pixels whose window lies inside the image; the others
- * stay as they are. Kernels are given row by row. 3x3 divides by 16, rounded down. NxN divides by 2^shift,
- * halves rounded up, or multiplies by 2^-shift; the image is larger than the kernel. */
+/* The correlation with a kernel that is given row by row, for pixels whose window lies inside the image; the
+ * others stay as they are. */
+
+/* Divided by 16, rounded down. */
 NIMBRO_API void nmbFilterCorr3x3s8(const int8_t* kernel, const uint8_t* src, uint32_t w, uint32_t h,
                                    uint8_t* dst);
 NIMBRO_API void nmbFilterCorr3x3s8_v2(const int8_t* kernel, const uint8_t* src, uint32_t srcWidth,
                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                                       uint32_t dstStride);
+/* Divided by 2^shift, halves rounded up, or multiplied by 2^-shift. The image is larger than the kernel. */
 NIMBRO_API nmbResult nmbFilterCorrNxNu8(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
                                         uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                         uint8_t* dst, uint32_t dstStride);
@@ -157,11 +159,12 @@ NIMBRO_API void nmbConvValids16(const int16_t* src1, uint32_t src1Width, uint32_
 
 /* ---- Medians ---- */
 
-/* 3x3 writes the pixels whose window lies inside the image and leaves the others as they are. MxN, for
- * windows of M columns and N rows, odd and from 3, copies them; it takes no stride of 0. */
+/* Of 3 x 3 pixels. The outermost pixels of dst stay as they are. */
 NIMBRO_API void nmbFilterMedian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbFilterMedian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Of M columns and N rows, odd numbers from 3. Pixels whose window reaches outside the image are copied.
+ * Strides must be given. */
 NIMBRO_API nmbResult nmbFilterMedianMxNs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint32_t M, uint32_t N, int16_t* dst,
                                            uint32_t dstStride);
@@ -189,17 +192,21 @@ NIMBRO_API nmbResult nmbFilterErodeNxNu8(const uint8_t* src, uint32_t srcWidth, 
 
 /* ---- Thresholds ---- */
 
-/* 255 where a pixel is at least the threshold, lies between the two, or above the level that separates the
- * image's grey values best; else 0. dst may be src. Thresholds above 255 act as 255, a low one as more than
- * any pixel. With a thresholdType of 1 the last function marks the other pixels. */
+/* Binary images of 255 and 0. dst may be src. */
+
+/* 255 where a pixel is at least the threshold, of which those above 255 act as 255. */
 NIMBRO_API void nmbFilterThresholdu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                      uint32_t threshold);
 NIMBRO_API void nmbFilterThresholdu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                         uint32_t threshold);
+/* 255 where a pixel lies between the two thresholds or on one. A high one above 255 acts as 255, a low one as
+ * more than any pixel. */
 NIMBRO_API nmbResult nmbFilterThresholdRangeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                uint32_t lowThreshold, uint32_t highThreshold);
+/* 255 where a pixel is brighter than the level that separates the image's grey values best; with a
+ * thresholdType of 1 where it isn't. */
 NIMBRO_API void nmbFilterThresholdOtsuu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                          int32_t thresholdType);

@@ -86,9 +86,10 @@ NIMBRO_API int nmbGeomHomographyEvaluatef32(const nmbCorrespondences* corrs, con
 NIMBRO_API int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float* homography,
                                                float threshold, uint16_t* inliers, float* errors,
                                                uint32_t* numInliers);
-/* Fits in spite of outliers, by random samples, which are the same in every call. A negative threshold
- * means 3. NIMBRO_RESULT_BAD_ARGUMENT also says that no four correspondences agreed; homography then stays as
- * it was. */
+/* Fits in spite of outliers, by random samples, which are the same in every call. The threshold is a squared
+ * distance too: 9 for 3 pixels. A negative one means 3. NIMBRO_RESULT_BAD_ARGUMENT also says that no four
+ * correspondences agreed; homography then stays as it was. NIMBRO_RESULT_OK says no more than that four did:
+ * count the inliers with nmbGeomHomographyEvaluatef32. */
 NIMBRO_API nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography,
                                                    float threshold);
 
@@ -111,7 +112,10 @@ NIMBRO_API void nmbGeomDistortPoint2x1f32(const float* cameraCalibration, const 
 NIMBRO_API void nmbGeomDistortPoint2xNf32(const float* cameraCalibration, const float* xyCamera,
                                           uint32_t srcStride, uint32_t numPoints, float* xyDevice,
                                           uint32_t dstStride);
-/* The way back, in two steps of an iteration. Give 1 / fx and 1 / fy in place of fx and fy. */
+/* The way back, in two steps of an iteration: close near the middle, but pixels off in the corners of a
+ * picture with strong distortion. Give 1 / fx and 1 / fy in place of fx and fy.
+ *
+ * To undistort a picture, distort the place of each pixel of the result and hand the map to nmbRemapu8. */
 NIMBRO_API void nmbGeomUndistortPoint2x1f32(const float* cameraCalibration, const float* xyDevice,
                                             float* xyCamera);
 NIMBRO_API void nmbGeomUndistortPoint2xNf32(const float* cameraCalibration, const float* xyDevice,

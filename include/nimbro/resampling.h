@@ -55,7 +55,8 @@ enum {
 };
 
 /* The centres of both images' pixels lie over each other, and the outermost ones go on beyond the edge.
- * Exactly half the size is the mean of 2 x 2 pixels in bilinear scaling too. */
+ * Exactly half the size is the mean of 2 x 2 pixels in bilinear scaling too. Places are in single precision:
+ * at 4000 columns up to half a pixel off, at 16000 two. */
 NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 nmbInterpolationType interpolation);
@@ -116,7 +117,7 @@ NIMBRO_API void nmbPyramidDelete_v2(nmbPyramidLevel_v2* pyr, uint32_t numLevels,
 /* Each level is the Gaussian halving of the one before, in memory that the levels from 1 on already have.
  * Level 0 becomes the base image itself: memory that was allocated for it would be lost, and must not be
  * freed through the pyramid. Both sizes must be halved without a remainder. Returns -1 when that isn't so, or
- * at the first level without memory. */
+ * at the first level without memory. For other sizes fill the levels one by one, with nmbScaleu8. */
 NIMBRO_API int32_t nmbPyramidCreateu8(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
                                       uint32_t numLevels, nmbPyramidLevel* pyramid);
 NIMBRO_API int32_t nmbPyramidCreateu8_v2(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
@@ -162,7 +163,10 @@ NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWi
 
 /* A whole image through a 2 x 3 matrix, which leads from dst to src. dstBorder gets two numbers for each row:
  * the first column that lies inside src and the one behind the last; both are dstWidth when none does. For
- * sources of up to 32767 columns and rows. Without a choice it is bilinear, as is NIMBRO_INTERP_AREA. */
+ * sources of up to 32767 columns and rows. Without a choice it is bilinear, as is NIMBRO_INTERP_AREA.
+ *
+ * Calculate the matrix in double precision and round its elements at the end: a point that lies outside by
+ * 0.0001 is outside, and a quarter turn made in single precision loses a row or a column. */
 NIMBRO_API void nmbTransformAffineClippedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, const float* affineMatrix, uint8_t* dst,
                                             uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
@@ -172,7 +176,9 @@ NIMBRO_API nmbResult nmbTransformAffineClippedu8_v2(const uint8_t* src, uint32_t
                                                     uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                                     uint32_t dstStride, uint32_t* dstBorder,
                                                     nmbInterpolationType interpolation);
-/* Bicubic, for three interleaved channels. The last column and row of src aren't reached from the right. */
+/* Bicubic, for three interleaved channels, with only the first 3 x 3 of a cubic's 4 x 4 pixels: for
+ * smooth results rather nmb3ChannelWarpPerspectiveu8_v2, with 0, 0, 1 as the matrix's last row. The last
+ * column and row of src aren't reached from the right. */
 NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32_t srcWidth,
                                                       uint32_t srcHeight, uint32_t srcStride,
                                                       const float* affineMatrix, uint8_t* dst,
@@ -180,7 +186,8 @@ NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32
                                                       uint32_t dstStride, uint32_t* dstBorder);
 
 /* Through a 3 x 3 matrix, which leads from dst to src. Bilinear, rounded down, unless chosen otherwise;
- * NIMBRO_INTERP_AREA is bilinear too. Points on the last column and row of src are outside then. */
+ * NIMBRO_INTERP_AREA is bilinear too. Points on the last column and row of src are outside then. Places are
+ * as exact as in nmbScaleu8, and the portable and the vector variant may differ by some levels. */
 NIMBRO_API void nmbWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,
                                      uint32_t dstwidth, uint32_t dstheight, const float* proj);
 NIMBRO_API void nmbWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

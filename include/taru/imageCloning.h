@@ -22,14 +22,15 @@ public:
     static void deleteInstance(ImageCloning* instance);
 
     // The object's picture has the size of the targets, with the object where it is to appear. In the mask,
-    // of the same size, its region is pure green (0, 255, 0), in one piece; with a bFilledMask of 0 only the
-    // region's outline is, as a closed line. The object's pixels must stay until the next Init has succeeded
-    // or the instance is deleted; the mask is read once. Not while runs are queued. After a failure the
-    // object of before remains.
+    // of the same size, its region is pure green (0, 255, 0), in one piece: a second one is pasted too, but
+    // doesn't blend in. With a bFilledMask of 0 only the region's outline is green, as a closed line. The
+    // object's pixels must stay until the next Init has succeeded or the instance is deleted; the mask is
+    // read once. Not while runs are queued. After a failure the object of before remains.
     virtual Status Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask) = 0;
 
     // Paints the object into the target. A target with another size or row stride than the object's picture
-    // stays as it is: that is logged, and no failure.
+    // stays as it is: that is logged, and no failure. For a small object in a large picture, hand over the
+    // part around it as a target of its own, and object and mask with the same stride.
     virtual Status Run(_Image* pTarget) = 0;
     // Returns at once. The target's record and pixels must stay until the callback.
     virtual Status Run_Async(_Image* pTarget, void* userData) = 0;

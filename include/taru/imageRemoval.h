@@ -11,9 +11,10 @@ class Context;
 
 // Images and masks have the format TARU_COLOR_FOUR_CHANNELS, 4 channels and the same size. What the mask
 // shows in pure green (0, 255, 0) is removed, whatever its fourth channel; pixels beside it may change a
-// little too. The image keeps its own fourth channel. In images more than 32767 pixels wide or high, marks
-// that lie far apart are refused with TARU_ERROR_UNSUPPORTED. A request that fails leaves the image as it
-// was. Requests are carried out one after another; any thread may make them.
+// little too. The image keeps its own fourth channel. Time and memory grow with the rectangle around all
+// marks: remove what lies far apart one by one. In images more than 32767 pixels wide or high, marks that lie
+// far apart are refused with TARU_ERROR_UNSUPPORTED. A request that fails leaves the image as it was.
+// Requests are carried out one after another; any thread may make them.
 class NIMBRO_API ImageRemoval {
 public:
     // Completes a request of Run_Async on a thread of the instance, which must not be deleted there. The

@@ -8,9 +8,9 @@ namespace TARU {
 
 enum ColorFormat : uint32_t {
     TARU_COLOR_LUMA = 0,
-    TARU_COLOR_LUMA_CHROMA = 1, // a luma plane, then a plane of interleaved chroma
-    TARU_COLOR_LUMA_CHROMA_ALT = 2,
-    TARU_COLOR_PACKED = 3,
+    TARU_COLOR_LUMA_CHROMA = 1, // a luma plane, then a plane of chroma pairs, whichever comes first in them
+    TARU_COLOR_LUMA_CHROMA_ALT = 2, // the same
+    TARU_COLOR_PACKED = 3,          // one plane; no class takes this format or the next one
     TARU_COLOR_PACKED_ALT = 4,
     TARU_COLOR_FOUR_CHANNELS = 5 // interleaved, 8 bits each
 };
@@ -40,7 +40,8 @@ struct _Rect {
 
 // Where features run. Each takes those of these devices that it has code for, and the CPU for what is
 // missing; only the tracker can't be created in TARU_MODE_DSP_ONLY without a DSP. Cloning uses a GPU in every
-// mode.
+// mode. TARU_MODE_CPU is right for a machine without a DSP: it doesn't look for one, and so logs none
+// missing.
 enum OperationMode : uint32_t {
     TARU_MODE_DEFAULT = 0,
     TARU_MODE_CPU = 1,
