@@ -2,6 +2,7 @@
 // estimates.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -103,6 +104,15 @@ public:
     NodeStub& stub() override { return ownStub; }
 
     const std::vector<Pin>& getPins() const { return pins; }
+    // Lets the node wait for another one of its graph although it names none of its data. Comes before the
+    // graph's first frame.
+    void runAfter(NodeBase& other)
+    {
+        const auto isSignal = [&](const Pin& pin) { return pin.channel == &other; };
+        if (std::none_of(other.pins.begin(), other.pins.end(), isSignal))
+            other.pins.push_back({&other, ChannelDirection::output});
+        pins.push_back({&other, ChannelDirection::input});
+    }
     // Runs the kernel, then the body if there is one.
     Action runAll(HardwareType kind)
     {

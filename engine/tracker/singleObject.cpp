@@ -63,19 +63,17 @@ myrProcessorTracker::myrProcessorTracker(myrFrameBufferSet& frames, myrTrackingH
     constexpr uint32_t cost = 10000;
     const Input<Self> me(&self);
     graph.createNode("OF", registrationOf<cost, flow>(), me, Output<MYRResult>(flowResult));
-    graph.createNode("DetPre", registrationOf<cost, prepareScan>(), me, Output<bool>(scanPrepared));
+    NodeBase& prepared = *graph.createNode("DetPre", registrationOf<cost, prepareScan>(), me);
+    NodeBase& collected = *graph.createNode("Det_Pos", registrationOf<cost, collect>(), me);
     for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i) {
         scaleNumbers[i].value = i;
-        graph.createNode("DetProcess_" + std::to_string(i), registrationOf<cost, scan>(), me,
-                         Input<const bool>(scanPrepared), Input<uint32_t>(scaleNumbers[i]),
-                         Output<bool>(scanned[i]));
+        NodeBase& scanned = *graph.createNode("DetProcess_" + std::to_string(i), registrationOf<cost, scan>(),
+                                              me, Input<uint32_t>(scaleNumbers[i]));
+        scanned.runAfter(prepared);
+        collected.runAfter(scanned);
     }
-    [&]<size_t... I>(std::index_sequence<I...>)
-    {
-        graph.createNode("Fusion", registrationOf<cost, fuse>(), me, Input<const MYRResult>(flowResult),
-                         Input<const bool>(scanned[I])...);
-    }
-    (std::make_index_sequence<ImagePyramidGaussian::count>());
+    graph.createNode("Fusion", registrationOf<cost, fuse>(), me, Input<const MYRResult>(flowResult))
+        ->runAfter(collected);
 }
 
 MYRSingleObjectTracker::Step myrProcessorTracker::follow(myrFrameBuffer& frame, myrFrameBuffer& previousFrame)
@@ -119,7 +117,7 @@ void myrProcessorTracker::flow(NodeStub&, Self* self, MYRResult* found)
         found->box = box;
 }
 
-void myrProcessorTracker::prepareScan(NodeStub&, Self* self, bool*)
+void myrProcessorTracker::prepareScan(NodeStub&, Self* self)
 {
     const ImagePyramidGaussian& scales = self->current->scaleSpace();
     const MYRObjectState& object = self->object;
@@ -130,19 +128,21 @@ void myrProcessorTracker::prepareScan(NodeStub&, Self* self, bool*)
                                             : zunSize2D{box.w, box.h});
 }
 
-void myrProcessorTracker::scan(NodeStub&, Self* self, Done, uint32_t scale, bool*)
+void myrProcessorTracker::scan(NodeStub&, Self* self, uint32_t scale)
 {
     if (self->detector)
         self->detector->scanScale(self->current->scaleSpace(), scale);
 }
 
-void myrProcessorTracker::fuse(NodeStub&, Self* self, const MYRResult* flow, Done, Done, Done, Done, Done,
-                               Done, Done, Done, Done)
+void myrProcessorTracker::collect(NodeStub&, Self* self)
 {
-    const ImagePyramidGaussian& scales = self->current->scaleSpace();
     if (self->detector)
-        self->detector->collect(scales, self->detections);
-    self->worthLearning = myrFuse(self->object, {.scales = scales,
+        self->detector->collect(self->current->scaleSpace(), self->detections);
+}
+
+void myrProcessorTracker::fuse(NodeStub&, Self* self, const MYRResult* flow)
+{
+    self->worthLearning = myrFuse(self->object, {.scales = self->current->scaleSpace(),
                                                  .frame = self->current->image().size(),
                                                  .window = self->window,
                                                  .patches = self->patches.get(),

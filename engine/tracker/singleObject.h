@@ -48,17 +48,16 @@ public:
 
 private:
     using Self = myrProcessorTracker;
-    using Done = const bool*;
 
     Step follow(myrFrameBuffer& frame, myrFrameBuffer& previousFrame) override;
     void takeModels();
 
     // The nodes' kernels.
     static void flow(zun::graph::NodeStub&, Self* self, MYRResult* found);
-    static void prepareScan(zun::graph::NodeStub&, Self* self, bool* done);
-    static void scan(zun::graph::NodeStub&, Self* self, Done prepared, uint32_t scale, bool* done);
-    static void fuse(zun::graph::NodeStub&, Self* self, const MYRResult* flow, Done, Done, Done, Done, Done,
-                     Done, Done, Done, Done);
+    static void prepareScan(zun::graph::NodeStub&, Self* self);
+    static void scan(zun::graph::NodeStub&, Self* self, uint32_t scale);
+    static void collect(zun::graph::NodeStub&, Self* self);
+    static void fuse(zun::graph::NodeStub&, Self* self, const MYRResult* flow);
 
     // Both come with the first models.
     std::optional<myrObjectDetector> detector;
@@ -71,9 +70,7 @@ private:
 
     Self* const self = this;
     zun::graph::ChannelValue<MYRResult> flowResult;
-    zun::graph::ChannelValue<bool> scanPrepared;
     zun::graph::ChannelValue<uint32_t> scaleNumbers[ImagePyramidGaussian::count];
-    zun::graph::ChannelValue<bool> scanned[ImagePyramidGaussian::count];
     zun::graph::Graph graph; // ends before what its nodes use
 };
 

@@ -76,6 +76,24 @@ TEST(Graph, OrdersAndRanksItsNodes)
     EXPECT_EQ(graph.finishQueue.records[5].frameNumber, 1);
 }
 
+TEST(Graph, KeepsNodesWaitingThatShareNoData)
+{
+    const auto pool = JumboRunner::create(2, false, false);
+    TestGraph graph(*pool);
+    Channel in, a, b, c, d;
+    NodeBase& last = *graph.copy("last", in, a);
+    NodeBase& left = *graph.copy("left", in, b);
+    NodeBase& right = *graph.copy("right", in, c);
+    NodeBase& first = *graph.copy("first", in, d);
+    for (NodeBase* const middle : {&left, &right}) {
+        middle->runAfter(first);
+        last.runAfter(*middle);
+    }
+    EXPECT_EQ(graph.runAndWait(), 0);
+    EXPECT_EQ(graph.finishQueue.records[0].task.node->node, &first);
+    EXPECT_EQ(graph.finishQueue.records[3].task.node->node, &last);
+}
+
 TEST(Graph, RefusesLoopsAndSecondWriters)
 {
     const auto pool = JumboRunner::create(1, false, false);
