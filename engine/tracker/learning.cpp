@@ -198,11 +198,13 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
     const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
     bool learned = learnWindow(scales[scale].image, box, true);
 
+    // What isn't the object is learned in windows of the models' size, as the detector takes them.
     if (isFirst(state))
         for (const myrRect& neighbour : neighbours(object, frame->image().size()))
             if (myrRectOverlap(neighbour, object) <= maxOverlap) {
-                const auto [neighbourScale, neighbourBox] = myrScaleSpaceMap(scales, neighbour, window.width);
-                learned |= learnWindow(scales[neighbourScale].image, neighbourBox, false);
+                const auto [neighbourScale, at] = myrScaleSpaceMap(scales, neighbour, window.width);
+                learned |= learnWindow(scales[neighbourScale].image,
+                                       {at.x, at.y, window.width, window.height}, false);
             }
     uint32_t looked = 0;
     for (const DetectionScaleResult& detection : detections)

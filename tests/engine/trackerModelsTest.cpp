@@ -438,6 +438,18 @@ TEST_F(TrackerLearning, TellsTheObjectFromItsLikes)
     EXPECT_GT(marginOf(learning, frame, object), 0.3f);
 }
 
+// The object of 50 pixels has 25 in the scale that fits it.
+TEST_F(TrackerLearning, TakesTheSurroundingsInTheModelsSize)
+{
+    const myrTrackingHold frame = takeFrame();
+    myrVerifierLearning learning({16, 16});
+    learning.learn(frame.get(), stateAt({100, 100, 50, 50}, 1), {});
+    const auto [scale, left] = myrScaleSpaceMap(frame->scaleSpace(), {50, 100, 50, 50}, 16);
+    const myrPatch patch = myrVerifierExtract(frame->scaleSpace()[scale].image, {left.x, left.y, 16, 16});
+    ASSERT_GT(learning.model().negativeCount, 0u);
+    EXPECT_TRUE(std::ranges::equal(learning.model().negatives[0].patch.values, patch.values));
+}
+
 TEST_F(TrackerLearning, KnowsItsOwnDetections)
 {
     constexpr myrRect object{80, 80, 32, 32};
