@@ -33,7 +33,7 @@ int main(int count, char** arguments)
     image.format = TARU_COLOR_LUMA_CHROMA;
     image.channels = 1;
 
-    Context* const context = Context::newInstance(TARU_MODE_DEFAULT);
+    Context* const context = Context::newInstance(TARU_MODE_CPU);
     ObjectTracker* const tracker = ObjectTracker::newInstance(context, image.dimension, image.format, nullptr,
                                                               nullptr, TARU_OT_PRECISION_NORMAL, nullptr);
     unsigned handle = 0;
