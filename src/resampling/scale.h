@@ -6,6 +6,7 @@
 #include "resampling/interpolate.h"
 
 #include <cmath>
+#include <utility>
 
 namespace nmb {
 
@@ -215,9 +216,14 @@ nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
             std::copy_n(dst.row(y - 1), dstWidth, dst.row(y));
             continue;
         }
-        spanned.top.read<Sum>(src.row(span.first), columns, dstWidth);
+        if (y && span.first == rows[y - 1].last)
+            std::swap(spanned.top, spanned.bottom);
+        else
+            spanned.top.read<Sum>(src.row(span.first), columns, dstWidth);
         spanned.bottom.read<Sum>(src.row(span.last), columns, dstWidth);
-        if (spanned.hasMiddle()) {
+        if (span.last == span.first + 2) {
+            spanned.middle.read<Sum>(src.row(span.first + 1), columns, dstWidth);
+        } else if (spanned.hasMiddle()) {
             std::copy_n(src.row(span.first + 1), srcWidth, sums);
             for (size_t i = span.first + 2; i < span.last; ++i) {
                 const uint8_t* from = src.row(i);
