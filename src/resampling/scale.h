@@ -144,13 +144,15 @@ struct SpannedRow {
     void read(const T* from, const Span* spans, size_t n) const
     {
         for (size_t x = 0; x < n; ++x) {
+            // All are read before the first is written, which compilers can't know to be elsewhere.
             const Span span = spans[x];
+            const T before = from[span.first], behind = from[span.last];
             Sum sum = 0;
             for (size_t i = span.first + 1; i < span.last; ++i)
                 sum += from[i];
-            first[x] = static_cast<float>(from[span.first]);
+            first[x] = static_cast<float>(before);
             inner[x] = static_cast<float>(sum);
-            last[x] = static_cast<float>(from[span.last]);
+            last[x] = static_cast<float>(behind);
         }
     }
 };
