@@ -56,7 +56,6 @@ struct CubicSum {
             }
         }
     }
-    explicit CubicSum(float weights) : weights(weights) {}
 
     // The first pixel of a row and the others are divided by rules of their own.
     void writeFirst(uint8_t* to) const

@@ -1,3 +1,4 @@
+#include "lanes/lanes.h"
 #include "lanes/numbers.h"
 #include "resampling/bicubic.h"
 #include "resampling/functions.h"
@@ -30,15 +31,43 @@ struct CubicWeights {
     }
 };
 
-// The sum over 3 x 3 pixels that all lie inside, from the first of them
-CubicSum sumInner(Plane<const uint8_t> pixels, size_t x, size_t y, float column, float row)
+// The sum over 3 x 3 pixels that all lie inside. Their weights add up to 1 or more, but for rounding.
+struct InnerSum {
+    int32x4_t channels; // the last is anything
+    float weights;
+
+    void writeFirst(uint8_t* to) const
+    {
+        const float32x4_t mean = vcvtq_f32_s32(channels) / vdupq_n_f32(weights);
+        store(toWords(vminq_f32(vmaxq_f32(mean, vdupq_n_f32(0)), vdupq_n_f32(255))), to);
+    }
+    void write(uint8_t* to) const
+    {
+        if (weights < 1)
+            store(channels, to);
+        else
+            writeFirst(to);
+    }
+
+private:
+    static void store(int32x4_t channels, uint8_t* to)
+    {
+        const uint16x4_t narrow = vmovn_u32(vreinterpretq_u32_s32(channels));
+        const uint8x8_t bytes = vmovn_u16(vcombine_u16(narrow, narrow));
+        const uint32_t pixel = vget_lane_u32(vreinterpret_u32_u8(bytes), 0);
+        memcpy(to, &pixel, 3);
+    }
+};
+
+// From the first of the pixels
+InnerSum sumInner(Plane<const uint8_t> pixels, size_t x, size_t y, float column, float row)
 {
     const CubicWeights weights(column, row);
     const uint8_t* at = pixels.row(y) + 3 * x;
     int32x4_t channels = vdupq_n_s32(0);
     const auto addLine = [&](float32x4_t line) {
         // Nine bytes, of which no more may be read
-        const uint16x8_t first = vmovl_u8(vld1_u8(at)), last = vmovl_u8(vld1_u8(at + 1));
+        const uint16x8_t first = vmovl_u8(load<8>(at)), last = vmovl_u8(load<8>(at + 1));
         const auto add = [&](float32x4_t products) { channels = vaddq_s32(channels, toWords(products)); };
         add(vmulq_lane_f32(toFloat(vget_low_u16(first)), vget_low_f32(line), 0));
         add(vmulq_lane_f32(toFloat(vget_low_u16(vextq_u16(first, first, 3))), vget_low_f32(line), 1));
@@ -49,11 +78,7 @@ CubicSum sumInner(Plane<const uint8_t> pixels, size_t x, size_t y, float column,
     addLine(weights.beside);
     addLine(weights.below);
     const float32x4_t sums = vaddq_f32(vaddq_f32(weights.above, weights.beside), weights.below);
-    CubicSum sum(vgetq_lane_f32(sums, 2) + (vgetq_lane_f32(sums, 0) + vgetq_lane_f32(sums, 1)));
-    int32_t all[4];
-    vst1q_s32(all, channels);
-    std::copy_n(all, 3, sum.channels);
-    return sum;
+    return {channels, vgetq_lane_f32(sums, 2) + (vgetq_lane_f32(sums, 0) + vgetq_lane_f32(sums, 1))};
 }
 
 } // namespace
