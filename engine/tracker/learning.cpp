@@ -121,7 +121,7 @@ void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const 
     for (uint32_t k = 0; k < to.planes; ++k)
         to.plane[k] = turned.data() + size_t(k) * to.stride * to.height;
     const size_t start = size_t(area.y) * to.stride + area.x;
-    const float centre[] = {float(area.x + area.w / 2), float(area.y + area.h / 2)};
+    const float centre[] = {float(area.x) + float(area.w) / 2, float(area.y) + float(area.h) / 2};
 
     for (int32_t turn = -steps; turn <= steps; ++turn) {
         const float angle = float(turn) * angleStep * radians;

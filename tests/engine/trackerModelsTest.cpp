@@ -394,7 +394,11 @@ TEST(TrackerDetector, BeginsAnewWithFramesAndModels)
 namespace {
 
 struct TrackerLearning : testing::Test {
-    TrackerLearning() { scene.draw(100, 100); }
+    TrackerLearning()
+    {
+        myrRandom(4); // the order of the samples
+        scene.draw(100, 100);
+    }
 
     myrTrackingHold takeFrame() { return frames.newFrame(scene.pixels.data(), nullptr); }
     // Of a box of 32 x 32 pixels.
@@ -464,6 +468,25 @@ TEST_F(TrackerLearning, KnowsItsOwnDetections)
     features.setSize({16, 16}, image.stride);
     features.extract(image, own.window.x, own.window.y, values);
     EXPECT_GT(myrLinearModelScore(learning.model(), values).score, 0.5f);
+}
+
+// Stripes two pixels wide, which look different when the learning moves them by half a pixel.
+TEST_F(TrackerLearning, SeesObjectsOfAllWidthsWhereTheyAre)
+{
+    for (uint32_t side : {24u, 27u, 29u}) {
+        scene.draw(100, 100);
+        for (uint32_t y = 80; y < 120; ++y)
+            for (uint32_t x = 80; x < 120; ++x)
+                scene.pixels[y * 320 + x] = x & 2 ? 200 : 50;
+        const myrTrackingHold frame = takeFrame();
+        myrDetectorLearning learning(frame->image(), {16, 16});
+        learning.learn(frame.get(), stateAt({84, 84, side, side}, 1), {});
+        myrPixelPairFeatures features(1);
+        int8_t values[myrMaxFeatures];
+        features.setSize({side, side}, 320);
+        features.extract(frame->image(), 84, 84, values);
+        EXPECT_GT(myrLinearModelScore(learning.model(), values).score, 0.5f) << side << " pixels wide";
+    }
 }
 
 TEST_F(TrackerLearning, LearnsNothingFromObjectsAtTheBorder)
