@@ -150,6 +150,86 @@ int32_t pick(uint32_t random, Range range)
     return range.first + std::min(int32_t(part * float(range.size)), range.size - 1);
 }
 
+// Looks for a better match for one pixel than it has.
+class Search {
+public:
+    Search(const Level& level, int32_t x, int32_t y)
+        : best(level.match[level.at(x, y)]), least(level.distance[level.at(x, y)]), level(level),
+          patch(level, x, y)
+    {
+    }
+
+    // Tries what lies beside a neighbour's match as the pixel does beside the neighbour.
+    void follow(Match neighbour, int32_t dx, int32_t dy)
+    {
+        const Match candidate = {int16_t(neighbour.x + dx), int16_t(neighbour.y + dy)};
+        if (level.search.contains(candidate.x, candidate.y) && level.pixels[level.at(candidate)].isSource)
+            offer(candidate);
+    }
+
+    // Tries one place after the other at random, ever closer to the best so far.
+    void lookAround(Generator& random)
+    {
+        const Area& area = level.search;
+        for (int32_t radius = level.imageSize; radius > 0; radius /= 2) {
+            const Range columns = window(best.x, radius, area.x0, area.x1);
+            const Range rows = window(best.y, radius, area.y0, area.y1);
+            if (columns.size <= 0 || rows.size <= 0)
+                return;
+            for (int attempt = 0; attempt < 10; ++attempt) {
+                const int32_t column = pick(random(), columns), row = pick(random(), rows);
+                if (level.pixels[level.at(column, row)].isSource) {
+                    offer({int16_t(column), int16_t(row)});
+                    break;
+                }
+            }
+        }
+    }
+
+    Match best;
+    float least; // its distance
+
+private:
+    void offer(Match candidate)
+    {
+        if (candidate.x == best.x && candidate.y == best.y)
+            return;
+        const float distance = patch.distance(candidate, least);
+        if (distance < least) {
+            best = candidate;
+            least = distance;
+        }
+    }
+
+    const Level& level;
+    const Patch patch;
+};
+
+// Whether a pixel needs a match and there may be a better one: all that are awake get a first pass, and then
+// those where a match has moved since the pass before. Of the pixels around, only those in the rows that are
+// worked on are looked at.
+bool mayImprove(const Level& level, const Area& rows, int32_t x, int32_t y, int32_t pass)
+{
+    const size_t at = level.at(x, y);
+    if (level.pixels[at].isSource || level.distance[at] == 0)
+        return false;
+    const auto hasMoved = [&](size_t there) { return level.moved[there] >= std::max(pass, 1); };
+    return (pass == 0 && level.awake[at]) || hasMoved(at) || (x != rows.x0 && hasMoved(at - 1)) ||
+           (x != rows.x1 && hasMoved(at + 1)) || (y != rows.y0 && hasMoved(at - level.width)) ||
+           (y != rows.y1 && hasMoved(at + level.width));
+}
+
+void take(Level& level, int32_t x, int32_t y, const Search& found, int32_t pass)
+{
+    const size_t at = level.at(x, y);
+    if (found.least >= level.distance[at])
+        return;
+    level.state[at] = std::min<uint8_t>(level.state[at], hole);
+    level.match[at] = found.best;
+    level.distance[at] = found.least;
+    level.moved[at] = uint8_t(pass + 1);
+}
+
 } // namespace
 
 float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source)
@@ -226,72 +306,24 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore)
 {
-    const Area target = level.target, search = level.search;
+    const Area rows = {level.target.x0, level.target.x1, rowStart, rowEnd};
     const int32_t d = pass % 2 ? -1 : 1;
-    const int32_t firstRow = d > 0 ? rowStart : rowEnd, lastRow = d > 0 ? rowEnd : rowStart;
-    const int32_t firstColumn = d > 0 ? target.x0 : target.x1, lastColumn = d > 0 ? target.x1 : target.x0;
+    const int32_t firstRow = d > 0 ? rows.y0 : rows.y1, lastRow = d > 0 ? rows.y1 : rows.y0;
+    const int32_t firstColumn = d > 0 ? rows.x0 : rows.x1, lastColumn = d > 0 ? rows.x1 : rows.x0;
     Generator random = generator;
 
     for (int32_t y = firstRow; y != lastRow + d; y += d) {
         const Match* const before = y == firstRow ? rowBefore : &level.match[level.at(0, y - d)];
         for (int32_t x = firstColumn; x != lastColumn + d; x += d) {
-            const size_t at = level.at(x, y);
-            if (level.pixels[at].isSource)
+            if (!mayImprove(level, rows, x, y, pass))
                 continue;
-            const auto hasMoved = [&](size_t there) { return level.moved[there] >= std::max(pass, 1); };
-            const bool hasNews =
-                (pass == 0 && level.awake[at]) || hasMoved(at) || (x != target.x0 && hasMoved(at - 1)) ||
-                (x != target.x1 && hasMoved(at + 1)) || (y != rowStart && hasMoved(at - level.width)) ||
-                (y != rowEnd && hasMoved(at + level.width));
-            if (!hasNews || level.distance[at] == 0)
-                continue;
-            const Patch patch(level, x, y);
-            Match best = level.match[at];
-            float least = level.distance[at];
-            const auto offer = [&](Match candidate) {
-                if (candidate.x == best.x && candidate.y == best.y)
-                    return;
-                const float distance = patch.distance(candidate, least);
-                if (distance < least) {
-                    best = candidate;
-                    least = distance;
-                }
-            };
-            const auto isSource = [&](Match m) {
-                return search.contains(m.x, m.y) && level.pixels[level.at(m)].isSource;
-            };
-
-            if (x != firstColumn) {
-                const Match beside = level.match[at - d];
-                const Match candidate = {int16_t(beside.x + d), beside.y};
-                if (isSource(candidate))
-                    offer(candidate);
-            }
-            if (before) {
-                const Match candidate = {before[x].x, int16_t(before[x].y + d)};
-                if (isSource(candidate))
-                    offer(candidate);
-            }
-            for (int32_t radius = level.imageSize; radius > 0; radius /= 2) {
-                const Range columns = window(best.x, radius, search.x0, search.x1);
-                const Range rows = window(best.y, radius, search.y0, search.y1);
-                if (columns.size <= 0 || rows.size <= 0)
-                    break;
-                for (int attempt = 0; attempt < 10; ++attempt) {
-                    const int32_t column = pick(random(), columns), row = pick(random(), rows);
-                    if (level.pixels[level.at(column, row)].isSource) {
-                        offer({int16_t(column), int16_t(row)});
-                        break;
-                    }
-                }
-            }
-
-            if (least < level.distance[at]) {
-                level.state[at] = std::min<uint8_t>(level.state[at], hole);
-                level.match[at] = best;
-                level.distance[at] = least;
-                level.moved[at] = uint8_t(pass + 1);
-            }
+            Search search(level, x, y);
+            if (x != firstColumn)
+                search.follow(level.match[level.at(x - d, y)], d, 0);
+            if (before)
+                search.follow(before[x], 0, d);
+            search.lookAround(random);
+            take(level, x, y, search, pass);
         }
     }
     generator = random;
