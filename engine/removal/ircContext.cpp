@@ -119,6 +119,30 @@ private:
     std::optional<Strips> strips;
 };
 
+// Sets rows of a coarser level. A few columns at a time, so that they are still at hand for the next channel.
+void halveColours(const Level& fine, Level& coarse, int32_t firstRow, int32_t lastRow)
+{
+    constexpr int32_t most = 512;
+    uint8_t plane[2 * most], halved[most / 2];
+    for (int32_t y = firstRow; y <= lastRow; ++y)
+        for (int32_t x = 0; x < fine.width; x += most) {
+            const int32_t columns = std::min(most, fine.width - x);
+            Pixel* const to = &coarse.pixels[coarse.at(x / 2, y)];
+            for (int c = 0; c < 3; ++c) {
+                for (int32_t row = 0; row < 2; ++row) {
+                    const Pixel* const from = &fine.pixels[fine.at(x, 2 * y + row)];
+                    for (int32_t i = 0; i < columns; ++i)
+                        plane[row * columns + i] = from[i].colour[c];
+                }
+                nmbScaleDownBy2u8(plane, uint32_t(columns), 2, halved);
+                for (int32_t i = 0; i < columns / 2; ++i)
+                    to[i].colour[c] = halved[i];
+            }
+            for (int32_t i = 0; i < columns / 2; ++i)
+                to[i].isSource = 1;
+        }
+}
+
 } // namespace
 
 int32_t levelsFor(float depth, int32_t width, int32_t height)
@@ -214,8 +238,9 @@ void IrcContext::readImage(const _Image& image, const _Image& mask)
             const int32_t row = std::min(part.y0 + y, part.y1);
             const uint8_t* const from = image.data + row * rowStride(image) + 4 * size_t(part.x0);
             Pixel* const pixels = &finest.pixels[finest.at(0, y)];
+            memcpy(pixels, from, part.columns() * sizeof(Pixel));
             for (int32_t x = 0; x < part.columns(); ++x)
-                pixels[x] = {{from[4 * x], from[4 * x + 1], from[4 * x + 2]}, 1};
+                pixels[x].isSource = 1;
             std::fill(pixels + part.columns(), pixels + finest.width, pixels[part.columns() - 1]);
 
             uint8_t* const state = &finest.state[finest.at(0, y)];
@@ -230,31 +255,15 @@ void IrcContext::readImage(const _Image& image, const _Image& mask)
 
 void IrcContext::buildPyramids()
 {
-    if (levels.size() == 1)
-        return;
-    const size_t pixels = size_t(levels[0].width) * levels[0].height;
-    const auto planes = std::make_unique_for_overwrite<uint8_t[]>(pixels + pixels / 4);
-    for (int c = 0; c < 3; ++c) {
-        uint8_t *fine = planes.get(), *coarse = fine + pixels;
-        for (size_t i = 0; i < pixels; ++i)
-            fine[i] = levels[0].pixels[i].colour[c];
-        for (size_t k = 1; k < levels.size(); ++k) {
-            const Level& below = levels[k - 1];
-            Level& level = levels[k];
-            nmbScaleDownBy2u8(fine, uint32_t(below.width), uint32_t(below.height), coarse);
-            for (size_t i = 0; i < size_t(level.width) * level.height; ++i)
-                level.pixels[i].colour[c] = coarse[i];
-            std::swap(fine, coarse);
-        }
-    }
     for (size_t k = 1; k < levels.size(); ++k) {
         const Level& below = levels[k - 1];
         Level& level = levels[k];
+        RowStrips("HLV", level.all(), 5, [&](int32_t first, int32_t last) {
+            halveColours(below, level, first, last);
+        }).run();
         nmbScaleDownBy2u8(below.state.get(), uint32_t(below.width), uint32_t(below.height),
                           level.state.get());
         level.target = {below.target.x0 / 2, below.target.x1 / 2, below.target.y0 / 2, below.target.y1 / 2};
-        for (size_t i = 0; i < size_t(level.width) * level.height; ++i)
-            level.pixels[i].isSource = 1;
     }
 }
 
