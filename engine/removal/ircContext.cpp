@@ -354,7 +354,7 @@ void IrcContext::fillLevel(int32_t number)
 }
 
 // Lets pixels rest unless something has changed around them: they would hardly find better matches, and small
-// holes would take ten times as long. Returns how large a part of them is awake.
+// holes would take six times as long. Returns how large a part of them is awake.
 float IrcContext::wake(Level& level, bool changesAll)
 {
     const Area& target = level.target;

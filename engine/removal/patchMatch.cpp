@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace TARU {
 namespace {
@@ -153,10 +154,14 @@ int32_t pick(uint32_t random, Range range)
 // Looks for a better match for one pixel than it has.
 class Search {
 public:
-    Search(const Level& level, int32_t x, int32_t y)
-        : best(level.match[level.at(x, y)]), least(level.distance[level.at(x, y)]), level(level),
-          patch(level, x, y)
+    Search(Level& level, int32_t x, int32_t y)
+        : best(level.match[level.at(x, y)]), level(level), patch(level, x, y)
     {
+        const size_t at = level.at(x, y);
+        // While it was at rest, colours in its patch may have changed.
+        if (!std::exchange(level.awake[at], 1))
+            level.distance[at] = patch.distance(best, INFINITY);
+        least = level.distance[at];
     }
 
     // Tries what lies beside a neighbour's match as the pixel does beside the neighbour.
@@ -205,13 +210,13 @@ private:
     const Patch patch;
 };
 
-// Whether a pixel needs a match and there may be a better one: all that are awake get a first pass, and then
-// those where a match has moved since the pass before. Of the pixels around, only those in the rows that are
-// worked on are looked at.
+// Whether a pixel needs a match and there may be a better one, which there isn't for a distance of 0: all
+// that are awake get a first pass, and then those where a match has moved since the pass before. Of the
+// pixels around, only those in the rows that are worked on are looked at.
 bool mayImprove(const Level& level, const Area& rows, int32_t x, int32_t y, int32_t pass)
 {
     const size_t at = level.at(x, y);
-    if (level.pixels[at].isSource || level.distance[at] == 0)
+    if (level.pixels[at].isSource || (level.awake[at] && level.distance[at] == 0))
         return false;
     const auto hasMoved = [&](size_t there) { return level.moved[there] >= std::max(pass, 1); };
     return (pass == 0 && level.awake[at]) || hasMoved(at) || (x != rows.x0 && hasMoved(at - 1)) ||
@@ -288,7 +293,7 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
             const Match candidate = {int16_t(2 * above.x + (x & 1)), int16_t(2 * above.y + (y & 1))};
             if (level.state[at]) {
                 // In the hole there is still the object: the coarser level knows better.
-                if (level.state[level.at(candidate)])
+                if (level.state[level.at(candidate)] == hole)
                     std::copy_n(coarse.pixels[parent].colour, 3, level.pixels[at].colour);
                 else
                     level.copyColour(at, level.at(candidate));

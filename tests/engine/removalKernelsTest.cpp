@@ -52,3 +52,36 @@ TEST(RemovalKernels, MeasureDistancesExactly)
             }
     }
 }
+
+// Pixels that rested while colours around them changed have distances from before.
+TEST(RemovalKernels, CompareMatchesByTheColoursOfNow)
+{
+    constexpr int32_t size = 40;
+    const Image<uint8_t> values = noise<uint8_t>(size, size);
+    Level level{.width = size, .height = size, .imageSize = size};
+    level.pixels = allocateBlock<Pixel>(size * size + 1);
+    level.state = allocateBlock<uint8_t>(size * size);
+    level.match = std::make_unique<Match[]>(size * size);
+    std::vector<float> weights(size * size, 1), distance(size * size, 1);
+    std::vector<uint8_t> moved(size * size), awake(size * size);
+    level.weights = weights.data();
+    level.distance = distance.data();
+    level.moved = moved.data();
+    level.awake = awake.data();
+    level.target = {14, 25, 14, 25};
+    for (int32_t y = 0; y < size; ++y)
+        for (int32_t x = 0; x < size; ++x) {
+            level.pixels[level.at(x, y)] = {{values.at(x, y), 0, 0}, 1};
+            level.state[level.at(x, y)] = x / 4 == 4 && y / 4 == 4 ? hole : known;
+        }
+    ircFindSources(level);
+    Generator generator;
+    ASSERT_TRUE(ircInitNnf(level, generator));
+    std::fill(awake.begin(), awake.end(), 0);
+    std::fill(moved.begin(), moved.end(), 1);
+    ircUpdateNnf(level, generator, level.target.y0, level.target.y1, 1, nullptr);
+    for (int32_t y = level.target.y0; y <= level.target.y1; ++y)
+        for (int32_t x = level.target.x0; x <= level.target.x1; ++x)
+            if (const size_t at = level.at(x, y); !level.pixels[at].isSource)
+                ASSERT_EQ(distance[at], ircPatchDistance(level, x, y, level.match[at])) << x << ", " << y;
+}
