@@ -63,7 +63,7 @@ void SegContext::weighPairs()
     for (Pair& pair : pairs) {
         const SlicCentre &p = means[pair.first], &q = means[pair.second];
         // One around the other can have the same centre.
-        const double distance = std::max(std::hypot(p.x - q.x, p.y - q.y), 1.0f);
+        const double distance = std::max(std::hypot(p.x - q.x, p.y - q.y), 1e-3f);
         pair.weight = float(50 / distance * std::exp(-beta * pair.weight));
     }
 }
