@@ -25,12 +25,12 @@ need() {
 
 build_packages=(clang cmake lld ninja-build googletest opencl-headers)
 
-# Configures when needed and builds what changed.
+# Configures when needed and builds what changed. Takes a preset and more arguments to configure with.
 build() {
     local preset=$1 log=build/$1.log
     say "Building $preset"
     mkdir -p build
-    { cmake --preset "$preset" && cmake --build --preset "$preset"; } >"$log" 2>&1 || {
+    { cmake --preset "$@" && cmake --build --preset "$preset"; } >"$log" 2>&1 || {
         grep -E -m 20 'error|Error' "$log" >&2 || tail -n 20 "$log" >&2
         stopped "building $preset" "The whole output is in $log."
     }

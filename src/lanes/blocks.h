@@ -54,8 +54,9 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
         write(i + Size, b);
         i += 2 * Size;
     };
+    const size_t whole = end - end % (AtOnce * Size);
     // A processor that runs instructions in order waits for each result that is stored at once.
-    for (const size_t whole = end - end % (AtOnce * Size); i < whole;) {
+    while (i < whole) {
         if constexpr (AtOnce == 2) {
             two();
         } else {
@@ -77,7 +78,7 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
 
 // ---- Rows whose pixels have a place in several buffers
 
-// One of the buffers: it has so many bytes for each group of pixels.
+// One of the buffers: it has Bytes bytes for each Group pixels.
 template <class Byte, size_t Bytes, size_t Group>
 struct Stream {
     static constexpr bool written = !std::is_const_v<Byte>;

@@ -10,6 +10,11 @@
 // Inlined at every level, so that counts and lane numbers are constants where they are used.
 #define NMB_INLINE inline __attribute__((always_inline))
 
+// How a function returns the wide vectors in between depends on the processor. These are inlined and return
+// none.
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wpsabi"
+
 namespace nmb::neon {
 
 // ---- types
@@ -139,7 +144,7 @@ NMB_INLINE V set(V a, Element<V> value, int lane)
     return a;
 }
 
-// Reverses groups of so many bits.
+// Reverses the lanes within each "group" bits.
 template <int group, class V>
 NMB_INLINE V reverse(V a)
 {
@@ -362,3 +367,5 @@ NMB_INLINE Several<V, n> loadCopies(const Element<V>* from)
 }
 
 } // namespace nmb::neon
+
+#pragma clang diagnostic pop
