@@ -10,6 +10,7 @@
 #include "filters/functions.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <numeric>
 
@@ -61,7 +62,56 @@ struct SeparableCall {
     bool frame, interior;
     bool shortColumns; // sums of the column kernel are kept in 16 bits
     bool shortSums;    // and so are those of the row kernel
+
+    // Found out only after the frame's left columns are set.
+    bool refusesRow() const { return interior && !row.hasValidHint(); }
 };
+
+// Columns that take the same taps.
+struct Run {
+    uint32_t from = 0, to = 0;
+    const int16_t* taps = nullptr;
+
+    uint32_t count() const { return to - from; }
+};
+
+// What of a row is calculated: sums by the column kernel, and from them the results.
+struct RowPlan {
+    std::array<Run, 2> sums;
+    std::array<Run, 3> results;
+};
+
+// The frame takes all taps as given, the interior as their hint means them.
+inline RowPlan planRow(const SeparableCall& call, const FlippedKernel& row, const FlippedKernel& column,
+                       bool isInside)
+{
+    const uint32_t width = call.width, reach = call.row.reach();
+    // The frame's columns end here, and begin again.
+    const uint32_t left = std::min(reach, width), right = std::max(left, width - left);
+    const bool whole = call.interior || !isInside;
+    const int16_t* const columnTaps = isInside && call.interior ? column.meant : column.given;
+    const int16_t* const middleTaps = call.interior ? row.meant : row.given;
+
+    RowPlan plan;
+    if (whole || width <= 4 * uint64_t(reach))
+        plan.sums = {{{0, width, columnTaps}}};
+    else
+        plan.sums = {{{0, 2 * reach, columnTaps}, {width - 2 * reach, width, columnTaps}}};
+
+    const Run leftFrame = {0, left, row.given}, rightFrame = {right, width, row.given};
+    const Run middle = {left, right, middleTaps};
+    if (call.refusesRow())
+        plan.results = {{call.frame ? leftFrame : Run()}};
+    else if (!call.frame)
+        plan.results = {{middle}};
+    else if (!whole)
+        plan.results = {{leftFrame, rightFrame}};
+    else if (std::equal(row.given, row.given + call.row.length, middleTaps))
+        plan.results = {{{0, width, row.given}}};
+    else
+        plan.results = {{leftFrame, middle, rightFrame}};
+    return plan;
+}
 
 // T holds the sums of the column kernel.
 template <class Lines, class T>
@@ -77,64 +127,46 @@ nmbResult convolveSeparable(const SeparableCall& call)
     const auto [rows, line, taps] = memory.parts();
     const FlippedKernel row(call.row, taps, call.firstHalf);
     const FlippedKernel column(call.column, taps + 2 * size_t(rowLength), call.firstHalf);
+    const RowPlan insidePlan = planRow(call, row, column, true);
+    const RowPlan framePlan = planRow(call, row, column, false);
 
-    // The frame's columns end here, and begin again.
-    const uint32_t left = std::min(reachX, width), right = std::max(left, width - left);
-    const bool inOnePass = call.frame && std::equal(row.given, row.given + rowLength, row.meant);
     for (int64_t y = 0; y < call.height; ++y) {
         const bool isInside = y >= reachY && y + reachY < call.height;
         if (!isInside && !call.frame)
             continue;
-        const int16_t* const taps = isInside && call.interior ? column.meant : column.given;
+        const RowPlan& plan = isInside ? insidePlan : framePlan;
         // Of the rows from "first" to "last" there are pixels. The others are all the border's value.
         const auto first = uint32_t(fill ? std::max<int64_t>(reachY - y, 0) : 0);
         const auto last =
             uint32_t(fill ? std::min<int64_t>(call.height - y + reachY, columnLength) : columnLength);
         for (uint32_t i = first; i < last; ++i)
             rows[i] = call.src.row(size_t(std::clamp<int64_t>(y + i - reachY, 0, call.height - 1)));
-        const uint32_t tapsOutside = std::accumulate(taps + last, taps + columnLength,
-                                                     std::accumulate(taps, taps + first, uint32_t(0)));
-        const uint32_t outside = tapsOutside * uint32_t(call.borderValue);
 
-        const bool whole = call.interior || !isInside;
-        const auto down = [&, rows = rows + first, line = line + reachX](uint32_t from, uint32_t to) {
+        for (const Run& run : plan.sums) {
+            if (!run.count())
+                continue;
+            T* const sums = line + reachX + run.from;
             Lines::down(
-                to - from, line + from, [=](size_t i) { return rows[i] + from; }, taps + first, last - first);
-            for (uint32_t x = from; outside && x < to; ++x) {
-                const uint32_t sum = uint32_t(line[x]) + outside;
-                line[x] = call.shortColumns ? int16_t(sum) : T(sum);
+                run.count(), sums, [=, rows = rows + first](size_t i) { return rows[i] + run.from; },
+                run.taps + first, last - first);
+            const uint32_t tapsOutside = std::accumulate(run.taps + last, run.taps + columnLength,
+                                                         std::accumulate(run.taps, run.taps + first, 0u));
+            const uint32_t outside = tapsOutside * uint32_t(call.borderValue);
+            for (uint32_t x = 0; outside && x < run.count(); ++x) {
+                const uint32_t sum = uint32_t(sums[x]) + outside;
+                sums[x] = call.shortColumns ? int16_t(sum) : T(sum);
             }
-        };
-        if (whole || width <= 4 * uint64_t(reachX)) {
-            down(0, width);
-        } else {
-            down(0, 2 * reachX);
-            down(width - 2 * reachX, width);
         }
         if (call.frame) {
             std::fill_n(line, reachX, fill ? T(call.borderValue) : line[reachX]);
             std::fill_n(line + reachX + width, reachX, fill ? T(call.borderValue) : line[reachX + width - 1]);
         }
-
-        const auto across = [&, line = line](uint32_t from, uint32_t to, const int16_t* taps) {
-            Lines::across(to - from, call.dst.row(size_t(y)) + from, line + from, taps, rowLength,
-                          call.shortSums);
-        };
-        if (call.interior && !call.row.hasValidHint()) {
-            if (call.frame)
-                across(0, left, row.given);
-        } else if (whole && inOnePass) {
-            across(0, width, row.given);
-        } else {
-            if (call.frame) {
-                across(0, left, row.given);
-                across(right, width, row.given);
-            }
-            if (whole)
-                across(left, right, call.interior ? row.meant : row.given);
-        }
+        for (const Run& run : plan.results)
+            if (run.count())
+                Lines::across(run.count(), call.dst.row(size_t(y)) + run.from, line + run.from, run.taps,
+                              rowLength, call.shortSums);
     }
-    return call.interior && !call.row.hasValidHint() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
+    return call.refusesRow() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }
 
 // Of a kernel with a hint the portable variant reads the first half, the vector one the last.
