@@ -8,22 +8,54 @@
 
 namespace nmb {
 
-// The arithmetic of a conversion. With chroma counted from its centre, a colour is
-//     (luma * (Y - black) + ((weights * chroma + offset) >> chromaShift)) >> shift
-// with no luma below black, clamped to a byte.
+// The arithmetic of a conversion:
+//     chroma = chromaScale * sample - centre
+//     colour = (luma * (Y - black) + ((its weights * chroma + offset) >> chromaShift)) >> shift
+// with no luma below black, and clamped to a byte.
 struct YuvFormula {
     int black, luma;
-    int centre, chromaScale;
+    int chromaScale, centre;
     int redCr, greenCb, greenCr, blueCb, offset, chromaShift;
     int shift;
 };
 
-// Video range. Of the usual weights (1192, 1634 ... for 10 bits, 298, 409 ... for 8), luma keeps the odd
-// factor: so it fits 16 bits, and rounding down twice is rounding down once.
-constexpr YuvFormula yuvToRgba = {16, 149, 128, 1, 1634, -400, -833, 2066, 0, 3, 7};
-constexpr YuvFormula yuvTo565 = {0, 149, 128, 1, 409, -100, -208, 517, -16 * 298, 1, 7};
-// Full range, chroma in halves from 127.5.
-constexpr YuvFormula jpegToRgb = {0, 1, 255, 2, 22970, -5638, -11700, 29032, 1 << 14, 15, 0};
+// Video range, weights with 10 bits behind the point. That of luma, 1192, keeps its odd factor, and so fits
+// 16 bits: rounding down twice is rounding down once.
+constexpr YuvFormula yuvToRgba = {.black = 16,
+                                  .luma = 1192 >> 3,
+                                  .chromaScale = 1,
+                                  .centre = 128,
+                                  .redCr = 1634,
+                                  .greenCb = -400,
+                                  .greenCr = -833,
+                                  .blueCb = 2066,
+                                  .offset = 0,
+                                  .chromaShift = 3,
+                                  .shift = 10 - 3};
+// The same with 8 bits. Black is taken off with the offset, so luma below it counts.
+constexpr YuvFormula yuvTo565 = {.black = 0,
+                                 .luma = 298 >> 1,
+                                 .chromaScale = 1,
+                                 .centre = 128,
+                                 .redCr = 409,
+                                 .greenCb = -100,
+                                 .greenCr = -208,
+                                 .blueCb = 517,
+                                 .offset = -16 * 298,
+                                 .chromaShift = 1,
+                                 .shift = 8 - 1};
+// Full range, weights with 14 bits, chroma in halves from 127.5. Its part is rounded on its own.
+constexpr YuvFormula jpegToRgb = {.black = 0,
+                                  .luma = 1,
+                                  .chromaScale = 2,
+                                  .centre = 255,
+                                  .redCr = 22970,
+                                  .greenCb = -5638,
+                                  .greenCr = -11700,
+                                  .blueCb = 29032,
+                                  .offset = 1 << 14,
+                                  .chromaShift = 14 + 1,
+                                  .shift = 0};
 
 // What a chroma pair adds to the luma of its pixels.
 template <YuvFormula f>
@@ -112,15 +144,17 @@ using YCrCbToRgba = Yuv420<yuvToRgba, RGBA8888, true, false>;
 using YuvToRgb565 = Yuv420<yuvTo565, RGB565, false, false>;
 using YuvToRgb565Turned = Yuv420<yuvTo565, RGB565, false, true>;
 
-// ---- JPEG units of H x V luma blocks, a block of Cb and one of Cr, each 8 x 8
+// ---- JPEG units of H x V luma blocks, a block of Cb and one of Cr
 
 template <uint32_t Horizontal, uint32_t Vertical>
 struct JpegUnit {
-    static constexpr uint32_t H = Horizontal, V = Vertical, columns = 8 * H, rows = 8 * V;
-    static constexpr uint32_t cb = 64 * H * V, cr = cb + 64, size = cr + 64;
+    static constexpr uint32_t H = Horizontal, V = Vertical;
+    static constexpr uint32_t side = 8, block = side * side; // of a block; its rows follow each other
+    static constexpr uint32_t columns = side * H, rows = side * V;
+    static constexpr uint32_t cb = block * H * V, cr = cb + block, size = cr + block;
 
-    // The luma of a row's first 8 columns; the next 8 lie a block behind.
-    static constexpr uint32_t luma(uint32_t row) { return row / 8 * 64 * H + row % 8 * 8; }
+    // The luma of a row's columns in the first block; the next ones lie a block behind.
+    static constexpr uint32_t luma(uint32_t row) { return row / side * H * block + row % side * side; }
 
     // Calls convert(unit, its columns and rows in the image, destination, stride) from top to bottom.
     template <class Convert>

@@ -28,9 +28,10 @@ void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* 
 {
     for (uint32_t y = 0; y < rows; ++y, dst += dstStride)
         for (uint32_t x = 0; x < columns; ++x) {
-            const uint8_t* chroma = unit + y / Unit::V * 8 + x / Unit::H;
+            const uint8_t* chroma = unit + y / Unit::V * Unit::side + x / Unit::H;
             const YuvTerms<jpegToRgb> terms({chroma[Unit::cb], chroma[Unit::cr]});
-            RGB888::store(dst + x * RGB888::bytes, terms.pixel(unit[Unit::luma(y) + x / 8 * 64 + x % 8]));
+            const uint32_t luma = Unit::luma(y) + x / Unit::side * Unit::block + x % Unit::side;
+            RGB888::store(dst + x * RGB888::bytes, terms.pixel(unit[luma]));
         }
 }
 

@@ -64,7 +64,7 @@ private:
     };
     Term red, green, blue;
 
-    // Luma has 16 bits without a sign. So many units are taken off it and added again as whole ones.
+    // Luma has 16 bits without a sign. These units are taken off it and added again as whole ones.
     static constexpr int above = 128;
 
     static int16x8_t luma(uint8x8_t y)
@@ -181,14 +181,14 @@ template <class Unit>
 void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dstStride)
 {
     for (uint32_t y = 0; y < rows; y += Unit::V) {
-        const uint8_t* chroma = unit + y / Unit::V * 8;
+        const uint8_t* chroma = unit + y / Unit::V * Unit::side;
         const JpegTerms terms(vld1_u8(chroma + Unit::cb), vld1_u8(chroma + Unit::cr));
         for (uint32_t row = y; row < std::min(y + Unit::V, rows); ++row, dst += dstStride) {
             const uint8_t* luma = unit + Unit::luma(row);
             if constexpr (Unit::H == 1) {
                 vst3_u8(dst, terms.pixels(vld1_u8(luma)));
             } else {
-                const uint8x8x2_t split = vuzp_u8(vld1_u8(luma), vld1_u8(luma + 64));
+                const uint8x8x2_t split = vuzp_u8(vld1_u8(luma), vld1_u8(luma + Unit::block));
                 storePlanes<RGB888>(dst, terms.pixels(split.val[0], split.val[1]));
             }
         }
