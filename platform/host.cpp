@@ -95,9 +95,6 @@ int hostIoctl(int, unsigned long request, void* record)
         words[1] = shared;
         return 0;
     }
-    case 0xC0084906: // {command, record}: cache operations, which memory that processors share here doesn't
-                     // need
-        return 0;
     case 0xC0044901: // {handle}
         return close(static_cast<int>(words[0]));
     default:

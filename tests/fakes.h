@@ -95,9 +95,6 @@ public:
             case 0xC0084904:
                 words[1] = 41;
                 return take(share) ? 0 : -1;
-            case 0xC0084906:
-                cacheOperation = words[0];
-                return 0;
             case 0xC0044901:
                 EXPECT_EQ(words[0], 7u);
                 return release(allocate);
@@ -119,7 +116,6 @@ public:
     ~FakeDevice() { EXPECT_EQ(held, 0) << "the steps whose result is left"; }
 
     inline static Request request;
-    inline static uint32_t cacheOperation;
     inline static int held;
 
 private:

@@ -10,18 +10,12 @@ struct Range {
     uint32_t end;
 };
 
-// A strip's part of the whole. Either the first ones get one more where it doesn't come out even, or the last
-// one gets all that is left.
+// A strip's part of the whole. The first ones get one more where it doesn't come out even.
 constexpr Range evenShare(uint32_t total, uint32_t strips, uint32_t strip)
 {
     const uint32_t size = total / strips, longer = total % strips;
     const uint32_t first = strip * size + (strip < longer ? strip : longer);
     return {first, first + size + (strip < longer)};
-}
-constexpr Range plainShare(uint32_t total, uint32_t strips, uint32_t strip)
-{
-    const uint32_t size = total / strips;
-    return {strip * size, strip + 1 == strips ? total : (strip + 1) * size};
 }
 
 // Runs one function for every strip on the shared runners, as often as asked. The function must not wait for

@@ -14,7 +14,6 @@ namespace {
 constexpr uint32_t pageSize = 4096;
 constexpr unsigned long allocateRequest = 0xC0144900;
 constexpr unsigned long freeRequest = 0xC0044901;
-constexpr unsigned long customRequest = 0xC0084906;
 
 struct AllocateRecord {
     uint32_t length, alignment, heapMask, flags, handle;
@@ -23,18 +22,9 @@ struct ShareRecord {
     uint32_t handle;
     int32_t descriptor;
 };
-struct FlushRecord {
-    int32_t descriptor;
-    uint32_t handle;
-    void* address;
-    uint32_t offset, length;
-};
-struct CustomRecord {
-    CacheOperation operation;
-    FlushRecord* flush;
-};
 constexpr uint32_t cached = 1;
 
+// The largest of the kernel's page groups that a block fills.
 uint32_t largestPages(uint32_t length)
 {
     for (uint32_t alignment : {1048576u, 262144u, 65536u, 16384u})
@@ -69,8 +59,7 @@ DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const Devi
     if (block.device < 0)
         return failed(DeviceStep::open, block.device);
 
-    const uint32_t alignment = kind.alignment ? kind.alignment : largestPages(length);
-    AllocateRecord buffer = {length, alignment, kind.heapMask, cached, 0};
+    AllocateRecord buffer = {length, largestPages(length), kind.heapMask, cached, 0};
     if (const int result = platform.ioctl(block.device, allocateRequest, &buffer))
         return failed(DeviceStep::allocate, result);
     block.handle = buffer.handle;
@@ -101,13 +90,6 @@ bool releaseDeviceMemory(DeviceMemory& block)
         platform.close(block.device);
     block = {};
     return taken;
-}
-
-bool maintainCache(const DeviceMemory& block, CacheOperation operation)
-{
-    FlushRecord flush = {block.shared, block.handle, block.mapped, 0, block.length};
-    CustomRecord record = {operation, &flush};
-    return platform.ioctl(block.device, customRequest, &record) == 0;
 }
 
 } // namespace nmb

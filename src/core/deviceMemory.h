@@ -17,7 +17,6 @@ struct DeviceMemory {
 struct DeviceMemoryKind {
     uint32_t heapMask;
     uint32_t shareRequest;
-    uint32_t alignment = 0; // 0: the largest of the kernel's page groups that the block fills
 };
 
 enum class DeviceStep { done, size, open, allocate, share, map };
@@ -34,11 +33,6 @@ DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const Devi
 
 // Returns false when the kernel refused to take the buffer back; everything else is released all the same.
 bool releaseDeviceMemory(DeviceMemory& block);
-
-// Writes what the processor's caches hold of the block back for the others to read, or drops it so that the
-// processor reads what they wrote. Returns false when the kernel refused.
-enum class CacheOperation : uint32_t { clean = 0xC0144D00, invalidate = 0xC0144D01 };
-bool maintainCache(const DeviceMemory& block, CacheOperation operation);
 
 // The length that a block of this size is given: whole pages, 0 when that leaves 32 bits.
 uint32_t deviceMemoryLength(uint32_t size);

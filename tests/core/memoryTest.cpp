@@ -1,4 +1,3 @@
-#include "core/deviceMemory.h"
 #include "core/scratch.h"
 #include "core/size.h"
 #include "tests/fakes.h"
@@ -186,24 +185,6 @@ TEST(SharedMemory, LeavesNothingBehindWhenAStepFails)
     EXPECT_EQ(nmbSharedMemAllocK(1, 8192), nullptr);
     EXPECT_EQ(nmbSharedMemAllocK(0, 1), nullptr);
     EXPECT_EQ(log.take().size(), 0u);
-}
-
-TEST(DeviceMemory, TakesAnAlignmentAndCacheOperations)
-{
-    nmb::DeviceMemory block;
-    {
-        FakeDevice device;
-        const nmb::DeviceMemoryKind kind = {
-            .heapMask = 0x2000000, .shareRequest = 0xC0084904, .alignment = 4096};
-        ASSERT_EQ(nmb::allocateDeviceMemory(block, 100000, kind).failed, nmb::DeviceStep::done);
-        EXPECT_EQ(device.request.alignment, 4096u);
-        EXPECT_TRUE(nmb::maintainCache(block, nmb::CacheOperation::invalidate));
-        EXPECT_EQ(device.cacheOperation, 0xC0144D01u);
-        nmb::releaseDeviceMemory(block);
-    }
-    ASSERT_EQ(nmb::allocateDeviceMemory(block, 1, {0x2000000, 0xC0084904}).failed, nmb::DeviceStep::done);
-    EXPECT_TRUE(nmb::maintainCache(block, nmb::CacheOperation::clean));
-    nmb::releaseDeviceMemory(block);
 }
 
 TEST(SharedMemory, HasRoomFor128Blocks)

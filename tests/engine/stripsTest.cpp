@@ -8,18 +8,16 @@ using namespace zun::graph;
 
 TEST(Strips, ShareTheWhole)
 {
-    for (const auto share : {evenShare, plainShare})
-        for (uint32_t total : {0u, 3u, 10u, 100u}) {
-            uint32_t next = 0;
-            for (uint32_t strip = 0; strip < 4; ++strip) {
-                const Range part = share(total, 4, strip);
-                EXPECT_EQ(part.first, next);
-                next = part.end;
-            }
-            EXPECT_EQ(next, total);
+    for (uint32_t total : {0u, 3u, 10u, 100u}) {
+        uint32_t next = 0;
+        for (uint32_t strip = 0; strip < 4; ++strip) {
+            const Range part = evenShare(total, 4, strip);
+            EXPECT_EQ(part.first, next);
+            next = part.end;
         }
+        EXPECT_EQ(next, total);
+    }
     EXPECT_EQ(evenShare(10, 4, 1).end, 6u);
-    EXPECT_EQ(plainShare(10, 4, 3).first, 6u);
 }
 
 TEST(Strips, RunAgainAndAgainWhereTheyArePlaced)
