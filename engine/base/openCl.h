@@ -87,7 +87,7 @@ struct ClWorker {
         ((errors |= openCl()->clSetKernelArg(kernel.get(), index++, sizeof arguments, &arguments)), ...);
         return !errors;
     }
-    // Starts the kernel on so many columns and rows of work items; without a group's size the device chooses
+    // Starts the kernel on items[0] x items[1] work items; without a group's size the device chooses
     // it.
     cl_int start(const size_t (&items)[2], const size_t* group, ClEvent& ended) const;
     static cl_int wait(const ClEvent& ended);

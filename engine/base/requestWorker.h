@@ -27,8 +27,8 @@ public:
     using Work = std::function<Status(Request&)>;
     using Report = std::function<void(Status, Request&)>;
 
-    // Holds so many requests at a time, with the one that is being carried out or reported. Throws when there
-    // is no memory or no thread.
+    // Holds "capacity" requests at a time, with the one that is being carried out or reported. Throws when
+    // there is no memory or no thread.
     RequestWorker(uint32_t capacity, Work work, Report report = {});
     ~RequestWorker() { finish(); }
 

@@ -20,7 +20,7 @@ std::unique_ptr<ImageCloner> taruImageCloningCreateG();
 bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHandle& handle,
                           ImageCloner& cloner);
 
-// Along x and y, for a device that takes so many work items in a group.
+// Along x and y, for a device that takes at most "most" work items in a group.
 std::array<size_t, 2> workGroupSize(size_t most);
 
 } // namespace TARU

@@ -1,4 +1,17 @@
-// A graph of nodes that runs frame after frame on the shared runners.
+// A graph of nodes that runs frame after frame on the shared runners. Nodes that name the same channel are
+// connected, and run in the order of their data:
+//
+//     void brighten(NodeStub&, const Picture* from, Picture* to);
+//     void shrink(NodeStub&, const Picture* from, Picture* to);
+//
+//     ChannelValue<Picture> photo, bright, small;
+//     Graph graph(JumboRunner::getDefault(), "thumbnail");
+//     const auto add = [&](const char* name, auto& kernel, auto& from, auto& to) {
+//         graph.createNode(name, kernel, Input<const Picture>(from), Output<Picture>(to));
+//     };
+//     add("shrink", registrationOf<0, shrink>(), bright, small);
+//     add("brighten", registrationOf<0, brighten>(), photo, bright); // runs first
+//     const bool ready = graph.runAndWait() == 0;                    // as often as there are new photos
 #pragma once
 
 #include "engine/graph/graphNode.h"

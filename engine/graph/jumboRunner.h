@@ -70,8 +70,9 @@ public:
     // Throws when no runner of the pool can run the node.
     void requireRunner(const INode& node) const;
 
-    // Makes room for so many more tasks, or fewer. Graphs do it before they run, so that nothing is allocated
-    // on a runner's thread, where nobody could be told that there is no memory.
+    // Makes room for "more" tasks beyond those it has room for, or fewer when negative. Graphs do it before
+    // they run, so that nothing is allocated on a runner's thread, where nobody could be told that there is
+    // no memory.
     void makeRoom(ptrdiff_t more);
 
     // Whoever calls what follows holds this. A graph's own mutex is locked before it, never after.

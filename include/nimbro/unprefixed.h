@@ -62,7 +62,8 @@ NIMBRO_API void PadImageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 /* The weights of the Gaussian filters' windows, row by row. */
 NIMBRO_API extern const int32_t knl5x5[25];
 NIMBRO_API extern const int32_t knl11x11[121];
-/* By how many bits nmbFilterCorrSepMxNu8 shifts the results of a row kernel of so many taps to fit 16. */
+/* By how many bits nmbFilterCorrSepMxNu8 shifts the results of a row kernel to fit 16; the index is the
+ * number of its taps. */
 NIMBRO_API extern const uint32_t Shifts_Tbl[33];
 /* The weights of the bilateral filters by the difference of grey levels, and by the pixel of the disc, row by
  * row. */

@@ -67,7 +67,7 @@ struct Planar {
     }
 };
 
-// ---- slopes: how far a line has moved aside after so many steps, and where a polygon's side stands so many
+// ---- slopes: how far a line has moved aside after a number of steps, and where a polygon's side stands some
 // rows above its end
 
 struct RealSlopes {

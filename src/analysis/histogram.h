@@ -6,7 +6,7 @@
 namespace nmb {
 
 // Spreads the intensities over the whole range: each becomes the share of pixels that are no brighter, as
-// round(scale x their number) tells it. map(table, n, to, from) looks up so many.
+// round(scale x their number) tells it. map(table, n, to, from) looks up n.
 template <class Round, class Map>
 void equalize(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst, Round round,
               Map map)

@@ -253,7 +253,7 @@ public:
         }
     }
 
-    // Whether more than so many lie within a pixel of each other, at most.
+    // Whether more than "threshold" may lie within a pixel of each other.
     bool mayHold(uint32_t threshold) const
     {
         for (uint32_t i = 0; i <= farthest; ++i)

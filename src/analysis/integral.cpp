@@ -5,7 +5,7 @@ using namespace nmb;
 
 namespace {
 
-// Up to so many pixels the accelerators' sums can't wrap.
+// The most pixels whose sum can't wrap.
 constexpr uint64_t widestSum = UINT32_MAX / 255;
 
 } // namespace

@@ -5,7 +5,7 @@ using namespace nmb;
 
 namespace {
 
-// For each byte of eight pixels of so many bytes: which pixel it belongs to.
+// For each byte of eight pixels of Size bytes: which pixel it belongs to.
 template <size_t Size>
 constexpr std::array<uint8_t, 8 * Size> pixelOfByte = [] {
     std::array<uint8_t, 8 * Size> pixels{};

@@ -19,7 +19,7 @@ inline uint8x16_t arrange(uint8x16_t pixels)
     return arrange<source>(pixels, std::make_integer_sequence<int, 16>());
 }
 
-// Each of these converts so many "pixels" in a step. It may touch those up to "reach", which the next step
+// Each of these converts "pixels" pixels in a step. It may touch those up to "reach", which the next step
 // writes again.
 
 // Between RGB565 and BGR565.

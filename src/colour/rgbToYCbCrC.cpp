@@ -19,8 +19,8 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chrom
         chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
 }
 
-// Chroma, with so many bytes for each of its columns, comes from the first row of each group; the others only
-// have luma.
+// Chroma, one plane of pairs or two planes, comes from the first row of each group; the others only have
+// luma.
 template <class Layout, Sampling sampling, class Row, class... Chroma>
 void convertImage(Row* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width,
                   uint32_t height, uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride,

@@ -62,8 +62,8 @@ template <class Layout, int Step, class Chroma>
         convert(length - 1, ChromaTerms(chroma[length / Step]));
 }
 
-// An image whose chroma has so many bytes for each of its columns. Rows: the destination's rows, as Plane
-// gives them.
+// An image whose chroma lies in one plane of pairs, or in two. Rows: the destination's rows, as Plane gives
+// them.
 template <class Layout, Sampling sampling, class Rows, class Convert, class... Chroma>
 inline void convertImage(Convert* convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
                          uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)

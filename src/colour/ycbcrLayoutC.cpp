@@ -42,7 +42,7 @@ struct Chroma {
         return from;
     }
 
-    // Every so many rows, for pairs of columns.
+    // The first of each "rows" rows, for pairs of columns.
     auto groups(uint32_t rows) const
     {
         constexpr uint32_t bytes = step * (half ? 1 : 2);

@@ -9,8 +9,8 @@
 
 namespace nmb {
 
-// A plane with so many bytes for each pixel, or for each group of them. Of a row's last group some may be
-// missing.
+// A plane with "bytes" bytes for each pixel, or for each group of them. Of a row's last group the last
+// "missing" ones aren't there.
 template <class Byte>
 struct Groups {
     Byte* data;

@@ -37,7 +37,7 @@ inline void defaultStride(uint32_t& stride, uint32_t packed)
     stride = stride ? stride : packed;
 }
 
-// Whether there is an image whose rows hold so many pixels. A stride of 0 becomes that of packed rows.
+// Whether there is an image whose rows hold "width" pixels. A stride of 0 becomes that of packed rows.
 template <size_t Channels = 1, class T>
 inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
 {

@@ -8,7 +8,7 @@ using namespace nmb;
 
 namespace {
 
-// Eight sums of so many neighbours each, from three vectors in a row.
+// Eight sums of "size" neighbours each, from three vectors in a row.
 template <uint32_t size>
 uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
 {

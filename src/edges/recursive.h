@@ -32,7 +32,7 @@ private:
     float links_[511];
 };
 
-// So many rows at once, as each pixel waits for the one before it. The results have no gaps.
+// Several rows at once, as each pixel waits for the one before it. The results have no gaps.
 template <int rows>
 void smoothAcross(size_t n, const uint8_t* const* from, float* to, const Links& links)
 {

@@ -33,7 +33,7 @@ struct Ring {
     }
 };
 
-// Whether so many bits in a row are set, of 16 in a circle.
+// Whether Run bits in a row are set, of 16 in a circle.
 template <int Run>
 bool hasRun(uint32_t ring)
 {

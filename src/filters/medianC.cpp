@@ -66,7 +66,7 @@ void mediansOf(size_t n, const int16_t* const* rows, int16_t* to)
 
 constexpr size_t mostPixels = 35;
 
-// For windows of so many pixels; null for those that don't have such a function.
+// For windows of "count" pixels; null for those that don't have such a function.
 auto mediansOf(uint64_t count)
 {
     switch (count) {

@@ -25,7 +25,7 @@ constexpr auto turnedTaps(const Tap* taps, size_t width, size_t height, size_t p
     return [=](size_t i) { return std::reverse_iterator(taps + (height - 1 - i) * pitch + width); };
 }
 
-// Sets n columns to finish(the sum of taps(i)[j] * rows(i)[x + j]) over a kernel of so many rows and columns.
+// Sets n columns to finish(the sum of taps(i)[j] * rows(i)[x + j]) over a kernel of height x width taps.
 // Integer sums are unsigned, so that they may wrap; float ones add in the order of the taps.
 template <class Sum, class D, class Rows, class Taps, class Finish>
 void weigh(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)

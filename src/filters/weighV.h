@@ -6,7 +6,7 @@
 
 namespace nmb {
 
-// Sums of so many columns in 16 bits, which may wrap.
+// Sums of 16 columns in 16 bits, which may wrap.
 struct ShortSums {
     static constexpr size_t size = 16, groups = 2;
     int16x8_t low = {}, high = {};
@@ -18,6 +18,7 @@ struct ShortSums {
     }
 };
 
+// The same of 8 columns that have 16 bits themselves.
 struct SumsOfShorts {
     static constexpr size_t size = 8, groups = 4;
     int16x8_t all = {};
@@ -25,7 +26,7 @@ struct SumsOfShorts {
     void add(int16x8_t pixels, int16_t tap) { all = vmlaq_n_s16(all, pixels, tap); }
 };
 
-// The same in 32 bits.
+// Sums of 8 columns in 32 bits.
 struct LongSums {
     static constexpr size_t size = 8, groups = 2;
     int32x4_t low = {}, high = {};

@@ -7,7 +7,7 @@
 
 namespace nmb {
 
-// Makes a row function from an operation on vectors of so many elements. Those behind the last multiple of
+// Makes a row function from an operation on vectors of Size elements. Those behind the last multiple of
 // Single are done one by one: float elements there keep subnormal numbers, which NEON takes for zero.
 template <size_t Size, size_t Single = 1, class Operation>
 constexpr auto inVectors(Operation operation)

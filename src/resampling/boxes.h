@@ -26,14 +26,14 @@ private:
     uint64_t src_, dst_, sum_ = 0;
 };
 
-// So many runs as lengths of a byte
+// The lengths of the next n runs, a byte each.
 inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
 {
     for (size_t x = 0; x < n; ++x)
         lengths[x] = static_cast<uint8_t>(runs.next());
 }
 
-// The means of boxes of so many rows, from the sums of their columns. Apart from its callers its loop
+// The means of boxes of "rows" rows, from the sums of their columns. Apart from its callers its loop
 // keeps more in registers.
 [[gnu::noinline]] inline void divideBoxes(const uint16_t* column, const uint8_t* columnCounts, uint32_t rows,
                                           uint8_t* to, size_t n)

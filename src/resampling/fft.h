@@ -1,8 +1,8 @@
 // Fourier transforms in fixed point, with factors of 16 bits.
 //
 // The passes are written once, for a processor's numbers and for vectors of them: a class N has the type
-// Number, so many "lanes" of it, and its arithmetic. Sums saturate, but those that no image of bytes can make
-// too large needn't.
+// Number, which holds "lanes" numbers, and its arithmetic. Sums saturate, but those that no image of bytes
+// can make too large needn't.
 #pragma once
 
 #include "core/rows.h"

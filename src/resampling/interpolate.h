@@ -29,7 +29,7 @@ struct Axis {
 
 // Set both axes, then run(). A Method works on rows:
 //
-//     Method(columns, source width, memory)            may keep so many Tables as tables(columns) says
+//     Method(columns, source width, memory)            may keep as many Tables as tables(columns) says
 //     along(columns, row, line)                        a row of the source at the width of the result
 //     between(near line, far line, weights..., to, n)  a row of the result
 //     together(columns, two rows, weights..., to)      both in one; false when it can't

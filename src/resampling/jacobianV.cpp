@@ -81,7 +81,7 @@ struct Lanes {
     }
 };
 
-// So many columns keep the products of gradients and errors in 32 bits.
+// The most columns whose sums of products of gradients and errors stay within 32 bits.
 constexpr size_t partWidth = 1024;
 
 void addRow(const AlignedRow& row, size_t begin, size_t end, AlignmentSums& sums)

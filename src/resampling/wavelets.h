@@ -125,7 +125,7 @@ private:
         return turned_ ? line(firstStaged + k % 8 + isHigh * 8) : dst_.row(k + isHigh * low_);
     }
 
-    // The results of so many steps become columns.
+    // The staged results of "steps" steps, the first of them step k, become columns.
     void turn(uint32_t k, uint32_t steps)
     {
         Variant::turn(line(firstStaged), pitch_, width_, dst_, k, steps);
@@ -173,7 +173,7 @@ bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32
 // ---- Back. Each line's bands are merged by a kernel that may be another variant's, so columns are turned to
 // lines too.
 
-// Rebuilds so many lines of n samples, as rows or as columns of dst. There is memory for 9 lines.
+// Rebuilds "lines" lines of n samples, as rows or as columns of dst. There is memory for 9 lines.
 template <class Variant, class Wavelet, class To>
 void rebuildLines(Plane<const int16_t> bands, uint32_t n, uint32_t lines, Plane<To> dst, bool turned,
                   int16_t* memory)

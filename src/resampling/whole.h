@@ -9,7 +9,7 @@
 
 namespace nmb {
 
-// The sums of eight neighbouring groups of so many columns, added to others
+// The sums of eight neighbouring groups of Across columns, added to others.
 template <size_t Across>
 uint16x8_t addGroups(uint16x8_t sums, const uint8_t* from)
 {
