@@ -109,7 +109,7 @@ TEST(ImageCloning, ShiftsColoursByMeanValueCoordinates)
     constexpr struct {
         int width, height;
         uint32_t padding;
-    } cases[] = {{100, 60, 20}, {17, 17, 0}, {486, 16, 0}, {1200, 13, 0}, {2238, 14, 0}, {2246, 14, 0}};
+    } cases[] = {{100, 60, 20}, {17, 17, 0}, {498, 4, 0}, {1209, 4, 0}, {2248, 4, 0}, {2249, 4, 0}};
     for (const auto& test : cases) {
         const Box box{4, 3, 4 + test.width, 3 + test.height};
         const uint32_t columns = uint32_t(box.right) + 5, rows = uint32_t(box.bottom) + 4;

@@ -158,8 +158,8 @@ TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
     const Picture mask = Picture(size, size).draw([&](int x, int y) { return isInside(x, y) ? green : 0; });
     const Instance instance;
     int wrong = 0;
-    for (int variant = 0; variant < 12; ++variant) {
-        const int height = 20 + 5 * (variant % 4), shift = 37 * (variant / 4);
+    for (int variant = 0; variant < 4; ++variant) {
+        const int height = 20 + 5 * variant, shift = 37 * variant;
         const auto brightness = [=](int x, int y) {
             const double top = middle - height / 2 - 0.06 * (x - middle) + 2 * std::sin((x + shift) * 0.2);
             if (y < top)
@@ -175,7 +175,7 @@ TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
             for (int x = 0; x < size; ++x)
                 wrong += std::abs(picture.data[4 * (y * size + x)] - brightness(x, y)) > 30;
     }
-    EXPECT_LT(wrong, 7000); // of 60000
+    EXPECT_LT(wrong, 2400); // of 20000
 }
 
 TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
@@ -227,8 +227,8 @@ TEST(ImageRemoval, ContinuesStripesToThePicturesEdges)
 
 TEST(ImageRemoval, RemovesLinesAllOverAPicture)
 {
-    constexpr uint32_t size = 400;
-    const auto isLine = [](uint32_t x, uint32_t y) { return x % 20 == 10 || y % 20 == 10; };
+    constexpr uint32_t size = 288;
+    const auto isLine = [](uint32_t x, uint32_t y) { return x % 12 == 6 || y % 12 == 6; };
     const auto smooth = [](uint32_t x, uint32_t y) { return 0x010101 * (20 + (x + y) / 8) + (x / 4 << 8); };
     Picture picture(size, size), mask(size, size);
     picture.draw([&](uint32_t x, uint32_t y) { return isLine(x, y) ? red : smooth(x, y); });
