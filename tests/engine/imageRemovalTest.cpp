@@ -225,19 +225,20 @@ TEST(ImageRemoval, ContinuesStripesToThePicturesEdges)
     }
 }
 
+// There are too many pixels around them to look at each, and no patch to copy.
 TEST(ImageRemoval, RemovesLinesAllOverAPicture)
 {
-    constexpr uint32_t size = 288;
-    const auto isLine = [](uint32_t x, uint32_t y) { return x % 12 == 6 || y % 12 == 6; };
-    const auto smooth = [](uint32_t x, uint32_t y) { return 0x010101 * (20 + (x + y) / 8) + (x / 4 << 8); };
+    constexpr uint32_t size = 180;
+    const auto isLine = [](uint32_t x) { return x % 3 == 1; };
+    const auto smooth = [](uint32_t x, uint32_t y) { return 0x010101 * (20 + (x + y) / 4) + (x / 2 << 8); };
     Picture picture(size, size), mask(size, size);
-    picture.draw([&](uint32_t x, uint32_t y) { return isLine(x, y) ? red : smooth(x, y); });
-    mask.draw([&](uint32_t x, uint32_t y) { return isLine(x, y) ? green : 0; });
+    picture.draw([&](uint32_t x, uint32_t y) { return isLine(x) ? red : smooth(x, y); });
+    mask.draw([&](uint32_t x, uint32_t) { return isLine(x) ? green : 0; });
     ASSERT_EQ(Instance()->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
     for (uint32_t y = 0; y < size; ++y)
         for (uint32_t x = 0; x < size; ++x)
             for (int c = 0; c < 3; ++c)
-                ASSERT_NEAR(picture.data[4 * (y * size + x) + c], int(smooth(x, y) >> 8 * c & 255), 12)
+                ASSERT_NEAR(picture.data[4 * (y * size + x) + c], int(smooth(x, y) >> 8 * c & 255), 8)
                     << x << ", " << y;
 }
 
