@@ -337,8 +337,8 @@ typedef struct nmbCircle {
  * circle. A maxRadius of 0 allows any. data is memory to work in: 16 bytes for each pixel, aligned to 4.
  *
  * cannyThreshold is the upper one of nmbFilterCanny3x3u8, relative to the strongest edge in the image: begin
- * with 20. The lower one is half of it. Circles drawn by a computer, without noise or soft edges, can be
- * missed. */
+ * with 20, and raise it where noise gives false circles. The lower one is half of it. Circles drawn by a
+ * computer, without soft edges, are found some pixels off or missed. */
 NIMBRO_API void nmbHoughCircleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, nmbCircle* circles, uint32_t* numCircle,
                                  uint32_t maxCircle, uint32_t minDist, uint32_t cannyThreshold,

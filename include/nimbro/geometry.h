@@ -187,8 +187,10 @@ NIMBRO_API uint32_t nmbKMeansTreeSearch36x10s8(const int8_t* centers, const uint
                                                const uint32_t* children, const uint8_t* numChildren,
                                                int32_t numNodes, const int8_t* key);
 
-/* The up to 8 nearest database entries of each source descriptor, among those of its range: dbLUT holds pairs
- * {first entry, entries}, srcDescIdx the pair to take. Inverse lengths are in Q38, distances in Q31. */
+/* The up to 8 nearest database entries of each source descriptor, the nearest first, among those of its
+ * range: dbLUT holds pairs {first entry, entries}, srcDescIdx the pair to take. Inverse lengths are 2^38 /
+ * sqrt(normSquared). Distances are squared, of vectors of length 1, in Q31; a maxDistanceQ31 of UINT32_MAX
+ * admits all below 2. */
 NIMBRO_API void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, const int8_t* descDB,
                                       const uint32_t* descDBInvLenQ38, const uint16_t* descDBTargetId,
                                       uint32_t numDescDB, const int8_t* srcDesc,

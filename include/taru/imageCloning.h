@@ -23,9 +23,11 @@ public:
 
     // The object's picture has the size of the targets, with the object where it is to appear. In the mask,
     // of the same size, its region is pure green (0, 255, 0), in one piece: a second one is pasted too, but
-    // doesn't blend in. With a bFilledMask of 0 only the region's outline is green, as a closed line. The
-    // object's pixels must stay until the next Init has succeeded or the instance is deleted; the mask is
-    // read once. Not while runs are queued. After a failure the object of before remains.
+    // doesn't blend in. The region includes a little of what surrounds the object: an object that reaches its
+    // edge turns pale, because there it takes the target's colours. With a bFilledMask of 0 only the region's
+    // outline is green, as a closed line. The object's pixels must stay until the next Init has succeeded or
+    // the instance is deleted; the mask is read once. Not while runs are queued. After a failure the object
+    // of before remains.
     virtual Status Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask) = 0;
 
     // Paints the object into the target. A target with another size or row stride than the object's picture

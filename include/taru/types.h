@@ -18,7 +18,7 @@ enum ColorFormat : uint32_t {
 struct _ImageDimension {
     uint32_t width;
     uint32_t height;
-    uint32_t stride;         // bytes per row
+    uint32_t stride;         // bytes per row, 0 for packed rows
     uint32_t planeStride[3]; // the same for each plane; all 0 when stride says enough
     uint32_t planeOffset[2]; // extra bytes in front of the second and the third plane
 };
