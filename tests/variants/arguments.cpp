@@ -345,6 +345,8 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
             Bounds(word).fill(bytes, type, random);
             memcpy(&value, bytes, 8);
         } else if (word != "null") {
+            if (!strchr("-.0123456789", word[0]))
+                throw std::runtime_error(std::string(function.name) + " has an unknown word: " + word);
             std::vector<std::string> choices;
             std::istringstream list(word);
             for (std::string choice; std::getline(list, choice, '|');)

@@ -20,14 +20,15 @@
 //     in=            instead: this image's rows are as far apart as those of the one before it
 //   same             the number before it
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these; the benchmark takes the first and
-//   the
-//                    last of each
+//                    the last of each
 //
 // Behind the arguments, where a function has rules of its own (the row says why):
 //
 //   ~1 ~1e-5r        the variants may differ by 1, by that part of the larger value
 //   near2            a result's pixel depends on what lies up to 2 pixels from it: pictures are also tried in
-//   parts !gaps            what lies behind the rows is written too !null            pointers aren't checked
+//                    parts
+//   !gaps            what lies behind the rows is written too
+//   !null            pointers aren't checked
 //   buffers2         holds so many scratch buffers at once; without it one
 //
 // "own" alone: the arguments can't be made up; the family tests the function itself.

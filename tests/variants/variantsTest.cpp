@@ -4,6 +4,8 @@
 #include "tables/tables.h"
 #include "tests/fakes.h"
 
+#include <csignal>
+#include <cstdio>
 #include <gtest/gtest.h>
 
 namespace {
@@ -12,8 +14,25 @@ using variants::Call;
 using variants::Function;
 using variants::Value;
 
+// Says which function has crashed: one that leaves its buffers touches a page that can't be. The signal then
+// comes again, to who had it before.
+struct sigaction former;
+void nameCrashed(int)
+{
+    fprintf(stderr, "%s crashed\n", testing::UnitTest::GetInstance()->current_test_info()->name());
+    sigaction(SIGSEGV, &former, nullptr);
+}
+
 class Variants : public testing::TestWithParam<const Function*> {
 protected:
+    static void SetUpTestSuite()
+    {
+        struct sigaction naming = {};
+        naming.sa_handler = nameCrashed;
+        sigaction(SIGSEGV, &naming, &former);
+    }
+    static void TearDownTestSuite() { sigaction(SIGSEGV, &former, nullptr); }
+
     ~Variants() { nmbSetOperationMode(portable); }
 
     // Runs a check with what a function does when users call it, or with what a kernel does, in both
