@@ -264,6 +264,7 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         return uint32_t(sizes_.gaps == Gaps::none || sizes_.gaps == Gaps::defaults ? 0 : 1 + gaps() % 9);
     };
     uint32_t gap = newGap();
+    bool zeros = sizes_.gaps == Gaps::defaults; // in place of strides
     const auto setStride = [&](size_t buffer, uint32_t stride) {
         buffers_[buffer].stride = stride;
         plans[buffer].hasStride = true;
@@ -333,7 +334,11 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
                     if (word == "stride")
                         break;
                 }
-            value = sizes_.gaps == Gaps::defaults && !neverZero ? 0 : stride;
+            value = zeros && !neverZero ? 0 : stride;
+            if (sizes_.gaps == Gaps::onlyFirst) {
+                gap = 0;
+                zeros = true;
+            }
         } else if (word == "same") {
             value = values_[i - 1];
         } else if (isSize(word)) {

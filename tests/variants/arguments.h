@@ -103,6 +103,7 @@ enum class Gaps : uint8_t {
     equal,
     different, // each image has its own
     defaults,  // none, and strides are given as 0
+    onlyFirst, // behind the rows up to the first stride; the others are given as 0
 };
 
 // Which of the numbers that a row leaves open.

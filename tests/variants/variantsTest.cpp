@@ -101,15 +101,17 @@ TEST_P(Variants, DontDependOnStrides)
     unsigned seed = 0;
     for (const variants::Sizes& sizes : {variants::Sizes{32, 24, 40}, {48, 16, 48}, {80, 40, 12}})
         inBothVariants([&](nmbFunction implementation) {
-            for (variants::Gaps gaps : {different, defaults}) {
-                if (gaps == defaults && !function.entry)
+            for (variants::Gaps gaps : {different, defaults, onlyFirst}) {
+                if (gaps != different && !function.entry)
                     continue;
                 const variants::Sizes other = {sizes.width, sizes.height, sizes.count, gaps};
                 const Call packed(function, sizes, ++seed, 0), call(function, other, seed, 1);
                 const Value expected = packed.run(implementation), result = call.run(implementation);
                 ASSERT_EQ(call.differenceInLayout(result, packed, expected), "")
-                    << (gaps == defaults ? "strides of 0" : "gaps") << " at " << sizes.width << " x "
-                    << sizes.height;
+                    << (gaps == different  ? "gaps"
+                        : gaps == defaults ? "strides of 0"
+                                           : "a gap, then strides of 0")
+                    << " at " << sizes.width << " x " << sizes.height;
             }
         });
 }
