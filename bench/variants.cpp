@@ -7,8 +7,8 @@
 // The ratios say how many times faster the vector variant is than the portable one and than the peer. Under
 // the processor of core.cpp times are its cycles at 1 GHz.
 #include "core.h"
-#include "tables/tables.h"
 #include "peers.h"
+#include "tables/tables.h"
 
 #include <algorithm>
 #include <chrono>

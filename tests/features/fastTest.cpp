@@ -1,6 +1,6 @@
 #include "features/fast.h"
-#include "tables/tables.h"
 #include "nimbro.h"
+#include "tables/tables.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
 
