@@ -5,8 +5,8 @@
 // A size stands for a patch of a larger image: there are gaps between its rows. Where a function's row leaves
 // numbers open, both ends of them are timed, and stand at the end of the line.
 // The ratios say how many times faster the vector variant is than the portable one and than the peer. Under
-// the processor of core.cpp times are its cycles at 1 GHz.
-#include "core.h"
+// the processor of emulatedProcessor.cpp times are its cycles at 1 GHz.
+#include "emulatedProcessor.h"
 #include "peers.h"
 #include "tables/tables.h"
 
@@ -28,8 +28,8 @@ double secondsOf(const variants::Call& call, const std::function<void()>& work, 
             work();
         }
     };
-    if (core)
-        return core->secondsOf(all);
+    if (emulated)
+        return emulated->secondsOf(all);
     const auto start = Clock::now();
     all();
     return std::chrono::duration<double>(Clock::now() - start).count();
@@ -46,10 +46,11 @@ struct Work {
 // the code is new to the emulator.
 void measure(const variants::Call& call, std::vector<Work>& works)
 {
-    for (int round = 0; round < (core ? 2 : 9); ++round)
+    for (int round = 0; round < (emulated ? 2 : 9); ++round)
         for (Work& work : works) {
             work.prepare();
-            while (!core && !round && secondsOf(call, work.run, work.times) < 0.004 && work.times < 1 << 24)
+            while (!emulated && !round && secondsOf(call, work.run, work.times) < 0.004 &&
+                   work.times < 1 << 24)
                 work.times *= 2;
             work.best = std::min(work.best, secondsOf(call, work.run, work.times) / work.times);
         }
@@ -62,7 +63,7 @@ void time(const variants::Function& function, const variants::Call& call)
         {[] { nmbSetOperationMode(INT32_MIN | 2); }, [&] { call.run(function.portable); }},
         {[] { nmbSetOperationMode(INT32_MIN | 1); }, [&] { call.run(function.vector); }}};
     const auto peer = peers().find(function.name);
-    if (peer != peers().end() && !core)
+    if (peer != peers().end() && !emulated)
         try {
             const std::function<void()> run = peer->second(call);
             run();
@@ -86,7 +87,8 @@ void time(const variants::Function& function, const variants::Call& call)
 int main(int count, char** arguments)
 {
     const std::string wanted = count > 1 ? arguments[1] : "";
-    variants::Sizes sizes = {1280, core ? 24u : 720u, core ? 4096u : 65536u, variants::Gaps::none, true};
+    variants::Sizes sizes = {1280, emulated ? 24u : 720u, emulated ? 4096u : 65536u, variants::Gaps::none,
+                             true};
     if (count > 2 && sscanf(arguments[2], "%ux%u", &sizes.width, &sizes.height) != 2)
         return fprintf(stderr, "%s isn't a size such as 33x20\n", arguments[2]), 1;
     sizes.gaps = count > 2 ? variants::Gaps::equal : variants::Gaps::none;

@@ -5,7 +5,6 @@
 #ifndef NIMBRO_H
 #define NIMBRO_H
 
-#include "nimbro/analysis.h"
 #include "nimbro/arithmetic.h"
 #include "nimbro/colour.h"
 #include "nimbro/core.h"
@@ -13,6 +12,11 @@
 #include "nimbro/features.h"
 #include "nimbro/filters.h"
 #include "nimbro/geometry.h"
+#include "nimbro/matching.h"
+#include "nimbro/motion.h"
 #include "nimbro/resampling.h"
+#include "nimbro/shapes.h"
+#include "nimbro/statistics.h"
+#include "nimbro/transforms.h"
 
 #endif

@@ -1,6 +1,7 @@
 #include "opencv.h"
 
 #include <functional>
+#include <opencv2/core/hal/hal.hpp>
 
 namespace {
 
@@ -69,7 +70,7 @@ void difference(const Mat& a, Mat& d)
     cv::absdiff(a, pixel, d);
 }
 
-const AddPeer all[] = {
+const AddPeer pixelByPixel[] = {
     {"nmbAbsDifff32", ofTwo([](auto& a, auto& b, auto& d) { cv::absdiff(a, b, d); })},
     {"nmbAbsDiffs32", ofTwo([](auto& a, auto& b, auto& d) { cv::absdiff(a, b, d); })},
     {"nmbAbsDiffu8", ofTwo([](auto& a, auto& b, auto& d) { cv::absdiff(a, b, d); })},
@@ -122,7 +123,83 @@ const AddPeer all[] = {
     {"nmbAddSquaredu8u16", ofTwo([](auto& a, auto& b, auto& d) {
          cv::multiply(a, a, d, 1. / 16, CV_16U);
          cv::add(d, b, d);
-     })},
-};
+     })}};
+
+std::function<void()> dot(const variants::Call& call)
+{
+    return [a = mat(call, 0), b = mat(call, 1)] { [[maybe_unused]] volatile double result = a.dot(b); };
+}
+
+std::function<void()> matrixProduct(const variants::Call& call)
+{
+    return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2)] { cv::gemm(a, b, 1, {}, 0, d); };
+}
+
+const AddPeer products[] = {{"nmbDotProducts8", dot},       {"nmbDotProductu8", dot},
+                            {"nmbDotProductf32", dot},      {"nmbBlockDotProductu8", dot},
+                            {"nmbBlockDotProductf32", dot}, {"nmbMatrixMultiplyf32", matrixProduct}};
+
+std::function<void()> ones(const variants::Call& call)
+{
+    return [a = mat(call, 0)] { cv::norm(a, cv::NORM_HAMMING); };
+}
+
+std::function<void()> distance(const variants::Call& call)
+{
+    return [a = mat(call, 0), b = mat(call, 1)] { cv::norm(a, b, cv::NORM_HAMMING); };
+}
+
+// Without the cost of a matrix around so few bytes.
+template <int bytes>
+std::function<void()> shortDistance(const variants::Call& call)
+{
+    return [a = call.buffers()[0].data, b = call.buffers()[1].data] {
+        [[maybe_unused]] volatile int result = cv::hal::normHamming(a, b, bytes);
+    };
+}
+
+const AddPeer bitCounts[] = {{"nmbBitCountu8", ones},
+                             {"nmbHammingDistanceu8", distance},
+                             {"nmbHammingDistance32x1u8", shortDistance<32>},
+                             {"nmbHammingDistance64x1u8", shortDistance<64>}};
+
+Peer transpose(int channels)
+{
+    return [=](const variants::Call& call) {
+        return [a = mat(call, 0, channels), d = mat(call, 1, channels)] { cv::transpose(a, d); };
+    };
+}
+
+Peer flip(int channels)
+{
+    return [=](const variants::Call& call) {
+        const int direction = int(call.value(6)), code = direction == 1 ? 1 : direction == 2 ? 0 : -1;
+        return [=, a = mat(call, 0, channels), d = mat(call, 1, channels)] { cv::flip(a, d, code); };
+    };
+}
+
+const AddPeer layout[] = {{"nmbTransposeu8", transpose(1)},
+                          {"nmbTransposeu16", transpose(1)},
+                          {"nmbTransposef32", transpose(1)},
+                          {"nmbTransposeRGB888u8", transpose(3)},
+                          {"nmbFlipu8", flip(1)},
+                          {"nmbFlipu16", flip(1)},
+                          {"nmbFlipRGB888u8", flip(3)}};
+
+std::function<void()> lookUp(const variants::Call& call)
+{
+    return [a = mat(call, 0), table = mat(call, 1).reshape(1, 1), b = mat(call, 2)] { cv::LUT(a, table, b); };
+}
+
+std::function<void()> convertDepth(const variants::Call& call)
+{
+    return [a = mat(call, 0), b = mat(call, 1), shift = double(1 << call.value(4))] {
+        a.convertTo(b, b.type(), b.depth() == CV_8U ? 1 / shift : shift);
+    };
+}
+
+const AddPeer levels[] = {{"nmbTableLookupu8", lookUp},
+                          {"nmbConvertDepthu8s16", convertDepth},
+                          {"nmbConvertDepths16u8", convertDepth}};
 
 } // namespace

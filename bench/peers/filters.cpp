@@ -95,4 +95,43 @@ const AddPeer all[] = {{"nmbFilterGaussian3x3u8_v2", ofOne(gaussian<3>)},
                        {"nmbFilterThresholdu8_v2", ofOne(threshold<cv::THRESH_BINARY>)},
                        {"nmbFilterThresholdOtsuu8", ofOne(threshold<cv::THRESH_OTSU>)}};
 
+template <int size>
+std::function<void()> box(const variants::Call& call)
+{
+    const int side = size ? size : int(call.value(4));
+    return [=, a = mat(call, 0), d = mat(call, 1)]() mutable {
+        cv::boxFilter(a, d, -1, {side, side}, {-1, -1}, true, cv::BORDER_REPLICATE);
+    };
+}
+
+template <int size, int method>
+std::function<void()> adaptive(const variants::Call& call)
+{
+    return [a = mat(call, 0), d = mat(call, 1)]() mutable {
+        cv::adaptiveThreshold(a, d, 255, method, cv::THRESH_BINARY, size, 5);
+    };
+}
+
+template <int size>
+std::function<void()> bilateral(const variants::Call& call)
+{
+    return
+        [a = mat(call, 0), d = mat(call, 1)]() mutable { cv::bilateralFilter(a, d, size, 50, size / 4.0); };
+}
+
+const AddPeer boxesAndBilateral[] = {
+    {"nmbBoxFilter3x3u8", box<3>},
+    {"nmbBoxFilter5x5u8", box<5>},
+    {"nmbBoxFilter11x11u8", box<11>},
+    {"nmbBoxFilterNxNf32", box<0>},
+    {"nmbAdaptiveThresholdMean3x3u8", adaptive<3, cv::ADAPTIVE_THRESH_MEAN_C>},
+    {"nmbAdaptiveThresholdMean5x5u8", adaptive<5, cv::ADAPTIVE_THRESH_MEAN_C>},
+    {"nmbAdaptiveThresholdMean11x11u8", adaptive<11, cv::ADAPTIVE_THRESH_MEAN_C>},
+    {"nmbAdaptiveThresholdGaussian3x3u8", adaptive<3, cv::ADAPTIVE_THRESH_GAUSSIAN_C>},
+    {"nmbAdaptiveThresholdGaussian5x5u8", adaptive<5, cv::ADAPTIVE_THRESH_GAUSSIAN_C>},
+    {"nmbAdaptiveThresholdGaussian11x11u8", adaptive<11, cv::ADAPTIVE_THRESH_GAUSSIAN_C>},
+    {"nmbBilateralFilter5x5u8", bilateral<5>},
+    {"nmbBilateralFilter7x7u8", bilateral<7>},
+    {"nmbBilateralFilter9x9u8", bilateral<9>}};
+
 } // namespace

@@ -1,7 +1,5 @@
 #include "opencv.h"
 
-#include <opencv2/core/hal/hal.hpp>
-
 namespace {
 
 std::function<void()> average(const variants::Call& call)
@@ -18,35 +16,58 @@ std::function<void()> minMax(const variants::Call& call)
     };
 }
 
-std::function<void()> ones(const variants::Call& call)
-{
-    return [a = mat(call, 0)] { cv::norm(a, cv::NORM_HAMMING); };
-}
+const AddPeer extremes[] = {{"nmbAverageu8", average},   {"nmbAverages32", average},
+                            {"nmbMinMaxLocu8", minMax},  {"nmbMinMaxLocu16", minMax},
+                            {"nmbMinMaxLocs16", minMax}, {"nmbMinMaxLocs32", minMax},
+                            {"nmbMinMaxLocf32", minMax}};
 
-std::function<void()> distance(const variants::Call& call)
-{
-    return [a = mat(call, 0), b = mat(call, 1)] { cv::norm(a, b, cv::NORM_HAMMING); };
-}
+using cv::Mat;
 
-// Without the cost of a matrix around so few bytes.
-template <int bytes>
-std::function<void()> shortDistance(const variants::Call& call)
+// The first buffer and so many results.
+Peer integral(int results)
 {
-    return [a = call.buffers()[0].data, b = call.buffers()[1].data] {
-        [[maybe_unused]] volatile int result = cv::hal::normHamming(a, b, bytes);
+    return [=](const variants::Call& call) {
+        return [=, image = mat(call, 0), sums = Mat(), squares = Mat()]() mutable {
+            if (results == 1)
+                cv::integral(image, sums, CV_32S);
+            else
+                cv::integral(image, sums, squares, CV_32S, CV_64F);
+        };
     };
 }
 
-const AddPeer all[] = {{"nmbAverageu8", average},
-                       {"nmbAverages32", average},
-                       {"nmbMinMaxLocu8", minMax},
-                       {"nmbMinMaxLocu16", minMax},
-                       {"nmbMinMaxLocs16", minMax},
-                       {"nmbMinMaxLocs32", minMax},
-                       {"nmbMinMaxLocf32", minMax},
-                       {"nmbBitCountu8", ones},
-                       {"nmbHammingDistanceu8", distance},
-                       {"nmbHammingDistance32x1u8", shortDistance<32>},
-                       {"nmbHammingDistance64x1u8", shortDistance<64>}};
+const AddPeer all[] = {
+    {"nmbIntegrateImageu8", integral(1)},
+    {"nmbIntegrateImageu8_v2", integral(1)},
+    {"nmbIntegrateImageu8u64", integral(2)},
+    {"nmbIntegratePatchu8_v2", integral(2)},
+    {"nmbIntegratePatchu8_v3", integral(2)},
+    {"nmbTiltedIntegralu8s32",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), sums = Mat(), squares = Mat(), tilted = Mat()]() mutable {
+             cv::integral(image, sums, squares, tilted);
+         };
+     }},
+    {"nmbImageIntensityStats",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), mean = Mat(), deviation = Mat()]() mutable {
+             cv::meanStdDev(image, mean, deviation);
+         };
+     }},
+    {"nmbImageIntensityHistogram",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), histogram = Mat()]() mutable {
+             const int channel = 0, size = 256;
+             const float range[] = {0, 256};
+             const float* ranges = range;
+             cv::calcHist(&image, 1, &channel, Mat(), histogram, 1, &size, &ranges);
+         };
+     }},
+    {"nmbImageHistogramEqualizeu8",
+     [](const variants::Call& call) {
+         return [image = mat(call, 0), result = mat(call, 1)]() mutable { cv::equalizeHist(image, result); };
+     }},
+    {"nmbImageMomentsu8",
+     [](const variants::Call& call) { return [image = mat(call, 0)] { cv::moments(image); }; }}};
 
 } // namespace

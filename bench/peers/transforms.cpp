@@ -2,18 +2,6 @@
 
 namespace {
 
-std::function<void()> lookUp(const variants::Call& call)
-{
-    return [a = mat(call, 0), table = mat(call, 1).reshape(1, 1), b = mat(call, 2)] { cv::LUT(a, table, b); };
-}
-
-std::function<void()> convertDepth(const variants::Call& call)
-{
-    return [a = mat(call, 0), b = mat(call, 1), shift = double(1 << call.value(4))] {
-        a.convertTo(b, b.type(), b.depth() == CV_8U ? 1 / shift : shift);
-    };
-}
-
 // OpenCV transforms floats only, so it gets and leaves them.
 template <bool inverse>
 std::function<void()> cosines(const variants::Call& call)
@@ -48,10 +36,7 @@ std::function<void()> fromSpectrum(const variants::Call& call)
     };
 }
 
-const AddPeer all[] = {{"nmbTableLookupu8", lookUp},
-                       {"nmbConvertDepthu8s16", convertDepth},
-                       {"nmbConvertDepths16u8", convertDepth},
-                       {"nmbDCTu8", cosines<false>},
+const AddPeer all[] = {{"nmbDCTu8", cosines<false>},
                        {"nmbIDCTs16", cosines<true>},
                        {"nmbFFTu8", spectrum},
                        {"nmbIFFTf32", fromSpectrum}};

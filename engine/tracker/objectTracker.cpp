@@ -3,7 +3,7 @@
 #include "engine/base/context.h"
 #include "engine/base/planes.h"
 #include "engine/base/requestWorker.h"
-#include "engine/tracker/core.h"
+#include "engine/tracker/tracker.h"
 
 #include <algorithm>
 #include <cinttypes>

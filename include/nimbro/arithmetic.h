@@ -1,4 +1,4 @@
-/* Arithmetic, logic and products of images and vectors, their statistics, and pixels that only move. */
+/* Arithmetic, logic and products of images and vectors, their distances, and pixels that only move. */
 #ifndef NIMBRO_ARITHMETIC_H
 #define NIMBRO_ARITHMETIC_H
 
@@ -197,6 +197,27 @@ NIMBRO_API void nmbSetElementsc4f32(float* src, uint32_t srcWidth, uint32_t srcH
                                     float value1, float value2, float value3, float value4,
                                     const uint8_t* mask, uint32_t maskStride);
 
+/* ======== Levels ======== */
+
+/* Each pixel replaced by an entry of a table that has 256 of them. dst may be src. */
+NIMBRO_API nmbResult nmbTableLookupu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                      uint32_t srcStride, const uint8_t* lut, uint8_t* dst,
+                                      uint32_t dstStride);
+
+typedef uint32_t nmbDepthPolicy;
+enum {
+    NIMBRO_DEPTH_WRAP = 0, /* keeps the low 8 bits */
+    NIMBRO_DEPTH_SATURATE = 1
+};
+
+/* Levels times 2^shift, at most 32767, and back, rounded down. shift is at most 8. */
+NIMBRO_API nmbResult nmbConvertDepthu8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t shift, int16_t* dst,
+                                          uint32_t dstStride);
+NIMBRO_API nmbResult nmbConvertDepths16u8(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t shift, nmbDepthPolicy policy,
+                                          uint8_t* dst, uint32_t dstStride);
+
 /* ======== Products and distances ======== */
 
 /* Dot products, distances of descriptors, matrix products, and the magnitude and phase of gradients. */
@@ -311,39 +332,7 @@ NIMBRO_API nmbResult nmbMagnitudes16(const int16_t* src1, uint32_t width, uint32
 NIMBRO_API nmbResult nmbPhases16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                                  const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride);
 
-/* ======== Statistics ======== */
-
-/* Images and byte strings reduced to numbers: averages, extremes, bit counts, distances of blocks. */
-
-/* The mean of all elements; NaN for an image without any. */
-NIMBRO_API void nmbAverageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             float* avgValue);
-NIMBRO_API void nmbAverages32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              float* avgValue);
-
-/* The smallest and the largest element and the first place of each, row by row. A value that is both in the
- * last columns and left of them may be reported at the left. NaN is ignored, unless it is the first element:
- * then it is both results. The u8 images are up to 4096 wide. */
-NIMBRO_API nmbResult nmbMinMaxLocu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                    uint32_t srcStride, uint8_t* minVal, uint8_t* maxVal, uint32_t* minLocX,
-                                    uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
-NIMBRO_API nmbResult nmbMinMaxLocu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, uint16_t* minVal, uint16_t* maxVal,
-                                     uint32_t* minLocX, uint32_t* minLocY, uint32_t* maxLocX,
-                                     uint32_t* maxLocY);
-NIMBRO_API nmbResult nmbMinMaxLocs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int16_t* minVal, int16_t* maxVal, uint32_t* minLocX,
-                                     uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
-NIMBRO_API nmbResult nmbMinMaxLocu32(const uint32_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, uint32_t* minVal, uint32_t* maxVal,
-                                     uint32_t* minLocX, uint32_t* minLocY, uint32_t* maxLocX,
-                                     uint32_t* maxLocY);
-NIMBRO_API nmbResult nmbMinMaxLocs32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int32_t* minVal, int32_t* maxVal, uint32_t* minLocX,
-                                     uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
-NIMBRO_API nmbResult nmbMinMaxLocf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, float* minVal, float* maxVal, uint32_t* minLocX,
-                                     uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
+/* ======== Bit counts, and sums of absolute differences ======== */
 
 /* The number of one bits in len bytes or words, in 32 or 64 bytes, and in four such vectors at once. */
 NIMBRO_API uint32_t nmbBitCountu8(const uint8_t* src, uint32_t len);

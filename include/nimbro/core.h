@@ -1,7 +1,7 @@
 /* The core of the function interface: operation mode, memory, log, and the dispatch tables that the optional
  * remote library fills. */
-#ifndef NIMBRO_FRAME_H
-#define NIMBRO_FRAME_H
+#ifndef NIMBRO_CORE_H
+#define NIMBRO_CORE_H
 
 #include "nimbro/export.h"
 
@@ -102,6 +102,52 @@ NIMBRO_API void nmbHeapStats(void);
 NIMBRO_API float nmbIsqrt(float x);          /* 1 / sqrt(x) for x > 0 */
 NIMBRO_API float nmbAtan(float x);           /* -1 to 1 */
 NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4, counter-clockwise; 4 for y = -0.0 and x > 0 */
+
+/* ---- Sequences ---- */
+
+/* A list that grows in blocks of scratch memory. A storage holds one sequence, or what nmbAllocateMemBlock
+ * carves from it. The records belong to the caller, the blocks to the storage until it is released. Failures
+ * are logged. */
+typedef struct nmbMemBlock {
+    struct nmbMemBlock *prev, *next;
+} nmbMemBlock;
+
+typedef struct nmbMemStorage {
+    nmbMemBlock *firstBlock, *currentBlock;
+    uint32_t blockSize;
+    uint32_t free_space; /* at the end of the current block */
+} nmbMemStorage;
+
+typedef struct nmbSeq {
+    int32_t total;
+    uint32_t elemSize;
+    uint8_t *blockEnd, *writePtr;
+    uint32_t elemsPerBlock;
+    uint32_t headerSize;
+    nmbMemStorage* storage;
+} nmbSeq;
+
+typedef struct nmbSeqReader {
+    uint8_t *current, *blockEnd;
+    nmbMemBlock* block;
+    nmbSeq* seq;
+} nmbSeqReader;
+
+NIMBRO_API void nmbInitMemStorage(nmbMemStorage* storage);
+NIMBRO_API void nmbDeInitMemStorage(nmbMemStorage* storage);
+NIMBRO_API void* nmbAllocateMemBlock(nmbMemStorage* storage, int32_t size);
+NIMBRO_API void nmbInitSeq(nmbSeq* seq, uint32_t elemSize, nmbMemStorage* storage);
+NIMBRO_API void nmbClearSeq(nmbSeq* seq);
+NIMBRO_API void nmbSeqPush(nmbSeq* seq, const void* elem);
+NIMBRO_API void* nmbGetSeqElem(nmbSeq* seq, int32_t index);
+/* Fills an empty sequence. */
+NIMBRO_API void nmbSeqPushMulti(nmbSeq* seq, const void* elems, int32_t count);
+/* Copies the first elements; they stay in the sequence. */
+NIMBRO_API void nmbSeqPopMulti(nmbSeq* seq, void* dst, int32_t count);
+/* A reader stands on the first element and goes on by elemSize bytes. It doesn't know where the elements end:
+ * count them. */
+NIMBRO_API void nmbStartReadSeq(nmbSeq* seq, nmbSeqReader* reader);
+NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
 
 /* ---- The optional remote library with DSP and GPU implementations ---- */
 

@@ -3,7 +3,7 @@
 #ifndef NIMBRO_DRAWING_H
 #define NIMBRO_DRAWING_H
 
-#include "nimbro/analysis.h"
+#include "nimbro/shapes.h"
 
 NIMBRO_BEGIN
 

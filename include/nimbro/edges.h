@@ -1,4 +1,4 @@
-/* Smoothing, gradients, edges and adaptive thresholds.
+/* Gradients and edges.
  *
  * Strides are in bytes; 0 means packed rows unless a function says otherwise. Functions without a result log
  * what they reject and write nothing. */
@@ -129,85 +129,17 @@ NIMBRO_API nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uin
                                       uint32_t normType, uint8_t* dst, uint32_t dstStride, int16_t* gx,
                                       int16_t* gy, uint32_t gradStride);
 
-/* ---- Box filters ---- */
+/* ---- Edge pixels ---- */
 
-/* The mean of the square around each pixel. What lies outside the image counts as 0, so margins are darker.
- * dst is another image than src; images are at least as large as the window. The u8 filters take no stride of
- * 0. */
-NIMBRO_API void nmbBoxFilter3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbBoxFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbBoxFilter11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* The same, rounded from the exact quotient. */
-NIMBRO_API void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* A window of any odd size N, also one larger than the image, which has at least 5 x 5 pixels. */
-NIMBRO_API void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
-                                   uint32_t srcStride, uint32_t N, float* dst, uint32_t dstStride);
-
-/* ---- Bilateral filters ---- */
-
-/* Smooth and keep edges: the mean of the pixels in a disc, weighted by their distance and by how little they
- * differ from the middle one. What lies outside the image counts as black. dst is another image than src;
- * images are at least as large as the window. The standard deviations are 50 grey levels, and 1, 1.5 or 2
- * pixels. The vector variant can be a level lower.
- *
- * Black beside the image weighs in where the image itself is dark: give it margins first, with PadImageu8 of
- * nimbro/unprefixed.h and NIMBRO_BORDER_CLAMP. */
-NIMBRO_API void nmbBilateralFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* The same with standard deviations of the caller's. */
-NIMBRO_API nmbResult nmbBilateralFilter5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
-                                                float sigmaColor, float sigmaSpace);
-NIMBRO_API nmbResult nmbBilateralFilter7x7u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
-                                                float sigmaColor, float sigmaSpace);
-NIMBRO_API nmbResult nmbBilateralFilter9x9u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
-                                                float sigmaColor, float sigmaSpace);
-/* Takes the same time however much it smooths, along rows and columns from pixel to pixel. The deviations are
- * parts of the grey levels and of the image's size. dst may be src. */
-NIMBRO_API nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
-                                                   float sigmaColor, float sigmaSpace);
-
-/* ---- Adaptive thresholds ---- */
-
-/* maxValue where a pixel is brighter than the smoothed image there minus a value, and 0 elsewhere; with a
- * thresholdType of 1 the other way round. An unknown type gives zeros, also in the gaps between the rows.
- * Means count what lies outside the image as 0. dst is another image than src, at least as large as the
- * window; Gaussian3x3 takes any from 2 x 2 pixels.
- *
- * Letters whose strokes are wider than the window come out hollow: nmbNormalizeLocalBoxu8 takes larger boxes,
- * and its result is negative in dark ink. */
-NIMBRO_API void nmbAdaptiveThresholdGaussian3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                  uint32_t srcStride, uint8_t maxValue,
-                                                  uint32_t thresholdType, int32_t value, uint8_t* dst,
-                                                  uint32_t dstStride);
-NIMBRO_API void nmbAdaptiveThresholdGaussian5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                  uint32_t srcStride, uint8_t maxValue,
-                                                  uint32_t thresholdType, int32_t value, uint8_t* dst,
-                                                  uint32_t dstStride);
-NIMBRO_API void nmbAdaptiveThresholdGaussian11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                    uint32_t srcStride, uint8_t maxValue,
-                                                    uint32_t thresholdType, int32_t value, uint8_t* dst,
-                                                    uint32_t dstStride);
-NIMBRO_API void nmbAdaptiveThresholdMean3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                              uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
-                                              int32_t value, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbAdaptiveThresholdMean5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                              uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
-                                              int32_t value, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbAdaptiveThresholdMean11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                                uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
-                                                int32_t value, uint8_t* dst, uint32_t dstStride);
+/* Lists up to 256 pixels, x and y, on the lines of a grid over a region: those whose gradient is at least
+ * magThreshold and larger than beside them, across the edge. gxgy has pairs; rows of both planes have
+ * gradStride pixels. Behind a pixel found, gridSpacing others of its line are left out. A region that begins
+ * at column or row 0 or 1 is moved to 2, and its neighbours must lie in the planes too. */
+NIMBRO_API void nmbImageDetectEdgePixelsu8(const int16_t* gxgy, const uint32_t* mag, uint32_t gradStride,
+                                           uint32_t roiX, uint32_t roiY, uint32_t roiWidth,
+                                           uint32_t roiHeight, uint32_t gridSpacing, float magThreshold,
+                                           uint32_t maxEdgePixels, uint32_t* nEdgePixels,
+                                           uint32_t* coordEdgePixels);
 
 NIMBRO_END
 

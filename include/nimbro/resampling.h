@@ -1,4 +1,4 @@
-/* Scaling, pyramids, warps and transforms. */
+/* Scaling, pyramids, warps and remapping. */
 #ifndef NIMBRO_RESAMPLING_H
 #define NIMBRO_RESAMPLING_H
 
@@ -220,107 +220,6 @@ NIMBRO_API void nmbRemapRGBA8888BLu8(const uint8_t* src, uint32_t srcWidth, uint
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                      uint32_t dstStride, const float* mapX, const float* mapY,
                                      uint32_t mapStride);
-
-/* ---- Levels ---- */
-
-/* Each pixel replaced by an entry of a table that has 256 of them. dst may be src. */
-NIMBRO_API nmbResult nmbTableLookupu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t srcStride, const uint8_t* lut, uint8_t* dst,
-                                      uint32_t dstStride);
-
-typedef uint32_t nmbDepthPolicy;
-enum {
-    NIMBRO_DEPTH_WRAP = 0, /* keeps the low 8 bits */
-    NIMBRO_DEPTH_SATURATE = 1
-};
-
-/* Levels times 2^shift, at most 32767, and back, rounded down. shift is at most 8. */
-NIMBRO_API nmbResult nmbConvertDepthu8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                          uint32_t srcStride, uint32_t shift, int16_t* dst,
-                                          uint32_t dstStride);
-NIMBRO_API nmbResult nmbConvertDepths16u8(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                          uint32_t srcStride, uint32_t shift, nmbDepthPolicy policy,
-                                          uint8_t* dst, uint32_t dstStride);
-
-/* ---- Transforms ---- */
-
-/* The cosine transform of JPEG, in blocks of 8 x 8 where they lie in the image: vertical frequencies go down,
- * horizontal ones to the right. Rows of coefficients hold whole blocks: dstStride must have room for the
- * width rounded up to a multiple of 8, or nothing is written. An image of other sizes goes on with its last
- * pixels; of the lowest blocks only srcHeight rows are written. */
-NIMBRO_API void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                         int16_t* dst, uint32_t dstStride);
-/* Back to the image. Nothing is written unless the sizes are multiples of 8. */
-NIMBRO_API void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                           uint8_t* dst, uint32_t dstStride);
-
-/* One level of a wavelet transform: Haar's for bytes, or the 5/3 filters of LeGall for larger numbers. Of
- * srcWidth columns the first half, rounded up, becomes those of low frequencies, the others those of high
- * ones, and so with the rows: the upper left quarter is the image at half its size and twice its brightness.
- */
-NIMBRO_API void nmbDWTHaaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             int16_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               int16_t* dst, uint32_t dstStride);
-/* The same with rows and columns exchanged: dst has srcWidth rows of srcHeight columns. The 5/3 form needs
- * two rows. nmbDWTHarrTransposeu8 is another name. */
-NIMBRO_API void nmbDWTHaarTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t srcStride, int16_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbDWTHarrTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                      uint32_t srcStride, int16_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                        uint32_t srcStride, int16_t* dst, uint32_t dstStride);
-/* Back to the image, up to rounding. Those that exchange rows and columns take what the others of their kind
- * give: srcWidth and srcHeight are those of the frequencies. */
-NIMBRO_API void nmbIDWTHaars16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbIDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                int16_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbIDWTHaarTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbIDWTHarrTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-NIMBRO_API void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                         uint32_t srcStride, int16_t* dst, uint32_t dstStride);
-
-/* Weakens high frequencies, in place, among those that nmbDWTHaaru8 and nmbDWT53Tabs16 give. Each is
- * multiplied by baseWeight / 32768, and by edgeGain / 32768 more for each unit of the edge that the low
- * frequencies have there, of at most edgeCap; it loses no more than sideLimit, or diagonalLimit where both
- * directions are high. An edgeCap of 0 changes nothing. */
-NIMBRO_API void nmbEdgeWeightings16(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
-                                    uint32_t edgeMapStride, uint32_t baseWeight, int32_t edgeCap,
-                                    uint32_t sideLimit, uint32_t diagonalLimit, uint32_t edgeGain);
-
-/* The Fourier transform: a complex number for each pixel, the real part first. Sizes are powers of two up to
- * 4096. */
-NIMBRO_API nmbResult nmbFFTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              float* dst, uint32_t dstStride);
-/* Back to the image, to the nearest level. srcWidth counts single numbers, so it is twice that of the image.
- * Fractions in src don't count. */
-NIMBRO_API nmbResult nmbIFFTf32(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                uint8_t* dst, uint32_t dstStride);
-
-/* ---- Alignment and edges ---- */
-
-/* For a step that aligns a warped image with a target by two shifts and a turn around the centre: the sums of
- * products of the derivatives (3 x 3 numbers, 0 below the diagonal), of the 3 derivatives with the error, and
- * of the error itself, for levels from 0 to 1. warpedBorder has two numbers for each row, the first valid
- * column and the one behind the last; pixels beside them aren't used. The target's gradients have as many
- * elements in a row as the images have bytes. Nothing is written for odd sizes. */
-NIMBRO_API void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,
-                                  const uint8_t* targetImage, const int16_t* targetDX,
-                                  const int16_t* targetDY, uint32_t width, uint32_t height, uint32_t stride,
-                                  float* sumJTJ, float* sumJTE, float* sumError, uint32_t* numPixels);
-
-/* Lists up to 256 pixels, x and y, on the lines of a grid over a region: those whose gradient is at least
- * magThreshold and larger than beside them, across the edge. gxgy has pairs; rows of both planes have
- * gradStride pixels. Behind a pixel found, gridSpacing others of its line are left out. A region that begins
- * at column or row 0 or 1 is moved to 2, and its neighbours must lie in the planes too. */
-NIMBRO_API void nmbImageDetectEdgePixelsu8(const int16_t* gxgy, const uint32_t* mag, uint32_t gradStride,
-                                           uint32_t roiX, uint32_t roiY, uint32_t roiWidth,
-                                           uint32_t roiHeight, uint32_t gridSpacing, float magThreshold,
-                                           uint32_t maxEdgePixels, uint32_t* nEdgePixels,
-                                           uint32_t* coordEdgePixels);
 
 NIMBRO_END
 

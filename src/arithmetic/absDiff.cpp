@@ -1,6 +1,6 @@
 #include "arithmetic/functions.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 void nmbAbsDifff32(const float* src1, const float* src2, uint32_t srcWidth, uint32_t srcHeight,
                    uint32_t srcStride, float* dst, uint32_t dstStride)

@@ -5,7 +5,7 @@
 #include "arithmetic/functions.h"
 #include "core/pointwise.h"
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 // The difference wraps, and so does its magnitude.
 inline int32_t wordDifference(uint32_t a, uint32_t b)
@@ -13,7 +13,7 @@ inline int32_t wordDifference(uint32_t a, uint32_t b)
     return int32_t(a - b) < 0 ? b - a : a - b;
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic
 
 #define NMB_ABSOLUTE_DIFFERENCES(T, row, twoImages, one, three, four)                                        \
     void twoImages(const T* src1, const T* src2, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,  \

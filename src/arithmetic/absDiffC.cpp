@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

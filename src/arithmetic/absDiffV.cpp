@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

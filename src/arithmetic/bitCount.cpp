@@ -1,6 +1,6 @@
 #include "arithmetic/functions.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 uint32_t nmbBitCountu8(const uint8_t* src, uint32_t len)
 {

@@ -1,6 +1,6 @@
 #include "arithmetic/functions.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 // The whole of an OR. It takes no strides of 0, and compares them with the width whatever the element.
 // clang-format off

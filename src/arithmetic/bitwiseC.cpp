@@ -1,6 +1,6 @@
 #include "arithmetic/bitwise.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

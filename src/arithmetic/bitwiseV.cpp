@@ -1,7 +1,7 @@
 #include "arithmetic/bitwise.h"
 #include "lanes/pointwise.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 // Elements of a descriptor.
 constexpr size_t descriptorSize = 36;
@@ -22,4 +22,4 @@ inline bool stopped(const uint32_t* stopFlag)
     return stopFlag && __atomic_load_n(stopFlag, __ATOMIC_RELAXED);
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic

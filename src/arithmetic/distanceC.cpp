@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

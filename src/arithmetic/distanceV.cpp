@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

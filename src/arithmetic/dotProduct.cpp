@@ -2,7 +2,7 @@
 
 #include <type_traits>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <type_traits>
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 template <class T>
 using DotSum = std::conditional_t<std::is_floating_point_v<T>, T,
@@ -42,7 +42,7 @@ inline void crossProduct(const float* a, const float* b, float* c)
     c[0] = x, c[1] = y, c[2] = z;
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic
 
 // A variant's functions of vectors with a fixed length. dots(a, {b...}, length) gives a's dot product with
 // each b.

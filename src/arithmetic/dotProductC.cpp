@@ -3,7 +3,7 @@
 #include "arithmetic/functions.h"
 #include "core/assertion.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include "arithmetic/functions.h"
 #include "lanes/blocks.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 int32_t nmbDotProducts8V(const int8_t* a, const int8_t* b, uint32_t len)
 {

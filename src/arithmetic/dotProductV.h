@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 // Adds the products of eight elements to sums that are to be added up.
 template <class T>
@@ -130,4 +130,4 @@ inline void eachDot(const T* a, size_t n, size_t count, Other vector, Use use)
         use(i, dots(a, std::array{vector(i)}, n)[0]);
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic

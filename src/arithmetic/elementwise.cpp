@@ -1,6 +1,6 @@
 #include "arithmetic/images.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 // ---- Older functions, which log what they reject. Rows are in bytes and packed, written as in the log.
 

@@ -20,7 +20,7 @@
 #define NMB_TWO_IMAGES width, height, Plane(dst, dstStride), Plane(src1, src1Stride), Plane(src2, src2Stride)
 #define NMB_TWO_ALIKE width, height, Plane(dst, dstStride), Plane(src1, srcStride), Plane(src2, srcStride)
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 template <class Row, class... Images>
 nmbResult apply(Row row, Images... images)
@@ -50,4 +50,4 @@ inline int16_t fixedWeight(float weight)
     return static_cast<int16_t>(toInteger<int32_t>(scaled + (scaled < 0 ? -0.5 : 0.5)));
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic

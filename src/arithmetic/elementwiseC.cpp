@@ -2,7 +2,7 @@
 
 #include <limits>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

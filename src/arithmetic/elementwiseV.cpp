@@ -1,7 +1,7 @@
 #include "arithmetic/elementwise.h"
 #include "lanes/pointwise.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

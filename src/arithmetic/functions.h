@@ -1,7 +1,11 @@
-// What this theme's manifest names.
+// What this theme's manifest names, and the namespace of what is its own.
 #pragma once
 
 #include "nimbro/arithmetic.h"
 
 #define NMB_ROWS "arithmetic/functions.def"
-#include "core/theme.h"
+#include "core/declarations.def"
+
+namespace nmb::arithmetic {
+using namespace nmb; // so that "using namespace nmb::arithmetic" is enough
+}

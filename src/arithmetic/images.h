@@ -4,7 +4,7 @@
 
 #include "arithmetic/functions.h"
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 template <auto& portable, class S, class D, class... Options>
 nmbResult oneImage(Choice<portable> choice, const S* src, uint32_t width, uint32_t height, uint32_t srcStride,
@@ -26,4 +26,4 @@ nmbResult twoImages(Choice<portable> choice, const A* src1, uint32_t width, uint
     return choice.callStatus(src1, width, height, src1Stride, src2, src2Stride, options..., dst, dstStride);
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

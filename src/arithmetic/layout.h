@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 using Rgb888 = Pixel<uint8_t, 3>;
 
@@ -71,4 +71,4 @@ inline uint8_t rotatedPixel(const uint8_t* region, const int16_t (&phasor)[2], i
     return static_cast<uint8_t>(mix(mix(at[0], at[1], x), mix(at[regionSize], at[regionSize + 1], x), y));
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic

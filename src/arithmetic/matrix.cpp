@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 void nmbMatrixMultiplys8s32(const int8_t* src1, uint32_t src1Width, uint32_t src1Height, uint32_t src1Stride,
                             const int8_t* src2, uint32_t src2Width, uint32_t src2Stride, int32_t* dst,

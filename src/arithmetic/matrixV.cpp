@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "arithmetic/images.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 nmbResult nmbMagnitudes16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                           const int16_t* src2, uint32_t src2Stride, int16_t* dst, uint32_t dstStride)

@@ -3,7 +3,7 @@
 
 #include "nimbro/core.h"
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 inline int16_t magnitudeOf(int16_t x, int16_t y)
 {
@@ -19,4 +19,4 @@ inline uint8_t phaseOf(int16_t x, int16_t y)
     return static_cast<uint8_t>(static_cast<int>(angle + 0.5));
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic

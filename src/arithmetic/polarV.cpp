@@ -5,7 +5,7 @@
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "arithmetic/functions.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 void nmbSumOfAbsoluteDiffs8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t width, uint32_t height,
                                 uint32_t srcStride, uint16_t* dst)

@@ -1,7 +1,7 @@
 #include "arithmetic/functions.h"
 #include "core/rows.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include "core/rows.h"
 #include "lanes/lanes.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "arithmetic/functions.h"
 
-using namespace nmb;
+using namespace nmb::arithmetic;
 
 // The whole of a function: "bytes" are those of a packed row, as the log shows them, and the values stand
 // last. A stride of 0 is left to the implementation.

@@ -8,7 +8,7 @@
 
 #include <cstring>
 
-namespace nmb {
+namespace nmb::arithmetic {
 
 template <class P>
 inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
@@ -37,7 +37,7 @@ void setElements(SetWhere setWhere, const T (&pixel)[Channels], T* src, uint32_t
     }
 }
 
-} // namespace nmb
+} // namespace nmb::arithmetic
 
 #define NMB_SET_ELEMENTS(T, setWhere, one, three, four)                                                      \
     void one(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value,                     \

@@ -1,6 +1,6 @@
 #include "colour/functions.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 {

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::colour {
 
 // The arithmetic of a conversion:
 //     chroma = chromaScale * sample - centre
@@ -170,7 +170,7 @@ struct JpegUnit {
     }
 };
 
-} // namespace nmb
+} // namespace nmb::colour
 
 // A variant's functions, from its own convertStrip<Format> and convertUnit<JpegUnit<H, V>>.
 #define NMB_YCRCB_TO_RGBA(function)                                                                          \

@@ -2,7 +2,7 @@
 
 #include "colour/functions.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "colour/channel.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 nmbResult nmbChannelCombine2Planesu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,

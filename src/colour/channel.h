@@ -8,7 +8,7 @@
 #include <cstddef>
 #include <cstring>
 
-namespace nmb {
+namespace nmb::colour {
 
 // A row of pixels from one of each channel, and a channel from a row of groups of "step" bytes.
 template <class... Rows>
@@ -132,7 +132,7 @@ private:
     }
 };
 
-} // namespace nmb
+} // namespace nmb::colour
 
 // Interleaves planes; the variant's row function takes a row of each, that of the result and the pixels.
 #define NMB_COMBINE_3(function, row)                                                                         \

@@ -3,7 +3,7 @@
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 // ---- combination
 

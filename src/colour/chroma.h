@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-namespace nmb {
+namespace nmb::colour {
 
 // The rounded value of a sum with that many fraction bits.
 constexpr uint8_t rounded(uint32_t sum, int bits)
@@ -67,4 +67,4 @@ inline void upsampleRow(Samples from, uint8_t* dst, size_t count)
         }
 }
 
-} // namespace nmb
+} // namespace nmb::colour

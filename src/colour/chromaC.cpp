@@ -6,7 +6,7 @@
 
 #include <cstring>
 
-using namespace nmb;
+using namespace nmb::colour;
 
 // ---- rows
 

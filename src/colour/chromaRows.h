@@ -15,7 +15,7 @@
 #include <cstddef>
 #include <cstdint>
 
-namespace nmb {
+namespace nmb::colour {
 
 enum class Sampling { s444, s422, s420 };
 
@@ -75,4 +75,4 @@ inline ChromaPair lastPair(const uint8_t* row, uint32_t width)
     return {row[width - 1], width > 1 ? row[width - 2] : uint8_t(128)};
 }
 
-} // namespace nmb
+} // namespace nmb::colour

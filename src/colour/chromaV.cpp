@@ -6,7 +6,7 @@
 
 #include <utility>
 
-using namespace nmb;
+using namespace nmb::colour;
 
 // Rows that are too short for a block go the portable way. So do some others on hosts, which lack
 // instructions that split and join pairs: compilers find better shuffles for the plain loop.

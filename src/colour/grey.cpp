@@ -1,6 +1,6 @@
 #include "colour/functions.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 void nmbColorRGB888ToGrayu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             uint8_t* dst, uint32_t dstStride)

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::colour {
 
 // Full-range BT.601. Grey is Y with 16 fraction bits, the others have 15; Cr is (R - Y) / 1.402 and Cb
 // (B - Y) / 1.772, both from 128.
@@ -69,4 +69,4 @@ inline void convertRows(void (*row)(const Triple*, To*, uint32_t), const uint8_t
         Groups{src, srcStride, sizeof(Triple)}, Groups{dst, dstStride, sizeof(To)});
 }
 
-} // namespace nmb
+} // namespace nmb::colour

@@ -1,6 +1,6 @@
 #include "colour/grey.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 const uint32_t OneByxLUT[256] = {
     0,    65536, 32768, 21845, 16384, 13107, 10923, 9362, 8192, 7282, 6554, 5958, 5461, 5041, 4681, 4369,

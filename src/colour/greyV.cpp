@@ -4,7 +4,7 @@
 #include "lanes/lookup.h"
 #include "lanes/pixels.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-namespace nmb {
+namespace nmb::colour {
 
 // Light with 14 fraction bits. Dark values lie on the straight part of the sRGB curve, v / (255 * 12.92),
 // here with 12 further bits.
@@ -27,4 +27,4 @@ constexpr int lastStraight = 145, straightSlope = 31896, straightStart = 2260;
 // L = 116 f(Y) - 16, a = 500 (f(X) - f(Y)), b = 200 (f(Y) - f(Z))
 constexpr int lFactor = 116, lOffset = 16, aFactor = 500, bFactor = 200;
 
-} // namespace nmb
+} // namespace nmb::colour

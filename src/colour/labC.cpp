@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-using namespace nmb;
+using namespace nmb::colour;
 
 const uint16_t POW2DOT4TABLE2[256] = {
     13,    16,    18,    21,    24,    28,    32,    36,    40,    44,    49,    54,    60,    65,    71,

@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <cstring>
 
-using namespace nmb;
+using namespace nmb::colour;
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::colour;
 
 // The factors are the bytes of a source and of a destination pixel.
 // clang-format off

@@ -4,7 +4,7 @@
 
 #include "lanes/pixels.h"
 
-namespace nmb {
+namespace nmb::colour {
 
 // Byte i of the result is byte source(i) of the pixels, or 255 for 16.
 template <int (*source)(int), int... i>
@@ -103,4 +103,4 @@ struct NarrowWords {
     }
 };
 
-} // namespace nmb
+} // namespace nmb::colour

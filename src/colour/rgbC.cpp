@@ -2,7 +2,7 @@
 #include "core/bands.h"
 #include "core/pixels.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 namespace {
 

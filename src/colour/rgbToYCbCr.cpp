@@ -1,6 +1,6 @@
 #include "colour/functions.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 // Texts are part of the messages, blank by blank: the two conditions differ in one.
 // clang-format off

@@ -4,7 +4,7 @@
 #include "colour/chromaRows.h"
 #include "colour/weights.h"
 
-namespace nmb {
+namespace nmb::colour {
 
 // Y, (B - Y) / 1.772 and (R - Y) / 1.402, with 8 fraction bits.
 constexpr Weights lumaWeights = {77, 150, 29};
@@ -25,4 +25,4 @@ inline ChromaPair chromaOf(Colour colour)
     return {centred(cbByteWeights), centred(crByteWeights)};
 }
 
-} // namespace nmb
+} // namespace nmb::colour

@@ -2,8 +2,8 @@
 #include "colour/rgbToYCbCr.h"
 #include "core/bands.h"
 
-using namespace nmb;
-using enum nmb::Sampling;
+using namespace nmb::colour;
+using enum nmb::colour::Sampling;
 
 namespace {
 

@@ -5,7 +5,7 @@
 #    include "colour/rgbBytes.h"
 #endif
 
-using namespace nmb;
+using namespace nmb::colour;
 
 namespace {
 

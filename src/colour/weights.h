@@ -3,7 +3,7 @@
 
 #include "core/pixels.h"
 
-namespace nmb {
+namespace nmb::colour {
 
 struct Weights {
     int red, green, blue;
@@ -12,4 +12,4 @@ struct Weights {
     constexpr int of(Colour colour) const { return of(colour.red, colour.green, colour.blue); }
 };
 
-} // namespace nmb
+} // namespace nmb::colour

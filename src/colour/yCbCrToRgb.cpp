@@ -1,6 +1,6 @@
 #include "colour/functions.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 // "chroma" is the least chroma stride, "bytes" those of a destination pixel: their text is part of the
 // message.

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::colour {
 
 // R = Y + 1.402 Cr, G = Y - 0.344 Cb - 0.714 Cr, B = Y + 1.772 Cb, with 8 fraction bits.
 constexpr int redCr = 359, greenCb = -88, greenCr = -183, blueCb = 454;
@@ -125,7 +125,7 @@ inline void pseudoPlanarToRgb(nmbPairsToRgbRow* convert, const uint8_t* srcY, co
     }
 }
 
-} // namespace nmb
+} // namespace nmb::colour
 
 // A variant's functions from its row converters. Its Rows<Layout, sampling> are the destination's rows.
 #define NMB_PLANAR_TO_RGB(function, converter, Layout, sampling)                                             \

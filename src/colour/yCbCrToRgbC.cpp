@@ -2,8 +2,8 @@
 #include "core/assertion.h"
 #include "core/rows.h"
 
-using namespace nmb;
-using enum nmb::Sampling;
+using namespace nmb::colour;
+using enum nmb::colour::Sampling;
 
 template <class Layout, Sampling sampling>
 using Rows = Plane<uint8_t>;

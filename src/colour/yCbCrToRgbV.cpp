@@ -3,8 +3,8 @@
 #include "lanes/blocks.h"
 #include "lanes/pixels.h"
 
-using namespace nmb;
-using enum nmb::Sampling;
+using namespace nmb::colour;
+using enum nmb::colour::Sampling;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "colour/functions.h"
 
-using namespace nmb;
+using namespace nmb::colour;
 
 // clang-format off
 // The smallest stride of a chroma plane.

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <tuple>
 
-using namespace nmb;
+using namespace nmb::colour;
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 
-namespace nmb {
+namespace nmb::edges {
 
 using SobelDerivative = __typeof__(nmbFilterSobel3x3u8s16);
 
@@ -109,4 +109,4 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     return NIMBRO_RESULT_OK;
 }
 
-} // namespace nmb
+} // namespace nmb::edges

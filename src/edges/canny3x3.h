@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <cstring>
 
-namespace nmb {
+namespace nmb::edges {
 
 // What is known of a pixel: the direction of its gradient, then whether it is a local maximum that reaches a
 // threshold. A pixel without a gradient has no direction.
@@ -94,10 +94,10 @@ uint32_t findGradients(const CannyCall& call, const CannyMaps& maps, uint8_t* ba
     const size_t width = call.width, end = call.height - 2;
     uint8_t *const rowAbove = band, *const smoothed = band + 2 * width;
     const auto smooth = [&](size_t y, size_t rows) {
-        smooth3x3(call.src.row(y - 1), call.width, uint32_t(rows + 2), call.src.stride, smoothed - width,
-                  call.width, 0);
+        filters::smooth3x3(call.src.row(y - 1), call.width, uint32_t(rows + 2), call.src.stride,
+                           smoothed - width, call.width, 0);
     };
-    const size_t most = isSmoothing3x3Seen() ? 1 : cannyBand;
+    const size_t most = filters::isSmoothing3x3Seen() ? 1 : cannyBand;
     uint32_t strongest = 0;
     smooth(1, 1);
     for (size_t top = 2, rows = 1; top < end; top += rows) {
@@ -179,4 +179,4 @@ void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresho
     traceEdges(call, maps);
 }
 
-} // namespace nmb
+} // namespace nmb::edges

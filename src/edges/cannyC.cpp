@@ -4,7 +4,7 @@
 #include "edges/canny3x3.h"
 #include "edges/functions.h"
 
-using namespace nmb;
+using namespace nmb::edges;
 
 // ---- On the smoothed image
 

@@ -4,7 +4,7 @@
 #include "edges/functions.h"
 #include "lanes/columns.h"
 
-using namespace nmb;
+using namespace nmb::edges;
 
 // ---- On the smoothed image
 

@@ -1,7 +1,11 @@
-// What this theme's manifest names.
+// What this theme's manifest names, and the namespace of what is its own.
 #pragma once
 
-#include "edges/kernels.h"
+#include "nimbro/edges.h"
 
 #define NMB_ROWS "edges/functions.def"
-#include "core/theme.h"
+#include "core/declarations.def"
+
+namespace nmb::edges {
+using namespace nmb; // so that "using namespace nmb::edges" is enough
+}

@@ -4,7 +4,7 @@
 #include "core/rows.h"
 #include "nimbro/core.h"
 
-namespace nmb {
+namespace nmb::edges {
 
 // How much each of three neighbouring differences counts: the outer ones, and the one between them.
 struct GradientWeights {
@@ -26,7 +26,7 @@ inline void sobelOfFloats(const float* above, const float* beside, const float* 
     *dy = (down + down + (below[2] - above[2]) + (below[0] - above[0])) * 0.125f;
 }
 
-} // namespace nmb
+} // namespace nmb::edges
 
 // Undivided Sobel gradients; a null plane is left out. Returns a status.
 extern "C" nmbResult sobelPlanars16Core(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-using namespace nmb;
+using namespace nmb::edges;
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "edges/functions.h"
 #include "lanes/columns.h"
 
-using namespace nmb;
+using namespace nmb::edges;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "edges/functions.h"
 
-using namespace nmb;
+using namespace nmb::edges;
 
 // ---- Strength of edges
 

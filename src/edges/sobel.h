@@ -5,7 +5,7 @@
 
 #include <iterator>
 
-namespace nmb {
+namespace nmb::edges {
 
 struct SobelKernels3 {
     static constexpr int16_t difference[] = {1, 0, -1}, smooth[] = {1, 2, 1};
@@ -36,4 +36,4 @@ nmbResult deriveBoth(const uint8_t* src, uint32_t width, uint32_t height, uint32
     return result;
 }
 
-} // namespace nmb
+} // namespace nmb::edges

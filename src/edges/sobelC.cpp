@@ -3,7 +3,7 @@
 #include "edges/functions.h"
 #include "edges/gradient.h"
 
-using namespace nmb;
+using namespace nmb::edges;
 
 nmbResult nmbFilterSobel3x3u8s16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,

@@ -11,7 +11,7 @@
 #include <array>
 #include <utility>
 
-namespace nmb {
+namespace nmb::features {
 
 // Of five neighbours in a row, which smooth or lead from the higher to the lower ones.
 constexpr int16_t smoothing[] = {39, 255, 437, 255, 39}, derivative[] = {112, 283, 0, -283, -112};
@@ -131,4 +131,4 @@ inline bool isAdaptivePeak(const int32_t* score, uint32_t width, int32_t thresho
     return true;
 }
 
-} // namespace nmb
+} // namespace nmb::features

@@ -1,6 +1,6 @@
 #include "features/adaptive.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 

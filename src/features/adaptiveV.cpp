@@ -2,7 +2,7 @@
 #include "features/marks.h"
 #include "lanes/columns.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 

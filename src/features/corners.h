@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 
-namespace nmb {
+namespace nmb::features {
 
 // A caller's list of corners.
 class Corners {
@@ -84,4 +84,4 @@ private:
     bool fits_ = true;
 };
 
-} // namespace nmb
+} // namespace nmb::features

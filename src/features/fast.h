@@ -19,7 +19,7 @@ NIMBRO_API void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, u
 
 NIMBRO_END
 
-namespace nmb {
+namespace nmb::features {
 
 // The neighbours' places, in their order on the circle.
 struct Ring {
@@ -106,4 +106,4 @@ void findFast(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stri
         });
 }
 
-} // namespace nmb
+} // namespace nmb::features

@@ -1,7 +1,7 @@
 #include "core/assertion.h"
 #include "features/fast.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 

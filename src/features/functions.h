@@ -1,7 +1,11 @@
-// What this theme's manifest names.
+// What this theme's manifest names, and the namespace of what is its own.
 #pragma once
 
 #include "features/kernels.h"
 
 #define NMB_ROWS "features/functions.def"
-#include "core/theme.h"
+#include "core/declarations.def"
+
+namespace nmb::features {
+using namespace nmb; // so that "using namespace nmb::features" is enough
+}

@@ -11,7 +11,7 @@
 #include <cmath>
 #include <limits>
 
-namespace nmb {
+namespace nmb::features {
 
 // Of a pixel's smoothed products: their determinant, less a sixteenth of their trace's square.
 struct HarrisScore {
@@ -216,4 +216,4 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
     return 1;
 }
 
-} // namespace nmb
+} // namespace nmb::features

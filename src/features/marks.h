@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <cstring>
 
-namespace nmb {
+namespace nmb::features {
 
 // Calls mark(begin, n, marks) for parts of a row, which sets n bytes from column "begin" on to 0 or 255, then
 // found(x) for each marked column until that returns false. Processors wait long for a vector's lanes, so a
@@ -31,4 +31,4 @@ void eachMarked(uint32_t begin, uint32_t end, Mark mark, Found found)
     }
 }
 
-} // namespace nmb
+} // namespace nmb::features

@@ -1,6 +1,6 @@
 #include "features/mser.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include <pthread.h>
 
-namespace nmb {
+namespace nmb::features {
 
 // What the flood knows of a pixel. The low half of the flags has a bit for each direction in which a
 // neighbour comes earlier, the high half one for each direction that is closed.
@@ -69,7 +69,7 @@ struct MserSide {
     uint32_t numRegions, nodeCounter;
 };
 
-} // namespace nmb
+} // namespace nmb::features
 
 struct nmbMserHandle {
     uint32_t nWidth, nHeight, nStride, nNumPixels;
@@ -81,12 +81,12 @@ struct nmbMserHandle {
     uint32_t srcStride;
     uint32_t nMaxContours;
     uint32_t regionsRoom;
-    nmb::MserSide minus, plus; // bright regions and dark ones
+    nmb::features::MserSide minus, plus; // bright regions and dark ones
 
     nmbMserHandle* next; // of all that live
 };
 
-namespace nmb {
+namespace nmb::features {
 
 constexpr char mserSource[] = "src/cpu/nimbroMserFxpC";
 
@@ -99,4 +99,4 @@ bool extractRegions(nmbMserHandle& handle, bool minus);
 // Starts a thread as pthread_create does; tests replace it.
 extern int (*startThread)(pthread_t* thread, void* (*run)(void*), void* argument);
 
-} // namespace nmb
+} // namespace nmb::features

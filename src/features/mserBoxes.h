@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::features {
 
 // Of n points, at least one: their first and last column, their last and first row.
 struct PortableBox {
@@ -23,4 +23,4 @@ struct PortableBox {
     }
 };
 
-} // namespace nmb
+} // namespace nmb::features

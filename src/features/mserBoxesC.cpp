@@ -1,6 +1,6 @@
 #include "features/mserBoxes.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 void MSER_boundBoxC(const uint16_t* xy, uint32_t numContours, const uint32_t* numPointsInContour,
                     uint16_t* recArray)

@@ -1,3 +1,3 @@
 #define NMB_MSER(name) name##C
 constexpr bool onThreads = false;
-#include "features/mserForms.h"
+#include "features/mserForms.def"

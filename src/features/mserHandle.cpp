@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 
@@ -128,7 +128,7 @@ uint32_t create(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSiz
 
 } // namespace
 
-bool nmb::isOurs(const nmbMserHandle* handle)
+bool nmb::features::isOurs(const nmbMserHandle* handle)
 {
     const Lock lock;
     return handle && *placeOf(handle);

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::features {
 
 // The ways to the neighbours, clockwise from the right one.
 template <int directions>
@@ -70,4 +70,4 @@ uint32_t setMask(nmbMserHandle* handle, SetRow setRow)
     return 0;
 }
 
-} // namespace nmb
+} // namespace nmb::features

@@ -1,6 +1,6 @@
 #include "features/mserMask.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 

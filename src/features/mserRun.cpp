@@ -7,10 +7,10 @@
 #include <cstdlib>
 #include <optional>
 
-using namespace nmb;
+using namespace nmb::features;
 
-int (*nmb::startThread)(pthread_t*, void* (*)(void*), void*) = [](pthread_t* thread, void* (*run)(void*),
-                                                                  void* argument) {
+int (*nmb::features::startThread)(pthread_t*, void* (*)(void*),
+                                  void*) = [](pthread_t* thread, void* (*run)(void*), void* argument) {
     return pthread_create(thread, nullptr, run, argument);
 };
 
@@ -294,8 +294,8 @@ void writePaths(const MserSide& side, const Pixels& pixels, uint32_t* places, ui
 
 } // namespace
 
-uint32_t nmb::findRegions(MserForm form, bool onThreads, nmbMserHandle* handle, const MserImage& image,
-                          uint32_t maxContours, const MserOutputs& outputs)
+uint32_t nmb::features::findRegions(MserForm form, bool onThreads, nmbMserHandle* handle,
+                                    const MserImage& image, uint32_t maxContours, const MserOutputs& outputs)
 {
     if (!isOurs(handle) || handle->isNN8 != (form == MserForm::secondNN8))
         return 0;
@@ -308,8 +308,8 @@ uint32_t nmb::findRegions(MserForm form, bool onThreads, nmbMserHandle* handle, 
     return write(*handle, outputs, onThreads) && whole && detection.complete;
 }
 
-uint32_t nmb::findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
-                        const MserOutputs& outputs, const MserPaths& paths)
+uint32_t nmb::features::findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& image,
+                                  uint32_t maxContours, const MserOutputs& outputs, const MserPaths& paths)
 {
     if (!isOurs(handle) || handle->isNN8)
         return 0;
@@ -340,8 +340,8 @@ uint32_t nmb::findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& 
     return whole && detection.complete;
 }
 
-uint32_t nmb::findBySide(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
-                         const MserOutputs& minus, const MserOutputs& plus)
+uint32_t nmb::features::findBySide(bool onThreads, nmbMserHandle* handle, const MserImage& image,
+                                   uint32_t maxContours, const MserOutputs& minus, const MserOutputs& plus)
 {
     if (!isOurs(handle) || handle->isNN8)
         return 0;

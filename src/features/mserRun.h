@@ -3,7 +3,7 @@
 
 #include "features/mser.h"
 
-namespace nmb {
+namespace nmb::features {
 
 struct MserImage {
     const uint8_t* src;
@@ -38,4 +38,4 @@ uint32_t findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& image
 uint32_t findBySide(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
                     const MserOutputs& minus, const MserOutputs& plus);
 
-} // namespace nmb
+} // namespace nmb::features

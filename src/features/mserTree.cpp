@@ -1,7 +1,7 @@
 #include "core/convert.h"
 #include "features/mserMask.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 
@@ -202,7 +202,7 @@ bool flood(const nmbMserHandle& handle, MserSide& side, bool minus)
 
 } // namespace
 
-bool nmb::extractRegions(nmbMserHandle& handle, bool minus)
+bool nmb::features::extractRegions(nmbMserHandle& handle, bool minus)
 {
     MserSide& side = minus ? handle.minus : handle.plus;
     bool isComplete;

@@ -1,3 +1,3 @@
 #define NMB_MSER(name) name##V
 constexpr bool onThreads = true;
-#include "features/mserForms.h"
+#include "features/mserForms.def"

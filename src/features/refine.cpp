@@ -1,6 +1,6 @@
 #include "features/functions.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint32_t halfWindowWidth, uint32_t halfWindowHeight,

@@ -1,9 +1,9 @@
 // Corners between the pixels: all gradients around a corner stand at right angles to the way there.
 #pragma once
 
-#include "analysis/offers.h"
 #include "core/scratch.h"
 #include "features/functions.h"
+#include "resampling/offers.h"
 
 #include <cmath>
 #include <cstring>
@@ -19,7 +19,7 @@ NIMBRO_API void gyFilterV(const float* src, uint32_t srcStride, float* dst, uint
 
 NIMBRO_END
 
-namespace nmb {
+namespace nmb::features {
 
 // The weighted sums over a window: products of the gradients, and these with the way from the centre.
 struct GradientSums {
@@ -102,4 +102,4 @@ nmbResult refineCorners(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     return NIMBRO_RESULT_OK;
 }
 
-} // namespace nmb
+} // namespace nmb::features

@@ -2,7 +2,7 @@
 #include "features/refine.h"
 #include "lanes/pointwise.h"
 
-using namespace nmb;
+using namespace nmb::features;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "filters/functions.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 void nmbFilterCorr3x3s8(const int8_t* kernel, const uint8_t* src, uint32_t w, uint32_t h, uint8_t* dst)
 {

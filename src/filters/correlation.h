@@ -9,7 +9,7 @@
 #include "filters/weigh.h"
 #include "nimbro/unprefixed.h"
 
-namespace nmb {
+namespace nmb::filters {
 
 // Only the pixels whose window lies inside the image.
 template <class Sums, class D>
@@ -78,4 +78,4 @@ void convolveValid(const ValidConvolution& call, Sums sums)
     }
 }
 
-} // namespace nmb
+} // namespace nmb::filters

@@ -1,6 +1,6 @@
 #include "filters/correlation.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "filters/functions.h"
 #include "filters/offers.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 
@@ -37,8 +37,8 @@ void nmbFilterGaussian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t s
     smooth3x3(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, __func__);
 }
 
-void nmb::smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                    uint8_t* dst, uint32_t dstStride, int32_t blurBorder, const char* function)
+void nmb::filters::smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint8_t* dst, uint32_t dstStride, int32_t blurBorder, const char* function)
 {
     defaultStride(srcStride, srcWidth);
     defaultStride(dstStride, srcWidth);
@@ -52,7 +52,7 @@ void nmb::smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, u
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
 }
 
-bool nmb::isSmoothing3x3Seen()
+bool nmb::filters::isSmoothing3x3Seen()
 {
     return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<nmbFilterGaussian3x3u8C>().isRemote();
 }

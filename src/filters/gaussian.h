@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <array>
 
-namespace nmb {
+namespace nmb::filters {
 
 // A row of the window, which is the product of this row and the same as a column.
 template <size_t Taps>
@@ -107,4 +107,4 @@ void smoothMargins(uint32_t width, uint32_t height, Plane<const T> src, Plane<T>
         });
 }
 
-} // namespace nmb
+} // namespace nmb::filters

@@ -4,7 +4,7 @@
 #include "filters/functions.h"
 #include "nimbro/unprefixed.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

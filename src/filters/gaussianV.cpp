@@ -3,7 +3,7 @@
 #include "filters/functions.h"
 #include "lanes/columns.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

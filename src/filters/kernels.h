@@ -7,4 +7,9 @@
 typedef void nmbThreshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride, uint32_t threshold);
 
+/* dst holds the smoothed image, and then the result. */
+typedef void nmbAdaptiveThreshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                  uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType, int32_t value,
+                                  uint8_t* dst, uint32_t dstStride);
+
 #endif

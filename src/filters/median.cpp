@@ -1,6 +1,6 @@
 #include "filters/functions.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 void nmbFilterMedian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 {

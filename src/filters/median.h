@@ -2,7 +2,7 @@
 // one, the median of the middle ones, and the smallest high one.
 #pragma once
 
-namespace nmb {
+namespace nmb::filters {
 
 template <class T>
 struct Sorted {
@@ -31,4 +31,4 @@ T medianOf(const Sorted<T>& a, const Sorted<T>& b, const Sorted<T>& c)
                            Order::lower(Order::lower(a.high, b.high), c.high));
 }
 
-} // namespace nmb
+} // namespace nmb::filters

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cstring>
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

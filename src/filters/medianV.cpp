@@ -4,7 +4,7 @@
 #include "filters/functions.h"
 #include "lanes/columns.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <cstring>
 #include <utility>
 
-namespace nmb {
+namespace nmb::filters {
 
 struct Largest {
     static constexpr uint8_t neutral = 0;
@@ -167,4 +167,4 @@ private:
     uint8_t* lines_[4] = {};
 };
 
-} // namespace nmb
+} // namespace nmb::filters

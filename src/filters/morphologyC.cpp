@@ -3,7 +3,7 @@
 #include "core/pointwise.h"
 #include "filters/functions.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "lanes/columns.h"
 #include "lanes/pointwise.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

@@ -13,7 +13,7 @@ NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8V __asm__("nm
 
 NIMBRO_END
 
-namespace nmb {
+namespace nmb::filters {
 
 // nmbFilterGaussian3x3u8_v2 for images of any width from 2. It logs under the name of the function given.
 void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
@@ -22,4 +22,4 @@ void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32
 // row; else they may smooth more at once.
 bool isSmoothing3x3Seen();
 
-} // namespace nmb
+} // namespace nmb::filters

@@ -1,11 +1,11 @@
-#include "nimbro/filters.h"
+#include "filters/functions.h"
 
 #include "core/rows.h"
 #include "nimbro/unprefixed.h"
 
 #include <cstring>
 
-using namespace nmb;
+using namespace nmb::filters;
 
 void PadImageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                 uint32_t kernelWidth, uint32_t kernelHeight, nmbBorderType borderType, uint8_t borderValue)

@@ -1,7 +1,7 @@
 #include "filters/functions.h"
 #include "nimbro/unprefixed.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "filters/weigh.h"
 #include "nimbro/unprefixed.h"
 
-namespace nmb {
+namespace nmb::filters {
 
 // A sum in fractions of 2^15, rounded.
 inline int16_t fromFraction(uint32_t sum)
@@ -86,4 +86,4 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     return NIMBRO_RESULT_OK;
 }
 
-} // namespace nmb
+} // namespace nmb::filters

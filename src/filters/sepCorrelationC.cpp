@@ -1,6 +1,6 @@
 #include "filters/sepCorrelation.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

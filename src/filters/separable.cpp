@@ -1,6 +1,6 @@
 #include "filters/functions.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 nmbResult nmbFilterConvSepMxNs16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, const int16_t* rowKernel, uint32_t rowKernelLength,

@@ -14,7 +14,7 @@
 #include <cstdlib>
 #include <numeric>
 
-namespace nmb {
+namespace nmb::filters {
 
 struct SeparableKernel {
     const int16_t* taps;
@@ -217,4 +217,4 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
                                      : convolveSeparable<Lines, int32_t>(call);
 }
 
-} // namespace nmb
+} // namespace nmb::filters

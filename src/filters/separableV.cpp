@@ -2,7 +2,7 @@
 
 #include "filters/weighV.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "filters/functions.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 void nmbFilterThresholdu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                           uint32_t threshold)

@@ -2,7 +2,7 @@
 #include "core/pointwise.h"
 #include "filters/functions.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 void nmbFilterThresholdu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride, uint32_t threshold)

@@ -1,7 +1,7 @@
 #include "filters/functions.h"
 #include "lanes/pointwise.h"
 
-using namespace nmb;
+using namespace nmb::filters;
 
 void nmbFilterThresholdu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride, uint32_t threshold)

@@ -11,7 +11,7 @@
 #include <limits>
 #include <type_traits>
 
-namespace nmb {
+namespace nmb::filters {
 
 // The rows of a packed kernel, also turned by 180 degrees.
 template <class Tap>
@@ -89,4 +89,4 @@ void weighLine(size_t width, D* to, const Pixel* line, const Tap* taps, size_t c
     ends(right, width);
 }
 
-} // namespace nmb
+} // namespace nmb::filters

@@ -4,7 +4,7 @@
 #include "filters/weigh.h"
 #include "lanes/columns.h"
 
-namespace nmb {
+namespace nmb::filters {
 
 // Sums of 16 columns in 16 bits, which may wrap.
 struct ShortSums {
@@ -129,4 +129,4 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
         gather(Group{{std::min(x, n - size)}});
 }
 
-} // namespace nmb
+} // namespace nmb::filters

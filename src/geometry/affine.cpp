@@ -1,6 +1,6 @@
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbGeomAffineFitf32(const nmbCorrespondences* corrs, float* affine)
 {

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbGeomAffineFitf32C(const nmbCorrespondences* corrs, float* affine)
 {

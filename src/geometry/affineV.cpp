@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbGeomAffineFitf32V(const nmbCorrespondences* corrs, float* affine)
 {

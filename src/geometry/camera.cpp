@@ -1,6 +1,6 @@
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbGeomDistortPoint2x1f32(const float* cameraCalibration, const float* xyCamera, float* xyDevice)
 {

@@ -3,7 +3,7 @@
 
 #include <cstring>
 
-namespace nmb {
+namespace nmb::geometry {
 
 template <class Number>
 struct Point2 {
@@ -54,4 +54,4 @@ Number applyRow(const float* row, Number x, Number y, Number z)
     return (row[0] * x + row[1] * y + row[2] * z) + row[3];
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

@@ -3,7 +3,7 @@
 #include "core/rows.h"
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include "core/rows.h"
 #include "geometry/functions.h"
-#include "geometry/inverseV.h"
+#include "lanes/inverseV.h"
 #include "lanes/neon.h"
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstddef>
 
-namespace nmb {
+namespace nmb::geometry {
 
 template <bool keepsInverse, class Number>
 Number dividedBy(Number diagonal, Number value)
@@ -48,4 +48,4 @@ void substitute(const Number (&U)[N][N], Number (&b)[N])
     }
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

@@ -5,7 +5,7 @@
 
 #include <cstddef>
 
-namespace nmb {
+namespace nmb::geometry {
 
 inline bool hasPoints(const nmbCorrespondences* corrs)
 {
@@ -53,4 +53,4 @@ int collectInliers(const nmbCorrespondences& corrs, uint16_t* inliers, float* er
     return count == corrs.numIndices ? 0 : -1;
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::geometry {
 
 // A coordinate of four points to a vector.
 struct Four2 {
@@ -83,4 +83,4 @@ int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, fl
     return count == corrs.numIndices ? 0 : -1;
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

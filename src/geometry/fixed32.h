@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cstddef>
 
-namespace nmb {
+namespace nmb::geometry {
 
 struct Fixed32 {
     int32_t m = 0;
@@ -102,4 +102,4 @@ Fixed32 reciprocal(Fixed32 a);
 // Of a number not below 0.
 Fixed32 root(Fixed32 a);
 
-} // namespace nmb
+} // namespace nmb::geometry

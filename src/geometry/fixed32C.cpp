@@ -2,7 +2,7 @@
 
 #include <utility>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 int32_t multh_32(int32_t a, int32_t b)
 {
@@ -27,7 +27,7 @@ void nmbSwap_fixed32(int32_t* a, uint16_t* qa, int32_t* b, uint16_t* qb)
 }
 
 // Newton's iteration y (2 - 2 x y) for 1 / 2x, with x and y in Q31.
-Fixed32 nmb::reciprocal(Fixed32 a)
+Fixed32 nmb::geometry::reciprocal(Fixed32 a)
 {
     a = normalised(a);
     const int64_t x = magnitude(a).m, high = x >> 16, low = x & 65535;
@@ -41,7 +41,7 @@ Fixed32 nmb::reciprocal(Fixed32 a)
 }
 
 // Bit by bit: 16 bits of the root, then 8 more.
-Fixed32 nmb::root(Fixed32 a)
+Fixed32 nmb::geometry::root(Fixed32 a)
 {
     a = normalised(a);
     if (!a)

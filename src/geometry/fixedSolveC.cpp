@@ -1,6 +1,6 @@
 #include "geometry/fixed32.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

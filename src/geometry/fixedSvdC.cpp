@@ -2,8 +2,9 @@
 
 #include "core/assertion.h"
 #include "core/scratch.h"
+#include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

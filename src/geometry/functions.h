@@ -1,7 +1,11 @@
-// What this theme's manifest names.
+// What this theme's manifest names, and the namespace of what is its own.
 #pragma once
 
-#include "geometry/kernels.h"
+#include "nimbro/geometry.h"
 
 #define NMB_ROWS "geometry/functions.def"
-#include "core/theme.h"
+#include "core/declarations.def"
+
+namespace nmb::geometry {
+using namespace nmb; // so that "using namespace nmb::geometry" is enough
+}

@@ -1,7 +1,7 @@
 #include "geometry/correspondences.h"
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* homography)
 {

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbGeomHomographyFitf32C(const nmbCorrespondences* corrs, float* homography)
 {

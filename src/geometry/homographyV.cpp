@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-namespace nmb {
+namespace nmb::geometry {
 
 // Rounded to single precision once.
 inline float inverseRoot(float x)
@@ -10,4 +10,4 @@ inline float inverseRoot(float x)
     return static_cast<float>(1 / std::sqrt(double(x)));
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

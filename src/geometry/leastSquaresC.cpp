@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbSolvef32C(const float* A, int32_t numCols, int32_t numRows, const float* b, float* x)
 {

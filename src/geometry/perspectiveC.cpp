@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 float nmbHypotC(float x, float y)
 {

@@ -1,7 +1,7 @@
 #include "geometry/correspondences.h"
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 float nmbGeomPoseEvaluateErrorf32(const nmbCorrespondences* corrs, const float* pose, float* projected,
                                   float* residuals, float* invDepths, float* errorsSquared)

@@ -11,7 +11,7 @@
 // Users find the name, but there is no such method: it does nothing and returns 0.
 extern "C" NIMBRO_API int nmbGeomPoseOptimizeLMf32V(void);
 
-namespace nmb {
+namespace nmb::geometry {
 
 // How a scene point (X, Y, Z) is seen, what is missing to where it was seen, and the squared error; of one
 // point or of those in a vector's lanes.
@@ -199,4 +199,4 @@ inline float refinePose(EvaluatePose evaluate, UpdatePose update, const nmbCorre
     return bestError;
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

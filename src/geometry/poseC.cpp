@@ -3,7 +3,7 @@
 #include "core/assertion.h"
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

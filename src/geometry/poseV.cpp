@@ -3,10 +3,10 @@
 #include "geometry/cholesky.h"
 #include "geometry/correspondencesV.h"
 #include "geometry/functions.h"
-#include "geometry/inverseV.h"
+#include "lanes/inverseV.h"
 #include "lanes/lanes.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

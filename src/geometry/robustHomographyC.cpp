@@ -8,7 +8,7 @@
 #include <cmath>
 #include <random>
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

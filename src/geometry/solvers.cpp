@@ -1,6 +1,6 @@
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 int nmbSolveCholeskyf32(float* A, const float* b, float* diag, uint32_t N, float* x)
 {

@@ -8,12 +8,13 @@
 
 #include "geometry/inverseRoot.h"
 #include "nimbro/arithmetic.h"
+#include "nimbro/geometry.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
 
-namespace nmb {
+namespace nmb::geometry {
 
 // Whether no two of these reciprocal roots of the diagonal lie further apart than single precision bears.
 inline bool isConditioned(const float* roots, size_t n)
@@ -121,4 +122,4 @@ nmbResult solveLU(float* A, float* b, size_t N, uint8_t* pivot, float* x)
     return NIMBRO_RESULT_OK;
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

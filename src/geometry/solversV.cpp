@@ -1,10 +1,10 @@
 #include "geometry/functions.h"
-#include "geometry/inverseV.h"
 #include "geometry/solvers.h"
 #include "lanes/blocks.h"
+#include "lanes/inverseV.h"
 #include "lanes/neon.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "geometry/functions.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbSVDf32(const float* A, uint32_t m, uint32_t n, float* w, float* U, float* Vt, float* tmpU,
                float* tmpV)

@@ -10,7 +10,7 @@
 #include <cmath>
 #include <cstddef>
 
-namespace nmb {
+namespace nmb::geometry {
 
 struct Squares {
     float x, y;
@@ -212,4 +212,4 @@ inline void decompose(const float* A, size_t m, size_t n, float* w, float* U, fl
     std::copy_n(isTall ? tmpV : tmpU, k * n, Vt);
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

@@ -1,7 +1,7 @@
 #include "geometry/functions.h"
 #include "geometry/svd.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

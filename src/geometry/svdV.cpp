@@ -3,7 +3,7 @@
 #include "lanes/blocks.h"
 #include "lanes/lanes.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-namespace nmb {
+namespace nmb::geometry {
 
 // Replaces each of n squares by the root of b2 / square.
 using DepthsOf = void(float b2, float* squares, int32_t n);
@@ -19,4 +19,4 @@ inline void depthsSingly(float b2, float* squares, int32_t n)
 // Returns how many there are.
 int32_t estimatePoses(const nmbCorrespondences& corrs, float* pose, DepthsOf* depthsOf);
 
-} // namespace nmb
+} // namespace nmb::geometry

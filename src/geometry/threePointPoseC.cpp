@@ -5,7 +5,7 @@
 #include "geometry/inverseRoot.h"
 #include "nimbro/unprefixed.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 namespace {
 
@@ -34,7 +34,7 @@ Vector3 unit(Vector3 a)
 
 } // namespace
 
-int32_t nmb::estimatePoses(const nmbCorrespondences& corrs, float* pose, DepthsOf* depthsOf)
+int32_t nmb::geometry::estimatePoses(const nmbCorrespondences& corrs, float* pose, DepthsOf* depthsOf)
 {
     Vector3 W[3], ray[3];
     float x[3], y[3];

@@ -3,7 +3,7 @@
 #include "geometry/functions.h"
 #include "lanes/neon.h"
 
-using namespace nmb;
+using namespace nmb::geometry;
 
 void nmbGeom3PointPoseEstimatef32V(const nmbCorrespondences* corrs, float* pose, int32_t* numPoses)
 {

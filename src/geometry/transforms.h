@@ -2,7 +2,7 @@
 // at a time, and the squared errors of transforms.
 #pragma once
 
-namespace nmb {
+namespace nmb::geometry {
 
 template <class Number, class Total = Number>
 struct AffineSums {
@@ -89,4 +89,4 @@ Number squaredLength(Number x, Number y)
     return x * x + y * y;
 }
 
-} // namespace nmb
+} // namespace nmb::geometry

@@ -3,7 +3,7 @@
 
 #include "resampling/source.h"
 
-namespace nmb {
+namespace nmb::resampling {
 
 // ---- Patches
 
@@ -208,4 +208,4 @@ inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
                   run, single);
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -1,7 +1,7 @@
 #include "resampling/affine.h"
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 int32_t nmbTransformAffineu8_v2C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, const float* center, const float* affine, uint8_t* patch,

@@ -4,7 +4,7 @@
 #include "resampling/functions.h"
 #include "resampling/pairs.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

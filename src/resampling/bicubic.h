@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // Cubic convolution with a = -0.75, each step rounded
 inline float cubicWeight(float distance)
@@ -100,4 +100,4 @@ inline void sampleBicubic(const Source& src, int64_t x, int64_t y, uint8_t* to)
     CubicSum(src, {x, src.width, 1}, {y, src.height, 1}).write(to);
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

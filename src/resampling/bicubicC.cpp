@@ -1,7 +1,7 @@
 #include "resampling/bicubic.h"
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 void nmb3ChannelTransformAffineClippedBCu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, const float* affineMatrix, uint8_t* dst,

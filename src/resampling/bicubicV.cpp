@@ -3,7 +3,7 @@
 #include "resampling/bicubic.h"
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 void nmbScaleDownBLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)

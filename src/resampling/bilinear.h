@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-namespace nmb {
+namespace nmb::resampling {
 
 using Q11Axis = Axis<uint16_t>;
 
@@ -39,4 +39,4 @@ bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     return true;
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -2,7 +2,7 @@
 #include "resampling/bilinear.h"
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

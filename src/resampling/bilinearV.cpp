@@ -3,7 +3,7 @@
 #include "resampling/functions.h"
 #include "resampling/lines.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 // clang-format off
 void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

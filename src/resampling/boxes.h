@@ -4,7 +4,7 @@
 #include "core/rows.h"
 #include "resampling/exported.h"
 
-namespace nmb {
+namespace nmb::resampling {
 
 // Source pixel i belongs to pixel i * dst / src of the result, rounded down. So each gets a run of src / dst
 // pixels, or of one more.
@@ -64,4 +64,4 @@ void reduceBoxes(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight
     }
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cstring>
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 // 2^32 / n, rounded up; a single pixel is its own mean.
 #define RECIPROCAL(n) uint32_t((n) < 2 ? 0xFFFFFFFF : ((uint64_t(1) << 32) + (n)-1) / ((n) < 1 ? 1 : (n)))

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <iterator>
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // ---- Halving: a destination pixel is centred on every second source pixel. What the kernel covers outside
 // the image is left out, and the result divided by the weight that remains.
@@ -243,4 +243,4 @@ private:
     }
 };
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -3,7 +3,7 @@
 #include "resampling/functions.h"
 #include "resampling/gaussian.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

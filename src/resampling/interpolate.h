@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <utility>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // One direction: pixel i of the result lies between source pixel at[i] and the next, which have these
 // weights. A source of one pixel has no next one; it stands for it.
@@ -89,4 +89,4 @@ private:
         memory_;
 };
 
-} // namespace nmb
+} // namespace nmb::resampling

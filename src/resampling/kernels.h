@@ -10,7 +10,4 @@ typedef void nmbReduceBoxes(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                             uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                             uint32_t dstStride, const uint8_t* columnCounts, uint8_t lastCount);
 
-/* Both rows' elements in turns */
-typedef void nmbInterleave(const int16_t* a, const int16_t* b, uint32_t count, int16_t* out);
-
 #endif

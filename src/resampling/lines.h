@@ -6,7 +6,7 @@
 #include "resampling/pairs.h"
 #include "resampling/windows.h"
 
-namespace nmb {
+namespace nmb::resampling {
 
 // Numbers are eight values of a line:
 //
@@ -91,4 +91,4 @@ private:
     Windows windows_;
 };
 
-} // namespace nmb
+} // namespace nmb::resampling

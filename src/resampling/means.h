@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // The mean of n bytes from their sum, rounded down.
 class Mean {
@@ -22,4 +22,4 @@ private:
     uint64_t n_, reciprocal_;
 };
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // One direction. Pixel i comes from i * src / dst in fixed point: its precision follows from how many bits
 // the sizes take, and the rounding of the step can lead one pixel short of an exact multiple.
@@ -78,4 +78,4 @@ private:
     }
 };
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -2,7 +2,7 @@
 #include "resampling/functions.h"
 #include "resampling/nearest.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 uint8_t nmbGetNumBits(uint16_t n)
 {

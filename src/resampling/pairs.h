@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <cstring>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // From any address: compilers take what the device's loads of single lanes are given for aligned.
 template <class Word>
@@ -121,4 +121,4 @@ struct FloatPoints {
     }
 };
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -1,6 +1,6 @@
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 // ---- The first functions, for packed images
 

@@ -4,7 +4,7 @@
 
 #include "resampling/source.h"
 
-namespace nmb {
+namespace nmb::resampling {
 
 struct Homogeneous {
     float x, y, w;
@@ -58,4 +58,4 @@ void warpPerspective(const float* matrix, Plane<uint8_t> dst, uint32_t height, R
         row(start, dst.row(y));
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -1,7 +1,7 @@
 #include "resampling/functions.h"
 #include "resampling/perspective.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include "resampling/pairs.h"
 #include "resampling/perspective.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

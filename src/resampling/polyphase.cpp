@@ -1,6 +1,6 @@
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 // Positions in the source take 17 bits behind the point.
 static bool canEnlarge(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // ---- The filter: cubic convolution with a = -1/2, in units of 1/512
 
@@ -110,4 +110,4 @@ void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t
     }
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -1,7 +1,7 @@
 #include "resampling/functions.h"
 #include "resampling/polyphase.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "resampling/polyphase.h"
 #include "resampling/windows.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "resampling/pyramid.h"
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 // ---- Memory
 

@@ -3,7 +3,7 @@
 
 #include "nimbro/core.h"
 
-namespace nmb {
+namespace nmb::resampling {
 
 // Whether a size can be halved for every level without a remainder.
 constexpr bool halves(uint32_t numLevels, uint32_t size)
@@ -29,4 +29,4 @@ int32_t differentiateLevels(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPy
     return 0;
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -1,10 +1,11 @@
 #include "core/assertion.h"
 #include "core/size.h"
 #include "nimbro/edges.h"
+#include "nimbro/resampling.h"
 #include "resampling/functions.h"
 #include "resampling/pyramid.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

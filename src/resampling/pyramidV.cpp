@@ -3,7 +3,7 @@
 #include "edges/offers.h"
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // The mean of a block, rounded down.
 template <size_t Side>
@@ -51,4 +51,4 @@ int32_t eachThreeRows(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
     return 0;
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -2,7 +2,7 @@
 #include "resampling/means.h"
 #include "resampling/reduce.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "resampling/reduce.h"
 #include "resampling/whole.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

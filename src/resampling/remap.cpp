@@ -1,6 +1,6 @@
 #include "resampling/functions.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 // clang-format off
 #define REMAP(portable, gpuNeeds_, dspNeeds_)                                                                \

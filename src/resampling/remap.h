@@ -3,7 +3,7 @@
 
 #include "resampling/source.h"
 
-namespace nmb {
+namespace nmb::resampling {
 
 // The places in the source, for each pixel of the result
 struct Maps {
@@ -46,4 +46,4 @@ void mixNeighbours(const Source& src, float x, float y, uint8_t* to)
         to[c] = static_cast<uint8_t>(toInteger<int32_t>(double(sums[c]) + (sums[c] >= 0 ? 0.5 : -0.5)));
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "core/convert.h"
+#include "nimbro/resampling.h"
 #include "resampling/interpolate.h"
 
 #include <cmath>
 #include <utility>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // ---- Nearest: the pixel under the centre of each of the result
 
@@ -337,4 +338,4 @@ nmbResult scale(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
     }
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

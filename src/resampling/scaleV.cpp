@@ -5,7 +5,7 @@
 #include "resampling/scale.h"
 #include "resampling/whole.h"
 
-using namespace nmb;
+using namespace nmb::resampling;
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::resampling {
 
 struct Source {
     Plane<const uint8_t> pixels;
@@ -39,4 +39,4 @@ inline uint8_t mixTruncated(const uint8_t* top, const uint8_t* bottom, size_t ne
         toInteger<uint32_t>(mix(mix(top[0], top[next], x), mix(bottom[0], bottom[next], x), y)));
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -7,7 +7,7 @@
 
 #include <type_traits>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // The sums of eight neighbouring groups of Across columns, added to others.
 template <size_t Across>
@@ -79,4 +79,4 @@ bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane
     }
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

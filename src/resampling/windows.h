@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-namespace nmb {
+namespace nmb::resampling {
 
 // Eight columns in ascending order, as the vector unit looks them up among sixteen.
 struct Window {
@@ -88,4 +88,4 @@ void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* col
     }
 }
 
-} // namespace nmb
+} // namespace nmb::resampling

@@ -2,16 +2,20 @@
 #ifndef NIMBRO_EVERYTHING_H
 #define NIMBRO_EVERYTHING_H
 
-#include "analysis/kernels.h"
 #include "colour/kernels.h"
-#include "edges/kernels.h"
 #include "features/kernels.h"
 #include "filters/kernels.h"
-#include "geometry/kernels.h"
+#include "matching/kernels.h"
+#include "motion/kernels.h"
 #include "nimbro/arithmetic.h"
+#include "nimbro/edges.h"
+#include "nimbro/geometry.h"
 #include "resampling/kernels.h"
+#include "shapes/kernels.h"
+#include "statistics/kernels.h"
+#include "transforms/kernels.h"
 
 #define NMB_ROWS "tables/manifest.def"
-#include "core/theme.h"
+#include "core/declarations.def"
 
 #endif

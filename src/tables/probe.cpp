@@ -1,5 +1,5 @@
 #define NMB_ROWS "tables/functions.def"
-#include "core/theme.h"
+#include "core/declarations.def"
 
 using namespace nmb;
 

@@ -1,5 +1,5 @@
 #include "engine/base/dsp.h"
-#include "engine/tracker/core.h"
+#include "engine/tracker/tracker.h"
 #include "tests/engine/movingObject.h"
 #include "tests/fakes.h"
 

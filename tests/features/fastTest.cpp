@@ -185,14 +185,14 @@ TEST(FastScores, ImagesTooWideToSearchHaveNoCorners)
 TEST(FastScores, KernelsAgree)
 {
     const Bytes image = noise(7);
-    const nmb::Ring ring(width);
+    const nmb::features::Ring ring(width);
     for (uint32_t y = 3; y < height - 3; ++y)
         for (uint32_t x = 3; x < width - 3; ++x) {
             const uint8_t* const pixel = &image[y * width + x];
-            if (nmb::isCorner<9>(pixel, ring, 0))
+            if (nmb::features::isCorner<9>(pixel, ring, 0))
                 ASSERT_EQ(fast9_corner_scoreC(pixel, ring.offsets, 0),
                           fast9_corner_scoreV(pixel, ring.offsets, 0));
-            if (nmb::isCorner<10>(pixel, ring, 0))
+            if (nmb::features::isCorner<10>(pixel, ring, 0))
                 ASSERT_EQ(fast10_corner_scoreC(pixel, ring.offsets, 0),
                           fast10_corner_scoreV(pixel, ring.offsets, 0));
         }

@@ -236,7 +236,7 @@ TEST(MserVariants, PrepareTheSame)
         Bytes image(width * 9);
         std::generate(image.begin(), image.end(), [&] { return uint8_t(random() >> 8 & 0x83); });
         const auto compare = [&](auto record, bool eight, nmbMserMask* portable, nmbMserMask* vector,
-                                 nmb::MserSide nmbMserHandle::*side) {
+                                 nmb::features::MserSide nmbMserHandle::*side) {
             using Record = decltype(record);
             const Handle one({.width = width, .height = 9, .maxSize = 99}, eight),
                 other({.width = width, .height = 9, .maxSize = 99}, eight);
@@ -256,14 +256,14 @@ TEST(MserVariants, PrepareTheSame)
                 }
             EXPECT_TRUE(std::equal((one->*side).tops, (one->*side).tops + 256, (other->*side).tops));
         };
-        compare(nmb::MserMaskRecord(), false, MSER_PreProcessPlusC, MSER_PreProcessPlusV,
+        compare(nmb::features::MserMaskRecord(), false, MSER_PreProcessPlusC, MSER_PreProcessPlusV,
                 &nmbMserHandle::plus);
-        compare(nmb::MserMaskRecord(), false, MSER_PreProcessMinusC, MSER_PreProcessMinusV,
+        compare(nmb::features::MserMaskRecord(), false, MSER_PreProcessMinusC, MSER_PreProcessMinusV,
                 &nmbMserHandle::minus);
-        compare(nmb::MserMaskRecordNN8(), true, MSER_NN8_PreProcessPlusC, MSER_NN8_PreProcessPlusV,
+        compare(nmb::features::MserMaskRecordNN8(), true, MSER_NN8_PreProcessPlusC, MSER_NN8_PreProcessPlusV,
                 &nmbMserHandle::plus);
-        compare(nmb::MserMaskRecordNN8(), true, MSER_NN8_PreProcessMinusC, MSER_NN8_PreProcessMinusV,
-                &nmbMserHandle::minus);
+        compare(nmb::features::MserMaskRecordNN8(), true, MSER_NN8_PreProcessMinusC,
+                MSER_NN8_PreProcessMinusV, &nmbMserHandle::minus);
     }
 }
 
@@ -437,16 +437,16 @@ TEST(MserThreads, MayBeMissing)
 
     nmbSetOperationMode(INT32_MIN | 1);
     static int left;
-    const auto start = nmb::startThread;
+    const auto start = nmb::features::startThread;
     static auto system = start;
-    nmb::startThread = [](pthread_t* thread, void* (*run)(void*), void* argument) {
+    nmb::features::startThread = [](pthread_t* thread, void* (*run)(void*), void* argument) {
         return left-- > 0 ? system(thread, run, argument) : EAGAIN;
     };
     for (const int threads : {0, 1, 3, 8}) {
         left = threads;
         EXPECT_EQ(find(handle, image, width, height, 5000, false, 2000000), expected) << threads;
     }
-    nmb::startThread = start;
+    nmb::features::startThread = start;
     nmbSetOperationMode(INT32_MIN | 2);
 }
 

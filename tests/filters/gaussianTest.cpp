@@ -148,7 +148,7 @@ TEST_P(Gaussian, RefusesNarrowImagesThatTheLibrarySmooths)
     for (uint32_t width = 2; width <= 9; ++width) {
         src = noise<uint8_t>(width, 5);
         dst = Image<uint8_t>(width, 5, uint8_t(9));
-        nmb::smooth3x3(src.data(), width, 5, 0, dst.data(), 0, 0);
+        nmb::filters::smooth3x3(src.data(), width, 5, 0, dst.data(), 0, 0);
         for (uint32_t y = 0; y < 5; ++y)
             for (uint32_t x = 0; x < width; ++x) {
                 int sum = 0;

@@ -1,7 +1,7 @@
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
 
-#include "nimbro/resampling.h"
+#include "nimbro.h"
 #include "resampling/exported.h"
 
 #include <cmath>

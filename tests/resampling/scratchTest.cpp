@@ -1,6 +1,6 @@
 #include "tests/bothVariants.h"
 
-#include "nimbro/resampling.h"
+#include "nimbro.h"
 
 #include <vector>
 

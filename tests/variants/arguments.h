@@ -34,7 +34,7 @@
 // "own" alone: the arguments can't be made up; the family tests the function itself.
 #pragma once
 
-#include "nimbro/geometry.h"
+#include "nimbro.h"
 
 #include <cstring>
 #include <deque>

@@ -1,0 +1,139 @@
+// The bilateral filters with a window, for both variants, and their exponential.
+#pragma once
+
+#include "core/convert.h"
+#include "core/rows.h"
+#include "nimbro/unprefixed.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace nmb::filters {
+
+// 2^exponent, roughly: the bits of a float grow almost like its logarithm. Never 0.
+inline float fastExp(float exponent)
+{
+    const uint32_t bits = toInteger<uint32_t>((std::max(exponent, -126.0f) + 126.942696f) * 8388608.0f);
+    float power;
+    memcpy(&power, &bits, sizeof power);
+    return power;
+}
+
+// The weight of a difference whose square this is, after Gauss. That of 0 doesn't depend on sigma, however
+// small.
+inline float gaussianWeight(float sigma, uint32_t squared)
+{
+    return fastExp(squared ? -0.5f / (sigma * sigma) * float(squared) * 1.442695f : 0);
+}
+
+// Part of an image between margins of zeros: a pixel outside the image counts as a black one.
+struct BilateralTile {
+    static constexpr int width = 64, height = 16, reach = 4, pitch = width + 2 * reach;
+
+    uint8_t pixels[(height + 2 * reach) * pitch];
+    float values[(height + 2 * reach) * pitch];
+
+    static constexpr int at(int x, int y) { return (y + reach) * pitch + x + reach; }
+};
+
+// The pixels that count, row by row: up to so far from the middle one.
+template <int reach>
+struct Disc {
+    static constexpr int count = reach == 2 ? 13 : reach == 3 ? 29 : 49;
+    int16_t at[count] = {};       // in a tile, from the middle
+    uint32_t squared[count] = {}; // distances
+
+    constexpr Disc()
+    {
+        int k = 0;
+        for (int y = -reach; y <= reach; ++y)
+            for (int x = -reach; x <= reach; ++x)
+                if (x * x + y * y <= reach * reach) {
+                    at[k] = int16_t(y * BilateralTile::pitch + x);
+                    squared[k++] = uint32_t(x * x + y * y);
+                }
+    }
+};
+template <int reach>
+inline constexpr Disc<reach> disc;
+
+// The columns of a row whose quotients vectors estimate: eights of pixels with their whole disc in the image.
+// All others are divided exactly.
+struct EstimatedColumns {
+    int begin, end;
+};
+
+// filter(n, to, pixels, values, spatial, colour, estimated) sets n pixels from a tile's row on. The weights
+// of distances are in the order of the disc; those of differences lie around colour[0].
+template <int reach, class Filter>
+void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
+                     uint8_t* result, uint32_t dstStride, const float* spatial, const float* colour,
+                     Filter filter)
+{
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    float differences[511];
+    for (int i = 0; i < 256; ++i)
+        differences[255 - i] = differences[255 + i] = colour[i];
+
+    using Tile = BilateralTile;
+    Tile tile;
+    const int64_t estimatedEnd = reach + (int64_t(width) - 2 * reach) / 8 * 8;
+    for (int64_t top = 0; top < height; top += Tile::height)
+        for (int64_t left = 0; left < width; left += Tile::width) {
+            const int columns = int(std::min<int64_t>(Tile::width, width - left)),
+                      rows = int(std::min<int64_t>(Tile::height, height - top));
+            const int64_t begin = std::max<int64_t>(left - reach, 0),
+                          end = std::min<int64_t>(left + columns + reach, width);
+            memset(tile.pixels, 0, sizeof tile.pixels);
+            for (int y = -reach; y < rows + reach; ++y)
+                if (top + y >= 0 && top + y < height)
+                    memcpy(tile.pixels + Tile::at(int(begin - left), y), src.row(size_t(top + y)) + begin,
+                           size_t(end - begin));
+            std::copy_n(tile.pixels, sizeof tile.pixels, tile.values);
+            const auto columnAt = [=](int64_t x) { return int(std::clamp<int64_t>(x - left, 0, columns)); };
+            const EstimatedColumns estimated = {columnAt(reach), columnAt(estimatedEnd)};
+            for (int y = 0; y < rows; ++y) {
+                const bool isInside = top + y >= reach && top + y + reach < height;
+                filter(columns, dst.row(size_t(top + y)) + left, tile.pixels + Tile::at(0, y),
+                       tile.values + Tile::at(0, y), spatial, differences + 255,
+                       isInside ? estimated : EstimatedColumns());
+            }
+        }
+}
+
+// The same with the weights of these sigmas.
+template <int reach, class Filter>
+void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
+                     uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace, Filter filter)
+{
+    float spatial[Disc<reach>::count], colour[256];
+    for (int k = 0; k < Disc<reach>::count; ++k)
+        spatial[k] = gaussianWeight(sigmaSpace, disc<reach>.squared[k]);
+    for (uint32_t i = 0; i < 256; ++i)
+        colour[i] = gaussianWeight(sigmaColor, i * i);
+    filterBilateral<reach>(source, width, height, srcStride, result, dstStride, spatial, colour, filter);
+}
+
+} // namespace nmb::filters
+
+// A variant's functions, from its filterRow<reach>. With the sigmas that the tables are made for, the second
+// kind is the first one: "fixed" is the function that it then runs.
+#define NMB_BILATERAL(function, reach, spatial)                                                              \
+    void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
+                  uint8_t* dst, uint32_t dstStride)                                                          \
+    {                                                                                                        \
+        filterBilateral<reach>(src, srcWidth, srcHeight, srcStride, dst, dstStride, spatial, colorWeight,    \
+                               filterRow<reach>);                                                            \
+    }
+#define NMB_BILATERAL_OF_SIGMAS(function, reach, fixed, fixedSigmaSpace)                                     \
+    nmbResult function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,        \
+                       uint8_t* dst, uint32_t dstStride, float sigmaColor, float sigmaSpace)                 \
+    {                                                                                                        \
+        if (sigmaColor == 50 && sigmaSpace == fixedSigmaSpace)                                               \
+            fixed(src, srcWidth, srcHeight, srcStride, dst, dstStride);                                      \
+        else                                                                                                 \
+            filterBilateral<reach>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor,          \
+                                   sigmaSpace, filterRow<reach>);                                            \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }

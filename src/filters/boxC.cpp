@@ -1,0 +1,110 @@
+#include "filters/box.h"
+
+#include "filters/functions.h"
+
+#include <numeric>
+
+using namespace nmb::filters;
+
+namespace {
+
+struct Lines {
+    static void move(size_t n, uint16_t* sums, const uint8_t* added, const uint8_t* removed)
+    {
+        for (size_t x = 0; x < n; ++x)
+            sums[x] = uint16_t(sums[x] + added[x] - removed[x]);
+    }
+
+    template <uint32_t size>
+    static void mean(size_t n, uint8_t* to, const uint16_t* sums)
+    {
+        for (size_t x = 0; x < n; ++x) {
+            const uint32_t sum = std::accumulate(sums + x, sums + x + size, 0u);
+            to[x] = uint8_t((sum * boxScale<size> + 32768) >> 16);
+        }
+    }
+
+    static void across(size_t n, float* const* to, const float* const* from, size_t reach)
+    {
+        for (size_t i = 0; i < 4; ++i)
+            across(n, to[i], from[i], reach);
+    }
+    static void across(size_t n, float* to, const float* from, size_t reach)
+    {
+        float sum = 0;
+        for (size_t x = 0; x < n && x <= reach; ++x)
+            sum += from[x];
+        to[0] = sum;
+        for (size_t x = 1; x < n; ++x) {
+            if (x > reach && x + reach < n)
+                sum += from[x + reach] - from[x - reach - 1];
+            else if (x + reach < n)
+                sum += from[x + reach];
+            else if (x > reach)
+                sum -= from[x - reach - 1];
+            to[x] = sum;
+        }
+    }
+
+    static void down(size_t n, float* to, float* sums, const float* added, const float* removed, float scale)
+    {
+        const auto each = [=](auto change) {
+            for (size_t x = 0; x < n; ++x) {
+                sums[x] = change(x);
+                to[x] = sums[x] * scale;
+            }
+        };
+        if (added && removed)
+            each([=](size_t x) { return sums[x] + (added[x] - removed[x]); });
+        else if (added)
+            each([=](size_t x) { return sums[x] + added[x]; });
+        else if (removed)
+            each([=](size_t x) { return sums[x] - removed[x]; });
+        else
+            each([=](size_t x) { return sums[x]; });
+    }
+};
+
+// Divides, where the others multiply.
+struct ExactLines : Lines {
+    template <uint32_t size>
+    static void mean(size_t n, uint8_t* to, const uint16_t* sums)
+    {
+        for (size_t x = 0; x < n; ++x)
+            to[x] = uint8_t((2 * std::accumulate(sums + x, sums + x + size, 0u) + size * size) /
+                            (2 * size * size));
+    }
+};
+
+} // namespace
+
+void nmbBoxFilter3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint8_t* dst, uint32_t dstStride)
+{
+    filterBox<3, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbBoxFilter5x5u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint8_t* dst, uint32_t dstStride)
+{
+    filterBox<5, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbBoxFilter11x11u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride)
+{
+    filterBox<11, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbBoxFilterNxNf32C(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                         uint32_t N, float* dst, uint32_t dstStride)
+{
+    filterBox<Lines>(src, srcWidth, srcHeight, srcStride, N, dst, dstStride);
+}
+
+void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                           uint8_t* dst, uint32_t dstStride)
+{
+    if (srcWidth > 5 && srcHeight > 5)
+        filterBox<11, ExactLines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}

@@ -1,0 +1,209 @@
+#include "filters/box.h"
+
+#include "filters/functions.h"
+#include "lanes/blocks.h"
+#include "lanes/columns.h"
+
+using namespace nmb::filters;
+
+namespace {
+
+// Eight sums of "size" neighbours each, from three vectors in a row.
+template <uint32_t size>
+uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
+{
+    if constexpr (size == 3) {
+        return vaddq_u16(vaddq_u16(a, vextq_u16(a, b, 1)), vextq_u16(a, b, 2));
+    } else {
+        const uint16x8_t pairs = vaddq_u16(a, vextq_u16(a, b, 1)),
+                         nextPairs = vaddq_u16(b, vextq_u16(b, c, 1));
+        const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
+        if constexpr (size == 5)
+            return vaddq_u16(fours, vextq_u16(a, b, 4));
+        // The fours of the next vector count only in its first half.
+        const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
+        const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
+        return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
+    }
+}
+
+template <uint32_t size>
+uint8x8_t scaled(uint16x8_t unsignedSums)
+{
+    const int16x8_t sums = vreinterpretq_s16_u16(unsignedSums);
+    constexpr int16_t scale = boxScale<size>;
+    // The product is doubled. Where half the scale isn't whole the result is, and is rounded as it is halved.
+    if constexpr (scale % 2 == 0)
+        return vmovn_u16(vreinterpretq_u16_s16(vqrdmulhq_n_s16(sums, scale / 2)));
+    else
+        return vrshrn_n_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(sums, scale)), 1);
+}
+
+struct Lines {
+    static void move(size_t n, uint16_t* sums, const uint8_t* added, const uint8_t* removed)
+    {
+        const auto moved = [](uint16x8_t sum, uint8x8_t in, uint8x8_t out) {
+            return vsubw_u8(vaddw_u8(sum, in), out);
+        };
+        const bool done = moveBlocks<8>(
+            n, [=](size_t x) { return moved(vld1q_u16(sums + x), vld1_u8(added + x), vld1_u8(removed + x)); },
+            [=](size_t x, uint16x8_t sum) { vst1q_u16(sums + x, sum); });
+        if (!done)
+            inColumnEnds<8>(n, [=](auto columns) {
+                columns.store(sums, moved(columns.load(sums), columns.load(added), columns.load(removed)));
+            });
+    }
+
+    template <uint32_t size>
+    static void mean(size_t n, uint8_t* to, const uint16_t* sums)
+    {
+        const auto eight = [=](size_t x) {
+            return scaled<size>(
+                sumOf<size>(vld1q_u16(sums + x), vld1q_u16(sums + x + 8), vld1q_u16(sums + x + 16)));
+        };
+        if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
+            return;
+        // Both ends, of four or two pixels.
+        const uint8x8_t few = eight(0);
+        uint64_t pixels;
+        memcpy(&pixels, &few, sizeof pixels);
+        const size_t part = n < 4 ? 2 : 4;
+        const uint64_t last = pixels >> 8 * (n - part);
+        if (part == 4) {
+            memcpy(to, &pixels, 4);
+            memcpy(to + n - 4, &last, 4);
+        } else {
+            memcpy(to, &pixels, 2);
+            memcpy(to + n - 2, &last, 2);
+        }
+    }
+};
+
+} // namespace
+
+void nmbBoxFilter3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint8_t* dst, uint32_t dstStride)
+{
+    filterBox<3, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbBoxFilter5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                        uint8_t* dst, uint32_t dstStride)
+{
+    filterBox<5, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+void nmbBoxFilter11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                          uint8_t* dst, uint32_t dstStride)
+{
+    filterBox<11, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+// ---- Floats
+
+namespace {
+
+// Rows and columns of four by four change places.
+void transpose(float32x4_t (&rows)[4])
+{
+    const float32x4x2_t a = vtrnq_f32(rows[0], rows[1]), b = vtrnq_f32(rows[2], rows[3]);
+    for (int i = 0; i < 2; ++i) {
+        rows[i] = vcombine_f32(vget_low_f32(a.val[i]), vget_low_f32(b.val[i]));
+        rows[i + 2] = vcombine_f32(vget_high_f32(a.val[i]), vget_high_f32(b.val[i]));
+    }
+}
+
+struct FloatLines {
+    // A lane for each row: a sum must wait for the one before it.
+    static void across(size_t n, float* const* to, const float* const* from, size_t reach)
+    {
+        if (reach < 2) {
+            for (int i = 0; i < 4; ++i)
+                acrossFew(n, to[i], from[i], reach);
+            return;
+        }
+        const auto column = [=](size_t x) {
+            return float32x4_t{from[0][x], from[1][x], from[2][x], from[3][x]};
+        };
+        float32x4_t sums = vdupq_n_f32(0);
+        const auto store = [&](size_t x) {
+            for (int i = 0; i < 4; ++i)
+                to[i][x] = sums[i];
+        };
+        for (size_t x = 0; x < n && x <= reach; ++x)
+            sums = vaddq_f32(sums, column(x));
+        store(0);
+        size_t x = 1;
+        for (; x <= reach && x + reach < n; ++x) {
+            sums = vaddq_f32(sums, column(x + reach));
+            store(x);
+        }
+        for (; x + reach + 4 <= n; x += 4) {
+            float32x4_t four[4];
+            for (int i = 0; i < 4; ++i)
+                four[i] = vsubq_f32(vld1q_f32(from[i] + x + reach), vld1q_f32(from[i] + x - reach - 1));
+            transpose(four);
+            for (float32x4_t& next : four)
+                next = sums = vaddq_f32(sums, next);
+            transpose(four);
+            for (int i = 0; i < 4; ++i)
+                vst1q_f32(to[i] + x, four[i]);
+        }
+        for (; x < n; ++x) {
+            if (x + reach < n)
+                sums = vaddq_f32(sums, vsubq_f32(column(x + reach), column(x - reach - 1)));
+            else if (x > reach)
+                sums = vsubq_f32(sums, column(x - reach - 1));
+            store(x);
+        }
+    }
+
+    // Of one or three neighbours whole vectors of sums are made anew; rows have at least five pixels.
+    static void acrossFew(size_t n, float* to, const float* from, size_t reach)
+    {
+        to[0] = reach ? from[0] + from[1] : from[0];
+        if (reach)
+            to[1] = to[0] + from[2];
+        size_t x = reach + 1;
+        for (; x + reach + 4 <= n; x += 4) {
+            const float32x4_t first = vld1q_f32(from + x - reach);
+            vst1q_f32(to + x, reach
+                                  ? vaddq_f32(vaddq_f32(first, vld1q_f32(from + x)), vld1q_f32(from + x + 1))
+                                  : first);
+        }
+        for (; x + reach < n; ++x)
+            to[x] = to[x - 1] + (from[x + reach] - from[x - reach - 1]);
+        if (reach)
+            to[n - 1] = to[n - 2] - from[n - 3];
+    }
+
+    static void down(size_t n, float* to, float* sums, const float* added, const float* removed, float scale)
+    {
+        const auto each = [=](auto change) {
+            moveBlocks<4>(
+                n, [=](size_t x) { return change(vld1q_f32(sums + x), x); },
+                [=](size_t x, float32x4_t sum) {
+                    vst1q_f32(sums + x, sum);
+                    vst1q_f32(to + x, vmulq_n_f32(sum, scale));
+                });
+        };
+        if (added && removed)
+            each([=](float32x4_t sum, size_t x) {
+                return vaddq_f32(sum, vsubq_f32(vld1q_f32(added + x), vld1q_f32(removed + x)));
+            });
+        else if (added)
+            each([=](float32x4_t sum, size_t x) { return vaddq_f32(sum, vld1q_f32(added + x)); });
+        else if (removed)
+            each([=](float32x4_t sum, size_t x) { return vsubq_f32(sum, vld1q_f32(removed + x)); });
+        else
+            each([=](float32x4_t sum, size_t) { return sum; });
+    }
+};
+
+} // namespace
+
+void nmbBoxFilterNxNf32V(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                         uint32_t N, float* dst, uint32_t dstStride)
+{
+    filterBox<FloatLines>(src, srcWidth, srcHeight, srcStride, N, dst, dstStride);
+}

@@ -1,0 +1,11 @@
+// What this theme's manifest names, and the namespace of what is its own.
+#pragma once
+
+#include "matching/kernels.h"
+
+#define NMB_ROWS "matching/functions.def"
+#include "core/declarations.def"
+
+namespace nmb::matching {
+using namespace nmb; // so that "using namespace nmb::matching" is enough
+}

@@ -1,0 +1,138 @@
+// The searches for a patch of 8 x 8 pixels.
+#pragma once
+
+#include "arithmetic/offers.h"
+#include "matching/ncc.h"
+#include "nimbro/matching.h"
+#include "statistics/offers.h"
+
+namespace nmb::matching {
+
+struct Search8x8 {
+    static constexpr uint32_t side = 8, largestHalf = 5, tableSide = 2 * largestHalf + 1 + side;
+
+    const uint8_t* patch;
+    const uint8_t* src;
+    uint32_t width, height, centerX, centerY;
+    int32_t varianceThreshold;
+    uint16_t *bestX, *bestY;
+    int32_t* bestNCC;
+    uint32_t findSubPixel;
+    float *subX, *subY;
+
+    struct Tables {
+        uint32_t sums[tableSide * tableSide], squares[tableSide * tableSide];
+        float numerators[tableSide * tableSide];
+    };
+
+    // What a search returns; the last two look like "nothing" to the caller.
+    enum : int32_t { found, isHuge, leavesImage, nothing, flatPatch, flatWindow, noMemory, tooLarge };
+    static int32_t code(int32_t result) { return result >= noMemory ? int32_t(nothing) : result; }
+
+    // Tools are a variant's own:
+    //
+    //     Memory                                                 a pointer to Tables, perhaps null
+    //     integrate(rows, width, x, side, sums, squares)         of the region that begins in column x
+    //     integratePatch(patch, sum, squares)
+    //     dotProducts(patch, image, width, height, x, y, n, to)
+    template <class Tools>
+    int32_t inCircle(uint32_t radius) const
+    {
+        return run<Tools>(radius, radius > 9, [=](int32_t dy) {
+            int32_t x = static_cast<int32_t>(radius);
+            while (x * x + dy * dy > static_cast<int32_t>(radius * radius))
+                --x;
+            return x;
+        });
+    }
+
+    template <class Tools>
+    int32_t inSquare(uint32_t size) const
+    {
+        return run<Tools>(size / 2, size > 19, [=](int32_t) { return static_cast<int32_t>(size / 2); });
+    }
+
+private:
+    template <class Tools, class Extent>
+    int32_t run(uint32_t half, bool isTooLarge, Extent extent) const
+    {
+        *bestX = *bestY = 0;
+        *bestNCC = 0;
+        if (isTooLarge)
+            return isHuge;
+        const uint32_t margin = half + side / 2, region = 2 * margin;
+        if (centerX < margin || uint64_t(centerX) + margin >= width || centerY < margin ||
+            uint64_t(centerY) + margin >= height)
+            return leavesImage;
+        typename Tools::Memory memory;
+        if (!memory)
+            return noMemory;
+        if (half > largestHalf)
+            return tooLarge;
+
+        // Only the rows searched, because tables aren't made of tall images.
+        const uint8_t* const rows = src + size_t(centerY - margin) * width;
+        Tables& tables = *memory;
+        Tools::integrate(rows, width, centerX - margin, region, tables.sums, tables.squares);
+        uint16_t patchSum;
+        uint32_t patchSquares, products[tableSide];
+        Tools::integratePatch(patch, &patchSum, &patchSquares);
+        CorrelationSearch search(Integrals{tables.sums, tables.squares, region + 1, side, side, side},
+                                 MeanOf64(), {patchSum, patchSquares}, static_cast<int32_t>(half),
+                                 static_cast<int32_t>(half), tables.numerators);
+        if (varianceThreshold && search.patchVariance < varianceThreshold) {
+            *bestNCC = rejectedScore;
+            return flatPatch;
+        }
+        const auto dots = [=, this](int32_t dx, int32_t dy, uint32_t n, uint32_t* to) {
+            Tools::dotProducts(patch, rows, width, region, static_cast<int32_t>(centerX) + dx,
+                               static_cast<int32_t>(margin) + dy, n, to);
+        };
+        const bool isMatch = search.run(extent, dots, products);
+        if (search.hasPosition) {
+            *bestX = static_cast<uint16_t>(int64_t(centerX) + search.x);
+            *bestY = static_cast<uint16_t>(int64_t(centerY) + search.y);
+        }
+        if (!isMatch)
+            return nothing;
+        if (varianceThreshold && search.varianceAt(search.x, search.y) <= varianceThreshold) {
+            *bestNCC = rejectedScore;
+            return flatWindow;
+        }
+        const int16_t score = search.scoreAt(search.x, search.y);
+        *bestNCC = score;
+        if (findSubPixel) {
+            *subX = search.offsetX(score);
+            *subY = search.offsetY(score);
+        }
+        return found;
+    }
+};
+
+// The tools that follow the operation mode.
+struct PublicTools {
+    static void integrate(const uint8_t* rows, uint32_t width, uint32_t x, uint32_t side, uint32_t* sums,
+                          uint32_t* squares)
+    {
+        nmbIntegratePatchu8(rows, width, side, x, 0, side, side, sums, squares);
+    }
+    static constexpr auto integratePatch = nmbIntegrateImageLine64u8;
+    static constexpr auto dotProducts = nmbDotProduct8x8u8;
+};
+
+} // namespace nmb::matching
+
+// An implementation that runs a search and looks at its result and score.
+#define NMB_SEARCH_8X8(function, run, look)                                                                  \
+    int32_t function(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,        \
+                     uint32_t searchCenterX, uint32_t searchCenterY, uint32_t size,                          \
+                     int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY, int32_t* bestNCC,          \
+                     uint32_t findSubPixel, float* subX, float* subY)                                        \
+    {                                                                                                        \
+        const nmb::matching::Search8x8 search = {                                                            \
+            patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,           \
+            bestX, bestY, bestNCC,  findSubPixel, subX,          subY};                                      \
+        const int32_t result = search.run(size);                                                             \
+        look(result, *bestNCC);                                                                              \
+        return nmb::matching::Search8x8::code(result);                                                       \
+    }

@@ -1,0 +1,72 @@
+#include "matching/ncc8x8.h"
+
+#include "core/assertion.h"
+#include "lanes/blocks.h"
+#include "lanes/neon.h"
+#include "matching/functions.h"
+
+using namespace nmb::matching;
+
+namespace {
+
+struct LocalTables {
+    explicit operator bool() const { return true; }
+    Search8x8::Tables& operator*() { return tables_; }
+
+private:
+    Search8x8::Tables tables_;
+};
+
+struct SquareTools : PublicTools {
+    using Memory = LocalTables;
+    static constexpr auto dotProducts = nmbDotProduct8x8u8V;
+};
+
+struct CircleTools : SquareTools {
+    static void integrate(const uint8_t* rows, uint32_t width, uint32_t x, uint32_t side, uint32_t* sums,
+                          uint32_t* squares)
+    {
+        if (side == 12)
+            nmbIntegratePackedPatch12x12u8V(rows, width, side, x, 0, sums, squares);
+        else if (side == 18)
+            nmbIntegratePackedPatch18x18u8V(rows, width, side, x, 0, sums, squares);
+        else
+            PublicTools::integrate(rows, width, x, side, sums, squares);
+    }
+    static constexpr auto integratePatch = nmbIntegrateImageLine64u8V;
+};
+
+void logNothing(int32_t, int32_t) {}
+
+void logTooLarge(int32_t result, int32_t)
+{
+    if (result == Search8x8::tooLarge)
+        logAssertion("src/lanex/nimbroNCCPatchV", 468, "sumW <= ((2*5+1)+8)");
+}
+
+} // namespace
+
+NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8V, inCircle<CircleTools>, logNothing)
+NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8V, inSquare<SquareTools>, logTooLarge)
+
+// Every pixel of the patch meets those of eight windows, or four, side by side.
+void dotProductNV(const uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight, const uint8_t* src,
+                  uint32_t srcStride, uint32_t x, uint32_t y, uint32_t count, uint32_t* out)
+{
+    const uint8_t* const first = src + size_t(y - patchHeight / 2) * srcStride + (x - patchWidth / 2);
+    const auto eight = [=](size_t k) {
+        uint32x4_t low = vdupq_n_u32(0), high = low;
+        const uint8_t* pixel = patch;
+        for (size_t r = 0; r < patchHeight; ++r)
+            for (size_t c = 0; c < patchWidth; ++c) {
+                const uint16x8_t products =
+                    vmull_u8(vld1_u8(first + r * srcStride + k + c), vld1_dup_u8(pixel++));
+                low = vaddw_u16(low, vget_low_u16(products));
+                high = vaddw_u16(high, vget_high_u16(products));
+            }
+        vst1q_u32(out + k, low);
+        vst1q_u32(out + k + 4, high);
+    };
+    if (!coverBlocks<8>(0, count, eight))
+        dotProductNC(patch, patchWidth, patchHeight, src, srcStride, x, y, count, out);
+}

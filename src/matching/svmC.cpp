@@ -1,0 +1,71 @@
+#include "matching/svm.h"
+
+#include "core/convert.h"
+#include "matching/functions.h"
+#include "nimbro/arithmetic.h"
+#include "nimbro/matching.h"
+
+#include <bit>
+
+using namespace nmb::matching;
+
+namespace {
+
+// About 2 ^ t.
+float exponential(float t)
+{
+    return std::bit_cast<float>(
+        toInteger<uint32_t>((std::max(t, -126.0f) + 126.94269561767578f) * 8388608.0f));
+}
+
+} // namespace
+
+float nmb::matching::radialKernel(const Machine& machine, float squaredDistance)
+{
+    return exponential((squaredDistance * machine.gamma) * -logE);
+}
+
+float nmb::matching::kernelOf(const Machine& machine, const float* vector, size_t number)
+{
+    const float* const support = machine.supportVectors.row(number);
+    if (machine.kernel == NIMBRO_SVM_RADIAL) {
+        float sum = 0;
+        for (size_t i = 0; i < machine.length; ++i) {
+            const float difference = vector[i] - support[i];
+            sum += difference * difference;
+        }
+        return radialKernel(machine, sum);
+    }
+    const float product = nmbDotProductf32(vector, support, machine.length);
+    if (machine.kernel == NIMBRO_SVM_LINEAR)
+        return product;
+    const float scaled = machine.coef0 + product * machine.gamma;
+    if (machine.kernel == NIMBRO_SVM_POLYNOMIAL)
+        return power(scaled, machine.degree, 1.0f);
+    // Beyond 2 ^ 64 the result is -1 anyway, and soon after the exponential has no meaning.
+    const float e = exponential(std::min(scaled * -2.0f * logE, 64.0f));
+    return (1 - e) / (e + 1);
+}
+
+nmbResult nmbSVMPredict2Classf32C(uint32_t kernelType, int32_t degree, float gamma, float coef0,
+                                  const float* supportVectors, uint32_t vectorLength,
+                                  uint32_t numSupportVectors, uint32_t svStride, const float* svCoefficients,
+                                  float rho, const float* vectors, uint32_t numVectors, uint32_t vectorStride,
+                                  float* decisions)
+{
+    const Machine machine = {
+        kernelType,        degree,         gamma, coef0, {supportVectors, svStride}, vectorLength,
+        numSupportVectors, svCoefficients, rho};
+    return predict(
+        machine, {vectors, vectorStride}, numVectors, decisions,
+        [](const Machine& m, const float* vector, float* to) {
+            for (size_t i = 0; i < m.count; ++i)
+                to[i] = kernelOf(m, vector, i);
+        },
+        [](const Machine& m, const float* kernels) {
+            float sum = 0;
+            for (size_t i = 0; i < m.count; ++i)
+                sum += m.coefficients[i] * kernels[i];
+            return sum;
+        });
+}

@@ -1,0 +1,111 @@
+#include "core/convert.h"
+#include "core/rows.h"
+#include "motion/functions.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+using namespace nmb::motion;
+
+namespace {
+
+using Integral = Plane<const uint32_t>;
+
+// The sum of a rectangle of a bordered integral image.
+uint32_t sumOf(Integral image, uint32_t x, uint32_t y, uint32_t width, uint32_t height)
+{
+    const uint32_t *const top = image.row(y) + x, *const bottom = image.row(y + height) + x;
+    return bottom[width] - bottom[0] - top[width] + top[0];
+}
+
+struct Colour {
+    Integral y, cb, cr;
+};
+
+// Blocks of one size, of the frame and of its background.
+struct Cells {
+    const Colour &frame, &background;
+    uint32_t width, height;
+    int32_t lumaDifference, chromaDifference; // as large as they may not be
+
+    bool match(uint32_t x, uint32_t y, uint32_t backgroundX, uint32_t backgroundY) const
+    {
+        const auto differ = [=](Integral a, Integral b, uint32_t scale, int32_t limit) {
+            const uint32_t w = width / scale, h = height / scale;
+            const uint32_t difference = sumOf(a, x / scale, y / scale, w, h) -
+                                        sumOf(b, backgroundX / scale, backgroundY / scale, w, h);
+            return std::abs(int64_t(int32_t(difference))) >= limit;
+        };
+        return !differ(frame.y, background.y, 1, lumaDifference) &&
+               !differ(frame.cb, background.cb, 2, chromaDifference) &&
+               !differ(frame.cr, background.cr, 2, chromaDifference);
+    }
+};
+
+// Whether a cell is found near its place: on a way that winds around it in ever longer turns, of "across"
+// columns and "down" rows a step. The last places it tries lie within lastX and lastY.
+bool isFound(const Cells& cells, uint32_t x, uint32_t y, int64_t across, int64_t down, int64_t lastX,
+             int64_t lastY)
+{
+    int64_t atX = x, atY = y;
+    for (int turn = 1; turn <= 7; ++turn) {
+        const int direction = turn % 2 ? 1 : -1;
+        for (int step = 0; step < turn; ++step) {
+            atX += direction * across;
+            for (const int64_t nextY : {atY, atY + direction * down})
+                if (atX >= 0 && atX <= lastX && nextY >= 0 && nextY <= lastY &&
+                    cells.match(x, y, uint32_t(atX), uint32_t(nextY)))
+                    return true;
+            atY += direction * down;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+void nmbFindForegroundIntegrateImageYCbCr420u32C(const uint32_t* bgIntegralY, const uint32_t* bgIntegralCb,
+                                                 const uint32_t* bgIntegralCr, const uint32_t* fgIntegralY,
+                                                 const uint32_t* fgIntegralCb, const uint32_t* fgIntegralCr,
+                                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
+                                                 uint32_t srcCbStride, uint32_t srcCrStride,
+                                                 uint8_t* outputMask, uint32_t outputWidth,
+                                                 uint32_t outputHeight, uint32_t outputMaskStride,
+                                                 float threshold)
+{
+    const Colour background = {
+        {bgIntegralY, srcYStride}, {bgIntegralCb, srcCbStride}, {bgIntegralCr, srcCrStride}};
+    const Colour frame = {
+        {fgIntegralY, srcYStride}, {fgIntegralCb, srcCbStride}, {fgIntegralCr, srcCrStride}};
+    const Plane mask{outputMask, outputMaskStride};
+    for (size_t y = 0; y < outputHeight; ++y)
+        memset(mask.row(y), 0, outputWidth);
+    const uint32_t blockWidth = srcWidth / outputWidth, blockHeight = srcHeight / outputHeight;
+    if (!blockWidth || !blockHeight)
+        return;
+    const float perBlock = static_cast<float>(blockWidth * blockHeight) * threshold;
+
+    // Large cells first; smaller ones only where the larger ones weren't found.
+    for (const uint32_t scale : {4u, 2u, 1u}) {
+        const uint32_t width = scale * blockWidth, height = scale * blockHeight;
+        const auto luma =
+            toInteger<uint32_t>(static_cast<float>(scale) * (perBlock * static_cast<float>(scale))) / scale;
+        const Cells cells = {frame, background, width, height, int32_t(luma), int32_t(luma) / 4};
+        // The mask may have fewer blocks than the image.
+        const uint32_t columns = std::min(srcWidth / width, outputWidth / scale),
+                       rows = std::min(srcHeight / height, outputHeight / scale);
+        for (uint32_t row = 0; row < rows; ++row)
+            for (uint32_t column = 0; column < columns; ++column) {
+                uint8_t* const marks = mask.row(row * scale) + column * scale;
+                if (scale < 4 && !*marks)
+                    continue;
+                const bool isEdge =
+                    scale == 1 && (row < 2 || column < 2 || row + 3 > rows || column + 3 > columns);
+                const bool known = isEdge || isFound(cells, column * width, row * height, 4 * scale, scale,
+                                                     srcWidth - width, srcHeight - height);
+                for (uint32_t y = 0; y < scale; ++y)
+                    memset(marks + y * mask.stride, known ? 0 : 255, scale);
+            }
+    }
+}

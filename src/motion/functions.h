@@ -1,0 +1,11 @@
+// What this theme's manifest names, and the namespace of what is its own.
+#pragma once
+
+#include "motion/kernels.h"
+
+#define NMB_ROWS "motion/functions.def"
+#include "core/declarations.def"
+
+namespace nmb::motion {
+using namespace nmb; // so that "using namespace nmb::motion" is enough
+}

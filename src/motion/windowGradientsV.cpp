@@ -1,0 +1,10 @@
+#include "lanes/pointwise.h"
+#include "motion/functions.h"
+#include "motion/windowGradients.h"
+
+using namespace nmb::motion;
+
+void calcIxIy_32fV(const float* src, float* Ix, float* Iy, float* tmp, int32_t width, int32_t height)
+{
+    windowGradients([](auto operation) { return inVectors<4>(operation); }, src, Ix, Iy, tmp, width, height);
+}

@@ -1,0 +1,138 @@
+#include "core/convert.h"
+#include "nimbro/resampling.h"
+#include "nimbro/unprefixed.h"
+#include "resampling/functions.h"
+#include "resampling/offers.h"
+
+#include <algorithm>
+#include <cstddef>
+
+using namespace nmb::resampling;
+
+namespace {
+
+// A position as the pixel before it and the way from there, and as far out as a window needs to see nothing
+// but the border.
+struct Position {
+    int32_t pixel;
+    float rest;
+
+    Position(float at, int32_t size, int32_t window) : pixel(toInteger<int32_t>(at))
+    {
+        if (static_cast<float>(pixel) > at && pixel > INT32_MIN)
+            --pixel;
+        rest = at - static_cast<float>(pixel);
+        if (!(rest >= 0 && rest <= 1))
+            rest = 0; // infinite or not a number
+        pixel = std::clamp(pixel, -window, size);
+    }
+};
+
+// Blends the pixels around places between them, of two rows and of neighbouring columns. Each column is
+// weighted for its right neighbour; what its left one needs differs by a factor, which a weight of 0 wouldn't
+// have.
+class Blend {
+public:
+    Blend(float right, float lower)
+        : upper_(1 - lower), lower_(lower), left_(1 - std::max(right, 0.0001f)),
+          upperRight_(std::max(right, 0.0001f) * upper_), lowerRight_(lower * std::max(right, 0.0001f)),
+          ratio_(left_ / std::max(right, 0.0001f))
+    {
+    }
+
+    // In one column.
+    float rows(const uint8_t* top, const uint8_t* bottom) const
+    {
+        return upper_ * static_cast<float>(*top) + lower_ * static_cast<float>(*bottom);
+    }
+
+    // n places, at least one, from n + 1 columns. Windows are small: a call for each row would cost as much.
+    [[gnu::always_inline]] void places(const uint8_t* top, const uint8_t* bottom, float* dst, int32_t n) const
+    {
+        dst[0] = left_ * rows(top, bottom) + weighted(top + 1, bottom + 1);
+        inBlocks<8>(top + 1, bottom + 1, dst + 1, n - 1);
+    }
+
+private:
+    float weighted(const uint8_t* top, const uint8_t* bottom) const
+    {
+        return upperRight_ * static_cast<float>(*top) + lowerRight_ * static_cast<float>(*bottom);
+    }
+
+    // A constant size lets the compiler keep the columns in registers.
+    template <int size>
+    [[gnu::always_inline]] void block(const uint8_t* top, const uint8_t* bottom, float* dst) const
+    {
+        float columns[size + 1];
+        for (int i = 0; i <= size; ++i)
+            columns[i] = weighted(top + i, bottom + i);
+        for (int i = 0; i < size; ++i)
+            dst[i] = ratio_ * columns[i] + columns[i + 1];
+    }
+
+    // The last block may overlap the one before it.
+    template <int size>
+    [[gnu::always_inline]] void inBlocks(const uint8_t* top, const uint8_t* bottom, float* dst,
+                                         int32_t n) const
+    {
+        if (n >= size) {
+            for (int32_t i = 0; i < n - size; i += size)
+                block<size>(top + i, bottom + i, dst + i);
+            block<size>(top + n - size, bottom + n - size, dst + n - size);
+        } else if constexpr (size > 1) {
+            inBlocks<size / 2>(top, bottom, dst, n);
+        }
+    }
+
+    const float upper_, lower_, left_, upperRight_, lowerRight_, ratio_;
+};
+
+} // namespace
+
+const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, int32_t* xEnd, int32_t* yEnd,
+                          int32_t srcWidth, int32_t srcHeight, int32_t srcStride, int32_t winWidth,
+                          int32_t winHeight, int32_t ix, int32_t iy)
+{
+    // The last place where a pixel has a right or a lower neighbour.
+    const int64_t x = ix, y = iy;
+    const int64_t lastX = x + winWidth < srcWidth ? winWidth : srcWidth - x - 1;
+    const int64_t lastY = y + winHeight < srcHeight ? winHeight : srcHeight - y - 1;
+    *xBegin = static_cast<int32_t>(std::clamp<int64_t>(-x, 0, winWidth));
+    *yBegin = static_cast<int32_t>(std::max<int64_t>(-y, 0));
+    *xEnd = static_cast<int32_t>(std::max<int64_t>(lastX, 0));
+    *yEnd = static_cast<int32_t>(std::max<int64_t>(lastY, 0));
+    const int64_t column = std::max<int64_t>(x, 0) + std::min<int64_t>(lastX, 0) - *xBegin;
+    const int64_t row = std::max<int64_t>(y, 0) + std::min<int64_t>(lastY, 0);
+    return src + static_cast<ptrdiff_t>(row * srcStride + column);
+}
+
+int32_t getRectSubPix(const uint8_t* src, int32_t srcWidth, int32_t srcHeight, int32_t srcStride, float* dst,
+                      int32_t winWidth, int32_t winHeight, float centerX, float centerY)
+{
+    if (winWidth < 1 || winHeight < 1 || srcWidth < 1 || srcHeight < 1)
+        return -1;
+    const Position x(centerX - static_cast<float>(winWidth - 1) * 0.5f, srcWidth, winWidth);
+    const Position y(centerY - static_cast<float>(winHeight - 1) * 0.5f, srcHeight, winHeight);
+    const int32_t begin = std::max(-x.pixel, 0);
+    const int32_t end = std::clamp(srcWidth - x.pixel - 1, 0, winWidth);
+
+    const Blend blend(x.rest, y.rest);
+    const ptrdiff_t stride = srcStride;
+    if (!begin && end == winWidth && y.pixel >= 0 && y.pixel + winHeight < srcHeight) {
+        const uint8_t* top = src + y.pixel * stride + x.pixel;
+        for (int32_t i = 0; i < winHeight; ++i, top += stride, dst += winWidth)
+            blend.places(top, top + stride, dst, winWidth);
+        return 0;
+    }
+    const int32_t afterLast = std::max(begin, end);
+    for (int32_t i = 0; i < winHeight; ++i, dst += winWidth) {
+        const auto row = [=](int32_t at) { return src + std::clamp(at, 0, srcHeight - 1) * stride; };
+        const uint8_t *const top = row(y.pixel + i), *const bottom = row(y.pixel + i + 1);
+        std::fill_n(dst, begin, blend.rows(top, bottom));
+        if (begin < end)
+            blend.places(top + x.pixel + begin, bottom + x.pixel + begin, dst + begin, end - begin);
+        std::fill_n(dst + afterLast, winWidth - afterLast,
+                    blend.rows(top + srcWidth - 1, bottom + srcWidth - 1));
+    }
+    return 0;
+}

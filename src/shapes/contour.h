@@ -1,0 +1,18 @@
+// What both forms of the binary image share.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+
+namespace nmb::shapes {
+
+inline void clearFrame(uint8_t* image, uint32_t width, uint32_t height, uint32_t stride)
+{
+    for (size_t y = 0; y < height; ++y)
+        image[y * stride] = image[y * stride + width - 1] = 0;
+    memset(image, 0, width);
+    memset(image + size_t(height - 1) * stride, 0, width);
+}
+
+} // namespace nmb::shapes

@@ -1,0 +1,290 @@
+// Lines and filled polygons from edges: one pixel writer for each image layout, one rule for each kind of
+// slope.
+#pragma once
+
+#include "core/assertion.h"
+#include "core/scratch.h"
+#include "nimbro/drawing.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+
+namespace nmb::shapes {
+
+// ---- image layouts: row() writes the pixels from x to end - 1
+
+struct OneChannel {
+    uint8_t* data;
+    uint32_t stride;
+    uint8_t color;
+
+    static constexpr int fillLine = 592;
+
+    void set(int32_t x, int32_t y) const { data[ptrdiff_t(stride) * y + x] = color; }
+    void row(int32_t x, int32_t end, int32_t y) const
+    {
+        memset(data + ptrdiff_t(stride) * y + x, color, size_t(end - x));
+    }
+};
+
+struct Interleaved {
+    uint8_t* data;
+    uint32_t stride;
+    uint8_t color[3];
+
+    static constexpr int fillLine = 846;
+
+    void set(int32_t x, int32_t y) const
+    {
+        memcpy(data + ptrdiff_t(stride) * y + 3 * ptrdiff_t(x), color, 3);
+    }
+    void row(int32_t x, int32_t end, int32_t y) const
+    {
+        for (; x < end; ++x)
+            set(x, y);
+    }
+};
+
+struct Planar {
+    uint8_t* data;
+    uint32_t stride;
+    uint8_t color[3];
+    uint32_t height;
+
+    static constexpr int fillLine = 955;
+
+    OneChannel plane(size_t i) const { return {data + i * height * stride, stride, color[i]}; }
+    void set(int32_t x, int32_t y) const
+    {
+        for (size_t i = 0; i < 3; ++i)
+            plane(i).set(x, y);
+    }
+    void row(int32_t x, int32_t end, int32_t y) const
+    {
+        for (size_t i = 0; i < 3; ++i)
+            plane(i).row(x, end, y);
+    }
+};
+
+// ---- slopes: how far a line has moved aside after a number of steps, and where a polygon's side stands some
+// rows above its end
+
+struct RealSlopes {
+    using Edge = INMB_Edges;
+
+    struct Line {
+        double slope;
+
+        Line(int32_t aside, int32_t steps) : slope(double(aside) / steps) {}
+        int32_t after(int32_t steps) const { return static_cast<int32_t>(slope * steps); }
+    };
+    struct Side {
+        float slope;
+
+        Side(int32_t aside, int32_t rows) : slope(float(aside) / float(rows)) {}
+        int32_t above(int32_t end, int32_t rows) const
+        {
+            return static_cast<int32_t>(float(end) - slope * float(rows));
+        }
+    };
+};
+
+struct WholeSlopes {
+    using Edge = INMB_Edges_Fix;
+
+    struct Line {
+        int64_t aside, steps;
+
+        Line(int32_t aside, int32_t steps) : aside(aside), steps(steps) {}
+        int32_t after(int32_t n) const // rounded down
+        {
+            const int64_t moved = aside * n;
+            return static_cast<int32_t>((moved < 0 ? moved - steps + 1 : moved) / steps);
+        }
+    };
+    struct Side : Line {
+        using Line::Line;
+        int32_t above(int32_t end, int32_t rows) const { return end - after(rows) - (aside * rows < 0); }
+    };
+};
+
+// ---- lines
+
+template <class Slopes, class Canvas>
+void drawLine(const Canvas& canvas, INMB_Points from, INMB_Points to)
+{
+    const int32_t dx = to.x - from.x, dy = to.y - from.y;
+    const int32_t stepX = dx < 0 ? -1 : 1, stepY = dy < 0 ? -1 : 1;
+    if (!dy) {
+        if (!dx)
+            canvas.set(from.x, from.y);
+        else if (dx > 0)
+            canvas.row(from.x, to.x, from.y);
+        else
+            canvas.row(to.x + 1, from.x + 1, from.y);
+    } else if (dx * stepX > dy * stepY) {
+        const typename Slopes::Line line(dy, dx * stepX);
+        for (int32_t i = 0; i < dx * stepX; ++i)
+            canvas.set(from.x + i * stepX, from.y + line.after(i));
+    } else {
+        const typename Slopes::Line line(dx, dy * stepY);
+        for (int32_t i = 0; i < dy * stepY; ++i)
+            canvas.set(from.x + line.after(i), from.y + i * stepY);
+    }
+}
+
+template <class Slopes, class Canvas>
+void drawEdges(const Canvas& canvas, const typename Slopes::Edge* edges, uint32_t count)
+{
+    for (uint32_t i = 0; i < count; ++i)
+        drawLine<Slopes>(canvas, {edges[i].x0, edges[i].y0}, {edges[i].x1, edges[i].y1});
+}
+
+// ---- polygons
+
+template <class Edge>
+void turnRound(Edge& edge)
+{
+    std::swap(edge.x0, edge.x1);
+    std::swap(edge.y0, edge.y1);
+}
+
+// Fills between the first and the second edge of each row, the third and the fourth, and so on. An edge's
+// last row and a span's right end don't belong to the area.
+template <class Slopes, class Canvas>
+void fillEdges(const Canvas& canvas, typename Slopes::Edge* edges, uint32_t count,
+               int line = Canvas::fillLine)
+{
+    struct Active {
+        int32_t x, endX, endY;
+        typename Slopes::Side side;
+    };
+
+    if (count < 2)
+        return;
+    for (uint32_t i = 0; i < count; ++i)
+        if (edges[i].y0 > edges[i].y1)
+            turnRound(edges[i]);
+    std::sort(edges, edges + count, [](const auto& a, const auto& b) { return a.y0 < b.y0; });
+    const Scratch<Active> activeEdges(count, unalignedScratch);
+    NMB_ASSERT("src/cpu/nimbroSegmentMaskC", line, , activeEdges);
+
+    uint32_t next = 0, active = 0;
+    for (int32_t y = edges[0].y0;; ++y) {
+        uint32_t left = 0;
+        for (uint32_t i = 0; i < active; ++i)
+            if (activeEdges[i].endY != y)
+                activeEdges[left++] = activeEdges[i];
+        active = left;
+        for (; next < count && edges[next].y0 == y; ++next) {
+            const typename Slopes::Edge& edge = edges[next];
+            if (edge.y1 == y)
+                drawLine<Slopes>(canvas, {edge.x0, y}, {edge.x1, y});
+            else
+                activeEdges[active++] = {edge.x0, edge.x1, edge.y1, {edge.x1 - edge.x0, edge.y1 - y}};
+        }
+        if (!active) {
+            if (next == count)
+                return;
+            y = edges[next].y0 - 1;
+            continue;
+        }
+        const auto leftFirst = [](const Active& a, const Active& b) { return a.x < b.x; };
+        if (!std::is_sorted(+activeEdges, activeEdges + active, leftFirst))
+            std::sort(+activeEdges, activeEdges + active, leftFirst);
+        for (uint32_t i = 0; i + 1 < active; i += 2) {
+            Active &a = activeEdges[i], &b = activeEdges[i + 1];
+            canvas.row(a.x, std::max(a.x + 1, b.x), y);
+            for (Active* edge : {&a, &b})
+                edge->x = edge->side.above(edge->endX, edge->endY - y - 1);
+        }
+    }
+}
+
+inline bool onOneLine(int64_t ax, int64_t ay, int64_t bx, int64_t by, int64_t cx, int64_t cy)
+{
+    return (bx - ax) * (cy - ay) == (by - ay) * (cx - ax);
+}
+
+template <class Edge>
+uint32_t retrieveEdges(uint32_t count, const uint32_t* points, Edge* edges)
+{
+    const auto point = [points](size_t i) {
+        return INMB_Points{int32_t(points[2 * i]), int32_t(points[2 * i + 1])};
+    };
+    uint32_t written = 0;
+    const auto write = [&](INMB_Points from, INMB_Points to) {
+        Edge& edge = edges[written++];
+        edge.x0 = from.x;
+        edge.y0 = from.y;
+        edge.x1 = to.x;
+        edge.y1 = to.y;
+    };
+    if (!count)
+        return 0;
+    const INMB_Points first = point(0), last = point(count - 1);
+    if (count > 1) {
+        INMB_Points start = first, end = point(1);
+        for (uint32_t i = 2; i < count; ++i) {
+            const INMB_Points next = point(i);
+            if (!onOneLine(start.x, start.y, end.x, end.y, next.x, next.y)) {
+                write(start, end);
+                start = end;
+            }
+            end = next;
+        }
+        write(start, end);
+    }
+    if (std::abs(last.x - first.x) <= 1 && std::abs(last.y - first.y) <= 1)
+        write(last, first);
+    return written;
+}
+
+// ---- contours and what lies in them
+
+struct Contours {
+    uint32_t width, height;   // of the image
+    const uint32_t* holeFlag; // may be null
+    const uint32_t* numPoints;
+    uint32_t* const* starts;
+    const nmbContourLinks* hierarchy;
+};
+
+// Calls visit(c) for a contour and all that lie in it, each before those within. Without a start a contour
+// stands alone. False when a call has returned false, which ends the walk.
+template <class Visit>
+bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, uint32_t level = 0)
+{
+    if (!visit(contour))
+        return false;
+    // How deep contours can lie in each other: each level takes a row and a column on both sides.
+    if (!contours.starts[contour] || level > std::min(contours.width, contours.height) / 2)
+        return true;
+    const nmbContourLinks* const links = contours.hierarchy;
+    for (int32_t inner = links[contour].firstChild; inner >= 0; inner = links[inner].next)
+        if (!eachWithin(contours, inner, visit, level + 1))
+            return false;
+    return true;
+}
+
+// Writes a contour's edges, fills it if it is a hole, and returns their number. A contour without a start or
+// one that reaches out of the image has none.
+template <class Slopes, class Canvas>
+uint32_t retrieveContour(const Canvas& holeCanvas, const Contours& contours, int32_t contour,
+                         typename Slopes::Edge* edges)
+{
+    if (!contours.starts[contour])
+        return 0;
+    const uint32_t count = retrieveEdges(contours.numPoints[contour], contours.starts[contour], edges);
+    for (uint32_t i = 0; i < count; ++i)
+        if (uint32_t(std::max(edges[i].x0, edges[i].x1)) >= contours.width ||
+            uint32_t(std::max(edges[i].y0, edges[i].y1)) >= contours.height ||
+            (edges[i].x0 | edges[i].x1 | edges[i].y0 | edges[i].y1) < 0)
+            return 0;
+    if (contours.holeFlag && contours.holeFlag[contour])
+        fillEdges<Slopes>(holeCanvas, edges, count);
+    return count;
+}
+
+} // namespace nmb::shapes

@@ -1,0 +1,130 @@
+#include "shapes/drawing.h"
+
+using namespace nmb::shapes;
+
+int32_t inmbSign(int32_t v)
+{
+    return (v > 0) - (v < 0);
+}
+
+int32_t inmbIscolinear(int32_t ax, int32_t ay, int32_t bx, int32_t by, int32_t cx, int32_t cy)
+{
+    return onOneLine(ax, ay, bx, by, cx, cy);
+}
+
+// ---- edges of both kinds
+
+template <class Edge, class Order>
+static void sortEdges(Edge* edges, int32_t left, int32_t right, Order* compare)
+{
+    if (left < right)
+        std::sort(edges + left, edges + right + 1,
+                  [compare](const Edge& a, const Edge& b) { return compare(&a, &b) != 0; });
+}
+
+template <class Edge, class Order>
+static int32_t partitionEdges(Edge* edges, int32_t left, int32_t right, int32_t pivotIndex, Order* compare)
+{
+    const Edge pivot = edges[pivotIndex];
+    std::swap(edges[pivotIndex], edges[right]);
+    int32_t end = left;
+    for (int32_t i = left; i < right; ++i)
+        if (compare(&edges[i], &pivot))
+            std::swap(edges[i], edges[end++]);
+    std::swap(edges[right], edges[end]);
+    return end;
+}
+
+#define EDGES(Edge, Order, suffix)                                                                           \
+    uint32_t inmbRetrieveEdges##suffix(uint32_t count, const uint32_t* points, Edge* edges)                  \
+    {                                                                                                        \
+        return retrieveEdges(count, points, edges);                                                          \
+    }                                                                                                        \
+    int32_t edgeCompareX##suffix(const Edge* a, const Edge* b)                                               \
+    {                                                                                                        \
+        return a->x0 < b->x0;                                                                                \
+    }                                                                                                        \
+    int32_t edgeCompareY##suffix(const Edge* a, const Edge* b)                                               \
+    {                                                                                                        \
+        return a->y0 < b->y0;                                                                                \
+    }                                                                                                        \
+    void inmbCopyEdge##suffix(Edge* dst, const Edge* src)                                                    \
+    {                                                                                                        \
+        *dst = *src;                                                                                         \
+    }                                                                                                        \
+    void inmbSwapEdgeValue##suffix(Edge* a, Edge* b)                                                         \
+    {                                                                                                        \
+        std::swap(*a, *b);                                                                                   \
+    }                                                                                                        \
+    void inmbSwapEdge##suffix(Edge* edge)                                                                    \
+    {                                                                                                        \
+        turnRound(*edge);                                                                                    \
+    }                                                                                                        \
+    void inmbQuicksortEdges##suffix(Edge* edges, int32_t left, int32_t right, Order* compare)                \
+    {                                                                                                        \
+        sortEdges(edges, left, right, compare);                                                              \
+    }                                                                                                        \
+    int32_t inmbQuicksortPartitionEdges##suffix(Edge* edges, int32_t left, int32_t right,                    \
+                                                int32_t pivotIndex, Order* compare)                          \
+    {                                                                                                        \
+        return partitionEdges(edges, left, right, pivotIndex, compare);                                      \
+    }
+
+EDGES(INMB_Edges, inmbEdgeOrder, )
+EDGES(INMB_Edges_Fix, inmbEdgeOrderFix, Fix)
+
+// ---- drawing in every layout
+
+// Below the first level also those that follow.
+template <class Slopes, class Canvas>
+static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t depth, const Contours& contours,
+                            typename Slopes::Edge* edges)
+{
+    uint32_t count = 0;
+    for (int32_t next = first; next >= 0; next = depth ? contours.hierarchy[next].next : -1)
+        eachWithin(contours, next, [&](int32_t contour) {
+            count += retrieveContour<Slopes>(holeCanvas, contours, contour, edges + count);
+            return true;
+        });
+    return count;
+}
+
+// The colour's parameters and the canvas that they make are given in parentheses.
+#define UNPACKED(...) __VA_ARGS__
+#define DRAWING(suffix, Slopes, colors, canvas, fillLine)                                                    \
+    void inmbDrawLine##suffix(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height, uint32_t stride,     \
+                              INMB_Points p0, INMB_Points p1, int32_t, UNPACKED colors)                      \
+    {                                                                                                        \
+        drawLine<Slopes>(UNPACKED canvas, p0, p1);                                                           \
+    }                                                                                                        \
+    void inmbDrawEgdeBuffer##suffix(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height,                \
+                                    uint32_t stride, const Slopes::Edge* edges, uint32_t count, int32_t,     \
+                                    UNPACKED colors)                                                         \
+    {                                                                                                        \
+        drawEdges<Slopes>(UNPACKED canvas, edges, count);                                                    \
+    }                                                                                                        \
+    void inmbFillEgdeBuffer##suffix(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height,                \
+                                    uint32_t stride, Slopes::Edge* edges, uint32_t count, int32_t,           \
+                                    UNPACKED colors)                                                         \
+    {                                                                                                        \
+        fillEdges<Slopes>(UNPACKED canvas, edges, count, fillLine);                                          \
+    }                                                                                                        \
+    uint32_t inmbRetrieveAllEdges##suffix(                                                                   \
+        uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride, int32_t contour, uint32_t depth,     \
+        const uint32_t*, const uint32_t* holeFlag, const uint32_t* numContourPoints,                         \
+        uint32_t* const* contourStartPoints, const nmbContourLinks* hierarchy, Slopes::Edge* edges,          \
+        UNPACKED colors)                                                                                     \
+    {                                                                                                        \
+        return retrieveAll<Slopes>(                                                                          \
+            UNPACKED canvas, contour, depth,                                                                 \
+            {width, height, holeFlag, numContourPoints, contourStartPoints, hierarchy}, edges);              \
+    }
+
+#define THREE_COLORS (uint8_t color0, uint8_t color1, uint8_t color2)
+
+DRAWING(, RealSlopes, (uint8_t color), (OneChannel{dst, stride, color}), OneChannel::fillLine)
+DRAWING(Fix, WholeSlopes, (uint8_t color), (OneChannel{dst, stride, color}), 702)
+DRAWING(Interleaved, RealSlopes, THREE_COLORS, (Interleaved{dst, stride, {color0, color1, color2}}),
+        Interleaved::fillLine)
+DRAWING(Planar, RealSlopes, THREE_COLORS, (Planar{dst, stride, {color0, color1, color2}, height}),
+        Planar::fillLine)

@@ -1,0 +1,11 @@
+// What this theme's manifest names, and the namespace of what is its own.
+#pragma once
+
+#include "shapes/kernels.h"
+
+#define NMB_ROWS "shapes/functions.def"
+#include "core/declarations.def"
+
+namespace nmb::shapes {
+using namespace nmb; // so that "using namespace nmb::shapes" is enough
+}

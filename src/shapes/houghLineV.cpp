@@ -1,0 +1,49 @@
+#include "lanes/lanes.h"
+#include "shapes/functions.h"
+
+using namespace nmb::shapes;
+
+// The distances of eight angles, rounded to whole ones.
+static uint16x8_t nearest(float32x4_t a, float32x4_t b)
+{
+    const int32x4_t twiceA = vcvtq_n_s32_f32(a, 1), twiceB = vcvtq_n_s32_f32(b, 1);
+    return vreinterpretq_u16_s16(vcombine_s16(vrshrn_n_s32(twiceA, 1), vrshrn_n_s32(twiceB, 1)));
+}
+
+void houghCPUAccumInAreaV(const uint8_t* src, uint32_t srcStride, uint16_t* accum, int32_t x0, int32_t y0,
+                          int32_t w, int32_t h, int32_t numAngles, int32_t numDists, const float* cosTab,
+                          const float* sinTab)
+{
+    constexpr int32_t angles = 64;
+    if (numAngles != angles)
+        return houghCPUAccumInAreaC(src, srcStride, accum, x0, y0, w, h, numAngles, numDists, cosTab, sinTab);
+    const size_t pitch = size_t(numDists) + 2;
+    uint16_t distances[angles];
+    for (int32_t y = 0; y < h; ++y) {
+        const uint8_t* const row = src + size_t(y0 + y) * srcStride + x0;
+        const float32x4_t down = vdupq_n_f32(float(y));
+        for (int32_t x = 0; x < w; ++x) {
+            if (!row[x])
+                continue;
+            const float32x4_t right = vdupq_n_f32(float(x)), left = vdupq_n_f32(float(w - x));
+            const auto fromLeft = [=](int32_t k) {
+                return vaddq_f32(vmulq_f32(right, vld1q_f32(cosTab + k)),
+                                 vmulq_f32(down, vld1q_f32(sinTab + k)));
+            };
+            const auto fromRight = [=](int32_t k) {
+                return vsubq_f32(vmulq_f32(down, vld1q_f32(sinTab + k)),
+                                 vmulq_f32(left, vld1q_f32(cosTab + k)));
+            };
+            for (int32_t k = 0; k < angles / 2; k += 8) {
+                vst1q_u16(distances + k, nearest(fromLeft(k), fromLeft(k + 4)));
+                vst1q_u16(distances + k + angles / 2,
+                          nearest(fromRight(k + angles / 2), fromRight(k + angles / 2 + 4)));
+            }
+            uint16_t* cells = accum + pitch + 1;
+            for (int32_t k = 0; k < angles / 2; ++k, cells += pitch) {
+                ++cells[distances[k]];
+                ++cells[(angles / 2 + 1) * pitch + distances[k + angles / 2]];
+            }
+        }
+    }
+}

@@ -1,0 +1,234 @@
+#include "nimbro/unprefixed.h"
+#include "shapes/functions.h"
+#include "shapes/polygon.h"
+
+#include <cmath>
+
+using namespace nmb::shapes;
+
+namespace {
+
+struct Point {
+    uint32_t x, y;
+
+    bool operator==(const Point&) const = default;
+};
+
+Point vertex(const uint32_t* list, uint32_t i)
+{
+    return {list[2 * size_t(i)], list[2 * size_t(i) + 1]};
+}
+
+struct Vector {
+    int64_t x, y;
+};
+
+Vector operator-(Point a, Point b)
+{
+    return {int32_t(a.x - b.x), int32_t(a.y - b.y)};
+}
+
+int64_t dot(Vector a, Vector b)
+{
+    return int64_t(uint64_t(a.x * b.x) + uint64_t(a.y * b.y));
+}
+
+int64_t cross(Vector a, Vector b)
+{
+    return int64_t(uint64_t(a.x * b.y) - uint64_t(a.y * b.x));
+}
+
+// ---- the distance to a polygon's nearest edge
+
+struct Product {
+    uint64_t high, low;
+
+    Product(uint64_t a, uint64_t b)
+    {
+        const uint64_t a0 = uint32_t(a), a1 = a >> 32, b0 = uint32_t(b), b1 = b >> 32;
+        const uint64_t middle = a1 * b0 + (a0 * b0 >> 32), other = a0 * b1 + uint32_t(middle);
+        high = a1 * b1 + (middle >> 32) + (other >> 32);
+        low = a * b;
+    }
+    bool operator<(const Product& other) const
+    {
+        return high != other.high ? high < other.high : low < other.low;
+    }
+};
+
+// A squared distance.
+struct Fraction {
+    uint64_t over, under;
+
+    bool operator<(const Fraction& other) const
+    {
+        return Product(over, other.under) < Product(other.over, under);
+    }
+};
+
+Fraction squaredDistance(Point p, Point a, Point b)
+{
+    const Vector edge = b - a, fromA = p - a, fromB = p - b;
+    if (dot(edge, fromA) <= 0)
+        return {uint64_t(dot(fromA, fromA)), 1};
+    if (dot(edge, fromB) >= 0)
+        return {uint64_t(dot(fromB, fromB)), 1};
+    const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), length = uint64_t(dot(edge, edge));
+    if (area <= UINT32_MAX)
+        return {area * area, length};
+    // Beyond some 40,000 pixels the square leaves its 64 bits.
+    const double squared = double(area) / double(length) * double(area);
+    const uint64_t scale = squared < double(1ull << 40) ? 1 << 22 : 1;
+    return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};
+}
+
+bool between(uint32_t x, uint32_t a, uint32_t b)
+{
+    return std::min(a, b) <= x && x <= std::max(a, b);
+}
+
+// ---- the hull
+
+// a, b and c in turn.
+int64_t turn(Point a, Point b, Point c)
+{
+    return cross(c - b, b - a);
+}
+
+bool turnsLeft(Point a, Point b, Point c)
+{
+    return turn(a, b, c) > 0;
+}
+
+} // namespace
+
+void nmbBoundingRectangleC(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
+                           uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight)
+{
+    Point low = numPoints ? vertex(xy, 0) : Point{0, 0}, high = low;
+    for (uint32_t i = 1; i < numPoints; ++i) {
+        const Point p = vertex(xy, i);
+        low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+        high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+    }
+    *rectTopLeftX = low.x;
+    *rectTopLeftY = low.y;
+    *rectWidth = high.x - low.x;
+    *rectHeight = high.y - low.y;
+}
+
+void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel, const uint8_t* color,
+                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    onCanvas({dst, dstWidth, dstHeight, dstStride, nChannel, color}, [=](const auto& canvas) {
+        drawSegment(canvas, {x0, y0, x1, y1});
+    });
+}
+
+void nmbFillConvexPolyu8C(uint32_t nPts, const int32_t* polygon, uint32_t nChannel, const uint8_t* color,
+                          uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
+{
+    onCanvas({dst, dstWidth, dstHeight, dstStride, nChannel, color}, [=](const auto& canvas) {
+        fillConvex(canvas, polygon, nPts, [&](uint8_t* pixel, size_t count) {
+            if (canvas.bytes() == 1)
+                memset(pixel, color[0], count);
+            else
+                for (; count; --count, pixel += canvas.bytes())
+                    canvas.set(pixel);
+        });
+    });
+}
+
+void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, uint32_t px, uint32_t py,
+                          float* distance, int16_t* resultFlag)
+{
+    const Point p = {px, py};
+    const uint32_t n = nPtsContour / 2;
+    Fraction nearest = {INT64_MAX, 1};
+    bool inside = false, onEdge = false;
+    for (uint32_t i = 1; i <= n && !onEdge; ++i) {
+        if (i == n && nPtsContour % 2)
+            break;
+        const Point a = vertex(polygonContour, i - 1), b = vertex(polygonContour, i < n ? i : 0);
+        if ((a.y > py) != (b.y > py)) {
+            if (a.x >= px || b.x >= px) { // crosses the row of the point, perhaps to its right
+                const int64_t side = cross(b - a, p - a);
+                onEdge = !side;
+                inside ^= b.y < a.y ? side < 0 : side > 0;
+            }
+        } else {
+            onEdge = b == p || (a.y == py && b.y == py && between(px, a.x, b.x));
+        }
+        if (distance) {
+            const Fraction here = squaredDistance(p, a, b);
+            if (i == 1 || here < nearest)
+                nearest = here;
+        }
+    }
+    *resultFlag = onEdge ? 0 : inside ? 1 : -1;
+    if (distance) {
+        const float size = onEdge ? 0 : std::sqrt(float(nearest.over) / float(nearest.under));
+        *distance = *resultFlag < 0 ? -size : size;
+    }
+}
+
+int32_t v_cross_sgn(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2)
+{
+    return turnsLeft({uint32_t(x0), uint32_t(y0)}, {uint32_t(x1), uint32_t(y1)},
+                     {uint32_t(x2), uint32_t(y2)});
+}
+
+int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2)
+{
+    return !turn({uint32_t(x0), uint32_t(y0)}, {uint32_t(x1), uint32_t(y1)}, {uint32_t(x2), uint32_t(y2)});
+}
+
+// Melkman's algorithm. The hull so far lies in a list that grows at both ends, which are the same point.
+void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, uint32_t* convexHull,
+                        uint32_t* nPtsHull, uint32_t* tmpBuff)
+{
+    const uint32_t n = nPtsContour / 2;
+    uint32_t at = 0;
+    // The next vertex that doesn't lie on a line with its neighbours.
+    const auto next = [&] {
+        while (
+            at && at + 1 < n &&
+            !turn(vertex(polygonContour, at - 1), vertex(polygonContour, at), vertex(polygonContour, at + 1)))
+            ++at;
+        return vertex(polygonContour, at++);
+    };
+    if (n < 3)
+        return;
+    const Point first = next(), second = next();
+    if (at == n)
+        return;
+    const Point third = next();
+
+    uint32_t* const list = tmpBuff + (nPtsContour % 2 ? 0 : 1); // points lie at odd or even places
+    uint32_t bottom = (nPtsContour - 1) / 2, top = bottom;
+    const auto get = [&](uint32_t i) { return vertex(list, i); };
+    const auto put = [&](uint32_t i, Point p) {
+        list[2 * size_t(i)] = p.x;
+        list[2 * size_t(i) + 1] = p.y;
+    };
+    const bool left = turnsLeft(first, second, third);
+    for (const Point p : {third, left ? first : second, left ? second : first, third})
+        put(top++, p);
+    --top;
+    while (at < n) {
+        const Point p = next();
+        const auto bottomHolds = [&] { return turnsLeft(p, get(bottom), get(bottom + 1)); };
+        const auto topHolds = [&] { return turnsLeft(get(top - 1), get(top), p); };
+        if (bottomHolds() && topHolds())
+            continue;
+        // Where the polygon touches itself no end may hold.
+        while (top - bottom > 1 && !topHolds())
+            --top;
+        put(++top, p);
+        while (top - bottom > 1 && !bottomHolds())
+            ++bottom;
+        put(--bottom, p);
+    }
+    *nPtsHull = 2 * (top - bottom + 1);
+    memcpy(convexHull, list + 2 * size_t(bottom), *nPtsHull * sizeof(uint32_t));
+}

@@ -1,0 +1,308 @@
+#include "core/rows.h"
+#include "core/scratch.h"
+#include "shapes/functions.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+using namespace nmb::shapes;
+
+namespace {
+
+template <class Coordinate>
+struct Place {
+    Coordinate x, y;
+};
+
+// Spreads from a pixel to its neighbours at the sides, and from each that joins. join(from, x, y) decides,
+// and must not let a pixel join twice. Waiting has room for all pixels but one.
+template <class Coordinate, class Join>
+void spread(uint32_t width, uint32_t height, Place<Coordinate>* waiting, Place<Coordinate> from, Join&& join)
+{
+    size_t count = 0;
+    const auto reach = [&](uint32_t x, uint32_t y) {
+        if (join(from, x, y))
+            waiting[count++] = {Coordinate(x), Coordinate(y)};
+    };
+    for (;; from = waiting[--count]) {
+        const uint32_t x = from.x, y = from.y;
+        if (x)
+            reach(x - 1, y);
+        if (x + 1 < width)
+            reach(x + 1, y);
+        if (y)
+            reach(x, y - 1);
+        if (y + 1 < height)
+            reach(x, y + 1);
+        if (!count)
+            return;
+    }
+}
+
+// ---- splitting an image into regions
+
+template <uint32_t Channels>
+class Regions {
+public:
+    Regions(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int32_t threshold,
+            uint32_t smallest, uint8_t* work)
+        : src(src), width(width), height(height), srcStride(srcStride), threshold(threshold),
+          smallest(smallest), pixels(size_t(width) * height)
+    {
+        // The work buffer has 12 bytes for each pixel and its flags and means. It may begin anywhere: one
+        // pixel never waits, which leaves room to align the words.
+        uint32_t* const words =
+            reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
+        labels = words;
+        best = labels + pixels;
+        waiting = reinterpret_cast<Place<uint16_t>*>(best + pixels);
+        // Regions are numbered from 1, so that the last entry of a list lies in the next one's first, which
+        // nobody uses.
+        isSmall = reinterpret_cast<uint8_t*>(best + 2 * pixels - 1);
+        isNear = isSmall + pixels;
+        for (uint32_t i = 0; i < Channels; ++i)
+            means[i] = isNear + pixels * (i + 1);
+    }
+
+    // Leaves the labels in packed rows.
+    void run(uint32_t* dst)
+    {
+        uint32_t regions = grow();
+        uint32_t* next = dst;
+        for (;;) {
+            findNearest();
+            const uint32_t left = merge(next);
+            std::swap(labels, next);
+            const float gone = float(regions - left), all = float(regions);
+            if (double(gone) < double(all) * 0.05)
+                break;
+            regions = left;
+        }
+        if (labels != dst)
+            memcpy(dst, labels, 4 * pixels);
+    }
+
+private:
+    const uint8_t* at(uint32_t x, uint32_t y) const
+    {
+        return src + size_t(y) * srcStride + size_t(x) * Channels;
+    }
+    size_t index(uint32_t x, uint32_t y) const { return size_t(y) * width + x; }
+
+    static int32_t distance(const int32_t (&difference)[Channels])
+    {
+        if constexpr (Channels == 1)
+            return std::abs(difference[0]);
+        int32_t sum = 0;
+        for (const int32_t d : difference)
+            sum += d * d;
+        return sum;
+    }
+    bool similar(const uint8_t* a, const uint8_t* b) const
+    {
+        int32_t difference[Channels];
+        for (uint32_t i = 0; i < Channels; ++i)
+            difference[i] = a[i] - b[i];
+        return distance(difference) < threshold;
+    }
+    int32_t distance(uint32_t a, uint32_t b) const
+    {
+        int32_t difference[Channels];
+        for (uint32_t i = 0; i < Channels; ++i)
+            difference[i] = means[i][a] - means[i][b];
+        return distance(difference);
+    }
+
+    // Numbers the regions that join() makes, and notes their means and which are small.
+    template <class Join>
+    uint32_t number(uint32_t* to, Join&& join)
+    {
+        memset(to, 0, 4 * pixels);
+        uint32_t label = 0;
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x) {
+                if (to[index(x, y)])
+                    continue;
+                ++label;
+                uint32_t count = 0;
+                uint64_t sums[Channels] = {};
+                const auto take = [&](uint32_t x, uint32_t y) {
+                    to[index(x, y)] = label;
+                    ++count;
+                    for (uint32_t i = 0; i < Channels; ++i)
+                        sums[i] += at(x, y)[i];
+                };
+                take(x, y);
+                spread<uint16_t>(width, height, waiting, {uint16_t(x), uint16_t(y)},
+                                 [&](Place<uint16_t> from, uint32_t x, uint32_t y) {
+                                     if (to[index(x, y)] || !join(from, x, y))
+                                         return false;
+                                     take(x, y);
+                                     return true;
+                                 });
+                for (uint32_t i = 0; i < Channels; ++i)
+                    means[i][label] = uint8_t(sums[i] / count);
+                isSmall[label] = count < smallest;
+            }
+        return label;
+    }
+
+    // Joins similar pixels. The lists of flags have two lives: here they first tell which pixels are similar
+    // to the one below and to the one on the left. The flag of a small region is written over that of a
+    // pixel, which can matter only for the very first regions; results depend on it.
+    uint32_t grow()
+    {
+        uint8_t *const down = isSmall, *const left = isNear;
+        for (uint32_t y = 0; y < height; ++y)
+            for (uint32_t x = 0; x < width; ++x) {
+                left[index(x, y)] = x && similar(at(x - 1, y), at(x, y));
+                down[index(x, y)] = y + 1 < height && similar(at(x, y), at(x, y + 1));
+            }
+        return number(labels, [=, this](Place<uint16_t> from, uint32_t x, uint32_t y) {
+            return x == from.x ? down[index(x, std::min<uint32_t>(y, from.y))]
+                               : left[index(std::max<uint32_t>(x, from.x), y)];
+        });
+    }
+
+    void findNearest()
+    {
+        memset(isNear, 0, pixels);
+        memset(best, 0, 4 * pixels);
+        for (uint32_t y = 1; y + 1 < height; ++y)
+            for (uint32_t x = 1; x + 1 < width; ++x) {
+                const uint32_t* const pixel = labels + index(x, y);
+                const uint32_t own = *pixel;
+                int32_t nearest = 2000;
+                for (const uint32_t other : {pixel[-ptrdiff_t(width)], pixel[width], pixel[-1], pixel[1]}) {
+                    if (other == own || other == best[own - 1])
+                        continue;
+                    const int32_t far = distance(own, other);
+                    if (far < nearest) {
+                        nearest = far;
+                        best[own - 1] = other;
+                    }
+                }
+                if (nearest < threshold)
+                    isNear[own] = 1;
+            }
+    }
+
+    uint32_t merge(uint32_t* to)
+    {
+        const auto joins = [this](uint32_t a, uint32_t b) {
+            return best[a - 1] == b && (isSmall[a] || isNear[a]);
+        };
+        return number(to, [=, this](Place<uint16_t> from, uint32_t x, uint32_t y) {
+            const uint32_t a = labels[index(from.x, from.y)], b = labels[index(x, y)];
+            return a == b || joins(a, b) || joins(b, a);
+        });
+    }
+
+    const uint8_t* const src;
+    const uint32_t width, height, srcStride;
+    const int32_t threshold;
+    const uint32_t smallest;
+    const size_t pixels;
+
+    // By region.
+    uint8_t *isSmall, *isNear; // near to another one
+    uint8_t* means[Channels];
+    uint32_t* best; // neighbour; from region 1 on
+
+    Place<uint16_t>* waiting;
+    uint32_t* labels;
+};
+
+// Packed rows of labels apart, from the last one on, with 0 between them.
+void spaceOut(uint32_t* labels, uint32_t width, uint32_t height, uint32_t stride)
+{
+    const size_t pitch = stride / 4;
+    uint8_t* end = reinterpret_cast<uint8_t*>(labels) + size_t(stride) * height;
+    for (size_t y = height; y-- > 0;) {
+        uint32_t* const row = labels + y * pitch;
+        memmove(row, labels + y * width, 4 * size_t(width));
+        uint8_t* const gap = reinterpret_cast<uint8_t*>(row + width);
+        memset(gap, 0, size_t(end - gap));
+        end = reinterpret_cast<uint8_t*>(row);
+    }
+}
+
+// ---- growing regions from seeds
+
+template <uint32_t Channels>
+bool close(const int16_t* a, const int16_t* b, uint32_t threshold)
+{
+    if constexpr (Channels == 1)
+        return uint32_t(std::abs(a[0] - b[0])) < threshold;
+    uint32_t sum = 0;
+    for (uint32_t i = 0; i < Channels; ++i)
+        sum += uint32_t(a[i] - b[i]) * uint32_t(a[i] - b[i]);
+    return sum < threshold;
+}
+
+template <uint32_t Channels>
+void growSeeds(Plane<const int16_t> src, uint32_t width, uint32_t height, uint32_t threshold,
+               const uint32_t* seeds, uint32_t numSeeds, bool fixedRange, Plane<uint32_t> dst,
+               Place<uint32_t>* waiting)
+{
+    const auto at = [=](uint32_t x, uint32_t y) { return src.row(y) + size_t(x) * Channels; };
+    uint32_t label = 0;
+    for (uint32_t i = 0; i < numSeeds; ++i) {
+        const uint32_t seedX = seeds[2 * size_t(i)], seedY = seeds[2 * size_t(i) + 1];
+        if (seedX >= width || seedY >= height)
+            continue;
+        const int16_t* const seed = at(seedX, seedY);
+        for (uint32_t place = 0; place < 9; ++place) {
+            const uint32_t x = seedX + place % 3 - 1, y = seedY + place / 3 - 1;
+            if (x >= width || y >= height || dst.row(y)[x])
+                continue;
+            dst.row(y)[x] = ++label;
+            spread<uint32_t>(width, height, waiting, {x, y},
+                             [&](Place<uint32_t> from, uint32_t x, uint32_t y) {
+                                 const int16_t* const reference = fixedRange ? seed : at(from.x, from.y);
+                                 if (dst.row(y)[x] || !close<Channels>(at(x, y), reference, threshold))
+                                     return false;
+                                 dst.row(y)[x] = label;
+                                 return true;
+                             });
+        }
+    }
+}
+
+} // namespace
+
+nmbResult nmbImageSegmentationRegionGrowC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                          uint32_t srcStride, uint32_t nChannel, int32_t threshold,
+                                          uint32_t minRegionSize, uint32_t* dst, uint32_t dstStride,
+                                          void* workBuffer)
+{
+    const auto split = [&]<uint32_t Channels>(Regions<Channels> regions) {
+        regions.run(dst);
+        spaceOut(dst, srcWidth, srcHeight, dstStride);
+    };
+    if (std::max(srcWidth, srcHeight) > 65536)
+        return NIMBRO_RESULT_FAIL;
+    uint8_t* const work = static_cast<uint8_t*>(workBuffer);
+    if (nChannel == 1)
+        split(Regions<1>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
+    else if (nChannel == 3)
+        split(Regions<3>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
+    return NIMBRO_RESULT_OK;
+}
+
+nmbResult nmbImageSegmentationSeedRegionGrows16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                                 uint32_t srcStride, uint32_t nChannel, uint32_t threshold,
+                                                 const uint32_t* seeds, uint32_t numSeeds,
+                                                 uint32_t fixedRange, uint32_t* dst, uint32_t dstStride)
+{
+    memset(dst, 0, size_t(dstStride) * srcHeight);
+    const Scratch<Place<uint32_t>> waiting(Size(srcWidth) * srcHeight);
+    if (!waiting)
+        return NIMBRO_RESULT_NO_MEMORY;
+    const auto grow = nChannel == 1 ? growSeeds<1> : nChannel == 3 ? growSeeds<3> : nullptr;
+    if (grow)
+        grow({src, srcStride}, srcWidth, srcHeight, threshold, seeds, numSeeds, fixedRange, {dst, dstStride},
+             waiting);
+    return NIMBRO_RESULT_OK;
+}

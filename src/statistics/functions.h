@@ -1,0 +1,11 @@
+// What this theme's manifest names, and the namespace of what is its own.
+#pragma once
+
+#include "statistics/kernels.h"
+
+#define NMB_ROWS "statistics/functions.def"
+#include "core/declarations.def"
+
+namespace nmb::statistics {
+using namespace nmb; // so that "using namespace nmb::statistics" is enough
+}

@@ -1,0 +1,158 @@
+#include "core/scratch.h"
+#include "statistics/functions.h"
+#include "statistics/integral.h"
+#include "statistics/offers.h"
+
+using namespace nmb::statistics;
+
+namespace {
+
+// What is added up: pixels, their squares, or every second of interleaved bytes.
+auto pixels(const uint8_t* from)
+{
+    return [=](size_t x) { return uint32_t(from[x]); };
+}
+
+auto squares(const uint8_t* from)
+{
+    return [=](size_t x) { return square(from[x]); };
+}
+
+auto everySecond(const uint8_t* from)
+{
+    return [=](size_t x) { return uint32_t(from[2 * x]); };
+}
+
+// A row function for integrateBordered().
+template <class Values>
+auto adding(uint32_t width, Values values)
+{
+    return
+        [=](const uint8_t* from, const auto* above, auto* sums) { addRow(width, values(from), above, sums); };
+}
+
+void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t width, uint32_t height,
+                    Plane<uint32_t> sums, Plane<uint32_t> ofSquares)
+{
+    const Plane patch{src.row(y) + x, src.stride};
+    integrateBordered(patch, width, height, sums, adding(width, pixels));
+    integrateBordered(patch, width, height, ofSquares, adding(width, squares));
+}
+
+} // namespace
+
+void nmbIntegrateImageu8_v2C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint32_t* dst, uint32_t dstStride)
+{
+    integrateBordered({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, adding(srcWidth, pixels));
+}
+
+void nmbIntegrateImageu8u64C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             uint32_t* dstIntgrl, uint64_t* dstIntgrlSqrd, uint32_t dstIntgrlStride,
+                             uint32_t dstIntgrlSqrdStride)
+{
+    integrateUnbordered({src, srcStride}, srcHeight, Plane{dstIntgrl, dstIntgrlStride},
+                        adding(srcWidth, pixels));
+    integrateUnbordered({src, srcStride}, srcHeight, Plane{dstIntgrlSqrd, dstIntgrlSqrdStride},
+                        adding(srcWidth, squares));
+}
+
+void nmbIntegrateImageYCbCr420PseudoPlanaru8C(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth,
+                                              uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCStride,
+                                              uint32_t* integralY, uint32_t* integralCb, uint32_t* integralCr,
+                                              uint32_t integralYStride, uint32_t integralCbStride,
+                                              uint32_t integralCrStride)
+{
+    integrateBordered({srcY, srcYStride}, srcWidth, srcHeight, {integralY, integralYStride},
+                      adding(srcWidth, pixels));
+    const uint32_t width = srcWidth / 2, height = srcHeight / 2;
+    integrateBordered({srcC, srcCStride}, width, height, {integralCb, integralCbStride},
+                      adding(width, everySecond));
+    integrateBordered({srcC + 1, srcCStride}, width, height, {integralCr, integralCrStride},
+                      adding(width, everySecond));
+}
+
+// The triangle above a pixel is that above its left neighbour in the row before, with two diagonals that run
+// up and to the right: from the pixel's upper neighbour and from the one beside that.
+void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                             int32_t* dst, uint32_t dstStride)
+{
+    // The diagonals from each pixel of the row before; behind the last one lies an empty one.
+    const Scratch<uint32_t> diagonals(Size(srcWidth) + 1, unalignedScratch);
+    if (!diagonals) {
+        logPrint(logError, libraryTag, "%s - scratch buffer allocation failed", "nmbTiltedIntegralu8s32C");
+        return;
+    }
+    std::fill_n(static_cast<uint32_t*>(diagonals), srcWidth + 1, 0);
+    const Plane image{src, srcStride};
+    const Plane table{reinterpret_cast<uint32_t*>(dst), dstStride};
+    std::fill_n(table.row(0), size_t(srcWidth) + 1, 0);
+    for (size_t y = 0; y < srcHeight; ++y) {
+        const uint8_t* const from = image.row(y);
+        const uint32_t* const above = table.row(y);
+        uint32_t* const sums = table.row(y + 1);
+        sums[0] = above[1];
+        for (size_t x = 0; x < srcWidth; ++x) {
+            const uint32_t up = diagonals[x], besideUp = diagonals[x + 1];
+            sums[x + 1] = above[x] + from[x] + up + besideUp;
+            diagonals[x] = besideUp + from[x];
+        }
+    }
+}
+
+// ---- Patches
+
+void nmbIntegratePatchu8C(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
+                          uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
+                          uint32_t* intgrlSqrdImgOut)
+{
+    integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, packedSums(patchW)},
+                   {intgrlSqrdImgOut, packedSums(patchW)});
+}
+
+nmbResult nmbIntegratePatchu8_v3C(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
+                                  uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
+                                  uint32_t intgrlStride, uint32_t* intgrlSqrdImgOut,
+                                  uint32_t intgrlSqrdStride)
+{
+    integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, intgrlStride},
+                   {intgrlSqrdImgOut, intgrlSqrdStride});
+    return NIMBRO_RESULT_OK;
+}
+
+void nmbIntegratePatch12x12u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
+                               uint32_t* intgrlSqrdImgOut)
+{
+    nmbIntegratePatchu8C(src, srcWidth, srcHeight, srcStride, patchX, patchY, 12, 12, intgrlImgOut,
+                         intgrlSqrdImgOut);
+}
+
+void nmbIntegratePatch18x18u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
+                               uint32_t* intgrlSqrdImgOut)
+{
+    nmbIntegratePatchu8C(src, srcWidth, srcHeight, srcStride, patchX, patchY, 18, 18, intgrlImgOut,
+                         intgrlSqrdImgOut);
+}
+
+// ---- Lines
+
+void nmbIntegrateImageLineu8C(const uint8_t* imageIn, uint32_t numPxls, uint32_t* intgrl,
+                              uint32_t* intgrlSqrd)
+{
+    uint32_t sum = 0, ofSquares = 0;
+    for (size_t i = 0; i < numPxls; ++i) {
+        sum += imageIn[i];
+        ofSquares += square(imageIn[i]);
+    }
+    *intgrl = sum;
+    *intgrlSqrd = ofSquares;
+}
+
+void nmbIntegrateImageLine64u8C(const uint8_t* imageIn, uint16_t* intgrl, uint32_t* intgrlSqrd)
+{
+    uint32_t sum;
+    nmbIntegrateImageLineu8C(imageIn, 64, &sum, intgrlSqrd);
+    *intgrl = static_cast<uint16_t>(sum);
+}

@@ -1,0 +1,34 @@
+// The mean and variance of a rectangle's pixels.
+#pragma once
+
+#include "core/rows.h"
+
+#include <algorithm>
+
+namespace nmb::statistics {
+
+// addLine(pixels, n, sum, sum of squares) may wrap in 32 bits, so it gets no more than can't.
+template <class AddLine>
+inline void intensityStats(Plane<const uint8_t> image, uint32_t left, uint32_t top, uint32_t width,
+                           uint32_t height, float* mean, float* variance, AddLine addLine)
+{
+    constexpr uint32_t most = UINT32_MAX / 65025;
+    uint64_t sum = 0, ofSquares = 0;
+    const auto addRow = [&](const uint8_t* row, uint32_t n) {
+        for (uint32_t x = 0; x < n; x += most) {
+            uint32_t part, ofPartSquares;
+            addLine(row + x, std::min(n - x, most), &part, &ofPartSquares);
+            sum += part;
+            ofSquares += ofPartSquares;
+        }
+    };
+    eachRow(width, height, addRow, Plane{image.row(top) + left, image.stride});
+    const uint32_t count = width * height;
+    const float total = static_cast<float>(sum);
+    *mean = total / static_cast<float>(count);
+    const float variation = static_cast<float>(ofSquares) - total * *mean;
+    // Rounding can take equal pixels below 0.
+    *variance = std::max(variation / static_cast<float>(count - 1), 0.f);
+}
+
+} // namespace nmb::statistics

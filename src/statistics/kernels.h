@@ -1,0 +1,15 @@
+/* The types of this theme's kernels, as the manifest names them. */
+#ifndef NIMBRO_STATISTICS_KERNELS_H
+#define NIMBRO_STATISTICS_KERNELS_H
+
+#include "nimbro/statistics.h"
+
+/* The first ten of nmbMoments for up to 32 x 32 pixels. Returns 0. */
+typedef int32_t nmbTileMomentsu8(const uint8_t* tile, uint32_t width, uint32_t height, uint32_t stride,
+                                 float* moments);
+typedef int32_t nmbTileMomentss32(const int32_t* tile, uint32_t width, uint32_t height, uint32_t stride,
+                                  float* moments);
+typedef int32_t nmbTileMomentsf32(const float* tile, uint32_t width, uint32_t height, uint32_t stride,
+                                  float* moments);
+
+#endif

@@ -1,0 +1,170 @@
+// The sums over the box around each pixel.
+#pragma once
+
+#include "core/rows.h"
+#include "core/scratch.h"
+
+#include <algorithm>
+
+namespace nmb::statistics {
+
+// Boxes of one row, by running sums along it: a box holds what is added between its sides.
+template <class Sum>
+struct SumsOfBoxes {
+    const Sum *before, *upTo;
+
+    Sum operator[](size_t x) const { return upTo[x] - before[x]; }
+};
+
+// What there is to know about the boxes around a row's pixels.
+template <class Sum, class Square>
+struct RowOfBoxes {
+    SumsOfBoxes<Sum> sums;
+    SumsOfBoxes<Square> squares;
+    const uint32_t* columns; // of each box
+    const float* shares;     // of one of them
+    uint32_t rows;
+    float rowShare;
+};
+
+// Has its memory in one buffer, with that for "more" elements of other types.
+template <class Pixel, class Sum, class Square, class... More>
+class Boxes {
+public:
+    Boxes(uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight, Size more = 0)
+        // From twice the image's size on a box holds all of it.
+        : width_(width), height_(height), across_(std::min<uint64_t>(boxWidth, 2 * uint64_t(width))),
+          down_(std::min<uint64_t>(boxHeight, 2 * uint64_t(height))), length_(width + across_ + block),
+          memory_({length_, length_, width, width, width, (void(sizeof(More)), more)...})
+    {
+    }
+
+    explicit operator bool() const { return bool(memory_); }
+
+    template <size_t i>
+    auto* more() const
+    {
+        return std::get<5 + i>(memory_.parts());
+    }
+
+    // Calls row(y, boxes) for every row of pixels, and sumUp(top, bottom, sums, squares) before it: element x
+    // of the running sums shall tell those of columns 0 to x in rows top to bottom - 1. They are 0 at first,
+    // and a block behind them may be written.
+    template <class SumUp, class Row>
+    void eachRow(SumUp sumUp, Row row) const
+    {
+        Sum* const sums = std::get<0>(memory_.parts());
+        Square* const squares = std::get<1>(memory_.parts());
+        uint32_t* const columns = std::get<2>(memory_.parts());
+        float* const shares = std::get<3>(memory_.parts());
+        std::fill_n(sums, length_, Sum(0));
+        std::fill_n(squares, length_, Square(0));
+        for (size_t x = 0; x < width_; ++x) {
+            columns[x] = extent(x, across_, width_);
+            shares[x] = 1 / static_cast<float>(columns[x]);
+        }
+        // The running sums go on beyond the image's sides, so that all boxes have theirs the same way apart.
+        const size_t first = across_ / 2 + 1, end = first + width_;
+        for (size_t y = 0; y < height_; ++y) {
+            const uint32_t rows = extent(y, down_, height_);
+            const size_t top = y - std::min(y, down_ / 2);
+            sumUp(top, top + rows, sums + first, squares + first);
+            std::fill(sums + end, sums + length_, sums[end - 1]);
+            std::fill(squares + end, squares + length_, squares[end - 1]);
+            row(y, RowOfBoxes<Sum, Square>{{sums, sums + across_},
+                                           {squares, squares + across_},
+                                           columns,
+                                           shares,
+                                           rows,
+                                           1 / static_cast<float>(rows)});
+        }
+    }
+
+    // The same, where move(in, out, sums, squares) changes the running sums by a row of pixels that comes in
+    // and one that goes out.
+    template <class Move, class Row>
+    void eachRow(Plane<const Pixel> image, Move move, Row row) const
+    {
+        Pixel* const none = std::get<4>(memory_.parts());
+        std::fill_n(none, width_, Pixel(0));
+        size_t known = 0, next = 0;
+        const auto sumUp = [&](size_t top, size_t bottom, Sum* sums, Square* squares) {
+            while (known < top || next < bottom) {
+                const Pixel* const in = next < bottom ? image.row(next++) : none;
+                const Pixel* const out = known < top ? image.row(known++) : none;
+                move(in, out, sums, squares);
+            }
+        };
+        eachRow(sumUp, row);
+    }
+
+private:
+    static constexpr size_t block = 8;
+
+    // Columns or rows of the box around a place that lie in the image.
+    static uint32_t extent(size_t at, size_t box, size_t length)
+    {
+        return static_cast<uint32_t>(std::min(at + box - box / 2, length) - (at - std::min(at, box / 2)));
+    }
+
+    const size_t width_, height_, across_, down_, length_;
+    const ScratchParts<Sum, Square, uint32_t, float, Pixel, More...> memory_;
+};
+
+// Adds to running sums what a row of pixels that comes in has more than one that goes out, and the same for
+// their squares.
+template <class Pixel, class Sum, class Square>
+inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sums, Square* squares)
+{
+    using Number = std::conditional_t<std::is_same_v<Pixel, float>, double, int32_t>;
+    Sum change = 0;
+    Square ofSquares = 0;
+    for (size_t x = 0; x < n; ++x) {
+        const Number more = in[x], less = out[x];
+        sums[x] += change += static_cast<Sum>(more - less);
+        squares[x] += ofSquares += static_cast<Square>(more * more - less * less);
+    }
+}
+
+// Real images in both variants: rows() makes a row function from an operation on elements or vectors, for
+// which real() converts counts and inverseRoot() is nmbIsqrt().
+template <class Rows, class Real, class InverseRoot>
+inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Plane<const float> src,
+                              uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight,
+                              bool divideByDeviation, Plane<float> dst)
+{
+    // In single precision the parts of a box would get lost among what lies beside it.
+    const Boxes<float, double, double, float, float> boxes(width, height, boxWidth, boxHeight, width);
+    if (!boxes)
+        return NIMBRO_RESULT_NO_MEMORY;
+    const auto move = [=](const float* in, const float* out, double* sums, double* squares) {
+        moveSumsSingly(width, in, out, sums, squares);
+    };
+    float *const sums = boxes.template more<0>(), *const squares = boxes.template more<1>();
+    boxes.eachRow(src, move, [=](size_t y, const auto& box) {
+        for (size_t x = 0; x < width; ++x)
+            sums[x] = static_cast<float>(box.sums[x]);
+        if (!divideByDeviation) {
+            const auto normalize = rows([share = box.rowShare](auto pixel, auto sum, auto columnShare) {
+                return pixel - columnShare * (share * sum);
+            });
+            return normalize(width, dst.row(y), src.row(y), sums, box.shares);
+        }
+        for (size_t x = 0; x < width; ++x)
+            squares[x] = static_cast<float>(box.squares[x]);
+        const auto normalize =
+            rows([=, share = box.rowShare, rows = box.rows](auto pixel, auto sum, auto ofSquares,
+                                                            auto columnShare, auto columns) {
+                const auto mean = columnShare * (share * sum);
+                const auto freedom = real(columns * rows - 1);
+                const auto spread = freedom * (ofSquares - sum * mean);
+                const auto result = freedom * inverseRoot(spread) * (pixel - mean);
+                // Equal pixels have no deviation but what rounding makes up.
+                return spread > 0 ? result : decltype(result){};
+            });
+        normalize(width, dst.row(y), src.row(y), sums, squares, box.shares, box.columns);
+    });
+    return NIMBRO_RESULT_OK;
+}
+
+} // namespace nmb::statistics

@@ -1,0 +1,155 @@
+#include "core/bands.h"
+#include "lanes/lanes.h"
+#include "statistics/functions.h"
+#include "statistics/statistics.h"
+
+#include <algorithm>
+
+using namespace nmb::statistics;
+
+void nmbAverageu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                   float* avgValue)
+{
+    uint64x2_t sums = vdupq_n_u64(0);
+    const auto add = [&](const uint8_t* row, uint32_t n) {
+        size_t i = 0;
+        while (i + 64 <= n) {
+            // A lane holds 128 pairs of bytes.
+            const size_t end = i + std::min<size_t>((n - i) / 64, 128) * 64;
+            uint16x8_t a = vdupq_n_u16(0), b = a, c = a, d = a;
+            for (; i < end; i += 64) {
+                a = vpadalq_u8(a, vld1q_u8(row + i));
+                b = vpadalq_u8(b, vld1q_u8(row + i + 16));
+                c = vpadalq_u8(c, vld1q_u8(row + i + 32));
+                d = vpadalq_u8(d, vld1q_u8(row + i + 48));
+            }
+            const uint32x4_t first = vpadalq_u16(vpaddlq_u16(a), b), second = vpadalq_u16(vpaddlq_u16(c), d);
+            sums = vpadalq_u32(sums, vaddq_u32(first, second));
+        }
+        uint16x8_t rest = vpaddlq_u8(loadFew(row + n - n % 16, n % 16));
+        for (; i + 16 <= n; i += 16)
+            rest = vpadalq_u8(rest, vld1q_u8(row + i));
+        sums = vpadalq_u32(sums, vpaddlq_u16(rest));
+    };
+    eachPixelRow(srcWidth, srcHeight, add, Groups{src, srcStride, 1});
+    *avgValue = static_cast<float>(total(sums)) / static_cast<float>(uint64_t(srcWidth) * srcHeight);
+}
+
+void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                    float* avgValue)
+{
+    int64x2_t sums = vdupq_n_s64(0), further[3] = {sums, sums, sums};
+    const auto add = [&](const uint8_t* bytes, uint32_t n) {
+        const int32_t* row = reinterpret_cast<const int32_t*>(bytes);
+        size_t i = 0;
+        for (; i + 16 <= n; i += 16) {
+            sums = vpadalq_s32(sums, vld1q_s32(row + i));
+            for (size_t more = 0; more < 3; ++more)
+                further[more] = vpadalq_s32(further[more], vld1q_s32(row + i + 4 * more + 4));
+        }
+        for (; i + 4 <= n; i += 4)
+            sums = vpadalq_s32(sums, vld1q_s32(row + i));
+        const uint8x16_t rest = loadFew(reinterpret_cast<const uint8_t*>(row + i), 4 * (n - i));
+        sums = vpadalq_s32(sums, vreinterpretq_s32_u8(rest));
+    };
+    eachPixelRow(srcWidth, srcHeight, add,
+                 Groups{reinterpret_cast<const uint8_t*>(src), Plane{src, srcStride}.stride, 4});
+    for (const int64x2_t more : further)
+        sums = vaddq_s64(sums, more);
+    // Rounded after each division, unlike the portable form.
+    *avgValue =
+        static_cast<float>(total(sums)) / static_cast<float>(srcWidth) / static_cast<float>(srcHeight);
+}
+
+namespace {
+
+// Searches the columns from "begin" on, a vector after another, that elements(row, column) reads. The vectors
+// hold values only; the place is looked up afterwards in the band of rows where the value came first.
+template <class T, class Elements>
+void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t end, uint32_t height,
+             Elements elements)
+{
+    constexpr size_t lanes = 16 / sizeof(T);
+    const Extremes<T> before = found;
+    Vector<T, lanes> low, high;
+    for (size_t i = 0; i < lanes; ++i)
+        low[i] = found.low.value, high[i] = found.high.value;
+    const size_t band = std::clamp<size_t>(512 * lanes / (end - begin), 1, 32);
+    for (size_t top = 0; top < height; top += band) {
+        for (size_t y = top; y < std::min<size_t>(top + band, height); ++y) {
+            const T* row = image.row(y);
+#pragma clang loop unroll_count(4)
+            for (size_t x = begin; x < end; x += lanes) {
+                const Vector<T, lanes> here = elements(row, x);
+                low = here < low ? here : low;
+                high = here > high ? here : high;
+            }
+        }
+        for (size_t i = 0; i < lanes; ++i) {
+            if (low[i] < found.low.value)
+                found.low = {low[i], 0, uint32_t(top)};
+            if (high[i] > found.high.value)
+                found.high = {high[i], 0, uint32_t(top)};
+        }
+    }
+    const auto locate = [&](Extreme<T>& extreme) {
+        for (uint32_t y = extreme.y; y < height; ++y) {
+            const T* row = image.row(y);
+            decltype(low == high) equal{};
+            for (size_t x = begin; x < end; x += lanes)
+                equal |= elements(row, x) == extreme.value;
+            // Lanes take subnormal numbers for zero, so the row may not have it after all.
+            for (uint32_t x = isAny((uint32x4_t)equal) ? begin : end; x < end; ++x)
+                if (row[x] == extreme.value) {
+                    extreme = {row[x], x, y}; // zeros may differ in sign
+                    return;
+                }
+        }
+    };
+    if (found.low.value < before.low.value)
+        locate(found.low);
+    if (found.high.value > before.high.value)
+        locate(found.high);
+}
+
+// First among the columns of whole vectors, then whether the others have better ones.
+template <class T>
+Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
+{
+    constexpr size_t lanes = 16 / sizeof(T);
+    const uint32_t whole = width - width % lanes;
+    Extremes<T> found(image.data[0]);
+    improve(found, image, 0, whole, height, [](const T* row, size_t x) { return load<lanes>(row + x); });
+    if (whole < width) {
+        // The last vector, with something that is no better for what belongs to the one before.
+        Vector<T, lanes> first;
+        decltype(first < first) others;
+        for (size_t i = 0; i < lanes; ++i) {
+            first[i] = image.data[0];
+            others[i] = i < lanes - width % lanes ? 0 : -1;
+        }
+        improve(found, image, whole, width, height,
+                [=](const T* row, size_t) { return others ? load<lanes>(row + width - lanes) : first; });
+    }
+    return found;
+}
+
+} // namespace
+
+#define MIN_MAX_LOC(function, T)                                                                             \
+    nmbResult function##V(NMB_MIN_MAX_LOC(T))                                                                \
+    {                                                                                                        \
+        if (srcWidth < 16 / sizeof(T))                                                                       \
+            return function##C(src, srcWidth, srcHeight, srcStride, minVal, maxVal, minLocX, minLocY,        \
+                               maxLocX, maxLocY);                                                            \
+        findExtremes(Plane{src, srcStride}, srcWidth, srcHeight)                                             \
+            .store(minVal, maxVal, minLocX, minLocY, maxLocX, maxLocY);                                      \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }
+
+MIN_MAX_LOC(nmbMinMaxLocu8, uint8_t)
+MIN_MAX_LOC(nmbMinMaxLocu16, uint16_t)
+MIN_MAX_LOC(nmbMinMaxLocs16, int16_t)
+MIN_MAX_LOC(nmbMinMaxLocu32, uint32_t)
+MIN_MAX_LOC(nmbMinMaxLocs32, int32_t)
+MIN_MAX_LOC(nmbMinMaxLocf32, float)

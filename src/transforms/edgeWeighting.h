@@ -1,0 +1,47 @@
+// Wavelet bands whose high frequencies are weighted by the edges in the low ones.
+#pragma once
+
+#include "core/rows.h"
+#include "transforms/functions.h"
+
+#include <algorithm>
+
+namespace nmb::transforms {
+
+// The element before i and the one behind it among n: mirrored at the beginning, repeated at the end
+inline uint32_t before(uint32_t i, uint32_t n)
+{
+    return i ? i - 1 : std::min(1u, n - 1);
+}
+inline uint32_t behind(uint32_t i, uint32_t n)
+{
+    return std::min(i + 1, n - 1);
+}
+
+// A row of the low frequencies between its neighbours, and the places of the others beside it
+struct WeightedRow {
+    const int16_t *above, *low, *below;
+    int16_t *across, *down, *diagonal;
+    uint32_t lowWidth, width; // "width" of them have neighbours in all bands
+};
+
+template <class Row>
+void eachWeightedRow(int16_t* map, uint32_t width, uint32_t height, uint32_t stride, Row row)
+{
+    defaultStride(stride, width * 2);
+    const Plane bands(map, stride);
+    const uint32_t lowWidth = width - width / 2, lowHeight = height - height / 2;
+    for (uint32_t y = 0; y < height / 2; ++y) {
+        int16_t *const upper = bands.row(y), *const lower = bands.row(lowHeight + y);
+        row(WeightedRow{.above = bands.row(before(y, lowHeight)),
+                        .low = upper,
+                        .below = bands.row(behind(y, lowHeight)),
+                        .across = upper + lowWidth,
+                        .down = lower,
+                        .diagonal = lower + lowWidth,
+                        .lowWidth = lowWidth,
+                        .width = width / 2});
+    }
+}
+
+} // namespace nmb::transforms

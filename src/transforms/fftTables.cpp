@@ -1,0 +1,93 @@
+// The factors of the Fourier transforms, computed when this file is compiled.
+#include "core/table256.h"
+#include "transforms/exported.h"
+
+#include <array>
+
+namespace {
+
+// Sines of the first quarter of a turn, of which the whole has 4096 steps
+constexpr auto quarterTurn = [] {
+    std::array<double, 1025> sines{};
+    for (int i = 0; i <= 512; ++i) {
+        const double x = i * (3.14159265358979323846 / 2048);
+        double sine = 0, cosine = 0, term = 1;
+        for (int n = 0; n < 18; ++n) {
+            (n % 2 ? sine : cosine) += n / 2 % 2 ? -term : term;
+            term *= x / (n + 1);
+        }
+        sines[i] = sine;
+        sines[1024 - i] = cosine;
+    }
+    return sines;
+}();
+
+constexpr double sine(int i)
+{
+    const int place = i % 1024, part = i / 1024 % 4;
+    const double value = quarterTurn[part % 2 ? 1024 - place : place];
+    return part < 2 ? value : -value;
+}
+constexpr double cosine(int i)
+{
+    return sine(i + 1024);
+}
+
+constexpr uint32_t word(int32_t low, int32_t high)
+{
+    return uint32_t(low & 0xffff) | uint32_t(high) << 16;
+}
+
+constexpr int32_t rounded(double positive)
+{
+    return static_cast<int32_t>(positive + 0.5);
+}
+constexpr int32_t fraction(double value) // negative ones are rounded towards zero
+{
+    const int32_t parts = value > 0 ? rounded(value * 32768) : static_cast<int32_t>(value * 32768);
+    return parts < 32767 ? parts : 32767;
+}
+
+// ---- Three factors for each group: they turn by 2, 1 and 3 times its place in the circle, in reverse order
+// of its bits; the latter two by a quarter more.
+
+constexpr int place(int group)
+{
+    int reversed = 0;
+    for (int bit = 0; bit < 10; ++bit)
+        reversed |= (group >> bit & 1) << (9 - bit);
+    return reversed;
+}
+constexpr uint32_t turn(int i)
+{
+    return word(fraction(cosine(i)), fraction(-sine(i)));
+}
+constexpr uint32_t furtherTurn(int i)
+{
+    return word(fraction(-sine(i)), fraction(-cosine(i)));
+}
+
+// ---- A quarter turn less, a little shorter than 1
+
+constexpr uint32_t splitting(int i)
+{
+    return word(rounded(32767 * sine(i)), rounded(32767 * cosine(i)));
+}
+
+constexpr uint32_t halfTurn(int i)
+{
+    return word(fraction(cosine(8 * i)), fraction(sine(8 * i)));
+}
+
+} // namespace
+
+#define TABLE_256(entry, n)                                                                                  \
+    NMB_TABLE_64(entry, n), NMB_TABLE_64(entry, n + 64), NMB_TABLE_64(entry, n + 128),                       \
+        NMB_TABLE_64(entry, n + 192)
+#define TABLE_1024(entry)                                                                                    \
+    TABLE_256(entry, 0), TABLE_256(entry, 256), TABLE_256(entry, 512), TABLE_256(entry, 768)
+#define GROUP(n) turn(2 * place(n)), furtherTurn(place(n)), furtherTurn(3 * place(n))
+
+const uint32_t Wtwiddles[3072] = {TABLE_1024(GROUP)};
+const uint32_t Wtwiddles2[1025] = {TABLE_1024(splitting), splitting(1024)};
+const uint32_t COSSINTABLE[257] = {NMB_TABLE_256(halfTurn), halfTurn(256)};

@@ -1,0 +1,227 @@
+#include "transforms/fft.h"
+
+#include "lanes/blocks.h"
+#include "lanes/lookup.h"
+
+#include <array>
+
+using namespace nmb::transforms;
+
+namespace {
+
+// Factors lie in the upper halves of their lanes, where the high half of a doubled product is it / 2^15.
+int32x4_t upperHalves(uint32x4_t factors)
+{
+    return vreinterpretq_s32_u32(vandq_u32(factors, vdupq_n_u32(0xffff0000)));
+}
+
+template <bool saturating>
+struct Four {
+    using Number = int32x4_t;
+    static constexpr size_t lanes = 4;
+
+    static Number add(Number a, Number b) { return saturating ? vqaddq_s32(a, b) : vaddq_s32(a, b); }
+    static Number subtract(Number a, Number b) { return saturating ? vqsubq_s32(a, b) : vsubq_s32(a, b); }
+    static Number negate(Number a) { return saturating ? vqnegq_s32(a) : vnegq_s32(a); }
+
+    using Factor = Complex<int32x4_t>;
+    static Factor factor(uint32x4_t words)
+    {
+        return {upperHalves(vshlq_n_u32(words, 16)), upperHalves(words)};
+    }
+    // One factor for all lanes, which takes a quarter of the registers
+    static int32x2_t sameFactor(uint32_t word)
+    {
+        const int32x2_t left = {16, 0};
+        return vreinterpret_s32_u32(vand_u32(vshl_u32(vdup_n_u32(word), left), vdup_n_u32(0xffff0000)));
+    }
+    static std::array<int32x2_t, 3> factors(const uint32_t* words)
+    {
+        return {sameFactor(words[0]), sameFactor(words[1]), sameFactor(words[2])};
+    }
+    static Complex<Number> multiply(Complex<Number> z, int32x2_t by)
+    {
+#ifdef __ARM_NEON
+        // Compilers would spread it before the loop.
+        asm("" : "+w"(by));
+#endif
+        return {add(vqrdmulhq_lane_s32(z.re, by, 0), vqrdmulhq_lane_s32(negate(z.im), by, 1)),
+                add(vqrdmulhq_lane_s32(z.im, by, 0), vqrdmulhq_lane_s32(z.re, by, 1))};
+    }
+    static Complex<Number> multiply(Complex<Number> z, Factor by)
+    {
+        return {add(vqrdmulhq_s32(z.re, by.re), vqrdmulhq_s32(negate(z.im), by.im)),
+                add(vqrdmulhq_s32(z.im, by.re), vqrdmulhq_s32(z.re, by.im))};
+    }
+
+    static Complex<Number> load(const int32_t* from)
+    {
+        const int32x4x2_t both = vld2q_s32(from);
+        return {both.val[0], both.val[1]};
+    }
+    static void store(int32_t* to, Complex<Number> value)
+    {
+        const int32x4x2_t both = {value.re, value.im};
+        vst2q_s32(to, both);
+    }
+};
+
+void transpose(int32x4_t& a, int32x4_t& b, int32x4_t& c, int32x4_t& d)
+{
+    const int32x4x2_t ab = vtrnq_s32(a, b), cd = vtrnq_s32(c, d);
+    a = vcombine_s32(vget_low_s32(ab.val[0]), vget_low_s32(cd.val[0]));
+    b = vcombine_s32(vget_low_s32(ab.val[1]), vget_low_s32(cd.val[1]));
+    c = vcombine_s32(vget_high_s32(ab.val[0]), vget_high_s32(cd.val[0]));
+    d = vcombine_s32(vget_high_s32(ab.val[1]), vget_high_s32(cd.val[1]));
+}
+
+template <class N>
+void fftRow(const int32_t* src, uint32_t n, int32_t* dst)
+{
+    if (n < 16)
+        return fft32x16(src, n, dst);
+
+    // Four neighbours belong to groups that lie far apart, each with its own factors.
+    const size_t quarter = n / 2; // in words
+    for (size_t i = 0, group = 0; i < n / 4; i += 4, group = nextReversed(group, n / 16)) {
+        const size_t groups[] = {group, group + n / 8, group + n / 16, group + n / 8 + n / 16};
+        const auto factor = [&](size_t of) {
+            return N::factor(fourLanes([&](size_t lane) { return Wtwiddles[3 * groups[lane] + of]; }));
+        };
+        const int32_t* const from = src + 2 * i;
+        const Quarters<N> q(N::load(from), N::load(from + 2 * quarter), N::load(from + quarter),
+                            N::load(from + 3 * quarter));
+        ComplexOf<N> a = q.sum, b = N::multiply(q.first, factor(1)), c = N::multiply(q.second, factor(0)),
+                     d = N::multiply(q.third, factor(2));
+        transpose(a.re, b.re, c.re, d.re);
+        transpose(a.im, b.im, c.im, d.im);
+        N::store(dst + 8 * groups[0], a);
+        N::store(dst + 8 * groups[1], b);
+        N::store(dst + 8 * groups[2], c);
+        N::store(dst + 8 * groups[3], d);
+    }
+    finishFft<N>(dst, n, 2, 4);
+}
+
+int32x4_t reversed(int32x4_t v)
+{
+    const int32x4_t pairs = vrev64q_s32(v);
+    return vcombine_s32(vget_high_s32(pairs), vget_low_s32(pairs));
+}
+
+// Rounded to even
+int32x4_t half(int32x4_t a, int32x4_t b, int32x4_t down)
+{
+    return vaddq_s32(down, vandq_s32(vandq_s32(veorq_s32(a, b), down), vdupq_n_s32(1)));
+}
+
+// As splitPair(), for k to k + 3, all below n / 4
+void splitPairs(int32_t* buffer, uint32_t n, size_t k)
+{
+    using N = Four<false>;
+    int32_t *const upward = buffer + 2 * k, *const downward = buffer + n - 2 * (k + 3);
+    const ComplexOf<N> a = N::load(upward), backward = N::load(downward);
+    const int32x4_t re = reversed(backward.re), im = vnegq_s32(reversed(backward.im));
+    const ComplexOf<N> even = {half(a.re, re, vhaddq_s32(a.re, re)), half(a.im, im, vhaddq_s32(a.im, im))},
+                       odd = {half(a.re, re, vhsubq_s32(a.re, re)), half(a.im, im, vhsubq_s32(a.im, im))};
+    const uint32_t step = longestFft / n;
+    const ComplexOf<N> turned =
+        N::multiply(odd, N::factor(fourLanes([&](size_t lane) { return Wtwiddles2[(k + lane) * step]; })));
+    N::store(upward, subtract<N>(even, turned));
+    const ComplexOf<N> other = add<N>(even, turned);
+    N::store(downward, {reversed(other.re), vnegq_s32(reversed(other.im))});
+}
+
+// No sum of pixels leaves the range, while a spectrum may hold any numbers.
+template <bool saturating>
+struct Vectors {
+    using N = Four<saturating>;
+
+    static void fft(const int32_t* src, uint32_t n, int32_t* dst) { fftRow<N>(src, n, dst); }
+
+    static void split(int32_t* buffer, uint32_t n)
+    {
+        splitEnds(buffer, n);
+        size_t k = 1;
+        for (; k + 4 <= n / 4; k += 4)
+            splitPairs(buffer, n, k);
+        for (; k <= n / 4; ++k)
+            splitPair(buffer, n, k);
+        const auto mirror = [=](size_t i) {
+            const ComplexOf<N> values = N::load(buffer + 2 * i);
+            N::store(buffer + 2 * (n - i - 3), {reversed(values.re), vnegq_s32(reversed(values.im))});
+        };
+        if (!coverBlocks<4>(1, n / 2, mirror))
+            for (k = 1; k < n / 2; ++k)
+                mirrorValue(buffer, n, k);
+    }
+
+    static uint32_t columns(uint32_t width) { return width < 4 ? 1 : 4; }
+    static void fftColumns(const int32_t* src, size_t pitch, uint32_t n, int32_t* dst, uint32_t columns)
+    {
+        if (columns == 1)
+            nmb::transforms::fftColumns<Single>(src, pitch, n, dst);
+        else
+            nmb::transforms::fftColumns<N>(src, pitch, n, dst);
+    }
+
+    static void toFloats(const int32_t* from, size_t n, int scale, float* to)
+    {
+        const int32x4_t right = vdupq_n_s32(-std::max(scale, 0));
+        const float factor = scale < 0 ? float(1 << -scale) : 1;
+        const auto block = [=](size_t i) {
+            vst1q_f32(to + i, vmulq_n_f32(vcvtq_f32_s32(vshlq_s32(vld1q_s32(from + i), right)), factor));
+        };
+        if (!coverBlocks<4>(0, n, block))
+            for (size_t i = 0; i < n; ++i)
+                to[i] = float(from[i] >> std::max(scale, 0)) * factor;
+    }
+
+    static void fromFloats(const float* from, size_t n, int scale, int32_t* to)
+    {
+        const int32x4_t left = vdupq_n_s32(std::max(scale, 0));
+        const float factor = scale < 0 ? 1 / float(1 << -scale) : 1;
+        const auto fixed = [=](float32x4_t values) {
+            return vqshlq_s32(vcvtq_s32_f32(vmulq_n_f32(values, factor)), left);
+        };
+        const auto block = [=](size_t i) {
+            const float32x4x2_t values = vld2q_f32(from + 2 * i);
+            N::store(to + 2 * i, {fixed(values.val[1]), fixed(values.val[0])});
+        };
+        if (coverBlocks<4>(0, n, block))
+            return;
+        for (size_t i = 0; i < n; ++i) {
+            const float parts[] = {from[2 * i + 1], from[2 * i], 0, 0};
+            vst1_s32(to + 2 * i, vget_low_s32(fixed(vld1q_f32(parts))));
+        }
+    }
+
+    static void toPixels(const int32_t* from, size_t n, uint8_t* to)
+    {
+        int32x4_t results = vdupq_n_s32(from[1]);
+        if (n == 4)
+            results = vld2q_s32(from).val[1];
+        const int16x4_t upper = vqshrn_n_s32(results, 16);
+        const uint8x8_t pixels = vqrshrun_n_s16(vcombine_s16(upper, upper), 7);
+        if (n == 4) {
+            const uint32_t four = vget_lane_u32(vreinterpret_u32_u8(pixels), 0);
+            memcpy(to, &four, 4);
+        } else {
+            to[0] = vget_lane_u8(pixels, 0);
+        }
+    }
+};
+
+} // namespace
+
+nmbResult nmbFFTu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float* dst,
+                    uint32_t dstStride)
+{
+    return transformPixels<Vectors<false>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}
+
+nmbResult nmbIFFTf32V(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                      uint8_t* dst, uint32_t dstStride)
+{
+    return transformSpectrum<Vectors<true>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+}

@@ -1,0 +1,152 @@
+#include "transforms/wavelets.h"
+
+#include "core/assertion.h"
+
+using namespace nmb::transforms;
+
+namespace {
+
+template <int shift>
+int32_t rounded(int32_t value)
+{
+    return (value + (1 << (shift - 1))) >> shift;
+}
+
+using Pair = std::array<int32_t, 2>;
+
+// Two results from the neighbours at -2 to 3
+
+template <bool inverse>
+Pair step(Haar, auto at)
+{
+    constexpr int32_t halfRoot = 23170; // of 2^15
+    return {rounded<15>((at(0) + at(1)) * halfRoot), rounded<15>((at(0) - at(1)) * halfRoot)};
+}
+
+// The filters' gains of a root of 2 and of a half are part of the weights.
+int32_t shortFilter(auto at, int middle)
+{
+    return rounded<15>(23170 * at(middle) - 11585 * (at(middle - 1) + at(middle + 1)));
+}
+
+int32_t longFilter(auto at, int middle)
+{
+    return rounded<14>(17378 * at(middle) + 5793 * (at(middle - 1) + at(middle + 1)) -
+                       2896 * (at(middle - 2) + at(middle + 2)));
+}
+
+template <bool inverse>
+Pair step(LeGall, auto at)
+{
+    if constexpr (inverse)
+        return {shortFilter(at, 0), longFilter(at, 1)};
+    else
+        return {longFilter(at, 0), shortFilter(at, 1)};
+}
+
+// Shorts wrap, bytes saturate.
+void set(int16_t& to, int32_t value)
+{
+    to = static_cast<int16_t>(value);
+}
+void set(uint8_t& to, int32_t value)
+{
+    to = static_cast<uint8_t>(std::clamp(value, 0, 255));
+}
+
+// Apart from their callers the loops keep more in registers.
+struct Portable {
+    template <class Wavelet, bool inverse, class To>
+    [[gnu::noinline]] static void along(const int16_t* line, To* out, size_t n)
+    {
+        const size_t low = n - n / 2;
+        for (size_t k = 0; k < low; ++k) {
+            const Pair pair =
+                step<inverse>(Wavelet(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
+            set(out[inverse ? 2 * k : k], pair[0]);
+            set(out[inverse ? 2 * k + 1 : low + k], pair[1]); // the one too many lies behind the line
+        }
+    }
+
+    template <class Wavelet>
+    [[gnu::noinline]] static void across(const int16_t* const* rows, int16_t* low, int16_t* high,
+                                         size_t width)
+    {
+        for (size_t x = 0; x < width; ++x) {
+            const Pair pair = step<false>(Wavelet(), [=](int i) { return int32_t(rows[i][x]); });
+            set(low[x], pair[0]);
+            set(high[x], pair[1]);
+        }
+    }
+
+    template <class To>
+    static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
+    {
+        for (size_t x = 0; x < width; ++x)
+            for (size_t i = 0; i < count; ++i)
+                dst.row(x)[column + i] = rows[i * pitch + x];
+    }
+};
+
+} // namespace
+
+void interleaves16C(const int16_t* a, const int16_t* b, uint32_t count, int16_t* out)
+{
+    for (size_t i = 0; i < count; ++i) {
+        out[2 * i] = a[i];
+        out[2 * i + 1] = b[i];
+    }
+}
+
+#define TRANSFORM(transform, Wavelet, turned, line, buffer)                                                  \
+    const bool buffer =                                                                                      \
+        transform<Portable, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned);           \
+    NMB_ASSERT("src/cpu/nimbroIppTransformC", line, , buffer)
+
+void nmbDWTHaaru8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                   int16_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(transformByWavelet, Haar, false, 2591, pIntermediateBuf);
+}
+
+void nmbDWTHaarTransposeu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                            int16_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(transformByWavelet, Haar, true, 2105, pLineBuf);
+}
+
+void nmbDWT53Tabs16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                     int16_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(transformByWavelet, LeGall, false, 2728, pLineBuf);
+}
+
+void nmbDWT53TabTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              int16_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(transformByWavelet, LeGall, true, 2215, pLineBuf);
+}
+
+void nmbIDWTHaars16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                     uint8_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(rebuildFromWavelet, Haar, false, 3041, pLineBuf);
+}
+
+void nmbIDWTHaarTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                              uint8_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(rebuildFromWavelet, Haar, true, 2449, pLineBuf);
+}
+
+void nmbIDWT53Tabs16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                      int16_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(rebuildFromWavelet, LeGall, false, 2880, pLineBuf);
+}
+
+void nmbIDWT53TabTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               int16_t* dst, uint32_t dstStride)
+{
+    TRANSFORM(rebuildFromWavelet, LeGall, true, 2327, pLineBuf);
+}
