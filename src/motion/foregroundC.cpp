@@ -31,7 +31,7 @@ struct Cells {
 
     bool match(uint32_t x, uint32_t y, uint32_t backgroundX, uint32_t backgroundY) const
     {
-        const auto differ = [=](Integral a, Integral b, uint32_t scale, int32_t limit) {
+        const auto differ = [=, this](Integral a, Integral b, uint32_t scale, int32_t limit) {
             const uint32_t w = width / scale, h = height / scale;
             const uint32_t difference = sumOf(a, x / scale, y / scale, w, h) -
                                         sumOf(b, backgroundX / scale, backgroundY / scale, w, h);
