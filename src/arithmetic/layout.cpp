@@ -36,7 +36,8 @@ void nmbTransposeu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight,
     Choice<nmbTransposeu16C> choice;
     choice.row(uint64_t(std::max(srcWidth, srcHeight)) * sizeof *src);
     limit(choice, srcStride * srcHeight, src, srcStride, dst, dstStride);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*2) && (dstStride >= srcHeight*2));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*2) &&
+              (dstStride >= srcHeight*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -48,7 +49,8 @@ void nmbTransposef32(const float* src, uint32_t srcWidth, uint32_t srcHeight, ui
     Choice<nmbTransposef32C> choice;
     choice.row(uint64_t(std::max(srcWidth, srcHeight)) * sizeof *src);
     limit(choice, srcStride * srcHeight, src, srcStride, dst, dstStride);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*4) && (dstStride >= srcHeight*4));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*4) &&
+              (dstStride >= srcHeight*4));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -81,7 +83,8 @@ void nmbFlipu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint
     Choice<nmbFlipu16C> choice;
     choice.row(uint64_t(srcWidth) * sizeof *src);
     limit(choice, 2 * srcWidth * srcHeight, src, srcStride, dst, dstStride);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*2) && (dstStride >= srcWidth*2) && dir >= 1 && dir <= 3);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth*2) &&
+              (dstStride >= srcWidth*2) && dir >= 1 && dir <= 3);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, dir);
 }
 

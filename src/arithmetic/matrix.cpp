@@ -15,7 +15,9 @@ void nmbMatrixMultiplys8s32(const int8_t* src1, uint32_t src1Width, uint32_t src
     choice.row(uint64_t(src2Width) * sizeof *dst);
     choice.dspNeeds(src1Width * src1Height > smallImage || src1Width * src2Width > smallImage);
     choice.gpuNeeds(multiples(16, src1, src2, dst));
-    NMB_CHECK(choice, src1 && src2 && dst && src1Width && src1Height && src2Width && (src1Stride >= src1Width) && (src2Stride >= src2Width) && (dstStride >= src2Width*sizeof(int32_t)) && src1Width <= 131072);
+    NMB_CHECK(choice, src1 && src2 && dst && src1Width && src1Height && src2Width &&
+              (src1Stride >= src1Width) && (src2Stride >= src2Width) &&
+              (dstStride >= src2Width*sizeof(int32_t)) && src1Width <= 131072);
     choice.call(src1, src1Width, src1Height, src1Stride, src2, src2Width, src2Stride, dst, dstStride);
 }
 
@@ -30,7 +32,9 @@ void nmbMatrixMultiplyf32(const float* src1, uint32_t src1Width, uint32_t src1He
     choice.row(uint64_t(std::max(src1Width, src2Width)) * sizeof *dst);
     choice.dspNeeds(4 * src1Width * src1Height > smallImage || 4 * src1Width * src2Width > smallImage);
     choice.gpuNeeds(multiples(16, src1, src2, dst));
-    NMB_CHECK(choice, src1 && src2 && dst && src1Width && src1Height && src2Width && (src1Stride >= src1Width*sizeof(float32_t)) && (src2Stride >= src2Width*sizeof(float32_t)) && (dstStride >= src2Width*sizeof(float32_t)));
+    NMB_CHECK(choice, src1 && src2 && dst && src1Width && src1Height && src2Width &&
+              (src1Stride >= src1Width*sizeof(float32_t)) && (src2Stride >= src2Width*sizeof(float32_t)) &&
+              (dstStride >= src2Width*sizeof(float32_t)));
     choice.call(src1, src1Width, src1Height, src1Stride, src2, src2Width, src2Stride, dst, dstStride);
 }
 

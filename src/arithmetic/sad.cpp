@@ -26,7 +26,8 @@ void nmbSumOfAbsoluteDiffs8x8u8_v2(const uint8_t* patch, uint32_t patchStride, c
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
     choice.gpuNeeds(patch && src && dst && multiples(16, src, dst) && patchStride >= 8 &&
                     srcStride >= srcWidth && dstStride >= 2 * srcWidth);
-    NMB_CHECK(choice, patch && src && dst && (patchStride >= 8) && srcWidth && srcHeight && (srcStride >= srcWidth) && (dstStride >= srcWidth*2));
+    NMB_CHECK(choice, patch && src && dst && (patchStride >= 8) && srcWidth && srcHeight &&
+              (srcStride >= srcWidth) && (dstStride >= srcWidth*2));
     choice.call(patch, patchStride, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -41,7 +42,8 @@ void nmbSumOfAbsoluteDiffs16x16u8(const uint8_t* patch, uint32_t patchStride, co
     choice.row(uint64_t(srcWidth) * sizeof *dst);
     choice.remoteNeeds(patch && src && dst && multiples(16, src, dst) && patchStride >= 16 &&
                        srcStride >= srcWidth && dstStride >= 2 * srcWidth);
-    NMB_CHECK(choice, patch && src && dst && (patchStride >= 16) && srcWidth && srcHeight && (srcStride >= srcWidth) && (dstStride >= srcWidth*2));
+    NMB_CHECK(choice, patch && src && dst && (patchStride >= 16) && srcWidth && srcHeight &&
+              (srcStride >= srcWidth) && (dstStride >= srcWidth*2));
     choice.call(patch, patchStride, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 

@@ -89,10 +89,12 @@ struct Extraction {
             return NMB_UNMET((srcStride >= srcWidth*2) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
         case NIMBRO_FORMAT_IYUV:
             return NMB_UNMET(src2 && (src1Stride>=srcWidth) && (src2Stride*2>=srcWidth) && src3 &&
-                             (src3Stride*2>=srcWidth) && !(srcHeight & 0x1) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
+                             (src3Stride*2>=srcWidth) && !(srcHeight & 0x1) && !(srcWidth & 0x1) &&
+                             NMB_YUV_CHANNEL);
         default:
             return NMB_UNMET(src2 && (src1Stride>=srcWidth) && (src2Stride>=srcWidth) && src3 &&
-                             (src3Stride>=srcWidth) && !(srcHeight & 0x1) && !(srcWidth & 0x1) && NMB_YUV_CHANNEL);
+                             (src3Stride>=srcWidth) && !(srcHeight & 0x1) && !(srcWidth & 0x1) &&
+                             NMB_YUV_CHANNEL);
         }
 #undef NMB_YUV_CHANNEL
 #undef NMB_UNMET_

@@ -45,7 +45,8 @@ void nmbDeinterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
     Choice<nmbDeinterleaveu8C> choice;
     choice.remoteNeeds(multiples(16, src, dst0, dst1) && multiples(8, srcStride, dst0Stride, dst1Stride));
     choice.row(uint64_t(srcWidth) * 2);
-    NMB_CHECK(choice, src && dst0 && dst1 && srcWidth && srcHeight && (srcStride == 0 || srcStride >= srcWidth*2) &&
+    NMB_CHECK(choice, src && dst0 && dst1 && srcWidth && srcHeight && (srcStride == 0 ||
+              srcStride >= srcWidth*2) &&
                       (dst0Stride == 0 || dst0Stride >= srcWidth) && (dst1Stride == 0 || dst1Stride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst0, dst0Stride, dst1, dst1Stride);
 }

@@ -36,7 +36,8 @@ void nmbFilterCanny3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride) && srcStride >= srcWidth);
     choice.dspNeeds(srcHeight >= 5 && srcStride * srcHeight > smallImage &&
                     multiples(8, srcStride, dstStride, src, dst));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dst && (dstStride >= srcWidth) && (low <= high) && srcWidth > 2 && srcHeight > 2);
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dst &&
+              (dstStride >= srcWidth) && (low <= high) && srcWidth > 2 && srcHeight > 2);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, low, high);
 }
 
@@ -54,7 +55,9 @@ void nmbFilterCanny3x3u8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     choice.dspNeeds(srcHeight >= 5 && srcStride * srcHeight > smallImage &&
                     multiples(8, srcStride, dstStride, src, gx, gy));
     choice.row(uint64_t(srcWidth) * 2);
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dst && (dstStride >= srcWidth) && (gradStride >= 2*srcWidth) && low <= high && srcWidth > 2 && srcHeight > 2);
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dst &&
+              (dstStride >= srcWidth) && (gradStride >= 2*srcWidth) && low <= high && srcWidth > 2 &&
+              srcHeight > 2);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, gx, gy, gradStride, low, high);
 }
 

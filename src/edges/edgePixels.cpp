@@ -13,6 +13,7 @@ void nmbImageDetectEdgePixelsu8(const int16_t* gxgy, const uint32_t* mag, uint32
     choice.dspNeeds(roiWidth * roiHeight > smallImage && multiples(8, gradStride, coordEdgePixels) &&
                     multiples(4, gxgy, mag));
     NMB_CHECK(choice, gxgy && mag && nEdgePixels && coordEdgePixels);
-    choice.call(gxgy, mag, gradStride, roiX, roiY, roiWidth, roiHeight, gridSpacing, magThreshold, maxEdgePixels, nEdgePixels, coordEdgePixels);
+    choice.call(gxgy, mag, gradStride, roiX, roiY, roiWidth, roiHeight, gridSpacing, magThreshold,
+                maxEdgePixels, nEdgePixels, coordEdgePixels);
 }
 // clang-format on

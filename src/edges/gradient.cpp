@@ -121,7 +121,8 @@ void nmbImageGradientPlanars16_v2(const uint8_t* src, uint32_t srcWidth, uint32_
     choice.dspAlwaysNeeds(srcWidth * srcHeight >= smallImage && srcHeight >= 4 && multiples(2, srcHeight) &&
                           multiples(4, srcStride, src) && multiples(8, dxyStride, dx, dy));
     choice.row(uint64_t(srcWidth) * sizeof(int16_t));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(int16_t))));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy &&
+              (dxyStride >= (srcWidth*sizeof(int16_t))));
     choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
 }
 
@@ -146,7 +147,8 @@ void nmbImageGradientPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_
     choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
                     multiples(8, dxyStride, dx, dy));
     choice.row(uint64_t(srcWidth) * sizeof(float));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(float))));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy &&
+              (dxyStride >= (srcWidth*sizeof(float))));
     choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
 }
 
@@ -224,7 +226,8 @@ void nmbImageGradientSobelPlanars8_v2(const uint8_t* src, uint32_t srcWidth, uin
     choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
                     multiples(8, dxyStride, dx, dy));
     choice.row(uint64_t(srcWidth) * sizeof(int8_t));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= srcWidth));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy &&
+              (dxyStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
 }
 
@@ -250,7 +253,8 @@ void nmbImageGradientSobelPlanars16_v2(const uint8_t* src, uint32_t srcWidth, ui
     choice.dspNeeds(isForDsp(srcWidth, srcHeight) && multiples(4, srcStride, src) &&
                     multiples(8, dxyStride, dx, dy));
     choice.row(uint64_t(srcWidth) * sizeof(int16_t));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(int16_t))));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy &&
+              (dxyStride >= (srcWidth*sizeof(int16_t))));
     choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
 }
 
@@ -265,7 +269,8 @@ void nmbImageGradientSobelPlanars16_v3(const uint8_t* src, uint32_t srcWidth, ui
     choice.dspNeeds(srcStride * srcHeight > smallImage && multiples(4, srcWidth) &&
                     multiples(8, srcStride, dxyStride, src, dx, dy));
     choice.row(uint64_t(srcWidth) * sizeof(int16_t));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(int16_t))));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy &&
+              (dxyStride >= (srcWidth*sizeof(int16_t))));
     choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
 }
 
@@ -291,7 +296,8 @@ void nmbImageGradientSobelPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, ui
     choice.dspNeeds(srcStride * srcHeight > smallImage && srcHeight >= 3 &&
                     multiples(4, srcWidth, srcStride, src) && multiples(8, dxyStride, dx, dy));
     choice.row(uint64_t(srcWidth) * sizeof(float));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy && (dxyStride >= (srcWidth*sizeof(float))));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dx && dy &&
+              (dxyStride >= (srcWidth*sizeof(float))));
     choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
 }
 
@@ -321,6 +327,7 @@ void nmbImageGradientSobelPlanarf32f32_v2(const float* src, uint32_t srcWidth, u
     choice.dspNeeds(srcStride * srcHeight > smallImage && srcHeight >= 3 &&
                     multiples(4, srcWidth, srcStride, src) && multiples(8, dxyStride, dx, dy));
     choice.row(uint64_t(srcWidth) * sizeof(float));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= (srcWidth*sizeof(float))) && dx && dy && (dxyStride >= (srcWidth*sizeof(float))));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= (srcWidth*sizeof(float))) && dx && dy &&
+              (dxyStride >= (srcWidth*sizeof(float))));
     choice.call(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
 }

@@ -138,7 +138,8 @@ nmbResult sobelPlanars16Core(const uint8_t* src, uint32_t srcWidth, uint32_t src
 {
     // clang-format off
     NMB_ASSERT("src/cpu/nimbroEdgeC", 460, NIMBRO_RESULT_BAD_ARGUMENT,
-               src && srcWidth && srcHeight && (srcStride >= srcWidth) && ( dx || dy ) && (dxyStride >= (srcWidth*sizeof(int16_t))))
+               src && srcWidth && srcHeight && (srcStride >= srcWidth) && ( dx || dy ) &&
+               (dxyStride >= (srcWidth*sizeof(int16_t))))
     // clang-format on
     if (dx && dy) {
         differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));

@@ -22,7 +22,8 @@ void nmbFilterSobel3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     choice.gpuNeeds(multiples(8, srcWidth));
     choice.dspNeeds(srcStride * srcHeight > smallImage && srcHeight >= 3 &&
                     multiples(4, srcWidth, srcStride, dstStride, src, dst));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dst && (dstStride >= srcWidth));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && (srcStride >= srcWidth) && dst &&
+              (dstStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 

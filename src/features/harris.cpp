@@ -18,7 +18,8 @@ void nmbCornerHarrisu8(const uint8_t* src, uint32_t width, uint32_t height, uint
     Choice<nmbCornerHarrisu8C> choice;
     choice.gpuNeeds(multiples(16, src, xy) && multiples(8, stride));
     choice.dspNeeds(suitsDsp(src, width, height, stride));
-    NMB_CHECK(choice, src && xy && numcorners && width && height && (stride >= width) && width > 4 && height > 4);
+    NMB_CHECK(choice, src && xy && numcorners && width && height && (stride >= width) && width > 4 &&
+              height > 4);
     choice.call(src, width, height, stride, border, xy, nCornersMax, numcorners, threshold);
 }
 
@@ -31,7 +32,8 @@ void nmbCornerHarrisInMasku8(const uint8_t* srcImg, uint32_t width, uint32_t hei
     Choice<nmbCornerHarrisInMasku8C> choice;
     choice.gpuNeeds(multiples(16, srcImg, xy) && multiples(8, width));
     choice.dspNeeds(suitsDsp(srcImg, width, height, stride));
-    NMB_CHECK(choice, srcImg && xy && numcorners && bitMask && width && height && (stride >= width) && maskHeight && maskWidth);
+    NMB_CHECK(choice, srcImg && xy && numcorners && bitMask && width && height && (stride >= width) &&
+              maskHeight && maskWidth);
     choice.call(srcImg, width, height, stride, border, xy, nCornersMax, numcorners, threshold, bitMask,
                 maskWidth, maskHeight);
 }
@@ -44,7 +46,8 @@ void nmbCornerHarrisAdaptiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t s
     Choice<nmbCornerHarrisAdaptiveu8C> choice;
     choice.gpuNeeds(multiples(16, src, xy) && multiples(8, srcStride));
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
-    NMB_CHECK(choice, src && xy && nCorners && srcWidth && srcHeight && srcStride >= srcWidth && srcWidth > 4 && srcHeight > 4);
+    NMB_CHECK(choice, src && xy && nCorners && srcWidth && srcHeight && srcStride >= srcWidth &&
+              srcWidth > 4 && srcHeight > 4);
     choice.call(src, srcWidth, srcHeight, srcStride, reserved, xy, nCornersMax, nCorners, threshold);
 }
 

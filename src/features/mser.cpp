@@ -63,7 +63,8 @@ void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t src
     choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, numPointsInContour, pointsArray,
                               contourVariation, contourPolarity, contourNodeId, contourNodeCounter));
     keepOurs(choice, mserHandle);
-    NMB_CHECK(choice, mserHandle && srcPtr && numContours && numPointsInContour && pointsArray && contourVariation && contourPolarity && contourNodeId && contourNodeCounter);
+    NMB_CHECK(choice, mserHandle && srcPtr && numContours && numPointsInContour && pointsArray &&
+              contourVariation && contourPolarity && contourNodeId && contourNodeCounter);
     choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours,
                 numPointsInContour, pointsArray, pointsArraySize, contourVariation, contourPolarity,
                 contourNodeId, contourNodeCounter);

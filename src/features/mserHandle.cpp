@@ -83,7 +83,11 @@ bool setUp(nmbMserHandle* pHandle)
         return false;
     }
     // clang-format off
-    NMB_ASSERT(mserSource, 179, false, ( ( pHandle->nStride&(32-1)) == 0 ) && ( pHandle->nStride <= ((1<<8)-1)*32) && ( 0<pHandle->nDelta && pHandle->nDelta<256) && ( pHandle->nMinSize < pHandle->nNumPixels) && ( pHandle->nMaxSize > 1) && ( pHandle->nMinSize+1 < pHandle->nMaxSize) && ( pHandle->nMaxVar > 0) && ( pHandle->nMinDiv < (1<<8)))
+    NMB_ASSERT(mserSource, 179, false, ( ( pHandle->nStride&(32-1)) == 0 ) &&
+               ( pHandle->nStride <= ((1<<8)-1)*32) && ( 0<pHandle->nDelta && pHandle->nDelta<256) &&
+               ( pHandle->nMinSize < pHandle->nNumPixels) && ( pHandle->nMaxSize > 1) &&
+               ( pHandle->nMinSize+1 < pHandle->nMaxSize) && ( pHandle->nMaxVar > 0) &&
+               ( pHandle->nMinDiv < (1<<8)))
     // clang-format on
     const Size mask = Size(pHandle->nStride) * pHandle->nHeight *
                       (pHandle->isNN8 ? sizeof(MserMaskRecordNN8) : sizeof(MserMaskRecord));

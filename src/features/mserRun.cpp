@@ -64,7 +64,8 @@ bool prepare(nmbMserHandle* pHandle, const MserImage& image, uint32_t maxContour
 {
     const uint32_t srcWidth = image.width, srcHeight = image.height, srcStride = image.stride;
     // clang-format off
-    NMB_ASSERT(mserSource, 1430, false, pHandle->nHeight == srcHeight && pHandle->nWidth == srcWidth && srcWidth <= srcStride)
+    NMB_ASSERT(mserSource, 1430, false, pHandle->nHeight == srcHeight && pHandle->nWidth == srcWidth &&
+               srcWidth <= srcStride)
     // clang-format on
     if (!pHandle->plus.regions || !pHandle->minus.regions || pHandle->regionsRoom < maxContours) {
         pHandle->regionsRoom = 0;

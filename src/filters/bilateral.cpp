@@ -9,7 +9,8 @@ void nmbBilateralFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t src
     defaultStride(dstStride, srcWidth);
     Choice<nmbBilateralFilter5x5u8C> choice;
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >=srcWidth) && (dstStride >=srcWidth) && srcWidth > 4 && srcHeight > 4);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >=srcWidth) &&
+              (dstStride >=srcWidth) && srcWidth > 4 && srcHeight > 4);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -20,7 +21,8 @@ void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, uint32_t src
     defaultStride(dstStride, srcWidth);
     Choice<nmbBilateralFilter7x7u8C> choice;
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >=srcWidth) && (dstStride >=srcWidth) && srcWidth > 6 && srcHeight > 6);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >=srcWidth) &&
+              (dstStride >=srcWidth) && srcWidth > 6 && srcHeight > 6);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -31,7 +33,8 @@ void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t src
     defaultStride(dstStride, srcWidth);
     Choice<nmbBilateralFilter9x9u8C> choice;
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >=srcWidth) && (dstStride >=srcWidth) && srcWidth > 8 && srcHeight > 8);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >=srcWidth) &&
+              (dstStride >=srcWidth) && srcWidth > 8 && srcHeight > 8);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 

@@ -9,7 +9,8 @@ void nmbBoxFilter3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
     choice.gpuNeeds(multiples(2, srcWidth));
     choice.dspNeeds(multiples(8, srcWidth, srcStride, dstStride, dst) && multiples(4, src) &&
                     srcWidth >= 24 && srcHeight >= 3);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && srcStride && dstStride && ( srcStride >=srcWidth ) && srcWidth > 2 && srcHeight > 2);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && srcStride && dstStride &&
+              ( srcStride >=srcWidth ) && srcWidth > 2 && srcHeight > 2);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -20,7 +21,8 @@ void nmbBoxFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
     choice.gpuNeeds(multiples(2, srcWidth));
     choice.dspNeeds(multiples(4, srcWidth, srcStride, dstStride, src) && multiples(8, dst) &&
                     srcWidth >= 12 && srcHeight >= 5);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && srcStride && dstStride && (srcStride >=srcWidth) && srcWidth > 4 && srcHeight > 4);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && srcStride && dstStride &&
+              (srcStride >=srcWidth) && srcWidth > 4 && srcHeight > 4);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -31,7 +33,8 @@ void nmbBoxFilter11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
     choice.gpuNeeds(multiples(2, srcWidth));
     choice.dspNeeds(multiples(4, srcWidth, srcStride, dstStride, src) && multiples(8, dst) &&
                     srcWidth >= 16 && srcHeight >= 11);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && srcStride && dstStride && ( srcStride >=srcWidth) && srcWidth > 10 && srcHeight > 10);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && srcStride && dstStride &&
+              ( srcStride >=srcWidth) && srcWidth > 10 && srcHeight > 10);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -43,6 +46,7 @@ void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
     Choice<nmbBoxFilterNxNf32C> choice;
     choice.dspNeeds(multiples(8, src, srcStride) && srcWidth * 4 * srcHeight > smallImage);
     choice.row(uint64_t(srcWidth) * 4);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && ((N & 1) != 0) && (srcStride >=srcWidth*4) && (dstStride >=srcWidth*4) && srcWidth > 4 && srcHeight > 4);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && ((N & 1) != 0) && (srcStride >=srcWidth*4) &&
+              (dstStride >=srcWidth*4) && srcWidth > 4 && srcHeight > 4);
     choice.call(src, srcWidth, srcHeight, srcStride, N, dst, dstStride);
 }

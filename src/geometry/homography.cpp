@@ -6,7 +6,8 @@ using namespace nmb::geometry;
 void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* homography)
 {
     Choice<nmbGeomHomographyFitf32C> choice;
-    NMB_CHECK(choice, corrs && homography && corrs->from && corrs->to && corrs->indices && corrs->fromStride > 1 && corrs->toStride > 1);
+    NMB_CHECK(choice, corrs && homography && corrs->from && corrs->to && corrs->indices &&
+              corrs->fromStride > 1 && corrs->toStride > 1);
     choice.call(corrs, homography);
 }
 

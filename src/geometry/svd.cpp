@@ -8,7 +8,8 @@ void nmbSVDf32(const float* A, uint32_t m, uint32_t n, float* w, float* U, float
     Choice<nmbSVDf32C> choice;
     choice.gpuNeeds(multiples(16, A, w, U, Vt, tmpU, tmpV));
     choice.dspNeeds(4 * m * n > smallImage);
-    NMB_CHECK(choice, (A != NULL) && (m > 0) && (n > 0) && (w != NULL) && (U != NULL) && (Vt != NULL) && (tmpU != NULL) && (tmpV != NULL));
+    NMB_CHECK(choice, (A != NULL) && (m > 0) && (n > 0) && (w != NULL) && (U != NULL) && (Vt != NULL) &&
+              (tmpU != NULL) && (tmpV != NULL));
     choice.call(A, m, n, w, U, Vt, tmpU, tmpV);
 }
 

@@ -26,7 +26,9 @@ void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, const int8_
     choice.dspNeeds(numDBLUT * 8 > smallImage || numDescDB * 36 > smallImage ||
                     numSrcDesc * 36 > smallImage || numTargetsToIgnore * 2 > smallImage ||
                     maxNumCorrespondences * 4 > smallImage || multiples(4, descDB) || multiples(4, srcDesc));
-    NMB_CHECK(choice, dbLUT && descDB && descDBInvLenQ38 && descDBTargetId && srcDesc && srcDescInvLenQ38 && srcDescIdx && (numTargetsToIgnore==0 || targetsToIgnore) && correspondenceDBIdx && correspondencSrcDescIdx && correspondenceDistanceQ31 && numCorrespondences);
+    NMB_CHECK(choice, dbLUT && descDB && descDBInvLenQ38 && descDBTargetId && srcDesc && srcDescInvLenQ38 &&
+              srcDescIdx && (numTargetsToIgnore==0 || targetsToIgnore) && correspondenceDBIdx &&
+              correspondencSrcDescIdx && correspondenceDistanceQ31 && numCorrespondences);
     choice.call(dbLUT, numDBLUT, descDB, descDBInvLenQ38, descDBTargetId, numDescDB, srcDesc,
                 srcDescInvLenQ38, srcDescIdx, numSrcDesc, targetsToIgnore, numTargetsToIgnore, maxDistanceQ31,
                 correspondenceDBIdx, correspondencSrcDescIdx, correspondenceDistanceQ31,

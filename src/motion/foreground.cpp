@@ -23,7 +23,10 @@ void nmbFindForegroundIntegrateImageYCbCr420u32(const uint32_t* bgIntegralY, con
                     srcYStride >= 4 * srcWidth && srcCbStride >= srcWidth / 16 &&
                     srcCrStride >= srcWidth / 16 && outputMaskStride >= outputWidth);
     choice.row(4 * (uint64_t(srcWidth) + 1));
-    NMB_CHECK(choice, bgIntegralY && bgIntegralCb && bgIntegralCr && fgIntegralY && fgIntegralCb && fgIntegralCr && outputMask && srcWidth && srcHeight && (srcYStride >= srcWidth*4) && (srcCbStride >= (srcWidth/2)*4) && (srcCrStride >= (srcWidth/2)*4) && outputWidth && outputHeight && (outputMaskStride >= outputWidth));
+    NMB_CHECK(choice, bgIntegralY && bgIntegralCb && bgIntegralCr && fgIntegralY && fgIntegralCb &&
+              fgIntegralCr && outputMask && srcWidth && srcHeight && (srcYStride >= srcWidth*4) &&
+              (srcCbStride >= (srcWidth/2)*4) && (srcCrStride >= (srcWidth/2)*4) && outputWidth &&
+              outputHeight && (outputMaskStride >= outputWidth));
     choice.call(bgIntegralY, bgIntegralCb, bgIntegralCr, fgIntegralY, fgIntegralCb, fgIntegralCr, srcWidth,
                 srcHeight, srcYStride, srcCbStride, srcCrStride, outputMask, outputWidth, outputHeight,
                 outputMaskStride, threshold);

@@ -13,7 +13,9 @@ void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,
                     multiples(8, stride) && stride >= width);
     choice.dspNeeds(width * height > smallImage && multiples(2, width, height) &&
                     multiples(4, warpedImage, targetImage) && multiples(8, targetDX, targetDY));
-    NMB_CHECK(choice, warpedImage && warpedBorder && targetImage && targetDX && targetDY && sumJTJ && sumJTE && sumError && numPixels);
-    choice.call(warpedImage, warpedBorder, targetImage, targetDX, targetDY, width, height, stride, sumJTJ, sumJTE, sumError, numPixels);
+    NMB_CHECK(choice, warpedImage && warpedBorder && targetImage && targetDX && targetDY && sumJTJ &&
+              sumJTE && sumError && numPixels);
+    choice.call(warpedImage, warpedBorder, targetImage, targetDX, targetDY, width, height, stride, sumJTJ,
+                sumJTE, sumError, numPixels);
 }
 // clang-format on

@@ -29,7 +29,8 @@ void limit(Variant& choice, uint32_t pixels, bool otherRules, const uint8_t* src
         Choice<function##C> choice;                                                                          \
         limit(choice, uint32_t(srcWidth) * uint32_t(srcHeight), true, src1, src2, featureXY, featureXY_out,  \
               featureStatus, windowWidth, windowHeight);                                                     \
-        NMB_CHECK(choice, src1 && src2 && src1Pyr && src2Pyr && featureXY && featureXY_out && featureStatus && (windowWidth & 0x1) && (windowHeight & 0x1)); \
+        NMB_CHECK(choice, src1 && src2 && src1Pyr && src2Pyr && featureXY && featureXY_out &&                \
+                  featureStatus && (windowWidth & 0x1) && (windowHeight & 0x1));                             \
         choice.call(src1, src2, srcWidth, srcHeight, src1Pyr, src2Pyr, reservedPyr1, reservedPyr2,           \
                     featureXY, featureXY_out, featureStatus, featureLen, windowWidth, windowHeight,          \
                     maxIterations, nPyramidLevels, reservedF1, reservedF2, reservedF3, reservedI);           \
@@ -49,7 +50,8 @@ void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* src2, int32_
     Choice<nmbTrackLKOpticalFlowu8_v2C> choice;
     limit(choice, uint32_t(srcWidth) * uint32_t(srcHeight), multiples(8, srcStride), src1, src2, featureXY,
           featureXY_out, featureStatus, windowWidth, windowHeight);
-    NMB_CHECK(choice, src1 && src2 && src1Pyr && src2Pyr && featureXY && featureXY_out && featureStatus && (windowWidth & 0x1) && (windowHeight & 0x1));
+    NMB_CHECK(choice, src1 && src2 && src1Pyr && src2Pyr && featureXY && featureXY_out && featureStatus &&
+              (windowWidth & 0x1) && (windowHeight & 0x1));
     choice.call(src1, src2, srcWidth, srcHeight, srcStride, src1Pyr, src2Pyr, featureXY, featureXY_out,
                 featureStatus, featureLen, windowWidth, windowHeight, maxIterations, nPyramidLevels);
 }

@@ -75,7 +75,8 @@ void nmbTransformAffineClippedu8(const uint8_t* src, uint32_t srcWidth, uint32_t
     choice.gpuNeeds(multiples(16, src, dst, affineMatrix, dstBorder) && multiples(8, srcStride, dstStride) &&
                     srcStride >= srcWidth && dstStride >= dstWidth);
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
-    NMB_CHECK(choice, src && affineMatrix && dst && dstBorder && srcStride >= srcWidth && dstStride >= dstWidth);
+    NMB_CHECK(choice, src && affineMatrix && dst && dstBorder && srcStride >= srcWidth &&
+              dstStride >= dstWidth);
     choice.call(src, srcWidth, srcHeight, srcStride, affineMatrix, dst, dstWidth, dstHeight, dstStride,
                 dstBorder);
 }
@@ -107,7 +108,8 @@ void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32_t srcWidth
     choice.dspNeeds(dstHeight >= 20 && srcWidth * srcHeight > smallImage);
     choice.row(uint64_t(srcWidth) * 3);
     choice.row(uint64_t(dstWidth) * 3);
-    NMB_CHECK(choice, src && affineMatrix && dst && dstBorder && srcWidth && srcHeight && dstWidth && dstHeight && srcStride >= srcWidth*3 && dstStride >= dstWidth*3);
+    NMB_CHECK(choice, src && affineMatrix && dst && dstBorder && srcWidth && srcHeight && dstWidth &&
+              dstHeight && srcStride >= srcWidth*3 && dstStride >= dstWidth*3);
     choice.call(src, srcWidth, srcHeight, srcStride, affineMatrix, dst, dstWidth, dstHeight, dstStride,
                 dstBorder);
 }

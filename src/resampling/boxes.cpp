@@ -13,7 +13,9 @@ void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
     choice.row(uint64_t(dstHeight) * 20);
     if (dstWidth > srcWidth || dstHeight > srcHeight)
         src = nullptr; // the condition doesn't name the sizes
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth) && (dstStride == 0 || dstStride >= dstWidth) && dstWidth * 20 > srcWidth && dstHeight * 20 > srcHeight);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 ||
+              srcStride >=srcWidth) && (dstStride == 0 || dstStride >= dstWidth) &&
+              dstWidth * 20 > srcWidth && dstHeight * 20 > srcHeight);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }
 
@@ -29,7 +31,8 @@ void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t 
     if (dstWidth > srcWidth || dstHeight > srcHeight || srcWidth > uint64_t(dstWidth) * 16 ||
         srcHeight > uint64_t(dstHeight) * 16)
         src = nullptr;
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth*2) && (dstStride == 0 || dstStride >= dstWidth*2));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 ||
+              srcStride >=srcWidth*2) && (dstStride == 0 || dstStride >= dstWidth*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }
 // clang-format on

@@ -25,7 +25,8 @@ void nmbScaleDownBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint
                     multiples(8, srcStride, dstStride) && srcStride >= srcWidth && dstStride >= srcWidth / 2);
     choice.dspNeeds(srcHeight >= 5 && multiples(4, src, srcWidth, srcStride) &&
                     srcWidth * srcHeight > smallImage);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && ((srcWidth & 1) == 0 ) && ((srcHeight & 1) == 0) && (srcStride >= srcWidth) && (dstStride >= srcWidth/2));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && ((srcWidth & 1) == 0 ) &&
+              ((srcHeight & 1) == 0) && (srcStride >= srcWidth) && (dstStride >= srcWidth/2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -48,7 +49,8 @@ void nmbScaleDownBy2Gaussian5x5f32_v2(const float* src, uint32_t srcWidth, uint3
     choice.remoteNeeds(src && multiples(16, src) && multiples(8, srcStride, dstStride) &&
                        multiples(2, srcHeight));
     choice.row(uint64_t(srcWidth) * 4);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && ((srcWidth & 1) == 0 ) && ((srcHeight & 1) == 0) && (srcStride >= srcWidth*4) && (dstStride >= srcWidth*2));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && ((srcWidth & 1) == 0 ) &&
+              ((srcHeight & 1) == 0) && (srcStride >= srcWidth*4) && (dstStride >= srcWidth*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -74,6 +76,7 @@ void nmbScaleUpBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32
     choice.dspNeeds(multiples(4, src, srcStride) && multiples(8, dst, srcWidth, dstStride) &&
                     srcWidth * srcHeight > smallImage);
     choice.row(uint64_t(srcWidth) * 2);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && (dstStride >= srcWidth*2));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) &&
+              (dstStride >= srcWidth*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }

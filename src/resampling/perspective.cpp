@@ -37,7 +37,8 @@ void nmbWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t src
                     srcStride >= srcWidth && dstStride >= dstWidth);
     choice.dspNeeds(srcStride * srcHeight > smallImage &&
                     multiples(8, srcWidth, dstWidth, srcStride, dstStride, src, dst));
-    NMB_CHECK(choice, src && dst && proj && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride >= srcWidth) && (dstStride >= dstWidth));
+    NMB_CHECK(choice, src && dst && proj && srcWidth && srcHeight && dstWidth && dstHeight &&
+              (srcStride >= srcWidth) && (dstStride >= dstWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, proj);
 }
 
@@ -55,7 +56,8 @@ void nmb3ChannelWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint
                     multiples(8, srcWidth, dstWidth, srcStride, dstStride, src, dst));
     choice.row(uint64_t(srcWidth) * 3);
     choice.row(uint64_t(dstWidth) * 3);
-    NMB_CHECK(choice, src && dst && proj && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride >= srcWidth*3) && (dstStride >= dstWidth*3));
+    NMB_CHECK(choice, src && dst && proj && srcWidth && srcHeight && dstWidth && dstHeight &&
+              (srcStride >= srcWidth*3) && (dstStride >= dstWidth*3));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, proj);
 }
 

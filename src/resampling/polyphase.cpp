@@ -19,7 +19,8 @@ void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                     srcWidth * 254 >= dstWidth && srcWidth <= dstWidth && srcHeight <= dstHeight);
     if (!canEnlarge(srcWidth, srcHeight, dstWidth, dstHeight))
         src = nullptr; // the condition doesn't name the sizes
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || srcStride >= srcWidth) && dstWidth && dstHeight && (dstStride == 0 || dstStride >= dstWidth));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || srcStride >= srcWidth) &&
+              dstWidth && dstHeight && (dstStride == 0 || dstStride >= dstWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }
 
@@ -31,6 +32,7 @@ void nmbScaleUpPolyInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t 
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
     if (!canEnlarge(srcWidth, srcHeight, dstWidth, dstHeight))
         src = nullptr;
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 || srcStride >=srcWidth*2) && (dstStride == 0 || dstStride >= dstWidth*2));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 ||
+              srcStride >=srcWidth*2) && (dstStride == 0 || dstStride >= dstWidth*2));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

@@ -84,7 +84,8 @@ void nmbScaleDownu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t
     Choice<nmbScaleDownu8C> choice;
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, width));
     choice.dspNeeds(width * height > smallImage && multiples(8, src, dst));
-    NMB_CHECK(choice, src && dst && width && height && dstWidth && dstHeight && width >= dstWidth && height >= dstHeight);
+    NMB_CHECK(choice, src && dst && width && height && dstWidth && dstHeight && width >= dstWidth &&
+              height >= dstHeight);
     choice.call(src, width, height, width, dst, dstWidth, dstHeight, dstWidth);
 }
 
@@ -99,6 +100,7 @@ void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcWidth, srcStride, dstStride) &&
                     srcStride >= srcWidth && dstStride >= dstWidth);
     choice.dspNeeds(srcStride * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && dstWidth && dstHeight && (dstStride >= dstWidth) && srcWidth >= dstWidth && srcHeight >= dstHeight);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && dstWidth &&
+              dstHeight && (dstStride >= dstWidth) && srcWidth >= dstWidth && srcHeight >= dstHeight);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

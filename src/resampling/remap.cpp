@@ -13,8 +13,10 @@ using namespace nmb::resampling;
     choice.dspNeeds(isLarge && dspNeeds_);                                                                   \
     choice.row(uint64_t(srcWidth) * 4);                                                                      \
     choice.row(uint64_t(dstWidth) * 4);                                                                      \
-    NMB_CHECK(choice, src && (srcStride >= srcWidth*4) && dst && (dstStride >= dstWidth*4) && mapX && mapY && (mapStride >= (dstWidth*sizeof(float32_t)))); \
-    choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX, mapY, mapStride)
+    NMB_CHECK(choice, src && (srcStride >= srcWidth*4) && dst && (dstStride >= dstWidth*4) && mapX &&        \
+              mapY && (mapStride >= (dstWidth*sizeof(float32_t))));                                          \
+    choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride, mapX, mapY,        \
+                mapStride)
 // clang-format on
 
 void nmbRemapRGBA8888NNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

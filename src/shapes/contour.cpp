@@ -24,7 +24,8 @@ void nmbFindContoursExternalu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
     defaultStride(srcStride, srcWidth);
     Choice<nmbFindContoursExternalu8C> choice;
     choice.dspNeeds(srcWidth * srcHeight >= smallImage);
-    NMB_CHECK(choice, src && numContours && numContourPoints && contourStartPoints && pointBuffer && hierarchy && contourHandle && srcWidth && srcHeight && (srcStride >= srcWidth));
+    NMB_CHECK(choice, src && numContours && numContourPoints && contourStartPoints && pointBuffer &&
+              hierarchy && contourHandle && srcWidth && srcHeight && (srcStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, maxNumContours, numContours, numContourPoints,
                 contourStartPoints, pointBuffer, pointBufferSize, hierarchy, contourHandle);
 }
@@ -37,7 +38,8 @@ void nmbFindContoursListu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
     defaultStride(srcStride, srcWidth);
     Choice<nmbFindContoursListu8C> choice;
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
-    NMB_CHECK(choice, src && numContours && numContourPoints && contourStartPoints && pointBuffer && contourHandle && srcWidth && srcHeight && (srcStride >= srcWidth));
+    NMB_CHECK(choice, src && numContours && numContourPoints && contourStartPoints && pointBuffer &&
+              contourHandle && srcWidth && srcHeight && (srcStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, maxNumContours, numContours, numContourPoints,
                 contourStartPoints, pointBuffer, pointBufferSize, contourHandle);
 }
@@ -52,7 +54,9 @@ void nmbFindContoursListu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
         defaultStride(srcStride, srcWidth);                                                                  \
         Choice<function##C> choice;                                                                          \
         choice.dspNeeds(srcWidth* srcHeight > smallImage);                                                   \
-        NMB_CHECK(choice, src && numContours && holeFlag && numContourPoints && contourStartPoints && pointBuffer && hierarchy && contourHandle && srcWidth && srcHeight && (srcStride >= srcWidth));                                                      \
+        NMB_CHECK(choice, src && numContours && holeFlag && numContourPoints && contourStartPoints &&        \
+                  pointBuffer && hierarchy && contourHandle && srcWidth && srcHeight &&                      \
+                  (srcStride >= srcWidth));                                                                  \
         choice.call(src, srcWidth, srcHeight, srcStride, maxNumContours, numContours, holeFlag,              \
                     numContourPoints, contourStartPoints, pointBuffer, pointBufferSize, hierarchy,           \
                     contourHandle);                                                                          \

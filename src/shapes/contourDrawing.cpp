@@ -37,7 +37,8 @@ void nmbDrawContourInterleavedu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHe
     defaultStride(srcStride, 3 * srcWidth);
     auto choice = drawingChoice<nmbDrawContourInterleavedu8C>(src, srcWidth, srcStride, pointBuffer);
     choice.row(3 * uint64_t(srcWidth));
-    NMB_CHECK(choice, src && numContourPoints && contourStartPoints && pointBuffer && srcStride >= srcWidth*3);
+    NMB_CHECK(choice, src && numContourPoints && contourStartPoints && pointBuffer &&
+              srcStride >= srcWidth*3);
     choice.call(src, srcWidth, srcHeight, srcStride, nContours, holeFlag, numContourPoints,
                 contourStartPoints, pointBufferSize, pointBuffer, hierarchy, reserved, outline, color0,
                 color1, color2, holeColor0, holeColor1, holeColor2);

@@ -14,7 +14,8 @@ void nmbFloodfillSimpleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
                     srcStride >= srcWidth && dstStride >= srcWidth);
     if (dstStride < srcWidth) // the condition doesn't tell, but rows would reach into each other
         choice.row(UINT64_MAX);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && dstStride && lineBuffer);
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && dstStride &&
+              lineBuffer);
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, seedX, seedY, newValue, component,
                 connectivity, lineBuffer);
 }

@@ -30,7 +30,8 @@ void nmbIntegrateImageu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride) && srcStride >= srcWidth &&
                     dstStride >= packedSums(srcWidth) && uint64_t(srcWidth) * srcHeight < widestSum);
     choice.row(4 * (uint64_t(srcWidth) + 1));
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && (dstStride >= (srcWidth+1)*sizeof(uint32_t)));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) &&
+              (dstStride >= (srcWidth+1)*sizeof(uint32_t)));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -47,7 +48,9 @@ void nmbIntegrateImageu8u64(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                     srcStride >= srcWidth && dstIntgrlStride >= 4 * srcWidth &&
                     dstIntgrlSqrdStride >= 8 * srcWidth);
     choice.row(8 * uint64_t(srcWidth));
-    NMB_CHECK(choice, src && dstIntgrl && dstIntgrlSqrd && srcWidth && srcHeight && (srcStride >= srcWidth) && (dstIntgrlStride>=srcWidth*sizeof(uint32_t)) && (dstIntgrlSqrdStride>=srcWidth*sizeof(uint64_t)));
+    NMB_CHECK(choice, src && dstIntgrl && dstIntgrlSqrd && srcWidth && srcHeight &&
+              (srcStride >= srcWidth) && (dstIntgrlStride>=srcWidth*sizeof(uint32_t)) &&
+              (dstIntgrlSqrdStride>=srcWidth*sizeof(uint64_t)));
     choice.call(src, srcWidth, srcHeight, srcStride, dstIntgrl, dstIntgrlSqrd, dstIntgrlStride,
                 dstIntgrlSqrdStride);
 }
@@ -60,7 +63,8 @@ void nmbTiltedIntegralu8s32(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     Choice<nmbTiltedIntegralu8s32C> choice;
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
     choice.row(4 * (uint64_t(srcWidth) + 1));
-    NMB_CHECK(choice, src && srcWidth && srcHeight && dst && srcStride >= srcWidth && dstStride >= (srcWidth+1)*sizeof(int32_t));
+    NMB_CHECK(choice, src && srcWidth && srcHeight && dst && srcStride >= srcWidth &&
+              dstStride >= (srcWidth+1)*sizeof(int32_t));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
@@ -87,7 +91,11 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t*
         srcCStride >= srcWidth / 2 && integralYStride >= 4 * srcWidth && integralCbStride >= srcWidth / 16 &&
         integralCrStride >= srcWidth / 16);
     choice.row(4 * (uint64_t(srcWidth) + 1));
-    NMB_CHECK(choice, srcY && srcC && integralY && integralCb && integralCr && srcWidth && srcHeight && (srcYStride >= srcWidth) && (srcCStride >= srcWidth) && (integralYStride >= srcWidth*sizeof(uint32_t)) && (integralCbStride >= (srcWidth/2)*sizeof(uint32_t)) && (integralCrStride >= (srcWidth/2)*sizeof(uint32_t)));
+    NMB_CHECK(choice, srcY && srcC && integralY && integralCb && integralCr && srcWidth && srcHeight &&
+              (srcYStride >= srcWidth) && (srcCStride >= srcWidth) &&
+              (integralYStride >= srcWidth*sizeof(uint32_t)) &&
+              (integralCbStride >= (srcWidth/2)*sizeof(uint32_t)) &&
+              (integralCrStride >= (srcWidth/2)*sizeof(uint32_t)));
     choice.call(srcY, srcC, srcWidth, srcHeight, srcYStride, srcCStride, integralY, integralCb, integralCr,
                 integralYStride, integralCbStride, integralCrStride);
 }
@@ -118,7 +126,8 @@ void nmbIntegratePatchu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     choice.dspNeeds(srcStride * srcHeight > smallImage &&
                     multiples(8, srcStride, intgrlImgOut, intgrlSqrdImgOut));
     choice.gpuNeeds(multiples(16, src) && multiples(8, srcStride) && srcStride >= srcWidth);
-    NMB_CHECK(choice, src && intgrlImgOut && intgrlSqrdImgOut && srcWidth && srcHeight && (srcStride >= srcWidth));
+    NMB_CHECK(choice, src && intgrlImgOut && intgrlSqrdImgOut && srcWidth && srcHeight &&
+              (srcStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, patchX, patchY, patchW, patchH, intgrlImgOut,
                 intgrlSqrdImgOut);
 }
@@ -157,7 +166,8 @@ void nmbIntegratePatch12x12u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t
     Choice<nmbIntegratePatch12x12u8C> choice;
     choice.dspNeeds(srcWidth * srcHeight > smallImage);
     choice.gpuNeeds(multiples(16, src) && multiples(8, srcWidth, srcStride) && srcStride >= srcWidth);
-    NMB_CHECK(choice, src && intgrlImgOut && intgrlSqrdImgOut && srcWidth && srcHeight && (srcStride >= srcWidth));
+    NMB_CHECK(choice, src && intgrlImgOut && intgrlSqrdImgOut && srcWidth && srcHeight &&
+              (srcStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, patchX, patchY, intgrlImgOut, intgrlSqrdImgOut);
 }
 
@@ -179,7 +189,8 @@ void nmbIntegratePatch18x18u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t
     Choice<nmbIntegratePatch18x18u8C> choice;
     choice.dspAlwaysNeeds(srcWidth * srcHeight >= smallImage);
     choice.gpuNeeds(multiples(16, src) && multiples(8, srcWidth, srcStride) && srcStride >= srcWidth);
-    NMB_CHECK(choice, src && intgrlImgOut && intgrlSqrdImgOut && srcWidth && srcHeight && (srcStride >= srcWidth));
+    NMB_CHECK(choice, src && intgrlImgOut && intgrlSqrdImgOut && srcWidth && srcHeight &&
+              (srcStride >= srcWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, patchX, patchY, intgrlImgOut, intgrlSqrdImgOut);
 }
 

@@ -33,7 +33,9 @@ void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_
     choice.gpuNeeds(fitsGpu(src, srcWidth, srcStride, dst, dstStride));
     choice.dspNeeds(srcWidth * srcHeight >= smallImage && multiples(8, src, srcStride, srcWidth, srcHeight));
     choice.row(coefficientBytes(srcWidth));
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(uint8_t))) && (dstStride == 0 || (dstStride >= srcWidth * sizeof(int16_t))));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(uint8_t))) && (dstStride == 0 ||
+              (dstStride >= srcWidth * sizeof(int16_t))));
     if (multiples(8, srcWidth, srcHeight))
         return choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 
@@ -53,7 +55,9 @@ void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
     choice.gpuNeeds(fitsGpu(src, srcWidth, srcStride, dst, dstStride));
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(4, src, srcStride));
     choice.row(uint64_t(srcWidth) * 2);
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcWidth * sizeof(uint8_t))));
+    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcWidth * sizeof(uint8_t))));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 // clang-format on

@@ -19,35 +19,45 @@ void nmbDWTHaaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uin
                   uint32_t dstStride)
 {
     TRANSFORM(nmbDWTHaaru8C, GPU_RULE, multiples(4, src, srcHeight),
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(uint8_t)))&& (dstStride == 0 || (dstStride >= srcWidth * sizeof(int16_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(uint8_t)))&& (dstStride == 0 ||
+              (dstStride >= srcWidth * sizeof(int16_t))));
 }
 
 void nmbDWTHaarTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            int16_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbDWTHaarTransposeu8C, GPU_RULE, true,
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(uint8_t)))&& (dstStride == 0 || (dstStride >= srcHeight* sizeof(int16_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(uint8_t)))&& (dstStride == 0 ||
+              (dstStride >= srcHeight* sizeof(int16_t))));
 }
 
 void nmbDWTHarrTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            int16_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbDWTHaarTransposeu8C, multiples(16, src, dst), true,
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(uint8_t)))&& (dstStride == 0 || (dstStride >= srcHeight* sizeof(int16_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(uint8_t)))&& (dstStride == 0 ||
+              (dstStride >= srcHeight* sizeof(int16_t))));
 }
 
 void nmbDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                     int16_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbDWT53Tabs16C, GPU_RULE, true,
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcWidth * sizeof(int16_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcWidth * sizeof(int16_t))));
 }
 
 void nmbDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              int16_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbDWT53TabTransposes16C, GPU_RULE, true,
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcHeight* sizeof(int16_t))) && srcHeight > 1);
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcHeight* sizeof(int16_t))) && srcHeight > 1);
 }
 
 // ---- Back
@@ -56,34 +66,44 @@ void nmbIDWTHaars16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, u
                     uint8_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbIDWTHaars16C, GPU_RULE, multiples(8, src, srcWidth, srcStride),
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcWidth * sizeof(uint8_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcWidth * sizeof(uint8_t))));
 }
 
 void nmbIDWTHaarTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbIDWTHaarTransposes16C, GPU_RULE, true,
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcHeight * sizeof(uint8_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcHeight * sizeof(uint8_t))));
 }
 
 void nmbIDWTHarrTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbIDWTHaarTransposes16C, multiples(16, src, dst), true,
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcHeight * sizeof(uint8_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcHeight * sizeof(uint8_t))));
 }
 
 void nmbIDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      int16_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbIDWT53Tabs16C, GPU_RULE, multiples(4, srcHeight) && multiples(8, src, srcWidth, srcStride),
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcWidth * sizeof(int16_t))));
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcWidth * sizeof(int16_t))));
 }
 
 void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int16_t* dst, uint32_t dstStride)
 {
     TRANSFORM(nmbIDWT53TabTransposes16C, GPU_RULE, true,
-              src && dst && srcWidth && srcHeight && (srcStride == 0 || (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 || (dstStride >= srcHeight* sizeof(int16_t))) && srcHeight > 1);
+              src && dst && srcWidth && srcHeight && (srcStride == 0 ||
+              (srcStride >= srcWidth * sizeof(int16_t))) && (dstStride == 0 ||
+              (dstStride >= srcHeight* sizeof(int16_t))) && srcHeight > 1);
 }
 // clang-format on
