@@ -1,9 +1,7 @@
 // Aligned blocks from the heap, or from the DSP's shared memory where the remote library offers it.
 #include "core/dispatch.h"
+#include "core/heap.h"
 #include "core/library.h"
-#include "core/size.h"
-
-#include <cstdlib>
 
 using nmb::current;
 using nmb::Size;
@@ -46,8 +44,7 @@ void nmbMemAlignFree(void* block)
     if (!block)
         return;
     uint8_t* raw = static_cast<uint8_t*>(block) - static_cast<uint8_t*>(block)[-1];
-    nmbHeapStatsFree(raw);
-    free(raw);
+    nmb::freeHeap(raw);
 }
 
 void* nmbMemAlloc(unsigned size, unsigned alignment)

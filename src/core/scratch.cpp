@@ -1,15 +1,15 @@
 // Scratch buffers: plain heap blocks until nmbMemInit starts the pool, then the reusable blocks of 32 slots.
 #include "core/scratch.h"
 
+#include "core/heap.h"
 #include "core/library.h"
 #include "core/platform.h"
 
 #include <atomic>
-#include <cstdlib>
 #include <dlfcn.h>
 #include <pthread.h>
 
-using nmb::Size;
+using namespace nmb;
 
 namespace {
 
@@ -66,22 +66,11 @@ struct Block {
 Block makeBlock(uint32_t size, uint32_t alignment)
 {
     const Size total = Size(size) + alignment + (sizeof(Header) - 1);
-    if (!total.fits())
-        return {};
-    void* start = malloc(total.value());
+    void* const start = allocateHeap(total);
     if (!start)
         return {};
-    nmbHeapStatsMalloc(start, total.value());
     const uintptr_t behindHeader = reinterpret_cast<uintptr_t>(start) + sizeof(Header) + alignment - 1;
     return {start, total.value(), reinterpret_cast<void*>(behindHeader & ~uintptr_t(alignment - 1))};
-}
-
-void freeBlock(void* start)
-{
-    if (!start)
-        return;
-    nmbHeapStatsFree(start);
-    free(start);
 }
 
 bool isAligned(const void* pointer, uint32_t alignment)
@@ -103,7 +92,7 @@ void* takeFrom(nmbScratchSlot& slot, uint32_t size, uint32_t alignment)
             giveBack(slot);
             return nullptr;
         }
-        freeBlock(slot.block);
+        freeHeap(slot.block);
         slot.block = block.start;
         slot.size = block.size;
         slot.payload = block.payload;
@@ -116,7 +105,7 @@ void* takeFrom(nmbScratchSlot& slot, uint32_t size, uint32_t alignment)
 void* takeBuffer(uint32_t size, uint32_t alignment)
 {
     size = size ? size : 1;
-    alignment = nmb::isPowerOfTwo(alignment) ? alignment : 1;
+    alignment = isPowerOfTwo(alignment) ? alignment : 1;
     if (poolActive.load(std::memory_order_acquire)) {
         bool stopped = false;
         for (nmbScratchSlot& slot : slots) {
@@ -154,7 +143,7 @@ void* nmbGetScratchBufferAlignedC(unsigned size, unsigned alignment)
     const Lender* const from = lender.load(std::memory_order_acquire);
     if (!from)
         return takeBuffer(size, alignment);
-    alignment = nmb::isPowerOfTwo(alignment) ? roomBefore(alignment) : sizeof(Header);
+    alignment = isPowerOfTwo(alignment) ? roomBefore(alignment) : sizeof(Header);
     const Size total = Size(size) + alignment;
     return total.fits() ? markLent(from->aligned(total.value(), alignment), alignment) : nullptr;
 }
@@ -174,7 +163,7 @@ void nmbReleaseScratchBufferC(void* buffer)
         return;
     const Header header = *headerOf(buffer);
     if (header.kind == heapBuffer) {
-        freeBlock(header.origin);
+        freeHeap(header.origin);
     } else if (header.kind == poolBuffer) {
         giveBack(*static_cast<nmbScratchSlot*>(header.origin));
     } else if (header.kind == lentBuffer) {
@@ -200,7 +189,7 @@ void nmbScratchPoolDeInit()
             slot.state.wait(state);
             state = slotFree;
         }
-        freeBlock(slot.block);
+        freeHeap(slot.block);
         slot.block = slot.payload = nullptr;
         slot.size = slot.capacity = 0;
     }
@@ -216,16 +205,16 @@ void (*nmbReleaseScratchBuffer_)(void*) = nmbReleaseScratchBufferC;
 // to it.
 void nmbMemLoadRemoteScratch()
 {
-    void* library = nmb::platform.dlopen(nmb::remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
+    void* library = platform.dlopen(remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
     if (!library)
         return;
-    remote_nmbMemInit = nmb::findFunction<int()>(library, "nmbMemInit");
-    remote_nmbMemDeInit = nmb::findFunction<int()>(library, "nmbMemDeInit");
+    remote_nmbMemInit = findFunction<int()>(library, "nmbMemInit");
+    remote_nmbMemDeInit = findFunction<int()>(library, "nmbMemDeInit");
 
     const Lender offered = {
-        nmb::readVariable<decltype(Lender::aligned)>(library, "nmbGetScratchBufferAligned_"),
-        nmb::readVariable<decltype(Lender::unaligned)>(library, "nmbGetScratchBufferUnaligned_"),
-        nmb::readVariable<decltype(Lender::release)>(library, "nmbReleaseScratchBuffer_")};
+        readVariable<decltype(Lender::aligned)>(library, "nmbGetScratchBufferAligned_"),
+        readVariable<decltype(Lender::unaligned)>(library, "nmbGetScratchBufferUnaligned_"),
+        readVariable<decltype(Lender::release)>(library, "nmbReleaseScratchBuffer_")};
     const bool complete = offered.aligned && offered.unaligned && offered.release;
     if (complete)
         remoteLender = offered;

@@ -1,9 +1,8 @@
 #include "core/assertion.h"
-#include "core/size.h"
+#include "core/heap.h"
 #include "features/mser.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 using namespace nmb::features;
 
@@ -28,42 +27,23 @@ nmbMserHandle** placeOf(const nmbMserHandle* handle)
     return place;
 }
 
-template <class T>
-bool allocate(T*& block, Size count)
-{
-    const Size bytes = count * Size(sizeof(T));
-    if (!bytes.fits())
-        return false;
-    block = static_cast<T*>(malloc(bytes.value()));
-    nmbHeapStatsMalloc(block, bytes.value());
-    return block;
-}
-
-void release(void* block)
-{
-    if (!block)
-        return;
-    nmbHeapStatsFree(block);
-    free(block);
-}
-
 bool allocate(MserSide& side, Size maskBytes, uint32_t pixels)
 {
     side.mask = maskBytes.fits() ? nmbMemAlign(maskBytes.value(), 32) : nullptr;
-    return side.mask && allocate(side.pixels, pixels) && allocate(side.boundary, Size(pixels) + 256) &&
-           allocate(side.history, pixels);
+    return side.mask && allocateHeap(side.pixels, pixels) &&
+           allocateHeap(side.boundary, Size(pixels) + 256) && allocateHeap(side.history, pixels);
 }
 
 void release(nmbMserHandle* handle)
 {
     for (const MserSide* side : {&handle->minus, &handle->plus}) {
         nmbMemAlignFree(side->mask);
-        release(side->pixels);
-        release(side->boundary);
-        release(side->history);
-        release(side->regions);
+        freeHeap(side->pixels);
+        freeHeap(side->boundary);
+        freeHeap(side->history);
+        freeHeap(side->regions);
     }
-    release(static_cast<void*>(handle));
+    freeHeap(handle);
 }
 
 void logMessage(const char* text)
@@ -101,9 +81,8 @@ bool setUp(nmbMserHandle* pHandle)
 uint32_t create(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize, uint32_t maxSize,
                 float maxVariation, float minDiversity, nmbMserHandle** mserHandle, bool isNN8)
 {
-    nmbMserHandle* const handle = static_cast<nmbMserHandle*>(calloc(1, sizeof(nmbMserHandle)));
-    nmbHeapStatsMalloc(handle, sizeof(nmbMserHandle));
-    if (!handle) {
+    nmbMserHandle* handle;
+    if (!allocateHeap(handle, 1, Content::zeros)) {
         logMessage("ERROR: Cannot allocate MSER handle.\n");
     } else {
         width &= 0xFFFF;

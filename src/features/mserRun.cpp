@@ -1,10 +1,10 @@
 #include "features/mserRun.h"
 
 #include "core/assertion.h"
+#include "core/heap.h"
 #include "core/scratch.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 
 using namespace nmb::features;
@@ -47,14 +47,8 @@ void runAll(bool onThreads, const Work& work)
 
 bool makeRoom(MserRegion*& regions, uint32_t count)
 {
-    if (regions) {
-        nmbHeapStatsFree(regions);
-        free(regions);
-    }
-    const Size bytes = Size(std::max(count, 1u)) * sizeof(MserRegion);
-    regions = bytes.fits() ? static_cast<MserRegion*>(malloc(bytes.value())) : nullptr;
-    nmbHeapStatsMalloc(regions, bytes.fits() ? bytes.value() : 0);
-    if (!regions)
+    freeHeap(regions);
+    if (!allocateHeap(regions, std::max(count, 1u)))
         logPrint(logError, libraryTag, "ERROR: Failed to allocate memory of %i bytes.\n",
                  int(count * uint32_t(sizeof(MserRegion))));
     return regions;

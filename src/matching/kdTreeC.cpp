@@ -1,15 +1,15 @@
 #include "matching/kdTree.h"
 
 #include "core/assertion.h"
-#include "core/size.h"
+#include "core/heap.h"
 #include "matching/functions.h"
 #include "nimbro/arithmetic.h"
 #include "nimbro/matching.h"
 #include "nimbro/unprefixed.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
+#include <utility>
 
 using namespace nmb::matching;
 
@@ -17,25 +17,16 @@ namespace {
 
 constexpr char source[] = "src/cpu/nimbroKDTree36s8f32C";
 
-// Null when there is no memory or the size leaves 32 bits; else zeros.
 template <class T>
 bool allocate(T*& block, Size count = 1)
 {
-    const Size bytes = count * Size(sizeof(T));
-    block = bytes.fits() ? static_cast<T*>(calloc(std::max(bytes.value(), 1u), 1)) : nullptr;
-    if (block)
-        nmbHeapStatsMalloc(block, bytes.value());
-    return block;
+    return allocateHeap(block, count, Content::zeros);
 }
 
 template <class T>
 void release(T*& block)
 {
-    if (block) {
-        nmbHeapStatsFree(block);
-        free(block);
-    }
-    block = nullptr;
+    freeHeap(std::exchange(block, nullptr));
 }
 
 // 0 to k - 1.

@@ -1,15 +1,14 @@
 #include "motion/codebook.h"
 
 #include "core/assertion.h"
+#include "core/heap.h"
 #include "core/rows.h"
-#include "core/size.h"
 #include "core/storage.h"
 #include "motion/functions.h"
 #include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <cstring>
 
 using namespace nmb::motion;
@@ -20,29 +19,18 @@ constexpr char source[] = "src/cpu/nimbroBGCodeBookC";
 
 // The C heap, for what lives as long as a model.
 struct HeapBlocks {
-    static void* take(uint32_t bytes)
-    {
-        void* const block = malloc(bytes);
-        nmbHeapStatsMalloc(block, bytes);
-        return block;
-    }
-    static void giveBack(void* block)
-    {
-        nmbHeapStatsFree(block);
-        free(block);
-    }
+    static void* take(uint32_t bytes) { return allocateHeap(bytes); }
+    static void giveBack(void* block) { freeHeap(block); }
 };
 
 // All zero.
 template <class T>
 T* record()
 {
-    void* const memory = HeapBlocks::take(sizeof(T));
-    if (!memory) {
+    T* made;
+    if (!allocateHeap(made, 1, Content::zeros))
         logStorage("NULL storage pointer\n");
-        return nullptr;
-    }
-    return static_cast<T*>(memset(memory, 0, sizeof(T)));
+    return made;
 }
 
 constexpr std::array<uint8_t, 768> clipTable = [] {
@@ -132,7 +120,7 @@ nmbMemStorage* allocateMemStorage(void)
 void freeMemStorage(nmbMemStorage** storage)
 {
     releaseBlocks<HeapBlocks>(**storage);
-    HeapBlocks::giveBack(*storage);
+    freeHeap(*storage);
     *storage = nullptr;
 }
 
@@ -171,15 +159,11 @@ nmbBGCodeWord** nmbCreateBGCodeBookModelC(uint32_t srcWidth, uint32_t srcHeight,
     model->height = srcHeight;
     model->clipTable = clipTable.data();
     model->storage = allocateMemStorage();
-    const Size lists = Size(srcWidth) * srcHeight * sizeof(nmbBGCodeWord*) + 1;
-    if (lists.fits())
-        model->cbMap = static_cast<nmbBGCodeWord**>(HeapBlocks::take(lists.value()));
-    if (!model->cbMap) {
+    if (!allocateHeap(model->cbMap, Size(srcWidth) * srcHeight, Content::zeros)) {
         logAssertion(source, 272, "cbmodel->cbMap");
         nmbReleaseBGCodeBookModelC(&model);
         return nullptr;
     }
-    memset(model->cbMap, 0, lists.value());
     *cbmodel = model;
     return model->cbMap;
 }
@@ -191,9 +175,8 @@ void nmbReleaseBGCodeBookModelC(nmbBGCodeBookModel** cbmodel)
     nmbBGCodeBookModel& model = **cbmodel;
     if (model.storage)
         freeMemStorage(&model.storage);
-    if (model.cbMap)
-        HeapBlocks::giveBack(model.cbMap);
-    HeapBlocks::giveBack(&model);
+    freeHeap(model.cbMap);
+    freeHeap(&model);
     *cbmodel = nullptr;
 }
 
