@@ -1,4 +1,4 @@
-// Arrays in the engine's memory that free themselves.
+// Arrays from MemAlloc that free themselves.
 #pragma once
 
 #include "core/size.h"
@@ -15,7 +15,7 @@ struct FreeBlock {
 template <class T>
 using Block = std::unique_ptr<T[], FreeBlock>;
 
-// Null when there is no memory, or for a count of 0. The elements hold whatever was there.
+// Null when there is no memory, or for a count of 0. The elements are uninitialised.
 template <class T>
 Block<T> allocateBlock(nmb::Size count, _MemOption option = TARU_MEM_HEAP, uint32_t alignment = 16)
 {

@@ -1,4 +1,4 @@
-// The one kind of context, for the features to read.
+// The implementation behind TARU::Context: the features read their operation mode from it.
 #pragma once
 
 #include "taru/context.h"

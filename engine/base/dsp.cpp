@@ -10,7 +10,7 @@ namespace TARU {
 
 bool openDspCompanions(DspCompanions& found)
 {
-    // The others use the first one without naming it.
+    // The last two call functions of the first one without linking to it, so it is loaded before them.
     constexpr const char* names[] = {"libkorarpc.so", "libtaru_stub.so", "libtaru_mv.so"};
     void* libraries[std::size(names)];
     for (size_t i = 0; i < std::size(names); ++i) {
@@ -41,5 +41,21 @@ const DspCompanions* (*dspCompanions)() = []() -> const DspCompanions* {
     static const bool complete = openDspCompanions(companions);
     return complete ? &companions : nullptr;
 };
+
+DspSession::DspSession(bool wanted, const Settings& settings)
+    : companions(dspCompanions()), isUsed(wanted && companions)
+{
+    if (!isUsed)
+        return;
+    if (settings.closeBefore)
+        companions->DeInitDsp();
+    companions->InitDsp(settings.first, settings.second);
+}
+
+DspSession::~DspSession()
+{
+    if (companions)
+        companions->DeInitDsp();
+}
 
 } // namespace TARU

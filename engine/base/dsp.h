@@ -1,5 +1,5 @@
-// The device's companion libraries, which run parts of the tracker and of image removal on the DSP. Buffers
-// for them are device memory.
+// The device's companion libraries, which run parts of the tracker and of image removal on the DSP. Frames,
+// models and results are exchanged in device memory (TARU_MEM_DEVICE).
 #pragma once
 
 #include <cstdint>
@@ -10,14 +10,14 @@ struct myrImageLayout;
 namespace TARU {
 
 struct DspCompanions {
-    // The engine's session on the DSP; what the numbers select is the companions' affair.
+    // Open and close the engine's session on the DSP. Only the companions know what the numbers mean.
     void (*InitDsp)(int, int);
     void (*DeInitDsp)();
 
     // Leaves the handle null on failure.
     void (*taruMYRInitK)(const MYRTrackerConfig* config, const myrImageLayout* layout, void** handle);
     void (*taruMYRReleaseK)(void* handle);
-    // Planes 1 and 2 are null for luma only; the plane size is in pixels.
+    // Planes 1 and 2 are null for frames without colour. planeSize is the number of pixels in a plane.
     void (*taruMYRCreatePyramidsK)(void* handle, const uint8_t* plane0, const uint8_t* plane1,
                                    const uint8_t* plane2, uint32_t planeSize, void* frame,
                                    const myrImageLayout* layout);
@@ -25,7 +25,7 @@ struct DspCompanions {
     void (*taruMYRRegisterObjectK)(void* handle, void* frame, uint32_t x, uint32_t y, uint32_t width,
                                    uint32_t height, uint32_t* object);
     void (*taruMYRUnregisterObjectK)(void* handle, uint32_t object);
-    // Returns 0 on failure. A model or appearance of size 0 hasn't changed since the last call.
+    // Returns 0 on failure. A modelSize or appearanceSize of 0 means: unchanged since the last call.
     int (*taruMYRTrackObjectsK)(void* handle, uint32_t object, void* frame, void* previousFrame,
                                 float threshold, void* model, uint32_t modelSize, void* appearance,
                                 uint32_t appearanceSize, void* state, uint32_t stateSize, void* detections,
@@ -37,7 +37,8 @@ struct DspCompanions {
     void (*taruMV_Release)(void** handle);
     void (*taruMVData_Release)(void** data, void* dataAgain);
 
-    // Does on its strip what the processor's update of the match field does.
+    // Improves the patch matches of image removal from firstRow to lastRow, with the same result as the CPU's
+    // code.
     void (*__taruUpdateNNFK)(const uint8_t* plane0, const uint8_t* plane1, const uint8_t* plane2,
                              uint8_t* state, const uint8_t* valid, int16_t* match, float* distance,
                              const float* weights, int32_t width, int32_t height, int32_t radius,
@@ -45,11 +46,36 @@ struct DspCompanions {
                              int32_t lastRow, int32_t pass, uint32_t* generator);
 };
 
-// The companions, opened on first use; null where there are none. Tests put doubles here, nothing else writes
-// it.
+// Returns the companions, which the first call opens, or null on a device without them. Tests put doubles
+// here, nothing else writes it.
 extern const DspCompanions* (*dspCompanions)();
 
-// Finds them all, or returns false.
+// Returns false when a library or one of the functions is missing.
 bool openDspCompanions(DspCompanions& found);
+
+// The engine's session on the DSP, as long as a feature needs it.
+class DspSession {
+public:
+    // What InitDsp gets, and whether DeInitDsp comes before it.
+    struct Settings {
+        int first, second;
+        bool closeBefore;
+    };
+
+    // Opens the session when it is wanted and there are companions.
+    DspSession(bool wanted, const Settings& settings);
+    // Closes the session, also when it was another feature that opened it.
+    ~DspSession();
+    DspSession(const DspSession&) = delete;
+    DspSession& operator=(const DspSession&) = delete;
+
+    // Null when the feature doesn't use the DSP.
+    const DspCompanions* get() const { return isUsed ? companions : nullptr; }
+    void giveUp() { isUsed = false; }
+
+private:
+    const DspCompanions* const companions;
+    bool isUsed;
+};
 
 } // namespace TARU

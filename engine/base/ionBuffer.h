@@ -1,17 +1,18 @@
-// The engine's blocks of device memory.
+// Memory that the CPU, the GPU and the DSP share, from the device's allocator.
 #pragma once
 
 #include <cstdint>
 
 struct taru_rpc_ion_buffer {
-    int32_t device;  // open as long as the block lives
-    void* mapped;    // here
-    uint32_t length; // bytes wanted, set by the caller
+    int32_t device;  // descriptor of /dev/ion, open until the buffer is freed
+    void* mapped;    // address in this process
+    uint32_t length; // wanted size in bytes, set by the caller
     uint32_t handle; // 0 when nothing is allocated
-    int32_t shareFd; // what other processors import
+    int32_t shareFd; // descriptor through which the GPU and the DSP import the buffer
 };
 
-// Returns 0, 1 without the device, or 2 after a later failure, which leaves nothing allocated.
+// Returns 0 on success, 1 when /dev/ion can't be opened, and 2 on any later failure. A failure leaves nothing
+// allocated.
 int taru_rpc_ion_alloc(taru_rpc_ion_buffer* buffer);
-// Returns 0.
+// Always returns 0, also for a buffer that holds nothing.
 int taru_rpc_ion_free(taru_rpc_ion_buffer* buffer);

@@ -18,11 +18,11 @@ namespace {
 
 constexpr uint32_t blockMagic = 0xFEEDABBA;
 
-// Directly in front of every block, so that one function can release both kinds.
+// Lies directly in front of every block, so that MemFree can tell heap from device memory.
 struct alignas(std::max_align_t) Header {
     uint32_t magic;
     _MemOption option;
-    void* base; // the heap's address, or the taru_rpc_ion_buffer
+    void* base; // for free(), or the taru_rpc_ion_buffer
     uint32_t size;
 };
 static_assert(sizeof(Header) == 4 * sizeof(void*));
@@ -100,7 +100,7 @@ void MemFree(void* block)
 {
     if (!block)
         return;
-    Header header; // copied: a stranger's pointer may have any alignment
+    Header header; // copied, because a pointer that isn't from MemAlloc may have any alignment
     memcpy(&header, static_cast<char*>(block) - sizeof header, sizeof header);
     if (header.magic != blockMagic) {
         logFailure("TARU - Invalid Memory Pointer %p. Either not allocated by TARU or Memory is corrupt 1",

@@ -11,7 +11,8 @@
 namespace TARU {
 namespace {
 
-// Closed when the process ends. It outlives every object that may still use the device then.
+// Keeps the driver alive until its users are done: exit() closes the gate before it shuts the driver down.
+// The gate is never destroyed, because global objects may still ask for OpenCL while they are.
 struct Gate {
     std::mutex mutex;
     std::condition_variable left;
@@ -55,8 +56,8 @@ bool open(OpenCl& found)
 #undef TARU_CL_FIND
     if (!complete)
         return false;
-    // The first call lets the driver start and register what it does at exit. Ours is registered after that
-    // and so runs before it.
+    // The first call starts the driver, which registers its own exit handler. Handlers run in reverse order,
+    // so the gate, registered next, closes before the driver shuts down.
     cl_uint platforms = 0;
     found.clGetPlatformIDs(0, nullptr, &platforms);
     return std::atexit([] { gate.close(); }) == 0;

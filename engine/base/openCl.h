@@ -21,18 +21,20 @@
 
 namespace TARU {
 
-// The functions that the engine calls, under their own names.
+// The OpenCL functions that the engine calls.
 struct OpenCl {
 #define TARU_CL_POINTER(function) decltype(&::function) function;
     TARU_CL_FUNCTIONS(TARU_CL_POINTER)
 #undef TARU_CL_POINTER
 };
 
-// OpenCL, opened on first use; null where there is none. Tests put doubles here, nothing else writes it.
+// OpenCL, opened by the first call; null where there is none. Whoever hands work for the GPU to another
+// thread calls it before: a driver that is still loading there when the process exits crashes. Tests put
+// doubles here, nothing else writes it.
 extern const OpenCl* (*openCl)();
 
-// While one lives, the process doesn't end under what the device is doing. It is false once the process is
-// ending: the driver may be gone then and must not be called, and the processor does what is left.
+// Guards a use of OpenCL: exit() waits for every live ClUse before the driver shuts down. A ClUse made after
+// that is false: the driver may be gone, must not be called, and the CPU does the remaining work.
 class ClUse {
 public:
     ClUse();
@@ -65,7 +67,8 @@ using ClKernel = ClOwner<cl_kernel, &OpenCl::clReleaseKernel>;
 using ClBuffer = ClOwner<cl_mem, &OpenCl::clReleaseMemObject>;
 using ClEvent = ClOwner<cl_event, &OpenCl::clReleaseEvent>;
 
-// A kernel on a device, with what it takes to run it. One thread uses it at a time, within a ClUse.
+// A kernel with the device, queue and program that it needs to run. One thread uses it at a time, and holds a
+// ClUse.
 struct ClWorker {
     ClContext context;
     cl_device_id device = nullptr;
@@ -73,12 +76,12 @@ struct ClWorker {
     ClProgram program;
     ClKernel kernel;
 
-    // In memory that the processor can map; null when there is none.
+    // A buffer that the CPU can map; null when the device has no memory left.
     ClBuffer createBuffer(size_t size) const;
     void* map(const ClBuffer& buffer, cl_map_flags access, size_t size) const;
     bool unmap(const ClBuffer& buffer, const void* mapped) const;
 
-    // All arguments of the kernel, in their order.
+    // Takes all arguments of the kernel, in its order.
     template <class... Arguments>
     bool setArguments(const Arguments&... arguments) const
     {
@@ -87,8 +90,8 @@ struct ClWorker {
         ((errors |= openCl()->clSetKernelArg(kernel.get(), index++, sizeof arguments, &arguments)), ...);
         return !errors;
     }
-    // Starts the kernel on items[0] x items[1] work items; without a group's size the device chooses
-    // it.
+    // Starts the kernel on items[0] x items[1] work items. A null group lets the device choose the work-group
+    // size.
     cl_int start(const size_t (&items)[2], const size_t* group, ClEvent& ended) const;
     static cl_int wait(const ClEvent& ended);
 };

@@ -1,5 +1,6 @@
-// Threads and what they wait on. Where nothing else is said, operations return 0, or 1 on any failure; a
-// timeout is 0, which means without limit: every other value is refused.
+// Threads, mutexes, conditions and events. Functions return 0 on success and 1 on any failure, unless their
+// comment says otherwise. The only timeout that works is 0, which waits without limit; any other value is
+// refused.
 #pragma once
 
 #include <cstdint>
@@ -14,23 +15,24 @@ using ThreadHandle = pthread_t;
 
 int MutexCreate(MutexHandle* mutex);
 int MutexDestroy(MutexHandle mutex);
-int MutexLock(MutexHandle mutex);   // returns the system's error number
-int MutexUnlock(MutexHandle mutex); // the same
+int MutexLock(MutexHandle mutex);   // returns an errno value
+int MutexUnlock(MutexHandle mutex); // returns an errno value
 
-// An event stays signalled until one wait has taken it; signals before that count as one.
+// A signalled event lets one wait pass, which resets it. Several signals before that wait count as one.
 int EventCreate(EventHandle* event);
 int EventWait(EventHandle event, uint32_t timeout);
 int EventSignal(EventHandle event);
 int EventDestroy(EventHandle event);
 
-// The caller of a wait holds the mutex and tests its own condition again afterwards.
+// CondWait needs the mutex locked. It may return without a signal, so the caller tests in a loop what it
+// waits for.
 int CondCreate(CondHandle* condition);
 int CondWait(CondHandle condition, MutexHandle mutex, uint32_t timeout);
 int CondSignal(CondHandle condition);
 int CondBroadcast(CondHandle condition);
 int CondDestroy(CondHandle condition);
 
-// These return the system's error number. A thread is either joined or detached.
+// These return an errno value. Every thread must be joined or detached.
 int ThreadCreate(void* (*entry)(void*), void* argument, ThreadHandle* thread);
 int ThreadJoin(ThreadHandle thread, void** result);
 int ThreadDetach(ThreadHandle thread);

@@ -1,4 +1,4 @@
-// Where the planes of a client's image lie.
+// Strides and addresses of the planes in a client's image.
 #pragma once
 
 #include "taru/types.h"
@@ -7,23 +7,25 @@
 
 namespace TARU {
 
-// Gives each plane of the format the common stride, unless the client set the planes' strides itself.
+// Sets planeStride of every plane that the format has to the common stride, unless the client has set
+// planeStride.
 void completePlanes(_ImageDimension& dimension, ColorFormat format);
 
-// Bytes from one row of the first plane to the next. Clients may leave it to the library.
+// The first plane's stride in bytes. Where the client gave none, rows are packed.
 inline uint32_t rowStride(const _Image& image)
 {
     const _ImageDimension& d = image.dimension;
     return d.planeStride[0] ? d.planeStride[0] : d.stride ? d.stride : d.width * image.channels;
 }
 
-// Whether there are pixels, in rows that don't overlap.
+// True when the image has pixels and its stride is at least as long as a row.
 inline bool isWhole(const _Image& image)
 {
     return image.data && rowStride(image) >= uint64_t(image.dimension.width) * image.channels;
 }
 
-// The second plane of a completed two-plane image, whose rows are packed when it has no stride.
+// The interleaved chroma, which follows the luma rows. Call completePlanes before; without a stride, luma
+// rows are packed.
 inline uint8_t* chromaPlane(const _Image& image)
 {
     const _ImageDimension& d = image.dimension;

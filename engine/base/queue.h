@@ -1,5 +1,5 @@
-// Queues that pass requests between threads. An element is any record whose first field is `next`: the queues
-// link elements, and never allocate, copy or free one. An element is in at most one queue.
+// Intrusive queues that pass requests between threads. An element is any record with a pointer `next`, which
+// links it: the queues never allocate, copy or free elements. An element can be in one queue at a time.
 #pragma once
 
 #include "engine/base/os.h"
@@ -9,7 +9,8 @@
 
 namespace TARU {
 
-// The list itself, for one thread. The classes below put locking and waiting into the last seven operations.
+// The plain list, for one thread. Derived classes override Lock, Unlock, GetMutex and the four hooks that
+// wait and signal to make it safe for several.
 template <typename T>
 class Queue {
 public:
@@ -17,20 +18,23 @@ public:
     Queue(const Queue&) = delete;
     Queue& operator=(const Queue&) = delete;
 
-    // Return 0, or 1 when the queue is full or closed, or the element is null or still in a queue.
+    // Return 0 on success, and 1 when the queue is full or closed, or when the element is null or already
+    // queued. With closeAfter, the queue closes behind the element.
     virtual int PushBack(T* element, uint32_t closeAfter) { return push(element, closeAfter, false); }
     virtual int PushFront(T* element, uint32_t closeAfter) { return push(element, closeAfter, true); }
     virtual T* PopFront();
-    // Return 0 when the element was there.
+    // Return 0 when the element is in the queue, else 1.
     virtual int Remove(T* element);
     virtual int Contains(T* element, uint32_t alreadyLocked);
-    // Refuses pushes from now on; what is queued can still be taken. Wakes nobody.
+    // Refuses pushes from now on. Queued elements can still be popped, and threads that wait go on waiting.
     virtual void Close() { closed = 1; }
     virtual ~Queue() = default;
-    // Forgets the elements as they are, still linked, and opens the queue again.
+    // Empties and reopens the queue. The elements keep their `next` pointers: reset those before pushing them
+    // again.
     virtual void Clear(uint32_t alreadyLocked);
 
-    // Without the lock these are a glimpse; whoever walks the elements takes it first.
+    // May be out of date as soon as they return, unless the caller holds the lock. Take it to walk the
+    // elements.
     virtual uint32_t Size() { return count; }
     virtual T* Head() { return head; }
     virtual T* Tail() { return tail; }
@@ -40,7 +44,7 @@ public:
     virtual MutexHandle GetMutex() { return nullptr; }
 
 protected:
-    // Called with the queue locked. The first returns 0 when a push may go on.
+    // Hooks, called with the queue locked. WaitNotFull returns 0 when there is room for a push.
     virtual int WaitNotFull() { return 0; }
     virtual int WaitNotEmpty() { return 0; }
     virtual void SignalNotEmpty() {}
@@ -63,7 +67,8 @@ int Queue<T>::push(T* element, uint32_t closeAfter, bool front)
     Lock();
     int refused = WaitNotFull();
     if (!refused) {
-        // The queue may have been closed during the wait, and the tail is queued although its next is null.
+        // Tests `closed` again, because the queue may have been closed during the wait. The tail needs a test
+        // of its own: it is queued, but its next is null.
         refused = closed || !element || element->next || element == tail;
         if (!refused) {
             if (!head)
@@ -153,7 +158,7 @@ void Queue<T>::Clear(uint32_t alreadyLocked)
         Unlock();
 }
 
-// A mutex or condition that lives as long as its queue.
+// Owns a mutex or a condition.
 template <typename Handle, int (*create)(Handle*), int (*destroy)(Handle)>
 class QueueHandle {
 public:
@@ -173,7 +178,8 @@ private:
 using QueueMutex = QueueHandle<MutexHandle, MutexCreate, MutexDestroy>;
 using QueueCondition = QueueHandle<CondHandle, CondCreate, CondDestroy>;
 
-// For several threads; nothing waits but for the mutex.
+// For several threads. Operations never wait for elements or room: PopFront returns null when the queue is
+// empty.
 template <typename T>
 class QueueThreadsafe : public Queue<T> {
 public:
@@ -185,7 +191,7 @@ protected:
     QueueMutex mutex;
 };
 
-// Bounded: refuses a push when full, waits in a pop while empty.
+// Bounded: a push into a full queue is refused, a pop from an empty one waits.
 template <typename T>
 class QueueThreadsafeCntInNbkOutBlk : public QueueThreadsafe<T> {
 public:
@@ -205,7 +211,7 @@ protected:
     const uint32_t max;
 };
 
-// Bounded: waits in a push while full, and in a pop while empty.
+// Bounded: a push waits while the queue is full, a pop while it is empty.
 template <typename T>
 class QueueThreadsafeCntInBlkOutBlk : public QueueThreadsafeCntInNbkOutBlk<T> {
 public:

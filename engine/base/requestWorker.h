@@ -1,4 +1,4 @@
-// A thread that carries out requests one after another, while those who made them go on or wait.
+// A thread that carries out requests one after another. Callers wait for the result or get it reported.
 #pragma once
 
 #include "engine/base/log.h"
@@ -16,30 +16,30 @@
 
 namespace TARU {
 
-// A request is any record that can be copied. Each one that is accepted is carried out and completed once, in
-// the order in which they came, also those that are queued when the worker is destroyed; from then on it
-// refuses what reports submit.
+// A request is any record that can be copied. Every accepted request is carried out and completed exactly
+// once, first in, first out. The destructor finishes the queued requests; what their reports submit meanwhile
+// is refused.
 template <class Request>
 class RequestWorker {
 public:
-    // Both run on the worker's thread. Work that throws fails: with TARU_ERROR_MALLOC
-    // for lack of memory, else with TARU_ERROR_INTERNAL.
+    // Both run on the worker's thread. When Work throws, the request's status is TARU_ERROR_MALLOC for
+    // std::bad_alloc and TARU_ERROR_INTERNAL for anything else.
     using Work = std::function<Status(Request&)>;
     using Report = std::function<void(Status, Request&)>;
 
-    // Holds "capacity" requests at a time, with the one that is being carried out or reported. Throws when
+    // The capacity counts queued requests and the one that is being carried out or reported. Throws when
     // there is no memory or no thread.
     RequestWorker(uint32_t capacity, Work work, Report report = {});
     ~RequestWorker() { finish(); }
 
-    // Carries out what is queued and refuses what comes after.
+    // Refuses new requests, and returns when the queued ones are completed.
     void finish();
 
-    // The report completes the request. False when it was refused.
+    // Queues a request whose status goes to Report. Returns false when the worker is full or finishing.
     bool submit(const Request& request) { return push(request, Completion::report); }
 
-    // Waits for the request's own status; none when it was refused. From the worker's own thread, which can't
-    // wait for itself, the request is carried out at once.
+    // Returns the request's status when it is completed, or nothing when it was refused. On the worker's own
+    // thread, from a Report, the request is carried out at once, before the queued ones.
     std::optional<Status> submitAndWait(const Request& request);
 
 private:
@@ -60,8 +60,8 @@ private:
     std::vector<Element> elements;
     Element exit;
     QueueThreadsafe<Element> free;
-    QueueThreadsafeCntInNbkOutBlk<Element> queue; // has a place for the exit when all others are taken
-    std::mutex mutex;                             // guards what becomes of elements that somebody waits for
+    QueueThreadsafeCntInNbkOutBlk<Element> queue; // has room for `exit` besides all elements
+    std::mutex mutex; // guards completion and status of elements with a waiting caller
     std::condition_variable done;
     std::thread thread;
 };
@@ -109,7 +109,7 @@ typename RequestWorker<Request>::Element* RequestWorker<Request>::push(const Req
         return nullptr;
     element->request = request;
     element->completion = completion;
-    if (queue.PushBack(element, 0)) { // closed behind the exit
+    if (queue.PushBack(element, 0)) { // the worker is finishing
         free.PushBack(element, 0);
         return nullptr;
     }

@@ -107,7 +107,7 @@ void taruImageCloningRun(const _Image& target, uint32_t band, CloningHandle& han
     if (handle.seam.size() < 2)
         return;
     const uint32_t width = target.dimension.width;
-    const zun::graph::Range rows = zun::graph::evenShare(target.dimension.height, cloningBands, band);
+    const zun::graph::Share rows = zun::graph::evenShare(target.dimension.height, cloningBands, band);
     Membrane& membrane = handle.bands[band];
     for (uint32_t y = rows.first; y < rows.end; ++y) {
         const uint8_t* const region = &handle.region[size_t(y) * width];

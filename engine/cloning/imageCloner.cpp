@@ -183,7 +183,7 @@ bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHand
 {
     const cl_int count = cl_int(handle.seam.size());
     const cl_uint width = target.dimension.width;
-    const zun::graph::Range range = zun::graph::evenShare(target.dimension.height, cloningBands, band);
+    const zun::graph::Share range = zun::graph::evenShare(target.dimension.height, cloningBands, band);
     const cl_uint rows = range.end - range.first;
     if (count < 2 || !rows)
         return true;

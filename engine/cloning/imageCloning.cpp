@@ -8,12 +8,6 @@
 namespace TARU {
 namespace {
 
-Status refuse(Status status, const char* operation, const char* why)
-{
-    logFailure("TARU::ImageCloning::%s - %s", operation, why);
-    return status;
-}
-
 struct _ICC_TargetTask {
     _Image* target;
     void* userData;
@@ -62,11 +56,12 @@ Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsign
         return status;
     if (pObject->dimension.width != pMask->dimension.width ||
         pObject->dimension.height != pMask->dimension.height)
-        return refuse(TARU_ERROR_ICC_SIZE, "Init", "Dimensions of pObject and pMask should match");
+        return refuse(TARU_ERROR_ICC_SIZE,
+                      "TARU::ImageCloning::Init - Dimensions of pObject and pMask should match");
     try {
         return taruImageCloningInit(*pObject, *pMask, bFilledMask, handle);
     } catch (const std::bad_alloc&) {
-        return refuse(TARU_ERROR_MALLOC, "Init", "Out of memory");
+        return refuse(TARU_ERROR_MALLOC, "TARU::ImageCloning::Init - Out of memory");
     }
 }
 
@@ -74,13 +69,15 @@ Status ImageCloningImpl::checkRun(const _Image* given) const
 {
     const Status status = checkPicture(given, "ImageCloning::Run", "pTarget", "");
     if (status == TARU_SUCCESS && !handle.region)
-        return refuse(TARU_ERROR_ICC_NOT_INIT, "Run", "Session not initialized. Call 'Init' function first");
+        return refuse(TARU_ERROR_ICC_NOT_INIT,
+                      "TARU::ImageCloning::Run - Session not initialized. Call 'Init' function first");
     return status;
 }
 
 Status refuseFull()
 {
-    return refuse(TARU_ERROR_ICC_QUEUE_FULL, "Run", "Too many concurrent requests. Cloning queue is full.");
+    return refuse(TARU_ERROR_ICC_QUEUE_FULL,
+                  "TARU::ImageCloning::Run - Too many concurrent requests. Cloning queue is full.");
 }
 
 Status ImageCloningImpl::Run(_Image* pTarget)
@@ -95,8 +92,8 @@ Status ImageCloningImpl::Run(_Image* pTarget)
 Status ImageCloningImpl::Run_Async(_Image* pTarget, void* callUserData)
 {
     if (!callback)
-        return refuse(TARU_ERROR_NO_CALLBACK, "Run_Async",
-                      "Async function cannot be called without 'cbFunc' being registered");
+        return refuse(TARU_ERROR_NO_CALLBACK, "TARU::ImageCloning::Run_Async - Async function cannot be "
+                                              "called without 'cbFunc' being registered");
     const Status status = checkRun(pTarget);
     if (status != TARU_SUCCESS)
         return status;
@@ -130,6 +127,7 @@ ImageCloning* ImageCloning::newInstance(Context* pTaruContext, Callback cbFunc, 
         return nullptr;
     }
     try {
+        openCl(); // the driver mustn't still be loading on a runner when the process exits
         return new ImageCloningImpl(cbFunc, creationUserData);
     } catch (const std::exception&) { // no memory or no thread
         logFailure("TARU::ImageCloning::newInstance - Unable to initialize Image-Cloning (A)");

@@ -7,19 +7,16 @@ namespace TARU {
 
 Status checkPicture(const _Image* image, const char* operation, const char* name, const char* onName)
 {
-    const auto refuse = [&](Status status, const char* why, const char* which, const char* rest) {
-        logFailure("TARU::%s - %s%s%s", operation, why, which, rest);
-        return status;
-    };
     if (!image)
-        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter '", name, "'");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::%s - Invalid parameter '%s'", operation, name);
     if (image->format != TARU_COLOR_FOUR_CHANNELS)
-        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported Color Format", onName, "");
+        return refuse(TARU_ERROR_UNSUPPORTED, "TARU::%s - Unsupported Color Format%s", operation, onName);
     if (image->channels != 4)
-        return refuse(TARU_ERROR_UNSUPPORTED, "Unsupported 'Num-Channels' on '", name,
-                      "'. Supports only 4-channel");
+        return refuse(TARU_ERROR_UNSUPPORTED,
+                      "TARU::%s - Unsupported 'Num-Channels' on '%s'. Supports only 4-channel", operation,
+                      name);
     if (!isWhole(*image))
-        return refuse(TARU_ERROR_INVALID_PARAM, "Invalid parameter '", name, "'");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::%s - Invalid parameter '%s'", operation, name);
     return TARU_SUCCESS;
 }
 

@@ -1,5 +1,5 @@
-// A graph of nodes that runs frame after frame on the shared runners. Nodes that name the same channel are
-// connected, and run in the order of their data:
+// A task graph that runs frame after frame on a pool of threads. Nodes that name the same channel are
+// connected: the one that writes it runs before those that read it.
 //
 //     void brighten(NodeStub&, const Picture* from, Picture* to);
 //     void shrink(NodeStub&, const Picture* from, Picture* to);
@@ -31,7 +31,7 @@ struct FinishRecord {
     NodeTask task;
 };
 
-// The last finished tasks, oldest first from head to tail.
+// A ring of the last finished tasks, from the oldest at head to the newest before tail.
 struct FinishQueue {
     explicit FinishQueue(size_t capacity) { reset(capacity); }
 
@@ -39,23 +39,23 @@ struct FinishQueue {
     void push(const FinishRecord& record);
     size_t after(size_t index) const { return index + 1 == records.size() ? 0 : index + 1; }
 
-    std::vector<FinishRecord> records; // one more than the capacity: the queue is empty when head is tail
+    std::vector<FinishRecord> records; // one more than the capacity, so that head == tail always means empty
     size_t head = 0;
     size_t tail = 0;
 };
 
-// Nodes are added by one thread, never while a frame runs. Misuse throws std::runtime_error.
+// Add nodes from one thread only, and never while a frame runs. Misuse throws std::runtime_error.
 class Graph : public INotifyFinish {
 public:
     // The pool must outlive the graph.
     explicit Graph(JumboRunner& pool, std::string name = {}) : pool(pool), name(std::move(name)) {}
-    // Waits for a frame that is running.
+    // Waits until the running frame has ended.
     virtual ~Graph();
 
-    // On failure the caller keeps the node.
+    // When this throws, the caller still owns the node.
     NodeBase* addNode(std::unique_ptr<NodeBase>&& node);
     NodeBase* findNode(const std::string& nodeName) const;
-    // Makes and adds a node, with a ChannelView for each parameter of its kernels.
+    // Creates and adds a node. The views name the channel of each kernel parameter, in order.
     template <class Signature, class... Views>
     NodeT<Signature>* createNode(std::string nodeName, KernelRegistrationT<Signature>& registration,
                                  Views... views)
@@ -66,14 +66,14 @@ public:
         return result;
     }
 
-    // Connects and orders the nodes. The next frame does it by itself when nodes were added.
+    // Connects and sorts the nodes. run() does this by itself when nodes were added.
     void compile();
     void compileIfChanged();
 
     // Starts a frame: every node runs once, after those that write its inputs.
     void run();
-    // Waits until no frame runs. Returns the result of the last one: 0, or 1 when a node failed. Not for
-    // kernels: one that waits for another graph of its pool keeps a runner that the graph may need.
+    // Waits until no frame runs, and returns the last frame's result: 0, or 1 when a node failed. Never call
+    // it from a kernel: the kernel would block a runner that the awaited graph may need.
     int32_t wait();
     int32_t runAndWait();
 
@@ -100,7 +100,7 @@ protected:
     std::string name;
     std::vector<std::unique_ptr<NodeBase>> nodes;
     bool changed = true;
-    size_t room = 0; // for tasks, in the pool
+    size_t room = 0; // tasks for which the graph has reserved room in the pool
 
     std::vector<std::unique_ptr<GraphNode>> graphNodes;
     std::vector<std::unique_ptr<Connection>> connections;
@@ -109,12 +109,13 @@ protected:
     std::vector<GraphNode*> sinks;
     std::vector<GraphNode*> order;
 
-    std::mutex mutex; // guards the frame's state, which is all that follows
+    std::mutex mutex; // guards the state of the frame: all members below
     std::condition_variable condition;
-    std::atomic<State> state = idle; // written under the mutex
+    std::atomic<State> state = idle; // written with the mutex locked, also read without
     int32_t result = 0;
     uint64_t framesFinished = 0;
-    // Tasks of this frame; the cancelled ones were withdrawn before they started.
+    // Numbers of tasks in this frame. Cancelled tasks were withdrawn before they started, outstanding ones
+    // haven't finished.
     uint32_t succeeded = 0;
     uint32_t failed = 0;
     uint32_t cancelled = 0;

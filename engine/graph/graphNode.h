@@ -1,4 +1,4 @@
-// The records on which a compiled graph runs.
+// Records of a compiled graph: its connections, and one task for each run of a node.
 #pragma once
 
 #include "engine/graph/node.h"
@@ -15,39 +15,39 @@ struct PinRef {
     Connection* connection;
 };
 
-// One channel: at most one node writes it, any number read it.
+// A channel with the nodes that use it: at most one writes it (source), any number read it (sinks).
 struct Connection {
     const void* channel;
     GraphNode* source = nullptr;
     int32_t sourcePin = -1;
-    std::vector<std::pair<GraphNode*, uint32_t>> sinks{};
+    std::vector<std::pair<GraphNode*, uint32_t>> sinks{}; // each with the index of its pin
 };
 
 class INotifyFinish {
 public:
-    // Receives each finished task on the thread that ran it.
+    // Called for each finished task, on the thread that ran it.
     virtual void notifyFinish(NodeTask task) = 0;
 
 protected:
     ~INotifyFinish() = default;
 };
 
-// One run of one node in one frame. Times are in nanoseconds of the wall clock.
+// One run of a node in one frame. Times are wall-clock nanoseconds.
 struct NodeTask {
     INotifyFinish* graph = nullptr;
     GraphNode* node = nullptr;
-    int32_t pending = 0; // inputs not yet produced
+    int32_t pending = 0; // inputs that are still to be written in this frame
     HardwareType hardware{};
     int32_t runner = -1;
     Action result = 0;
     uint64_t created = 0;
-    uint64_t ready = 0;
+    uint64_t ready = 0; // all inputs are written
     uint64_t start = 0;
     uint64_t end = 0;
-    uint64_t processed = 0;
-    uint64_t excess = 0;
+    uint64_t processed = 0; // the graph has taken note of the end
+    uint64_t excess = 0;    // expected running time beyond that on the node's fastest hardware
 
-    // Logs why the node failed.
+    // Runs the node and stores its result. A failure is logged with its reason.
     void run();
 };
 
@@ -56,12 +56,12 @@ struct GraphNode {
     std::vector<Connection*> pinConnections{};
     std::vector<PinRef> inputs{};
     std::vector<PinRef> outputs{};
-    std::vector<PinRef> inList{};  // inputs that some node writes
-    std::vector<PinRef> outList{}; // outputs that some node reads
+    std::vector<PinRef> inList{};  // the inputs that another node writes
+    std::vector<PinRef> outList{}; // the outputs that another node reads
     uint64_t minEstimate = 0;
-    uint64_t rank = 0; // nanoseconds from the node's start to the end of the graph, at best
+    uint64_t rank = 0; // least time from the node's start to the end of the frame, in nanoseconds
     uint64_t maxSuccessorRank = 0;
-    NodeTask waiting{}; // while it is pending: has some of its inputs in this frame
+    NodeTask waiting{}; // this frame's task while only some of its inputs are written (pending > 0)
 };
 
 } // namespace zun::graph

@@ -46,7 +46,7 @@ void Graph::checkCanRun()
     if (state != idle)
         throw std::runtime_error("Graph::checkCanRun() : last frame not finished.");
     compileIfChanged();
-    // Nobody could report this once the frame runs.
+    // Tested here, because once the frame runs there is no caller to throw to.
     for (const auto& node : nodes)
         pool.requireRunner(*node);
     result = 0;
@@ -81,14 +81,14 @@ void Graph::notifyFinish(NodeTask task)
         std::lock_guard poolLock(pool.mutex);
         if (release)
             releaseSuccessors(task);
-        // Also when nothing was released: the runner is free now, and another graph's task may be waiting for
-        // it.
+        // Dispatches even when no successor was released: this runner is idle now, and a task of another
+        // graph may be waiting for it.
         pool.dispatch(&task);
     }
     finishQueue.push({frameNumber, task});
 }
 
-// Returns whether the successors may run.
+// Counts a finished task, and ends or fails the frame with it. Returns true when the successors may run.
 bool Graph::postFinish(const NodeTask& task)
 {
     if (state == idle)
@@ -96,7 +96,7 @@ bool Graph::postFinish(const NodeTask& task)
     --outstanding;
     if (task.result == 0) {
         ++succeeded;
-        // The wall clock may have been set back.
+        // The wall clock may have been set back during the task.
         const uint64_t duration = task.end > task.start ? task.end - task.start : 0;
         task.node->node->estimates().at(task.hardware).update(duration);
         if (state == running) {
@@ -114,7 +114,7 @@ bool Graph::postFinish(const NodeTask& task)
     return false;
 }
 
-// The caller holds the pool's mutex, here and in all that follows but endFrame.
+// From here on, all functions but endFrame need the pool's mutex locked.
 void Graph::releaseSuccessors(const NodeTask& task)
 {
     for (const PinRef& output : task.node->outList)
@@ -150,7 +150,7 @@ void Graph::cancelPending()
     outstanding -= withdrawn;
 }
 
-// The frame ends when the tasks that are running have finished.
+// Withdraws the tasks that haven't started. The frame ends when the running ones have finished.
 void Graph::failFrame()
 {
     state = failing;

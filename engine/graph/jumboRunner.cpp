@@ -111,7 +111,7 @@ void JumboRunner::dispatch(const NodeTask* trigger)
     if (pending.empty() || stopped)
         return;
     const uint64_t time = now();
-    size_t idle = 0; // only those that a pending task could use: the walk below ends when they are taken
+    size_t idle = 0; // idle runners that some pending task can use; the loop below ends when all are taken
     for (size_t i = 0; i < runners.size(); ++i) {
         runners[i]->refreshEta();
         const uint64_t eta = runners[i]->etaSnapshot;
@@ -119,7 +119,8 @@ void JumboRunner::dispatch(const NodeTask* trigger)
         idle += !eta && (runners[i]->hardware & pendingKinds);
     }
 
-    // Tasks set aside for a kind of runner go back when they haven't started, whatever happens.
+    // Puts tasks that were set aside in queuedByKind but not started back among the pending ones, also after
+    // an exception.
     struct Restore {
         JumboRunner& pool;
         ~Restore()
@@ -164,7 +165,7 @@ size_t JumboRunner::findBestEtfRunner(const NodeTask& task, const NodeTask* trig
         if (expected == estimates.end())
             continue;
         const uint64_t finish = availability[i] + expected->second.estimate;
-        // Between equals, a successor stays where its input was made.
+        // At the same finish time, a successor prefers the runner that has just written its input.
         if (finish < best ||
             (finish == best && trigger && trigger->runner == static_cast<int32_t>(runners[i]->id) &&
              isSuccessorTask(task, *trigger))) {
@@ -184,7 +185,7 @@ bool JumboRunner::isSuccessorTask(const NodeTask& task, const NodeTask& trigger)
     return false;
 }
 
-// Returns whether the runner is busy with the task: it may have finished it already.
+// Returns true while the runner is busy with the task; a short task may have finished already.
 bool JumboRunner::startTask(size_t task, size_t index, uint64_t estimate, uint64_t time)
 {
     start(*runners[index], pending[task], estimate);

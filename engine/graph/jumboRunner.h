@@ -1,4 +1,5 @@
-// The pool of runners on which every graph of the process runs.
+// A pool of threads, called runners, that graphs share. It gives each task to the runner that is expected to
+// finish it first.
 #pragma once
 
 #include "engine/graph/graphNode.h"
@@ -10,7 +11,7 @@ namespace zun::graph {
 
 using HardwareThread = uint32_t;
 
-// A runner of one kind of hardware.
+// A runner that stands for one kind of hardware.
 template <class Task>
 class HardwareRunnerT {
 public:
@@ -31,7 +32,7 @@ public:
     uint64_t etaSnapshot = 0;
 };
 
-// Tasks in ascending order of a key, equal ones as they came.
+// Tasks in ascending order of their keys; equal keys keep the order of insertion.
 class SortedTasks {
 public:
     bool empty() const { return entries.empty(); }
@@ -57,31 +58,31 @@ class JumboRunner {
 public:
     static constexpr uint32_t everyProcessor = ~0u;
 
-    // At most 8 runners for the processor. There is one strategy, whatever is asked for.
+    // Makes at most 8 runners for the CPU. The strategy is ignored: there is only one.
     static std::unique_ptr<JumboRunner> create(uint32_t processors, bool withGpu, bool withDsp,
                                                DispatchStrategy = DispatchStrategy::earliestFinish);
-    // The pool of the process, made on first use. It is never destroyed: a global object may still have a
-    // frame to wait for.
+    // The pool of the whole process, created by the first call. It is never destroyed, because the
+    // destructors of global graphs still wait for frames that run on it.
     static JumboRunner& getDefault();
 
-    // Waits for the tasks that are running and drops the others: the pool must outlive its graphs.
+    // Waits for running tasks and drops the others. Only valid when the pool's graphs are gone.
     ~JumboRunner();
 
     // Throws when no runner of the pool can run the node.
     void requireRunner(const INode& node) const;
 
-    // Makes room for "more" tasks beyond those it has room for, or fewer when negative. Graphs do it before
-    // they run, so that nothing is allocated on a runner's thread, where nobody could be told that there is
-    // no memory.
+    // Reserves memory for `more` additional tasks, or takes a reservation back when negative. Graphs reserve
+    // before they run: an allocation that failed on a runner's thread couldn't be reported to anybody.
     void makeRoom(ptrdiff_t more);
 
-    // Whoever calls what follows holds this. A graph's own mutex is locked before it, never after.
+    // Lock it to call insert, withdraw or dispatch. Whoever needs a graph's mutex too locks that one first.
     std::mutex mutex;
 
     void insert(const NodeTask& task);
-    // Takes back the tasks of a graph that haven't started and returns their number.
+    // Removes those tasks of a graph that haven't started, and returns their number.
     size_t withdraw(const INotifyFinish& graph);
-    // Starts the waiting tasks whose best runner is idle. The trigger is the task that has just finished.
+    // Starts the pending tasks whose best runner is idle. The trigger is the task that has just finished, if
+    // any.
     void dispatch(const NodeTask* trigger = nullptr);
 
 protected:
@@ -102,13 +103,14 @@ protected:
                                                              {hardwareGpu, &gpuRunners},
                                                              {hardwareDsp, &dspRunners},
                                                              {hardwareOther, &otherRunners}};
-    std::vector<HardwareRunner*> runners; // the first of equally good ones gets the task
-    SortedTasks pending;                  // by upward rank, the most urgent last
-    uint32_t pendingKinds = 0;            // at least the kinds on which pending tasks can run
-    std::vector<uint64_t> availability;   // of each runner: when it can take a task
-    // Set aside for the idle runners of a kind that is slower for them, which lowers their rank.
+    std::vector<HardwareRunner*> runners; // all of them; among equally good ones, the first gets the task
+    SortedTasks pending;                  // by rank, so the most urgent task is the last
+    uint32_t pendingKinds = 0;          // mask of the hardware that pending tasks can use; may name too much
+    std::vector<uint64_t> availability; // the time when each runner can take a task
+    // During a dispatch: tasks that compete for the idle runners of one kind of hardware, by rank minus the
+    // time that they lose there compared with their fastest hardware.
     std::unordered_map<HardwareType, SortedTasks> queuedByKind;
-    size_t room = 0;
+    size_t room = 0; // tasks for which memory is reserved
     std::vector<HardwareRunner*> idleScratch;
     bool stopped = false;
 };

@@ -1,4 +1,4 @@
-// Node types: a kernel for each kind of hardware, and the node that binds them to its channels.
+// Node types with a kernel for each kind of hardware, and nodes that bind such a type to channels.
 #pragma once
 
 #include "engine/graph/node.h"
@@ -9,11 +9,11 @@
 
 namespace zun::graph {
 
-// The kernels of one node type, shared by all its nodes in every graph.
+// A node type: its kernels, which all nodes of the type share.
 class KernelRegistration {
 public:
-    virtual uint32_t cost() const = 0;
-    virtual uint32_t mask() const = 0;
+    virtual uint32_t cost() const = 0; // as registered; nothing in the engine uses it
+    virtual uint32_t mask() const = 0; // the hardware that has a kernel
     virtual void run(HardwareType kind, NodeStub& stub, const std::vector<Pin>& pins) const = 0;
     virtual ~KernelRegistration() = default;
 };
@@ -63,7 +63,7 @@ private:
         kernel(stub, argument<Parameters>(pins[Index])...);
     }
 
-    // A pointer parameter gets what the slot holds, a value parameter what the slot points at.
+    // A slot holds a pointer to the data. Pointer parameters get the pointer, the others the data itself.
     template <class Parameter>
     static Parameter argument(const Pin& pin)
     {
@@ -78,9 +78,9 @@ private:
     uint32_t kinds = 0;
 };
 
-// The registration of a node type whose kernels are functions: the processor's, then perhaps another kind of
-// hardware and its kernel. It is made on first use and never destroyed: a runner may still need it while the
-// process ends.
+// The registration of a node type whose kernels are functions: cpuKernel, then optionally another
+// HardwareType and its kernel. It is created by the first call and never destroyed, because runners may still
+// use it while the process exits.
 template <uint32_t cost, auto cpuKernel, auto... other>
 auto& registrationOf()
 {
@@ -138,7 +138,7 @@ public:
     Times getLastDurations() const override { return collect(&HardwareEstimate::lastDuration); }
 
 private:
-    // Kinds that stay keep their statistics.
+    // Hardware that stays in the mask keeps its estimate.
     void setMask(uint32_t wanted)
     {
         kinds = wanted;

@@ -23,7 +23,8 @@ void NodeTask::run()
 
 void HardwareEstimate::update(uint64_t duration)
 {
-    // The first run is never typical: it only marks the estimate as known, with 1 when there was none.
+    // The first run isn't typical (cold caches, lazy allocations), so its duration is ignored. An estimate of
+    // 1 means that the node has run, but isn't measured yet.
     if (count == 0)
         estimate = estimate ? estimate : 1;
     else if (count == 1 && estimate == 1)

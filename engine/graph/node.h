@@ -1,5 +1,5 @@
-// What a task graph is built of: nodes, the pins through which they name their data, and running-time
-// estimates.
+// The parts of a task graph: nodes, pins that connect them to channels of data, and estimates of running
+// times.
 #pragma once
 
 #include <algorithm>
@@ -16,15 +16,15 @@ namespace zun::graph {
 class Graph;
 class KernelRegistration;
 
-// Kinds of runners; a mask holds several.
+// Kinds of hardware that a runner can stand for. They are bits, so that a mask can hold several.
 enum HardwareType : uint32_t { hardwareCpu = 1, hardwareGpu = 2, hardwareDsp = 4, hardwareOther = 128 };
 
-// What a node's body returns: 0 when the node is done, anything else fails the frame.
+// The result of a node: 0 for success, anything else fails the frame.
 using Action = int32_t;
 
 enum class ChannelDirection { input, output };
 
-// A slot with data of its own.
+// A channel with its data. The slot points at the value, but can be pointed at other data between frames.
 template <class T>
 struct ChannelValue {
     ChannelValue(T initial = {}) : value(std::move(initial)) {}
@@ -35,8 +35,8 @@ struct ChannelValue {
     T* slot = &value;
 };
 
-// Names a channel by the address of its slot. The slot is a pointer to the data; its owner may point it
-// elsewhere between frames. Nodes are connected when they name the same slot.
+// Names a channel by the address of its slot, which is a pointer to the data. Nodes with views of the same
+// slot are connected.
 template <class T, ChannelDirection Direction>
 struct ChannelView {
     ChannelView(T* const* slot) : slot(slot) {}
@@ -55,21 +55,21 @@ template <class T>
 using Output = ChannelView<T, ChannelDirection::output>;
 
 struct Pin {
-    const void* channel; // the slot's address
+    const void* channel; // address of the slot
     ChannelDirection direction;
 };
 
-// The part of a node that its kernels see.
+// What kernels get to know of their node.
 struct NodeStub {
     std::string name;
 };
 
-// The running time of one node on one kind of hardware, in nanoseconds.
+// Running times of one node on one kind of hardware, in nanoseconds.
 struct HardwareEstimate {
     uint32_t count = 0; // runs measured
     uint64_t lastDuration = 0;
     uint64_t estimate = 0;
-    uint64_t excess = 0; // over the kind on which the node is fastest
+    uint64_t excess = 0; // beyond the estimate for the node's fastest hardware
 
     void update(uint64_t duration);
 };
@@ -81,7 +81,8 @@ public:
 
     virtual ~INode() = default;
     virtual KernelRegistration& registration() const = 0;
-    // Restricts the node to those of the given kinds that have a kernel, and returns them.
+    // Restricts the node to the given hardware, as far as there are kernels for it. Returns the resulting
+    // mask.
     virtual uint32_t mask(uint32_t kinds) = 0;
     virtual uint32_t mask(HardwareType kind) { return mask(uint32_t{kind}); }
     virtual uint32_t mask() const = 0;
@@ -104,7 +105,7 @@ public:
     NodeStub& stub() override { return ownStub; }
 
     const std::vector<Pin>& getPins() const { return pins; }
-    // Lets the node wait for another one of its graph although it names none of its data. Comes before the
+    // Makes the node run after another one of its graph with which it shares no channel. Call it before the
     // graph's first frame.
     void runAfter(NodeBase& other)
     {
@@ -113,7 +114,7 @@ public:
             other.pins.push_back({&other, ChannelDirection::output});
         pins.push_back({&other, ChannelDirection::input});
     }
-    // Runs the kernel, then the body if there is one.
+    // Runs the kernel and then the body, if one is set.
     Action runAll(HardwareType kind)
     {
         run(kind);

@@ -1,4 +1,4 @@
-// A thread that works through what it is fed, in order, while the feeder goes on.
+// A thread with a queue: it processes the items that it is fed, in order, while the feeding thread goes on.
 #pragma once
 
 #include <condition_variable>
@@ -19,8 +19,8 @@ public:
     QueuedGraphRunner() = default;
     ~QueuedGraphRunner() { stop(); }
 
-    // The thread calls the callback with one item of each type at a time. The callback must not throw (that
-    // ends the process), nor call wait or stop.
+    // Starts the thread, which calls the callback with one item of each type. The callback must not throw,
+    // which would end the process, nor call wait() or stop(), which would wait for itself.
     void create(std::function<void(Items&...)> callback)
     {
         std::lock_guard lock(mutex);
@@ -29,8 +29,8 @@ public:
         thread = std::thread([this, callback = std::move(callback)] { loop(callback); });
     }
 
-    // Queues one item of each type. The oldest ones are dropped so that at most maxQueued (and at least the
-    // new ones) are left.
+    // Queues one item of each type. When more than maxQueued entries would wait, the oldest are dropped, but
+    // never the new one.
     template <class... Given>
     void feed(uint32_t maxQueued, Given&&... items)
     {
@@ -46,21 +46,21 @@ public:
         workCondition.notify_one();
     }
 
-    // Returns when everything fed has been processed or dropped.
+    // Waits until every entry is processed or dropped.
     void wait()
     {
         std::unique_lock lock(mutex);
         doneCondition.wait(lock, [this] { return queued == 0; });
     }
 
-    // Drops what is queued. What the callback is working on isn't affected.
+    // Drops the queued entries, but not the one that the callback is processing.
     void clear()
     {
         std::lock_guard lock(mutex);
         dropQueued();
     }
 
-    // Drops what is queued and ends the thread, which can be created again.
+    // Drops the queued entries and ends the thread. create() can then start it again.
     void stop()
     {
         std::thread ending;
@@ -70,7 +70,7 @@ public:
                 return;
             dropQueued();
             stopping = true;
-            ending = std::move(thread); // nothing can be fed any more
+            ending = std::move(thread); // from here on feed() throws
         }
         workCondition.notify_one();
         ending.join();
@@ -106,12 +106,12 @@ private:
     }
 
     std::thread thread;
-    std::mutex mutex; // guards everything here
+    std::mutex mutex; // guards all members
     std::condition_variable workCondition;
     std::condition_variable doneCondition;
     std::deque<std::tuple<Items...>> channels;
     bool stopping = false;
-    uint32_t queued = 0; // with the one that the callback is working on
+    uint32_t queued = 0; // entries in `channels`, plus the one that the callback is processing
 };
 
 } // namespace zun::graph

@@ -15,15 +15,15 @@
 
 namespace zun {
 
-// Nanoseconds of the wall clock.
+// The wall clock in nanoseconds.
 inline uint64_t now()
 {
     using namespace std::chrono;
     return duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-// Whether the condition comes true within some microseconds. Putting a thread to sleep and waking it takes
-// longer than many a task, so this goes before a wait that is often short.
+// Polls a condition for some microseconds, and returns true when it holds. Call it before a wait that is
+// often short: putting a thread to sleep and waking it takes longer than many tasks.
 template <class Condition>
 bool soon(Condition condition)
 {
@@ -35,23 +35,24 @@ bool soon(Condition condition)
     return false;
 }
 
-// A task has run(), which stores its result; when it throws, the result is 1. The runner sets start and end.
+// Task needs a member function run() and the members result, start and end. run() stores the result; when it
+// throws, the runner stores 1. start and end get the times.
 template <class Task>
 class runner {
 public:
     runner() = default;
     ~runner();
 
-    // Starts the thread and returns when init has run on it; uninit runs last. Each finished task goes to the
-    // callback, on the thread; it may start the next task. Neither callback nor uninit may throw: that ends
-    // the process.
+    // Starts the thread, runs init on it and returns when that has ended, throwing what init threw. The
+    // thread then passes each finished task to the callback, which may call start(). When it ends it runs
+    // uninit. A callback or uninit that throws ends the process.
     void create(std::function<void(Task&&)> callback, std::function<void()> init = {},
                 std::function<void()> uninit = {});
 
-    // Hands a task to the idle runner. The estimate is its running time in nanoseconds.
+    // Runs a task. The runner must be idle. The estimate is the expected running time in nanoseconds.
     void start(const Task& task, uint64_t estimate);
 
-    // When the current task is expected to end; 0 when the runner is idle.
+    // The time at which the current task is expected to end; 0 when the runner is idle.
     uint64_t getEta() const { return eta; }
 
 private:
@@ -74,10 +75,10 @@ private:
     Task submitted;
     Task running;
     uint64_t estimate = 0;
-    std::atomic<State> state = ended; // ready from the end of init to that of uninit
+    std::atomic<State> state = ended; // `ready` from the end of init to the end of uninit
     std::function<void()> init;
     std::function<void()> uninit;
-    std::exception_ptr captured; // what ended the thread, until the owner has seen it
+    std::exception_ptr captured; // the exception that ended the thread, until a call of the owner rethrows it
 };
 
 template <class Task>
@@ -150,7 +151,7 @@ void runner<Task>::loop()
     setState(ended);
 }
 
-// Waits for a task; false when the thread is to end.
+// Waits for a task. Returns false when the thread has to end instead.
 template <class Task>
 bool runner<Task>::take()
 {
@@ -172,7 +173,7 @@ void runner<Task>::runTask()
         running.result = 1;
     }
     running.end = now();
-    eta = 0; // idle from here on, so that the callback can start the next task
+    eta = 0; // marks the runner as idle, so that the callback can start the next task
     if (callback)
         mustNotThrow("runner callback", [this] { callback(std::move(running)); });
 }
@@ -184,7 +185,7 @@ void runner<Task>::setState(State value)
     state.notify_all();
 }
 
-// Throws what ended the thread, unless start has done so.
+// Waits for the thread's end and rethrows the exception that ended it, unless start() has already done so.
 template <class Task>
 void runner<Task>::join()
 {

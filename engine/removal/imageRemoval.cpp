@@ -11,36 +11,16 @@
 namespace TARU {
 namespace {
 
-// The engine's session on the DSP, for the modes that want one.
-class DspSession {
-public:
-    explicit DspSession(OperationMode mode) : companions(dspCompanions())
-    {
-        wanted =
-            companions && (mode == TARU_MODE_DSP_GPU || mode == TARU_MODE_DSP || mode == TARU_MODE_DSP_ONLY);
-        if (wanted)
-            companions->InitDsp(800, 240);
-    }
-    ~DspSession()
-    {
-        if (companions)
-            companions->DeInitDsp();
-    }
-    DspSession(const DspSession&) = delete;
-    DspSession& operator=(const DspSession&) = delete;
-
-    const DspCompanions* get() const { return wanted ? companions : nullptr; }
-    void giveUp() { wanted = false; }
-
-private:
-    const DspCompanions* const companions;
-    bool wanted;
-};
+bool wantsDsp(OperationMode mode)
+{
+    return mode == TARU_MODE_DSP_GPU || mode == TARU_MODE_DSP || mode == TARU_MODE_DSP_ONLY;
+}
 
 class ImageRemovalImplCpu final : public ImageRemoval {
 public:
     ImageRemovalImplCpu(Callback callback, void* userData, OperationMode mode)
-        : callback(callback), userData(userData), dsp(mode),
+        : callback(callback), userData(userData),
+          dsp(wantsDsp(mode), {.first = 800, .second = 240, .closeBefore = false}),
           worker(
               5, [this](Request& request) { return remove(request); },
               [this](Status status, Request& request) { report(status, request); })
@@ -71,12 +51,6 @@ private:
     RequestWorker<Request> worker; // ends before what it uses
 };
 
-Status refuse(Status status, const char* why)
-{
-    logFailure("TARU::ImageRemoval::Run - %s", why);
-    return status;
-}
-
 Status check(const _Image* image, const _Image* mask)
 {
     constexpr char operation[] = "ImageRemoval::Run";
@@ -86,13 +60,15 @@ Status check(const _Image* image, const _Image* mask)
     if (status != TARU_SUCCESS)
         return status;
     if (image->dimension.width != mask->dimension.width || image->dimension.height != mask->dimension.height)
-        return refuse(TARU_ERROR_IRC_SIZE, "Dimensions of pObject and pMask should match");
+        return refuse(TARU_ERROR_IRC_SIZE,
+                      "TARU::ImageRemoval::Run - Dimensions of pObject and pMask should match");
     return TARU_SUCCESS;
 }
 
 Status refuseFull()
 {
-    return refuse(TARU_ERROR_IRC_QUEUE_FULL, "Too many concurrent requests. Removal queue is full.");
+    return refuse(TARU_ERROR_IRC_QUEUE_FULL,
+                  "TARU::ImageRemoval::Run - Too many concurrent requests. Removal queue is full.");
 }
 
 Status ImageRemovalImplCpu::Run(_Image* image, _Image* mask, _Rect*, int)
@@ -105,11 +81,9 @@ Status ImageRemovalImplCpu::Run(_Image* image, _Image* mask, _Rect*, int)
 
 Status ImageRemovalImplCpu::Run_Async(_Image* image, _Image* mask, int, void* requestUserData)
 {
-    if (!callback) {
-        logFailure("TARU::ImageRemoval::Run_Async - Async function cannot be called without 'cbFunc' being "
-                   "registered");
-        return TARU_ERROR_NO_CALLBACK;
-    }
+    if (!callback)
+        return refuse(TARU_ERROR_NO_CALLBACK, "TARU::ImageRemoval::Run_Async - Async function cannot be "
+                                              "called without 'cbFunc' being registered");
     if (const Status status = check(image, mask))
         return status;
     return worker.submit({image, mask, requestUserData}) ? TARU_SUCCESS : refuseFull();

@@ -92,7 +92,7 @@ public:
         : RowStrips(name, std::min(uint32_t(area.rows()), 8u),
                     nanosecondsPerPixel * float(area.columns()) * float(area.rows()),
                     [=, this](uint32_t strip, HardwareType) {
-                        const zun::graph::Range rows = evenShare(uint32_t(area.rows()), count, strip);
+                        const zun::graph::Share rows = evenShare(uint32_t(area.rows()), count, strip);
                         work(area.y0 + int32_t(rows.first), area.y0 + int32_t(rows.end) - 1);
                     })
     {
@@ -415,7 +415,7 @@ void IrcContext::shareMatchRows(const Level& level, bool coarsest)
     }
     if (!dspStrip.rows)
         for (int32_t i = 0; i < count; ++i) {
-            const zun::graph::Range share = evenShare(uint32_t(rows), uint32_t(count), uint32_t(i));
+            const zun::graph::Share share = evenShare(uint32_t(rows), uint32_t(count), uint32_t(i));
             add(int32_t(share.end - share.first));
         }
     rowsBefore.resize(matchStrips.size() * level.width);

@@ -92,7 +92,7 @@ private:
         return i;
     }
 
-    void seedStrip(zun::graph::Range range)
+    void seedStrip(zun::graph::Share range)
     {
         for (uint32_t i = range.first; i < range.end; ++i)
             trial[i] = std::min(distances[i], squaredDistance(samples[i], candidate));
@@ -100,7 +100,7 @@ private:
 
     void assign() { assignment.run(); }
 
-    void assignStrip(zun::graph::Range range)
+    void assignStrip(zun::graph::Share range)
     {
         for (uint32_t i = range.first; i < range.end; ++i) {
             float least = squaredDistance(samples[i], centres[0]);
@@ -171,7 +171,7 @@ private:
         sums[k].add(samples[farthest]);
     }
 
-    zun::graph::Range share(uint32_t strip) const
+    zun::graph::Share share(uint32_t strip) const
     {
         return zun::graph::evenShare(uint32_t(samples.size()), strips, strip);
     }

@@ -7,23 +7,10 @@
 #include "taru/memory.h"
 
 #include <atomic>
-#include <cstdarg>
-#include <cstdio>
 #include <cstring>
 
 namespace TARU {
 namespace {
-
-__attribute__((format(printf, 2, 3))) Status refuse(Status status, const char* format, ...)
-{
-    char text[200];
-    va_list arguments;
-    va_start(arguments, format);
-    vsnprintf(text, sizeof(text), format, arguments);
-    va_end(arguments);
-    logFailure("TARU::ObjectSegmentation: %s", text);
-    return status;
-}
 
 class Timer {
 public:
@@ -155,25 +142,26 @@ private:
 Status ObjectSegmentationImplCpu::init(const _Image* image)
 {
     if (!image || !image->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, "no valid images loaded");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid images loaded");
     if (!image->dimension.width || !image->dimension.height)
-        return refuse(TARU_ERROR_INVALID_PARAM, "image size cannot be 0");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: image size cannot be 0");
     if (image->channels != 4)
-        return refuse(TARU_ERROR_UNSUPPORTED, "4-channel image is acceptable. Channels = %u",
+        return refuse(TARU_ERROR_UNSUPPORTED,
+                      "TARU::ObjectSegmentation: 4-channel image is acceptable. Channels = %u",
                       image->channels);
     if (!isWhole(*image))
-        return refuse(TARU_ERROR_INVALID_PARAM, "no valid images loaded");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid images loaded");
 
     std::lock_guard lock(mutex);
     try {
         auto next = std::make_shared<Picture>(*image);
         if (!worker.submit({.picture = next}))
-            return refuse(TARU_ERROR_SEG, "fail to create thread");
+            return refuse(TARU_ERROR_SEG, "TARU::ObjectSegmentation: fail to create thread");
         if (last)
             last->read(); // its pixels can go now
         last = std::move(next);
     } catch (const std::bad_alloc&) {
-        return refuse(TARU_ERROR_MALLOC, "fail to create thread");
+        return refuse(TARU_ERROR_MALLOC, "TARU::ObjectSegmentation: fail to create thread");
     }
     return TARU_SUCCESS;
 }
@@ -186,22 +174,28 @@ Status ObjectSegmentationImplCpu::check(const _Image* stroke, const _Image* mask
         picture = last;
     }
     if (!picture)
-        return refuse(TARU_ERROR_INVALID_PARAM, "No input image loaded");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: No input image loaded");
     if (!stroke || !stroke->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, "no valid stroke image");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid stroke image");
     if (!mask || !mask->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, "no valid memory to store the output mask");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectSegmentation: no valid memory to store the output mask");
     for (const _Image* const image : {stroke, mask})
         if (image->dimension.width != picture->size().width ||
             image->dimension.height != picture->size().height)
-            return refuse(TARU_ERROR_SEG, "input image should have the same dimension as stroke and mask.");
+            return refuse(
+                TARU_ERROR_SEG,
+                "TARU::ObjectSegmentation: input image should have the same dimension as stroke and mask.");
     if (stroke->channels != 1 || mask->channels != 1)
-        return refuse(TARU_ERROR_SEG, "1-channel %s acceptable. Stroke channels = %u, mask channels = %u",
-                      what, stroke->channels, mask->channels);
+        return refuse(
+            TARU_ERROR_SEG,
+            "TARU::ObjectSegmentation: 1-channel %s acceptable. Stroke channels = %u, mask channels = %u",
+            what, stroke->channels, mask->channels);
     if (!isWhole(*stroke))
-        return refuse(TARU_ERROR_INVALID_PARAM, "no valid stroke image");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid stroke image");
     if (!isWhole(*mask))
-        return refuse(TARU_ERROR_INVALID_PARAM, "no valid memory to store the output mask");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectSegmentation: no valid memory to store the output mask");
     return TARU_SUCCESS;
 }
 
@@ -234,7 +228,8 @@ Status ObjectSegmentationImplCpu::Run_Sync(const _Image* stroke, _Image* mask)
         return status;
     const std::optional<Status> result = worker.submitAndWait(
         {.picture = picture, .name = "Run_Sync", .stroke = planeOf(*stroke), .mask = planeOf(*mask)});
-    return result ? *result : refuse(TARU_ERROR_INTERNAL, "too many runs at a time.");
+    return result ? *result
+                  : refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: too many runs at a time.");
 }
 
 Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, void* callUserData)
@@ -244,8 +239,9 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
     if (status != TARU_SUCCESS || fillPlainMask(*stroke, *mask))
         return status;
     if (isBusy.exchange(true))
-        return refuse(TARU_ERROR_INTERNAL, "a Run_Async() method is already running. Cannot have more than "
-                                           "one Run_Async() running simultaneously.");
+        return refuse(TARU_ERROR_INTERNAL,
+                      "TARU::ObjectSegmentation: a Run_Async() method is already running. Cannot have more "
+                      "than one Run_Async() running simultaneously.");
     if (worker.submit({.picture = picture,
                        .name = "runThreadEntry",
                        .stroke = planeOf(*stroke),
@@ -254,7 +250,7 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
                        .userData = callUserData}))
         return TARU_SUCCESS;
     isBusy = false;
-    return refuse(TARU_ERROR_INTERNAL, "fail to create thread.");
+    return refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: fail to create thread.");
 }
 
 // A run from a callback comes before what is queued, and so perhaps before its picture's own request.

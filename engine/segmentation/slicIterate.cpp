@@ -107,7 +107,7 @@ private:
     // Each band of rows belongs to one strip, which sees the clusters in their order: so the labels don't
     // depend on the number of strips.
     struct Band {
-        zun::graph::Range rows;
+        zun::graph::Share rows;
         std::vector<SlicSums> sums;
         std::vector<uint32_t> nearest;
         std::vector<uint16_t> dx;

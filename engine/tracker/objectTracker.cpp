@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t maxObjects = MYRTracker::maxObjects;
 constexpr uint32_t maxQueued = 5;
 
-// Objects named by one request, in the order of their results.
+// The objects that a request names, in the order of their results.
 struct Handles {
     uint32_t values[maxObjects];
     uint32_t count = 0;
@@ -34,24 +34,7 @@ myrDspMode dspModeOf(OperationMode mode)
     }
 }
 
-// The engine's session on the DSP. It is closed also by trackers that didn't open it.
-struct DspSession {
-    explicit DspSession(myrDspMode mode)
-    {
-        const DspCompanions* const dsp = mode == myrDspMode::never ? nullptr : dspCompanions();
-        if (!dsp)
-            return;
-        dsp->DeInitDsp();
-        dsp->InitDsp(400, 160);
-    }
-    ~DspSession()
-    {
-        if (const DspCompanions* const dsp = dspCompanions())
-            dsp->DeInitDsp();
-    }
-};
-
-// Frames without a stride have packed rows.
+// Where the client gave no strides, rows are packed.
 myrFrameFormat frameFormat(_ImageDimension dimension, ColorFormat format)
 {
     completePlanes(dimension, format);
@@ -92,12 +75,12 @@ public:
 private:
     struct Object {
         uint32_t handle;
-        uint32_t pending = 0; // requests that will still report on it
-        bool leaving = false; // its handle is no longer valid
+        uint32_t pending = 0; // unfinished requests that name the object
+        bool leaving = false; // unregistered, but kept until `pending` is 0
     };
     struct Registration {
         _Image* image;
-        _Rect roi; // or a point
+        _Rect roi; // by point, only x and y are set
         bool byPoint;
         uint32_t flags;
         void* userData = nullptr;
@@ -116,11 +99,11 @@ private:
     Status registerNow(Registration request, unsigned int* handle);
     Status queue(const Registration& request);
 
-    // Check the request, and hold its objects until release.
+    // Check a request and find its objects, all or those listed. On success the objects stay until release().
     Status holdAll(Tracking& request);
-    Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* unknownObject);
+    Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* objectIndex);
     Object* find(uint32_t handle);
-    // Whether entry i names an object that none before it names.
+    // True when indices[i] names an object, and no earlier entry names the same one.
     bool isValid(const uint32_t* indices, uint32_t i);
     void release(const Handles& held);
     void free(uint32_t handle);
@@ -131,25 +114,25 @@ private:
     const ColorFormat format;
 
     const DspSession dsp;
-    std::mutex coreMutex; // never held during callbacks
+    std::mutex coreMutex; // guards `core`; never locked during callbacks
     MYRTracker core;
 
-    std::mutex mutex; // guards the list; locked before the core's, never after
+    std::mutex mutex; // guards `objects`; whoever needs coreMutex too locks this one first
     std::condition_variable freed;
-    std::vector<Object> objects; // in the order of their registration
+    std::vector<Object> objects; // in the order of registration
 
     std::atomic<std::thread::id> trackingThread{};
     std::unique_ptr<RequestWorker<Registration>> registrations;
     std::unique_ptr<RequestWorker<Tracking>> trackings;
 };
 
-Status refuse(Status status, const char* operation, const char* reason)
+Status refuseAsync(const char* operation)
 {
-    logFailure("TARU::ObjectTracker::%s - %s", operation, reason);
-    return status;
+    return refuse(
+        TARU_ERROR_NO_CALLBACK,
+        "TARU::ObjectTracker::%s - Async is disallowed when no callback is provided at initialization",
+        operation);
 }
-
-constexpr char noCallback[] = "Async is disallowed when no callback is provided at initialization";
 
 myrFramePlanes planesOf(_Image& image)
 {
@@ -160,10 +143,12 @@ myrFramePlanes planesOf(_Image& image)
 ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, ColorFormat format,
                                                  const MYRTrackerConfig& config, TrackingCallback tracking,
                                                  RegistrationCallback registration, void* userData)
-    : frame(frame), format(format), dsp(config.dsp), core(frame, config)
+    : frame(frame), format(format),
+      dsp(config.dsp != myrDspMode::never, {.first = 400, .second = 160, .closeBefore = true}),
+      core(frame, config)
 {
-    objects.reserve(maxObjects); // so that what the core has registered always gets its place
-    // One more than can wait is being carried out.
+    objects.reserve(maxObjects); // so that adding an object that the core has registered can't fail
+    // maxQueued requests can wait while one more is carried out.
     if (registration)
         registrations = std::make_unique<RequestWorker<Registration>>(
             maxQueued + 1, [this](Registration& request) { return registerNow(request); },
@@ -185,7 +170,8 @@ ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, Co
 
 ObjectTrackerImplHybrid::~ObjectTrackerImplHybrid()
 {
-    // Their callbacks may still ask both for more.
+    // Both finish before either is destroyed, because callbacks of one may still submit requests to the
+    // other.
     if (trackings)
         trackings->finish();
     if (registrations)
@@ -196,27 +182,32 @@ Status ObjectTrackerImplHybrid::checkRegistration(const Registration& request)
 {
     const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
     if (!request.image || !request.image->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pImage'");
+        return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectTracker::%s - Invalid parameter 'pImage'",
+                      operation);
     if (request.image->format != format)
-        return refuse(TARU_ERROR_UNSUPPORTED, operation,
-                      "Invalid Color Format on 'pImage'. Should match with Initialization.");
+        return refuse(
+            TARU_ERROR_UNSUPPORTED,
+            "TARU::ObjectTracker::%s - Invalid Color Format on 'pImage'. Should match with Initialization.",
+            operation);
     if (!request.byPoint || request.flags & TARU_OT_POINT_START) {
         std::lock_guard lock(mutex);
         if (objects.size() == maxObjects)
-            return refuse(TARU_ERROR_OT_TOO_MANY_OBJECTS, operation, "Too many objects to track");
+            return refuse(TARU_ERROR_OT_TOO_MANY_OBJECTS,
+                          "TARU::ObjectTracker::%s - Too many objects to track", operation);
     }
     const _Rect& roi = request.roi;
     if (request.byPoint) {
         if (roi.x > int32_t(frame.width) || roi.y > int32_t(frame.height))
-            return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid Point");
+            return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectTracker::%s - Invalid Point", operation);
         return TARU_SUCCESS;
     }
     switch (core.checkROI(roi)) {
     case MYRTracker::Fit::tooSmall:
-        return refuse(TARU_ERROR_OT_REGISTRATION, operation,
-                      "Invalid parameter 'ROI'. Object size too small.");
+        return refuse(TARU_ERROR_OT_REGISTRATION,
+                      "TARU::ObjectTracker::%s - Invalid parameter 'ROI'. Object size too small.", operation);
     case MYRTracker::Fit::tooBig:
-        return refuse(TARU_ERROR_OT_REGISTRATION, operation, "Invalid parameter 'ROI'. Object size too big.");
+        return refuse(TARU_ERROR_OT_REGISTRATION,
+                      "TARU::ObjectTracker::%s - Invalid parameter 'ROI'. Object size too big.", operation);
     default:
         return TARU_SUCCESS;
     }
@@ -261,11 +252,12 @@ Status ObjectTrackerImplHybrid::queue(const Registration& request)
 {
     const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
     if (!registrations)
-        return refuse(TARU_ERROR_NO_CALLBACK, operation, noCallback);
+        return refuseAsync(operation);
     if (const Status refused = checkRegistration(request))
         return refused;
     if (!registrations->submit(request))
-        return refuse(TARU_ERROR_OT_QUEUE_FULL, operation, "Registration Queue Full");
+        return refuse(TARU_ERROR_OT_QUEUE_FULL, "TARU::ObjectTracker::%s - Registration Queue Full",
+                      operation);
     return TARU_SUCCESS;
 }
 
@@ -308,49 +300,59 @@ bool ObjectTrackerImplHybrid::isValid(const uint32_t* indices, uint32_t i)
 
 Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
 {
-    constexpr char operation[] = "TrackObjects";
     if (!request.image || !request.image->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pImage'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjects - Invalid input parameter 'pImage'");
     if (!request.results)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pResult'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjects - Invalid input parameter 'pResult'");
     if (!request.size)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nSize'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjects - Invalid input parameter 'nSize'");
     std::lock_guard lock(mutex);
     Handles& held = request.handles;
     for (const Object& object : objects)
         if (!object.leaving)
             held.values[held.count++] = object.handle;
     if (!held.count)
-        return refuse(TARU_ERROR_OT_NO_OBJECTS, operation, "No objects to track");
+        return refuse(TARU_ERROR_OT_NO_OBJECTS, "TARU::ObjectTracker::TrackObjects - No objects to track");
     if (request.size < held.count)
-        return refuse(TARU_ERROR_OT_RESULT_SIZE, operation, "Insufficient Result Array size");
+        return refuse(TARU_ERROR_OT_RESULT_SIZE,
+                      "TARU::ObjectTracker::TrackObjects - Insufficient Result Array size");
     for (Object& object : objects)
         object.pending += !object.leaving;
     return TARU_SUCCESS;
 }
 
 Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* indices, uint32_t count,
-                                           const char* unknownObject)
+                                           const char* objectIndex)
 {
-    constexpr char operation[] = "TrackObjectsExt";
     if (!request.image || !request.image->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pImage'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'pImage'");
     if (!indices)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pIndices'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'pIndices'");
     if (!count)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nNumIndices'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'nNumIndices'");
     if (!request.results)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'pResult'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'pResult'");
     if (!request.size)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nSize'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'nSize'");
     if (count > request.size)
-        return refuse(TARU_ERROR_OT_RESULT_SIZE, operation, "Insufficient Result Array Size");
+        return refuse(TARU_ERROR_OT_RESULT_SIZE,
+                      "TARU::ObjectTracker::TrackObjectsExt - Insufficient Result Array Size");
     if (count > maxObjects)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid input parameter 'nNumIndices'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'nNumIndices'");
     std::lock_guard lock(mutex);
     for (uint32_t i = 0; i < count; ++i)
         if (!isValid(indices, i))
-            return refuse(TARU_ERROR_OT_OBJECT_INDEX, operation, unknownObject);
+            return refuse(TARU_ERROR_OT_OBJECT_INDEX,
+                          "TARU::ObjectTracker::TrackObjectsExt - Invalid %s in pIndices[]", objectIndex);
     request.handles.count = count;
     std::copy_n(indices, count, request.handles.values);
     for (uint32_t i = 0; i < count; ++i)
@@ -369,7 +371,7 @@ void ObjectTrackerImplHybrid::release(const Handles& held)
     }
 }
 
-// Called with the list locked.
+// Needs `mutex` locked.
 void ObjectTrackerImplHybrid::free(uint32_t handle)
 {
     {
@@ -389,7 +391,7 @@ Status ObjectTrackerImplHybrid::trackNow(const Tracking& request)
         core.trackObjects(planesOf(*request.image), request.handles.values, request.handles.count,
                           request.results);
     } catch (const std::exception& exception) {
-        status = refuse(TARU_ERROR_INTERNAL, "TrackObjects", exception.what());
+        status = refuse(TARU_ERROR_INTERNAL, "TARU::ObjectTracker::TrackObjects - %s", exception.what());
     }
     release(request.handles);
     return status;
@@ -400,7 +402,7 @@ Status ObjectTrackerImplHybrid::queue(const Tracking& request)
     if (trackings->submit(request))
         return TARU_SUCCESS;
     release(request.handles);
-    return refuse(TARU_ERROR_OT_QUEUE_FULL, "TrackObjects", "Tracking Queue Full");
+    return refuse(TARU_ERROR_OT_QUEUE_FULL, "TARU::ObjectTracker::TrackObjects - Tracking Queue Full");
 }
 
 Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult* results, unsigned int size)
@@ -414,7 +416,7 @@ Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult*
                                              void* userData)
 {
     if (!trackings)
-        return refuse(TARU_ERROR_NO_CALLBACK, "TrackObjects", noCallback);
+        return refuseAsync("TrackObjects");
     Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
     const Status refused = holdAll(request);
     return refused ? refused : queue(request);
@@ -424,7 +426,7 @@ Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* ind
                                                 ObjectTrackerResult* results, unsigned int size)
 {
     Tracking request{.image = image, .handles = {}, .results = results, .size = size};
-    const Status refused = holdListed(request, indices, count, "Invalid object index in pIndices[]");
+    const Status refused = holdListed(request, indices, count, "object index");
     return refused ? refused : trackNow(request);
 }
 
@@ -433,9 +435,9 @@ Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* ind
                                                 void* userData)
 {
     if (!trackings)
-        return refuse(TARU_ERROR_NO_CALLBACK, "TrackObjectsExt", noCallback);
+        return refuseAsync("TrackObjectsExt");
     Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
-    const Status refused = holdListed(request, indices, count, "Invalid Object Index in pIndices[]");
+    const Status refused = holdListed(request, indices, count, "Object Index");
     return refused ? refused : queue(request);
 }
 
@@ -444,11 +446,13 @@ Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
     std::unique_lock lock(mutex);
     Object* const object = find(handle);
     if (!object)
-        return refuse(TARU_ERROR_INVALID_PARAM, "UnregisterObject", "Invalid Tracker Object");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::UnregisterObject - Invalid Tracker Object");
     object->leaving = true;
     if (!object->pending)
         free(handle);
-    else if (std::this_thread::get_id() != trackingThread) // which has to carry out what is pending
+    else if (std::this_thread::get_id() !=
+             trackingThread) // that thread has to finish the pending requests itself
         freed.wait(lock, [&] {
             return std::none_of(objects.begin(), objects.end(),
                                 [&](const Object& other) { return other.handle == handle; });
@@ -458,16 +462,17 @@ Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
 
 Status ObjectTrackerImplHybrid::GetSaliencyMap(unsigned int* indices, unsigned int count, _Image* map)
 {
-    constexpr char operation[] = "GetSaliencyMap";
     if (!indices)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pIndices'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::GetSaliencyMap - Invalid parameter 'pIndices'");
     if (!map || !map->data)
-        return refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pSaliencyMap'");
+        return refuse(TARU_ERROR_INVALID_PARAM,
+                      "TARU::ObjectTracker::GetSaliencyMap - Invalid parameter 'pSaliencyMap'");
     if (!count) {
         logInformation("TARU::ObjectTRacker::GetSaliencyMap - No objects selected to generate map");
         return TARU_ERROR_INVALID_PARAM;
     }
-    // The objects stay as long as the list is locked.
+    // Objects can't be unregistered while the mutex is locked.
     std::lock_guard lock(mutex);
     for (uint32_t i = 0; i < count; ++i)
         if (!isValid(indices, i)) {
@@ -503,17 +508,16 @@ ObjectTracker* ObjectTracker::newInstance(Context* context, _ImageDimension dime
                                           TrackingCallback tracking, RegistrationCallback registration,
                                           ObjectTracker_Precision precision, void* userData)
 {
-    constexpr char operation[] = "newInstance", constructor[] = "ObjectTracker";
     if (!context) {
-        refuse(TARU_ERROR_INVALID_PARAM, operation, "Invalid parameter 'pTaruContext'");
+        logFailure("TARU::ObjectTracker::newInstance - Invalid parameter 'pTaruContext'");
         return nullptr;
     }
     const myrFrameFormat frame = frameFormat(dimension, format);
     if (!frame.width || !frame.height || frame.lumaStride < frame.width ||
         (frame.colour && frame.chromaStride < (frame.width & ~1u)))
-        refuse(TARU_ERROR_INVALID_PARAM, "ObjectTracker()", "Invalid parameter 'sDimension'");
+        logFailure("TARU::ObjectTracker::ObjectTracker() - Invalid parameter 'sDimension'");
     else if (format > TARU_COLOR_LUMA_CHROMA_ALT)
-        refuse(TARU_ERROR_UNSUPPORTED, constructor, "Unsupported Color Format");
+        logFailure("TARU::ObjectTracker::ObjectTracker - Unsupported Color Format");
     else
         try {
             const MYRTrackerConfig config{.colour = frame.colour,
@@ -522,9 +526,9 @@ ObjectTracker* ObjectTracker::newInstance(Context* context, _ImageDimension dime
                                           .dsp = dspModeOf(modeOf(*context))};
             return new ObjectTrackerImplHybrid(frame, format, config, tracking, registration, userData);
         } catch (const std::exception&) {
-            refuse(TARU_ERROR_INTERNAL, constructor, "Tracker Initialization Failed");
+            logFailure("TARU::ObjectTracker::ObjectTracker - Tracker Initialization Failed");
         }
-    refuse(TARU_ERROR_INTERNAL, operation, "Unable to initialize ObjectTracker");
+    logFailure("TARU::ObjectTracker::newInstance - Unable to initialize ObjectTracker");
     return nullptr;
 }
 

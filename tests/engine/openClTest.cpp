@@ -1,8 +1,26 @@
 #include "engine/base/openCl.h"
 
+#include "taru.h"
+
 #include <gtest/gtest.h>
 
 using namespace TARU;
+
+// Later, on a runner, the driver might still be loading when the process exits.
+TEST(OpenCl, IsOpenedWhenACloningIsCreated)
+{
+    static bool isOpened;
+    const auto system = std::exchange(openCl, []() -> const OpenCl* {
+        isOpened = true;
+        return nullptr;
+    });
+    Context* const context = Context::newInstance(TARU_MODE_CPU);
+    ImageCloning* const cloning = ImageCloning::newInstance(context, nullptr, nullptr);
+    EXPECT_TRUE(isOpened);
+    ImageCloning::deleteInstance(cloning);
+    Context::deleteInstance(context);
+    openCl = system;
+}
 
 TEST(OpenCl, RunsAKernel)
 {

@@ -11,7 +11,7 @@ TEST(Strips, ShareTheWhole)
     for (uint32_t total : {0u, 3u, 10u, 100u}) {
         uint32_t next = 0;
         for (uint32_t strip = 0; strip < 4; ++strip) {
-            const Range part = evenShare(total, 4, strip);
+            const Share part = evenShare(total, 4, strip);
             EXPECT_EQ(part.first, next);
             next = part.end;
         }

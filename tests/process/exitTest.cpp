@@ -1,5 +1,5 @@
-// Leaves main while a global graph and a global cloning have work queued: the process ends, and not before
-// both are done. Cloning uses OpenCL where there is a driver, which also ends then.
+// Returns from main while a global graph and a global cloning still have work queued. The process has to
+// finish that work and then end, although the OpenCL driver, where there is one, shuts down meanwhile.
 #include "engine/base/openCl.h"
 #include "engine/graph/graph.h"
 #include "engine/graph/jumboRunner.h"
@@ -35,7 +35,8 @@ struct Done {
     std::atomic<int> count = 0;
 } done;
 std::atomic<int>* const slot = &done.count;
-// Older than everything that main makes on first use, so it is destroyed after that.
+// This and `cloning` are constructed before anything that main creates on first use, and so destroyed after
+// it.
 std::unique_ptr<Graph> graph;
 
 constexpr uint32_t width = 200, height = 100;
@@ -55,7 +56,7 @@ int cloned(int status, TARU::_Image*, void*, void*)
     return 0;
 }
 
-// Says when the driver is at work.
+// Replaces clBuildProgram to see when the driver is at work.
 const TARU::OpenCl* functions;
 std::atomic<bool> building;
 
@@ -79,8 +80,7 @@ const TARU::OpenCl* watched()
 struct Cloning {
     ~Cloning() { TARU::ImageCloning::deleteInstance(instance); }
 
-    TARU::Context* context = TARU::Context::newInstance(TARU::TARU_MODE_CPU);
-    TARU::ImageCloning* instance = TARU::ImageCloning::newInstance(context, cloned, nullptr);
+    TARU::ImageCloning* instance = nullptr;
     TARU::_Image to = image(target);
 } cloning;
 
@@ -97,6 +97,8 @@ int main()
         for (uint32_t x = 20; x < 180; ++x)
             mask[4 * (y * width + x) + 1] = mask[4 * (y * width + x) + 3] = 255;
     const TARU::_Image from = image(object), where = image(mask);
+    TARU::Context* const context = TARU::Context::newInstance(TARU::TARU_MODE_CPU);
+    cloning.instance = TARU::ImageCloning::newInstance(context, cloned, nullptr);
     if (cloning.instance->Init(&from, &where, 1) != TARU::TARU_SUCCESS)
         return 1;
     functions = TARU::openCl();

@@ -1,4 +1,5 @@
-// Refuses one allocation after another: what fails for it says so and leaves nothing behind.
+// Lets each single allocation of an operation fail in turn. The operation must report the failure and leave
+// nothing behind.
 #include "taru.h"
 
 #include <cstdio>
@@ -42,7 +43,8 @@ int main()
     ObjectTracker* const tracker = ObjectTracker::newInstance(context, dimension, image.format, nullptr,
                                                               nullptr, TARU_OT_PRECISION_NORMAL, nullptr);
     unsigned handle = 0;
-    // Returns how many allocations were refused until the operation succeeded.
+    // Repeats the operation, refusing a later allocation each time, until it succeeds. Returns the number of
+    // failures.
     const auto refuseEach = [](auto&& operation, Status failure) {
         for (int refused = 0;; ++refused) {
             untilRefused = refused;
@@ -56,7 +58,7 @@ int main()
             }
         }
     };
-    // A failure that left an object behind would use up the room for five.
+    // Objects left behind by failures would soon exceed the limit of five.
     const int registering = refuseEach(
         [&] {
             return tracker->RegisterObject(&image, {10, 10, 20, 20}, &handle, TARU_OT_KEEP_COLOR);

@@ -1,4 +1,5 @@
-// The engine's threads run on when a user closes the library, so its code must stay.
+// The engine's threads go on running when a program calls dlclose on the library, so its code must stay
+// loaded.
 #include <cstdio>
 #include <dlfcn.h>
 

@@ -1,5 +1,5 @@
-// A graph that has run before runs without allocating: a runner's thread couldn't tell anybody that it
-// failed.
+// From its second frame on, a graph must run without allocating memory: on a runner's thread, nobody could be
+// told that an allocation has failed.
 #include "engine/graph/graph.h"
 #include "engine/graph/jumboRunner.h"
 
@@ -36,7 +36,7 @@ void operator delete(void* block, std::size_t) noexcept
 
 int main()
 {
-    // One node feeds thirty, which wait for a runner together.
+    // One node feeds thirty, so that many tasks wait for a runner at the same time.
     int value = 0;
     int* const slot = &value;
     Graph graph(JumboRunner::getDefault());
