@@ -1,5 +1,5 @@
-// What a node of a running graph costs beside its own work: empty nodes, by size of the graph and number of
-// runners, next to the flow graph of oneTBB where that is installed.
+// Measures the overhead per node of a task graph, with empty nodes, for different graphs and numbers of
+// runners. Compares with oneTBB's flow graph where that is installed.
 #include "engine/graph/graph.h"
 #include "engine/graph/jumboRunner.h"
 
@@ -16,7 +16,7 @@ namespace {
 
 using namespace zun::graph;
 
-// Every node has up to two inputs, from the nodes with these numbers.
+// A kind of graph: inputs(i) returns the numbers of the nodes, up to two, on which node i depends.
 struct Shape {
     const char* name;
     std::vector<int> (*inputs)(int node);
@@ -34,7 +34,7 @@ const Shape shapes[] = {
     {"tree", [](int node) { return node ? std::vector{(node - 1) / 2} : std::vector<int>(); }},
 };
 
-// Microseconds per node: the median frame of as many as fit into the time.
+// Runs frames for 200 ms, at least five, and returns the median time in microseconds per node.
 template <class Frame>
 double measure(int nodes, Frame frame)
 {

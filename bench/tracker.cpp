@@ -1,5 +1,5 @@
-// Follows an object that moves, turns, grows and is hidden for 20 frames, beside OpenCV's trackers. Then it
-// comes back where it was expected, or elsewhere.
+// Measures the tracker beside OpenCV's: time per frame and overlap with the true box. The object moves,
+// turns, grows, is hidden for 20 frames, and comes back where it was expected or elsewhere.
 #include "tests/engine/movingObject.h"
 
 #ifdef HAS_OPENCV
@@ -27,7 +27,7 @@ void drawFrame(MovingObject& scene, int frame, bool elsewhere)
                0.1f * std::sin(6 * t), frame < hidden || frame >= shown);
 }
 
-// Frames come as from a camera, every 33 ms.
+// Feeds a frame every 33 ms, as a camera does, and prints the results.
 void measure(const char* name, MovingObject& scene, bool elsewhere,
              const std::function<ObjectTrackerResult()>& track)
 {

@@ -1,4 +1,4 @@
-// The device's own services, for builds that run on it.
+// Platform services on the device: the system's own.
 #include "core/platform.h"
 
 #define CL_TARGET_OPENCL_VERSION 120

@@ -1,4 +1,4 @@
-// The device's system services for hosts that lack them, in the simplest form that lets every feature run.
+// Platform services on hosts other than the device: simple stand-ins that let every feature run.
 #include "core/platform.h"
 
 #define CL_TARGET_OPENCL_VERSION 120
@@ -17,7 +17,7 @@
 
 namespace {
 
-// Everything goes to standard error, under the letter of its priority.
+// Writes to standard error, with the priority as a letter: "E/tag: text".
 int logWrite(int priority, const char* tag, const char* text)
 {
     const size_t length = strlen(text);
@@ -26,7 +26,7 @@ int logWrite(int priority, const char* tag, const char* text)
     return fprintf(stderr, "%c/%s: %s%s", letters[priority & 7], tag, text, end);
 }
 
-// A property is the environment variable of its name with '_' for '.': runtime_nimbro_log=1.
+// Reads a property from the environment: runtime.nimbro.log is the variable runtime_nimbro_log.
 int propertyGet(const char* name, char* value)
 {
     char variable[nmb::propertySize];
@@ -42,15 +42,16 @@ int propertyGet(const char* name, char* value)
 bool hasNeon()
 {
 #if defined(__arm__)
-    // Under user-mode emulation /proc/cpuinfo shows the desktop's processor; the auxiliary vector is right.
+    // Under user-mode emulation /proc/cpuinfo describes the desktop's processor, the auxiliary vector the
+    // emulated one.
     constexpr unsigned long hwcapNeon = 1ul << 12;
     return getauxval(AT_HWCAP) & hwcapNeon;
 #else
-    return true; // the vector code runs on this host's own vector unit
+    return true; // the vector code is built for the host's own vector unit
 #endif
 }
 
-// The processor as the library should see it: the maker's own, with what this build can run.
+// A /proc/cpuinfo of the maker's own processor, for which the library chooses its vector code.
 int openProcessorText()
 {
     int ends[2];
@@ -71,12 +72,13 @@ int hostOpen(const char* path, int flags)
     return open(path, flags);
 }
 
-// Device memory: a buffer's handle is the descriptor of an anonymous file, sharing it duplicates that.
+// Device memory: each buffer is an anonymous file. Its descriptor serves as the handle, a duplicate as the
+// shared descriptor.
 int hostIoctl(int, unsigned long request, void* record)
 {
     uint32_t* words = static_cast<uint32_t*>(record);
     switch (request) {
-    case 0xC0144900: { // {length, alignment, heap mask, flags, handle}
+    case 0xC0144900: { // allocate: {length, alignment, heap mask, flags, handle}
         const int buffer = memfd_create("ion-buffer", MFD_CLOEXEC);
         if (buffer < 0)
             return -1;
@@ -87,7 +89,7 @@ int hostIoctl(int, unsigned long request, void* record)
         words[4] = buffer;
         return 0;
     }
-    case 0xC0084902: // {handle, descriptor}
+    case 0xC0084902: // share, in two versions: {handle, descriptor}
     case 0xC0084904: {
         const int shared = fcntl(static_cast<int>(words[0]), F_DUPFD_CLOEXEC, 0);
         if (shared < 0)
@@ -95,7 +97,7 @@ int hostIoctl(int, unsigned long request, void* record)
         words[1] = shared;
         return 0;
     }
-    case 0xC0044901: // {handle}
+    case 0xC0044901: // free: {handle}
         return close(static_cast<int>(words[0]));
     default:
         errno = ENOTTY;

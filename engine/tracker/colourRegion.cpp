@@ -5,7 +5,7 @@
 
 namespace {
 
-// The outline of a rectangle, as rows and columns from first to last.
+// The pixels on the outline of a rectangle. All four limits belong to it.
 std::vector<myrPoint> outline(int32_t left, int32_t top, int32_t right, int32_t bottom)
 {
     std::vector<myrPoint> points;
@@ -108,7 +108,7 @@ void myrColorRegionModel::update(const myrImage& image, const myrRect& box)
         right + border <= size.width && bottom + border <= size.height)
         reinforce(window, findObject(myrWindow(image, part)));
 
-    // The window's edge is never the object's.
+    // Pixels at the window's edge never count as object.
     constexpr uint32_t first = 3, last = 2;
     const uint8_t* const from =
         &probability[size_t(size.height / 2 - part.h / 2) * size.width + size.width / 2 - part.w / 2];
@@ -117,7 +117,8 @@ void myrColorRegionModel::update(const myrImage& image, const myrRect& box)
             objectMask[size_t(part.y + v) * size.width + part.x + u] = from[size_t(v) * size.width + u];
 }
 
-// Labels the areas that no background connects with the window's border, and returns the largest one's label.
+// Labels the areas of the window that no background pixels connect with its border, and returns the label of
+// the largest one, or 0 when there is none.
 uint32_t myrColorRegionModel::findObject(const myrImage& window)
 {
     const int32_t w = int32_t(window.width), h = int32_t(window.height);
@@ -150,8 +151,8 @@ uint32_t myrColorRegionModel::findObject(const myrImage& window)
     return label;
 }
 
-// Fades all pixels around the object's middle and brightens the object's. Without an object all count as
-// such.
+// Fades the probability inside the window, and raises it for the pixels of the object or, when none was found
+// (label 0), for all.
 void myrColorRegionModel::reinforce(zunSize2D window, uint32_t objectLabel)
 {
     constexpr float fade = 0.952381f, gain = 12.142857f;

@@ -1,4 +1,4 @@
-// Regions of similar colour, and what an object covers of its box.
+// Region growing by colour, and a model of which pixels in an object's box belong to the object.
 #pragma once
 
 #include "engine/tracker/image.h"
@@ -10,14 +10,14 @@ struct myrPoint {
     int32_t x, y;
 };
 
-// Labels for the pixels of an image, from 1 on; 0 where no region is. Reused from call to call.
+// A label for each pixel of an image: 0 outside all regions, else the region's number, from 1 on.
 class myrRegionMap {
 public:
     void reset(zunSize2D newSize);
 
     uint32_t& at(int32_t x, int32_t y) { return labels[std::size_t(y) * size.width + uint32_t(x)]; }
-    // Gives the point and all that can be reached from it in steps left, down, right and up the next label.
-    // joins(from, to) tells whether a step may be taken. Returns the number of pixels.
+    // Flood fill: opens a region at the point and adds unlabelled neighbours (left, below, right, above) as
+    // long as joins(from, to) is true for a pixel and its neighbour. Returns the region's number of pixels.
     template <class Joins>
     uint32_t flood(myrPoint start, Joins&& joins);
     uint32_t regions() const { return count; }
@@ -29,27 +29,30 @@ private:
     std::vector<myrPoint> queue;
 };
 
+// The pixel with which a growing region compares its next one.
 enum class myrReference {
-    neighbour, // colours may drift from pixel to pixel
+    neighbour, // colours may change gradually across the region
     seed
 };
 
-// Labels what can be reached from the pixels around each seed as long as the squared difference over all
-// planes stays below the threshold. Regions don't begin at the outermost two pixels.
+// Grows regions from the 3 x 3 pixels around each seed. A pixel joins when the sum over all planes of its
+// squared difference from the reference is below the threshold. No region starts in the outermost two rows
+// and columns.
 void myrRegionGrow(const myrImage& image, const std::vector<myrPoint>& seeds, int32_t threshold,
                    myrReference reference, myrRegionMap& map);
-// A part of the image.
+// The part of an image, as an image that shares its pixels.
 myrImage myrWindow(const myrImage& image, const myrRect& part);
 
-// Collects which pixels around an object's middle belong to it, frame after frame.
+// Learns over several frames which pixels around an object's centre belong to it.
 class myrColorRegionModel {
 public:
-    // For images of one size.
+    // All images given to update() must have this one's size.
     explicit myrColorRegionModel(const myrImage& image);
 
     void update(const myrImage& image, const myrRect& box);
 
-    // Packed rows of how surely each pixel of the last image is the object's, from 0 to 255.
+    // For each pixel of the last image, from 0 to 255, how sure it is that the object covers it. Rows are
+    // packed.
     const std::vector<uint8_t>& mask() const { return objectMask; }
 
 private:
@@ -58,7 +61,7 @@ private:
     uint8_t* centred(zunSize2D window);
 
     const zunSize2D size;
-    std::vector<uint8_t> probability; // of the pixels around the object's middle, which lies in the image's
+    std::vector<uint8_t> probability; // like objectMask, but with the object moved to the centre of the image
     std::vector<uint8_t> objectMask;
     myrRegionMap background, object, border, areas;
     bool isFirst = true;

@@ -1,4 +1,4 @@
-// Looks for the object everywhere in a frame, at all sizes between half and twice its last one.
+// Sliding-window detector: searches the whole frame for the object, at half to twice its last size.
 #pragma once
 
 #include "engine/tracker/linearModel.h"
@@ -6,32 +6,34 @@
 #include <optional>
 #include <vector>
 
-// A window that looks like the object. The DSP fills such records too.
+// A window that looks like the object. The DSP also fills such records, so their layout is fixed.
 struct DetectionScaleResult {
     myrRect box; // in the frame
     float score;
-    myrRect window; // in the scale's image
-    uint8_t scale;
-    float sx, sy;
+    myrRect window; // the same box in the image of its scale
+    uint8_t scale;  // index in ImagePyramidGaussian
+    float sx, sy;   // of that scale
 };
 static_assert(sizeof(DetectionScaleResult) == 48);
 
 constexpr uint32_t myrMaxDetections = 500;
 
-// The positions at which windows are looked at. Each scan takes some of them; after 16 all had their turn.
+// The window positions that the detector visits. A scan takes every 16th position of the large scales and
+// every 4th of the small ones, so 16 successive scans cover all.
 class myrScanner {
 public:
     struct Region {
         uint32_t scale;
-        myrRect box; // in the scale's image
+        myrRect box; // in the image of that scale
     };
 
-    // The regions to scan for one frame, one for each scale that fits the sizes of the object.
+    // Starts the next scan. Returns the part to search of each scale in which an object between minSize and
+    // maxSize is as large as the window.
     const std::vector<Region>& select(const ImagePyramidGaussian& scales, myrRect searched, zunSize2D window,
                                       zunSize2D minSize, zunSize2D maxSize);
     const std::vector<Region>& selected() const { return regions; }
 
-    // Calls visit(x, y) for each window whose turn it is, until it returns false.
+    // Calls visit(x, y) for each window position of this scan until it returns false.
     template <class Visit>
     void scan(const Region& region, zunSize2D window, Visit&& visit) const;
 
@@ -58,18 +60,18 @@ void myrScanner::scan(const Region& region, zunSize2D window, Visit&& visit) con
     }
 }
 
-// A window of the scale's image, with the box that it has in the frame.
+// Describes a window of a scale's image, with its box in the frame.
 DetectionScaleResult myrDetection(const ImagePyramidGaussian& scales, uint32_t scale, const myrRect& window,
                                   float score);
 
 class myrObjectDetector {
 public:
-    // The window is the object's size in the models, whose smaller side is 16.
+    // The window has the object's proportions, with a shorter side of 16 pixels.
     myrObjectDetector(uint32_t planes, zunSize2D window, const myrLinearModel& model);
 
     void updateModel(const myrLinearModel& model);
 
-    // One scan consists of these, in this order; the scales can be scanned at the same time.
+    // One scan calls prepare, then scanScale for each scale (these can run in parallel), then collect.
     void prepare(const ImagePyramidGaussian& scales, zunSize2D frame, zunSize2D object);
     void scanScale(const ImagePyramidGaussian& scales, uint32_t scale);
     void collect(const ImagePyramidGaussian& scales, std::vector<DetectionScaleResult>& detections) const;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Areas one behind the other, each from a multiple of 16.
+// Lays areas out one after another, each at a multiple of 16 bytes.
 struct Areas {
     uint32_t place(uint32_t size)
     {
@@ -54,7 +54,7 @@ uint32_t myrImageComputeLayout(myrImageLayout& layout, const myrImage& image,
             layout.scale[i].plane[k] = areas.place(scale.height * scale.stride);
         layout.scale[i].data = layout.scale[i].plane[0];
     }
-    // What the DSP's side expects, except where that is too little for a tiny frame.
+    // The DSP expects buffers of this size. Tiny frames need more.
     const nmb::Size usual = nmb::Size(planeSize(image.height, image.stride)) * (image.planes == 1 ? 5 : 12);
     if (!usual.fits())
         throw std::bad_alloc();

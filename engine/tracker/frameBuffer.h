@@ -1,4 +1,4 @@
-// The last frames at the tracker's working size, with the smaller images that are made of them.
+// The last frames, reduced to the tracker's working size, with the image pyramids that are built from them.
 #pragma once
 
 #include "engine/base/block.h"
@@ -13,8 +13,8 @@
 
 constexpr uint32_t myrPyramidLevels = 4;
 
-// Where everything lies in a frame's memory, in bytes from its start, for the DSP to read. Level 0 is plane
-// 0.
+// Offsets of all images in the memory of a frame, in bytes. The DSP reads the record, so its layout is fixed.
+// level[0] is 0, where plane 0 lies.
 struct myrImageLayout {
     uint32_t width, height, stride, planes;
     uint32_t workingPlane;
@@ -28,11 +28,11 @@ struct myrImageLayout {
 };
 static_assert(sizeof(myrImageLayout) == 99 * 4);
 
-// Returns the bytes that a frame takes.
+// Returns the size of a frame's memory in bytes.
 uint32_t myrImageComputeLayout(myrImageLayout& layout, const myrImage& image,
                                const ImagePyramidGaussian& scales);
 
-// A place for one frame. The smaller images are made when they are first asked for.
+// Memory for one frame. Its pyramids are built by the first call that asks for them.
 class myrFrameBuffer {
 public:
     myrFrameBuffer(const myrImageLayout& layout, uint32_t size, TARU::_MemOption memory);
@@ -40,14 +40,15 @@ public:
     const myrImage& image() const { return frame; }
     const nmbPyramidLevel_v2* pyramid();
     const ImagePyramidGaussian& scaleSpace();
-    // Without their pixels.
+    // The sizes alone: the pixels may not be built yet.
     const ImagePyramidGaussian& scaleSizes() const { return scales; }
     void* memory() const { return block.get(); }
 
-    // The pixels have changed.
+    // Call it when the frame's pixels have changed.
     void invalidate() { pyramidBuilt = scalesBuilt = false; }
 
-    // Neither the tracking nor the learning may still need a frame whose place is taken.
+    // Numbers of holds by the tracking and by the learning. A new frame takes the buffer only when both are
+    // 0.
     std::atomic<uint32_t> trackingHolds{0};
     std::atomic<uint32_t> learningHolds{0};
 
@@ -56,12 +57,12 @@ private:
     myrImage frame;
     nmbPyramidLevel_v2 levels[myrPyramidLevels];
     ImagePyramidGaussian scales;
-    std::mutex mutex; // guards the making
+    std::mutex mutex; // guards the building of both pyramids
     bool pyramidBuilt = false;
     bool scalesBuilt = false;
 };
 
-// Keeps a frame, or none.
+// Keeps a frame's buffer from being reused as long as it exists. May hold none.
 template <std::atomic<uint32_t> myrFrameBuffer::*Holds>
 class myrFrameHold {
 public:
@@ -95,18 +96,20 @@ using myrLearningHold = myrFrameHold<&myrFrameBuffer::learningHolds>;
 // The frames of one tracker. Throws when there is no memory.
 class myrFrameBufferSet {
 public:
-    // Ten frames that wait to be learned from, those that five objects were last seen in, and the new one.
+    // 10 frames queued for learning, the previous frame of each of 5 objects, and the new one.
     static constexpr uint32_t slots = 16;
     static constexpr uint32_t maxLearning = 10;
 
     myrFrameBufferSet(const myrFrameFormat& format, TARU::_MemOption memory);
 
-    // Takes a frame; nothing when all places are held. The client may give one frame at a time.
+    // Reduces a client's frame into a free buffer. Returns an empty hold when all buffers are in use. One
+    // thread at a time.
     myrTrackingHold newFrame(const uint8_t* luma, const uint8_t* chroma);
-    // How many frames wait to be learned from.
+    // The number of frames held for learning.
     uint32_t countLearning() const;
 
-    // The working box in the client's frame, or an empty one when it begins at or beyond the last pixel.
+    // Scales a box from the working size to the client's frame. Returns an empty box when it starts at or
+    // beyond the frame's last column or row.
     myrRect scaleBoxToFrame(const myrRect& working) const;
 
     const myrFrameFormat format;

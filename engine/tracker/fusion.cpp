@@ -15,7 +15,7 @@ using Clusters = std::vector<Cluster>;
 
 void verifyFlow(const myrFusionInput& input, MYRResult& flow)
 {
-    constexpr float surplus = 0.05f; // more than the detector's windows need
+    constexpr float surplus = 0.05f; // detections only need more than 0
     if (flow.box.empty())
         return;
     flow.confidence = 1;
@@ -24,7 +24,8 @@ void verifyFlow(const myrFusionInput& input, MYRResult& flow)
     flow.verified = flow.confidence > surplus;
 }
 
-// Those that look like the object, with their new scores. The learning too looks at the best ones first.
+// Returns the detections that the verifier accepts, with its scores. Many detections are sorted first, in
+// place, because the learning too considers only the first ones.
 Detections keepVerified(const myrFusionInput& input)
 {
     Detections& all = input.detections;
@@ -46,7 +47,8 @@ bool awaitsConfirmation(const MYRObjectState& state)
                        [](bool flag) { return flag; });
 }
 
-// The two best places; each is the mean of the windows that intersect its best one.
+// Merges detections into at most two clusters. Each takes the best remaining detection and all that intersect
+// it; its box is their weighted mean.
 Clusters cluster(Detections detections)
 {
     Clusters clusters;
@@ -76,7 +78,8 @@ void forgetConfirmations(MYRObjectState& state)
     std::fill(std::begin(state.confirmations), std::end(state.confirmations), false);
 }
 
-// True when the object was seen near the same place in three of four frames.
+// Notes where the object was seen in this frame. Returns true when it was seen near the same place in three
+// of four frames.
 bool confirm(MYRObjectState& state, const Cluster& seen)
 {
     auto& flags = state.confirmations;
@@ -97,7 +100,8 @@ bool confirm(MYRObjectState& state, const Cluster& seen)
     return true;
 }
 
-// Moves the flow's box toward the detections that agree with it.
+// Replaces the flow's box by the mean of the detections that overlap it by more than 0.8. A verified flow
+// takes part in the mean and excludes detections that are less sure than itself.
 void correct(MYRResult& flow, const Detections& detections)
 {
     std::vector<myrRect> boxes;

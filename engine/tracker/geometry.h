@@ -19,7 +19,7 @@ struct myrRect {
     bool operator==(const myrRect&) const = default;
 };
 
-// The last column and row.
+// The last column and the last row of a box.
 constexpr uint32_t myrRectRight(const myrRect& box)
 {
     return box.w ? box.x + box.w - 1 : box.x;
@@ -36,15 +36,16 @@ constexpr bool myrIsWithin(const myrRect& box, zunSize2D image)
 }
 
 bool myrRectIntersects(const myrRect& a, const myrRect& b);
-// The area that both cover as a part of what either does.
+// Intersection over union, from 0 to 1.
 float myrRectOverlap(const myrRect& a, const myrRect& b);
 
-// Moves all four sides outward and cuts what leaves the image; a limit of 0 is none. What nothing is left of
-// becomes one pixel in its middle.
+// Moves all four sides outward by the margin and clips the box to an image of size `limit`, where 0 stands
+// for no limit. A box outside the image becomes one pixel at its own centre.
 void myrRectExpand(myrRect& box, zunSize2D margin, zunSize2D limit = {});
-// The same by a part of its size; what would shrink only gets cut, and below -0.5 nothing is left.
+// Expands by a margin of `part` times the box's own size. From -0.5 to 0 the box is only clipped, below that
+// it becomes empty.
 void myrRectScale(myrRect& box, float part, zunSize2D limit = {});
 zunSize2D myrSizeScale(zunSize2D size, float factor);
 
-// The mean weighted by the scores, rounded to whole pixels.
+// The weighted mean of boxes, rounded to whole pixels.
 myrRect myrRectMean(const myrRect* boxes, const float* weights, uint32_t count);

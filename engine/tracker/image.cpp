@@ -15,7 +15,7 @@ constexpr uint32_t roundUp(uint32_t value, uint32_t multiple)
     return (value + multiple - 1) / multiple * multiple;
 }
 
-// A multiple of 4, which can be halved exactly for each further octave.
+// side / factor, rounded to a multiple of 4, so that each further octave halves it exactly.
 uint32_t reducedSide(uint32_t side, float factor)
 {
     constexpr uint32_t multiple = 1 << (ImagePyramidGaussian::octaves - 1);

@@ -1,11 +1,12 @@
-// The tracker's images, and the smaller ones in which it looks for larger objects.
+// Planar images, and the scale space in which the detector finds objects of different sizes with one window
+// size.
 #pragma once
 
 #include "engine/tracker/geometry.h"
 
 #include <array>
 
-// Planes of 8-bit pixels that belong to somebody else.
+// 8-bit planes of equal size and stride. Doesn't own the pixels.
 struct myrImage {
     static constexpr uint32_t maxPlanes = 3;
 
@@ -18,13 +19,14 @@ struct myrImage {
     zunSize2D size() const { return {width, height}; }
 };
 
-// A box of the frame in one of its scales.
+// A box in the image of a scale.
 struct myrScaledBox {
     uint32_t scale;
     myrRect box;
 };
 
-// Nine scales of a frame: three in each of three octaves, from the frame's own size to about a sixth of it.
+// Nine images of a frame in decreasing size: three octaves with three scales each, from full size to about a
+// sixth.
 struct ImagePyramidGaussian {
     static constexpr uint32_t octaves = 3;
     static constexpr uint32_t perOctave = 3;
@@ -32,18 +34,19 @@ struct ImagePyramidGaussian {
 
     struct Scale {
         myrImage image;
-        float sx, sy; // the frame's size / the image's
+        float sx, sy; // the frame's width and height divided by the image's
     };
     std::array<Scale, count> scales;
 
     const Scale& operator[](uint32_t i) const { return scales[i]; }
 };
 
-// The sizes alone; the planes are null.
+// Calculates the sizes; the planes stay null.
 ImagePyramidGaussian myrScaleSpaceInit(zunSize2D frame, uint32_t planes);
-// Makes the pixels of all scales from the frame.
+// Fills the images of all scales from the frame.
 void myrScaleSpaceBuild(const ImagePyramidGaussian& scales, const myrImage& frame);
-// The finest scale within less than 1 of the factor, or the one that comes nearest to that.
+// The scale whose sx and sy are closest to the factor. Differences count in whole numbers, so the finest
+// scale within less than 1 wins.
 uint32_t myrScaleSpaceClosest(const ImagePyramidGaussian& scales, float factor);
-// The box in the scale where it is about as wide as the model.
+// Maps a box of the frame into the scale where it is about modelWidth wide.
 myrScaledBox myrScaleSpaceMap(const ImagePyramidGaussian& scales, const myrRect& box, uint32_t modelWidth);

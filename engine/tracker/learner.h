@@ -1,4 +1,4 @@
-// An object's learning: a thread that works through its frames while the tracking goes on.
+// Learns how an object looks, on a thread of its own while the tracking goes on.
 #pragma once
 
 #include "engine/graph/queuedGraphRunner.h"
@@ -6,13 +6,13 @@
 
 class myrObjectLearner {
 public:
-    // The window is the object's size in the models.
+    // For the window see myrObjectDetector.
     myrObjectLearner(const myrImage& frame, zunSize2D window);
 
-    // The hold may be empty when there is nothing to see in the frame.
+    // Queues a frame. With an empty hold only the detector's threshold is adapted.
     void feed(myrLearningHold frame, const MYRObjectState& state, const myrDetections& detections);
 
-    // Hands each model that is new since the last call to its taker.
+    // Passes each model that has changed since the last call to its function.
     template <class TakeLinear, class TakePatches>
     void takeModels(TakeLinear&& takeLinear, TakePatches&& takePatches)
     {
@@ -23,7 +23,7 @@ public:
             takePatches(patches);
     }
 
-    // Returns when everything fed is learned.
+    // Waits until all queued frames are learned from.
     void wait() { runner.wait(); }
 
 private:
@@ -32,11 +32,12 @@ private:
     myrDetectorLearning detectorLearning;
     myrVerifierLearning verifierLearning;
 
-    std::mutex mutex; // guards what others take
+    std::mutex mutex; // guards the copies for takeModels
     myrLinearModel linear;
     myrPatchModel patches;
     bool linearIsNew = false;
     bool patchesAreNew = false;
 
-    zun::graph::QueuedGraphRunner<myrLearningHold, MYRObjectState, myrDetections> runner; // ends first
+    zun::graph::QueuedGraphRunner<myrLearningHold, MYRObjectState, myrDetections>
+        runner; // last, so that its thread ends first
 };

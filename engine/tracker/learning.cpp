@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr float maxOverlap = 0.2f; // of the object with what is learned as something else
+constexpr float maxOverlap = 0.2f; // windows that overlap the object by more aren't used as negative samples
 
-// At the frame's border an object may be cut.
+// True when the box keeps a margin of 5 % to the frame's border, where an object may be only partly visible.
 bool isInside(const myrRect& box, zunSize2D frame)
 {
     const uint32_t x = frame.width / 20, y = frame.height / 20;
@@ -22,7 +22,8 @@ bool isFirst(const MYRObjectState& state)
     return state.frames == 1;
 }
 
-// Boxes of the object's size beside it, and such that overlap it by a quarter or in a corner.
+// Boxes of the object's size around it: four that touch it, four that overlap a quarter of it, and four that
+// overlap one of its corners.
 std::vector<myrRect> neighbours(const myrRect& object, zunSize2D frame)
 {
     const auto& [x, y, w, h] = object;
@@ -103,11 +104,12 @@ void myrDetectorLearning::addSurroundings(const ImagePyramidGaussian& scales, co
             });
 }
 
-// The object turned, moved and scaled a little; less so when much is known of it.
+// Adds positive samples: the object slightly rotated, scaled and shifted. A young object, about which little
+// is known, gets more variation.
 void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const myrRect& object, bool young)
 {
     constexpr float radians = 0.017453292f, angleStep = 5, scaleStep = 0.05f;
-    const int32_t steps = young ? 2 : 1; // of angles, scales and pixels
+    const int32_t steps = young ? 2 : 1; // in each direction, of rotation, scale and shift
 
     const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
     const myrImage& from = scales[scale].image;
@@ -147,7 +149,7 @@ void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const 
 
 void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bool positive)
 {
-    if (at.empty()) // the DSP's detections, or the object in a very small box
+    if (at.empty()) // possible for detections of the DSP, and for a very small object
         return;
     int8_t values[myrMaxFeatures];
     features.setSize({at.w, at.h}, image.stride);
@@ -159,7 +161,8 @@ void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bo
     added = true;
 }
 
-// Keeps the number of detections between too few to find the object again and too many to look at.
+// Lowers the detector's threshold when it has found few windows for 31 frames, which makes a lost object hard
+// to find, and raises it when it has found more than can be verified. Returns true when it has changed.
 bool myrDetectorLearning::adaptThreshold(const MYRObjectState& state)
 {
     constexpr uint32_t patience = 31;
@@ -198,7 +201,7 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
     const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
     bool learned = learnWindow(scales[scale].image, box, true);
 
-    // What isn't the object is learned in windows of the models' size, as the detector takes them.
+    // Negative samples have the size of the detector's window, because that is what it will compare.
     if (isFirst(state))
         for (const myrRect& neighbour : neighbours(object, frame->image().size()))
             if (myrRectOverlap(neighbour, object) <= maxOverlap) {
@@ -215,8 +218,8 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
     return learned;
 }
 
-// Adds what the model judges wrongly or hardly rightly, unless it is so far off that the tracker may have
-// erred.
+// Adds a sample that the model misjudges, or judges right by less than 0.1. Samples that it misjudges by far
+// are left out, because there the tracker itself may be wrong.
 bool myrVerifierLearning::learnWindow(const myrImage& image, const myrRect& at, bool positive)
 {
     const myrPatch patch = myrVerifierExtract(image, at);

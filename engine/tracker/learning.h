@@ -1,4 +1,5 @@
-// Learns from the frames in which the object was found how it looks, and what doesn't look like it.
+// Trains the models of an object from the frames in which it was found: its box gives positive samples, the
+// surroundings give negative ones.
 #pragma once
 
 #include "engine/tracker/frameBuffer.h"
@@ -8,12 +9,12 @@
 
 using myrDetections = std::vector<DetectionScaleResult>;
 
-// Teaches the detector. All models are those of the learning thread; others get copies.
+// Trains the detector's model. Used on the learning thread only; other threads get copies of the model.
 class myrDetectorLearning {
 public:
     myrDetectorLearning(const myrImage& frame, zunSize2D window);
 
-    // Without a frame only the threshold is adapted. Returns whether the model has changed.
+    // Without a frame only the threshold is adapted. Returns true when the model has changed.
     bool learn(myrFrameBuffer* frame, const MYRObjectState& state, const myrDetections& detections);
 
     const myrLinearModel& model() const { return linear; }
@@ -29,19 +30,19 @@ private:
     myrLinearModel linear;
     myrLinearTrainer trainer;
     myrPixelPairFeatures features;
-    std::vector<uint8_t> turned; // an image in which the object is turned
-    bool addAll = false;
-    bool added = false;
+    std::vector<uint8_t> turned; // planes of an image with the rotated object
+    bool addAll = false;         // else only samples that the model misjudges
+    bool added = false;          // a sample, since the last training
     uint32_t framesWithFew = 0;
     uint32_t framesWithMany = 0;
 };
 
-// Teaches the verifier.
+// Trains the verifier's model. Used on the learning thread only.
 class myrVerifierLearning {
 public:
     explicit myrVerifierLearning(zunSize2D window);
 
-    // Returns whether the model has changed.
+    // Returns true when the model has changed.
     bool learn(myrFrameBuffer* frame, const MYRObjectState& state, const myrDetections& detections);
 
     const myrPatchModel& model() const { return patches; }

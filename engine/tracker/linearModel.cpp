@@ -9,10 +9,10 @@
 namespace {
 
 struct Places {
-    float x1, y1, x2, y2; // as parts of the window
+    float x1, y1, x2, y2; // from 0 to 1 across the window
 };
 
-// Scattered at random, but the same for everybody: models are exchanged.
+// Pseudo-random pixel pairs. The generator is fixed, because the DSP needs the same pairs to use our models.
 constexpr auto places = [] {
     std::array<Places, myrFeaturesPerPlane> table{};
     uint32_t state = 1;

@@ -1,4 +1,5 @@
-// Windows described by comparisons of their pixels, and a linear model that tells the object's from others.
+// Binary features of a window (comparisons of pixel pairs), and the linear classifier that the detector
+// applies to them.
 #pragma once
 
 #include "engine/tracker/image.h"
@@ -9,10 +10,10 @@
 constexpr uint32_t myrFeaturesPerPlane = 64;
 constexpr uint32_t myrMaxFeatures = myrFeaturesPerPlane * myrImage::maxPlanes;
 
-// The features that a smaller set leaves out.
+// One bit for each feature that is left out.
 using myrFeatureMask = std::bitset<myrMaxFeatures>;
 
-// In units of 1 / 4096. The DSP reads the record as it lies here.
+// Weights and bias are in units of 1 / 4096. The DSP reads the record, so its layout is fixed.
 struct myrLinearModel {
     static constexpr float unit = 1.f / 4096;
 
@@ -34,16 +35,16 @@ struct myrClassification {
 };
 
 myrClassification myrLinearModelScore(const myrLinearModel& model, const int8_t* features);
-// Keeps the weights that matter most. Returns the features that have lost theirs.
+// Keeps the `kept` largest weights by magnitude and returns the features that were removed.
 myrFeatureMask myrLinearModelSelect(myrLinearModel& model, uint32_t kept);
 
-// Pairs of places in a window. A feature is 1 where the first pixel is brighter than the second, else 0.
+// Extracts the features of a window. Each compares two pixels: 1 when the first is brighter, else 0.
 class myrPixelPairFeatures {
 public:
     explicit myrPixelPairFeatures(uint32_t planes = 0, const myrFeatureMask& leftOut = {});
 
     uint32_t count() const { return uint32_t(pairs.size()); }
-    // Comes before every use with other windows or other rows.
+    // Call it before extract() whenever the window's size or the image's stride changes.
     void setSize(zunSize2D window, uint32_t stride);
     void extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const;
 
@@ -56,5 +57,5 @@ private:
 
     std::vector<Pair> pairs;
     zunSize2D size;
-    uint32_t rows = 0;
+    uint32_t rows = 0; // the stride
 };

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int32_t one = 4096;
-constexpr int32_t maxFactor = 32768; // what a sample on the wrong side may weigh
+constexpr int32_t maxFactor = 32768; // 1, in units of a sample's factor: the SVM's penalty C
 
 } // namespace
 
@@ -50,7 +50,8 @@ void myrLinearTrainer::train(myrLinearModel& model, uint32_t maxPasses)
     prune();
 }
 
-// Dual coordinate descent, until what the factors reach comes close to what the weights cost.
+// Dual coordinate descent. Ends when the duality gap, relative to the primal objective, is below the
+// tolerance.
 void myrLinearTrainer::optimise(int32_t tolerance, uint32_t maxPasses)
 {
     const int64_t best = primal();
@@ -94,7 +95,8 @@ myrLinearTrainer::Objective myrLinearTrainer::pass()
     return {weightCost + loss, factorSum - weightCost};
 }
 
-// How much a sample lacks to being on the right side by 1; negative when it is beyond that.
+// The sample's hinge loss before clamping: 1 minus its signed score. Positive when it lies inside the margin
+// or on the wrong side.
 int32_t myrLinearTrainer::margin(const Sample& sample) const
 {
     return one - myrDot8x16(sample.features, weights, length);
@@ -113,8 +115,8 @@ int64_t myrLinearTrainer::squaredWeights() const
     return myrDot16x16To64(weights, weights, length) / (2 * one);
 }
 
-// Forgets what is settled and then, as far as room is still needed, what weighs nothing, negative samples
-// first, and the rest; always the last ones first.
+// Removes settled samples. When there is still too little room, goes on with samples of factor 0, first the
+// negative and then the positive ones, and then with all others. In each group the last sample goes first.
 void myrLinearTrainer::prune()
 {
     const auto rankOf = [](const Sample& sample) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t side = 8, count = side * side;
+constexpr uint32_t side = 8, count = side * side; // of the grid of points
 
 struct Point {
     float x, y;
@@ -17,7 +17,8 @@ struct Point {
 
 struct Pair {
     Point start, end;
-    float error; // squared distance from the start of the point that was followed there and back
+    float error; // forward-backward error: squared distance between the start and where tracking back from
+                 // the end leads
 };
 
 float squaredDistance(Point a, Point b)
@@ -33,7 +34,8 @@ float medianOf(const Pair* pairs, uint32_t n, Value value)
     return myrSelectMedianFloat(values, n);
 }
 
-// Returns the number of points that were found in both directions.
+// Tracks a grid of points inside the box forward and back. Returns the number of points found in both
+// directions.
 uint32_t follow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
                 const myrCorners& box, Pair* pairs)
 {
@@ -66,7 +68,7 @@ uint32_t follow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* cu
     return found;
 }
 
-// The median change of the distances between all points.
+// The change of the object's size: the median over all pairs of points of new distance / old distance.
 float scaleOf(const Pair* pairs, uint32_t n)
 {
     float ratios[count * (count - 1) / 2];

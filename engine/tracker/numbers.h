@@ -12,15 +12,17 @@ Integer myrRound(float value)
     return nmb::toInteger<Integer>(double(value) + (value < 0 ? -0.5 : 0.5));
 }
 
-// One generator for the whole process: a positive number seeds it, anything else draws from 1 to 2^31 - 2.
+// One random generator for the whole process. A positive argument seeds it and returns 0; otherwise returns a
+// number from 1 to 2^31 - 2.
 int32_t myrRandom(int32_t seed);
 void myrShuffle(uint32_t* values, uint32_t count);
 
-// The middle value, or the lower of the two; reorders the values, of which there is at least one.
+// The median; for an even count, the lower of the two middle values. Reorders the values. The count is at
+// least 1.
 float myrSelectMedianFloat(float* values, uint32_t count);
 uint32_t myrSelectMedianU32(uint32_t* values, uint32_t count);
 
-// The first two wrap.
+// Dot products. The 32-bit results wrap on overflow.
 int32_t myrDot8x16(const int8_t* a, const int16_t* b, uint32_t count);
 int32_t myrDot16x16(const int16_t* a, const int16_t* b, uint32_t count);
 int64_t myrDot16x16To64(const int16_t* a, const int16_t* b, uint32_t count);

@@ -1,4 +1,4 @@
-// What is known of an object from frame to frame, in pixels of the working size.
+// The state that an object carries from frame to frame. Boxes are in pixels of the working size.
 #pragma once
 
 #include "engine/tracker/geometry.h"
@@ -6,33 +6,34 @@
 struct MYRResult {
     myrRect box;
     float confidence = 0;
-    bool verified = false; // by how it looks
+    bool verified = false; // the box's content looks like the object
 };
 
-// The DSP reads and writes the record as it lies here.
+// The DSP reads and writes the record, so its layout is fixed.
 struct MYRObjectState {
     uint32_t initialWidth = 0;
     uint32_t initialHeight = 0;
     float aspect = 0; // width / height
     float minAspect = 0;
     float maxAspect = 0;
-    uint32_t frames = 0; // with the one of the registration
-    uint32_t learned = 0;
+    uint32_t frames = 0;  // since the registration, whose frame counts too
+    uint32_t learned = 0; // frames that were worth learning from
     MYRResult previous;
-    MYRResult fused;
-    uint32_t smoothing = 0;
-    MYRResult reported;
-    uint32_t stuck = 0; // frames without any movement
-    uint32_t verifiedWidth = 0;
+    MYRResult fused;            // of the current frame
+    uint32_t smoothing = 0;     // always 0
+    MYRResult reported;         // to the client
+    uint32_t stuck = 0;         // successive frames with exactly the same box
+    uint32_t verifiedWidth = 0; // of the last verified box
     uint32_t verifiedHeight = 0;
-    myrRect seenElsewhere;
+    myrRect seenElsewhere; // where detections saw the object last, away from its box
     float seenElsewhereScore = 0;
     uint32_t detections = 0;
     uint32_t clusters = 0;
-    bool confirmations[4] = {}; // of the place where the object was seen elsewhere, as a ring
-    uint8_t confirmation = 0;
-    uint32_t lost = 0;       // frames without a box
-    uint32_t unverified = 0; // frames
-    uint32_t verifiedRun = 0;
+    bool confirmations[4] =
+        {}; // for the last four frames, whether the object was seen elsewhere at the same place; a ring
+    uint8_t confirmation = 0; // index of the newest entry
+    uint32_t lost = 0;        // successive frames without a box
+    uint32_t unverified = 0;  // successive frames whose box wasn't verified
+    uint32_t verifiedRun = 0; // successive frames whose box was
 };
 static_assert(sizeof(MYRResult) == 24 && sizeof(MYRObjectState) == 164);

@@ -9,9 +9,9 @@ using nmb::toInteger;
 
 namespace {
 
-constexpr int32_t maxDifference = 655; // squared, over all planes
+constexpr int32_t maxDifference = 655; // sum of squared differences over all planes
 
-// The box around all labelled pixels, which is empty when there are none.
+// The bounding box of all labelled pixels; empty when there are none.
 myrRect bounds(myrRegionMap& map, int32_t width, int32_t height)
 {
     int32_t left = width, top = height, right = -1, bottom = -1;
@@ -28,7 +28,8 @@ myrRect bounds(myrRegionMap& map, int32_t width, int32_t height)
     return {uint32_t(left), uint32_t(top), uint32_t(right - left + 1), uint32_t(bottom - top + 1)};
 }
 
-// How far from the point to look again, by the size of what was found there first.
+// How far from the point the second search places its seeds: farther when the first one has found a larger
+// region.
 int32_t distanceFor(const myrRect& found)
 {
     constexpr uint32_t sides[] = {17, 20, 30, 45, 65, 80};
@@ -92,8 +93,8 @@ myrRect myrPointSelection::scaleToFrame(const myrRect& found) const
             std::min(found.h * factor, format.height - y)};
 }
 
-// The box of what has the colour of the point's surroundings, in the working image; empty when it is too
-// large.
+// Finds the region around the point that has its colour. Returns the bounding box in the working image, or an
+// empty one when nothing was found or the region is too large.
 myrRect myrPointSelection::find()
 {
     const int32_t halfWidth = int32_t(maxSize.width / 2), halfHeight = int32_t(maxSize.height / 2);
@@ -105,7 +106,8 @@ myrRect myrPointSelection::find()
     const myrImage window =
         myrWindow(working, {uint32_t(left), uint32_t(top), uint32_t(width), uint32_t(height)});
 
-    // The region of the point, and then that of a square around it, further away in large ones.
+    // The first search grows regions from the point's neighbours. The second one grows them from a square
+    // around the point, whose size depends on what the first has found, and gives the result.
     std::vector<myrPoint> seeds;
     const myrPoint at{point.x - left, point.y - top};
     const auto square = [&](int32_t distance) {

@@ -1,4 +1,5 @@
-// Finds what lies at a point that the client gives, over up to three frames.
+// Finds the object at a point that the client gives. Looks at up to three frames and takes the box of median
+// area.
 #pragma once
 
 #include "engine/tracker/colourRegion.h"
@@ -12,8 +13,9 @@ public:
 
     explicit myrPointSelection(const myrFrameFormat& format);
 
-    // Looks at the point in one frame; it counts only where a selection starts. After the third frame, or
-    // when asked to finish, returns the box in the client's frame, which is empty when nothing was found.
+    // Looks for the object in one frame. x and y are used only with `start`. Returns nothing as long as more
+    // frames are needed. After the third frame, or with `finish`, returns the box in the client's frame,
+    // which is empty when no object was found.
     std::optional<myrRect> step(const uint8_t* luma, const uint8_t* chroma, int32_t x, int32_t y,
                                 uint32_t mode);
 
@@ -30,5 +32,7 @@ private:
     myrScratch scratch;
     myrRegionMap map;
     myrPoint point{};
-    std::vector<myrRect> attempts; // the newest first
+    // The boxes found in the last frames, the newest first. A selection that goes on without ever having
+    // started counts an empty one before them.
+    std::vector<myrRect> attempts{1};
 };

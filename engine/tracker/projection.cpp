@@ -90,7 +90,8 @@ uint32_t myrProjectionTracker::difference(const Profile& reference, SumAt&& sumA
     return result;
 }
 
-// Returns false, with the place unchanged, when the box reaches the frame's border.
+// Moves the box to where its profiles match the reference best. Returns false, and leaves the box alone, when
+// it touches the frame's border.
 bool myrProjectionTracker::search(const uint8_t* luma, zunSize2D size, myrRect& box)
 {
     const int32_t radius = int32_t(frame.width / 64);

@@ -1,4 +1,4 @@
-// Finds the exact place of a small object in the client's frame by the sums of its columns and rows.
+// Refines the position of a small object in the full-size frame by matching the sums of its columns and rows.
 #pragma once
 
 #include "engine/tracker/geometry.h"
@@ -7,16 +7,17 @@
 
 class myrProjectionTracker {
 public:
-    // The box is the object's, which lies in the frame.
+    // The box is the object's, completely inside the frame.
     myrProjectionTracker(zunSize2D frame, uint32_t stride, const uint8_t* luma, const myrRect& box);
 
-    // Returns the box moved to where the object is; its size becomes the usual one of the last frames.
+    // Returns the box at its refined position. Once 40 sizes are known, its size is the median of the
+    // last 40.
     myrRect update(const uint8_t* luma, const myrRect& box);
 
 private:
     static constexpr uint32_t historySize = 40;
 
-    // Sums of pixels and their differences from one to the next.
+    // The sum of each column (or row) of the box, and its difference from the one before.
     struct Profile {
         std::vector<uint32_t> sums;
         std::vector<uint32_t> steps;
@@ -32,8 +33,8 @@ private:
     const uint32_t stride;
     Profile columns, rows;
     uint32_t misses = 0;
-    uint32_t sizes = 0; // remembered since the reference was last taken afresh
-    uint32_t next = 1;
+    uint32_t sizes = 0; // stored since the history was last reset
+    uint32_t next = 1;  // entry of widths and heights to overwrite next
     uint32_t widths[historySize], heights[historySize];
     std::vector<uint32_t> integral;
 };

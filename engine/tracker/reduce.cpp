@@ -10,11 +10,11 @@ enum class Step {
     end,
     smooth,
     enlarge,
-    halve,      // smoothed
-    halveMeans, // of 2 x 2 pixels
-    quarter,    // means of 4 x 4
+    halve,      // with Gaussian smoothing
+    halveMeans, // averages 2 x 2 pixels
+    quarter,    // averages 4 x 4 pixels
     threeToTwo,
-    eighth, // means from the full size, of what covers a working pixel
+    average, // averages all pixels that a working pixel covers, by any factor
 };
 
 struct Plane {
@@ -24,9 +24,10 @@ struct Plane {
     uint32_t stride;
 };
 
+// The steps from the client's planes to the working size. Chroma starts at half the luma's size.
 struct Path {
     Step luma[4];
-    Step chroma[4]; // from half the size
+    Step chroma[4];
 };
 
 Path pathFor(uint32_t factor, bool colour, myrReduction reduction)
@@ -47,13 +48,12 @@ Path pathFor(uint32_t factor, bool colour, myrReduction reduction)
             return {{quarter, threeToTwo, last}, {halveChroma, threeToTwo}};
         [[fallthrough]];
     default:
-        return {{eighth, last}, {eighth, last}};
+        return {{average, last}, {average, last}};
     }
 }
 
-// Carries out one step into packed rows or those of the destination. The functions refuse sizes that leave a
-// remainder, so it is cut.
-Plane carryOut(Step step, const Plane& from, uint32_t eighthOf, uint8_t* to, uint32_t stride)
+// Carries out one step and returns the resulting plane. Sizes are rounded down to what the functions accept.
+Plane carryOut(Step step, const Plane& from, uint32_t factor, uint8_t* to, uint32_t stride)
 {
     const uint8_t* const data = from.data;
     const uint32_t width = from.width, height = from.height, fromStride = from.stride;
@@ -81,29 +81,29 @@ Plane carryOut(Step step, const Plane& from, uint32_t eighthOf, uint8_t* to, uin
     case Step::threeToTwo:
         nmbScaleDown3To2u8(data, width, height, fromStride, to, stride);
         return size(3, 2);
-    case Step::eighth: {
-        const Plane result = size(eighthOf, 1);
-        nmbScaleDownMNu8(data, result.width * eighthOf, result.height * eighthOf, fromStride, to,
-                         result.width, result.height, stride);
+    case Step::average: {
+        const Plane result = size(factor, 1);
+        nmbScaleDownMNu8(data, result.width * factor, result.height * factor, fromStride, to, result.width,
+                         result.height, stride);
         return result;
     }
     }
     return size(1, 1);
 }
 
-// Room for the images between two steps, which have at most a quarter of the frame's size each way.
+// Two images for results between steps, at most a quarter of the frame's width and height.
 struct Between {
     uint8_t* images[2];
     uint32_t stride;
 };
 
-void follow(const Step* path, Plane from, uint32_t eighthOf, uint8_t* to, uint32_t stride, Between between)
+void follow(const Step* path, Plane from, uint32_t factor, uint8_t* to, uint32_t stride, Between between)
 {
     for (; path[1] != Step::end; ++path) {
-        from = carryOut(*path, from, eighthOf, between.images[0], between.stride);
+        from = carryOut(*path, from, factor, between.images[0], between.stride);
         std::swap(between.images[0], between.images[1]);
     }
-    carryOut(*path, from, eighthOf, to, stride);
+    carryOut(*path, from, factor, to, stride);
 }
 
 uint32_t betweenStride(const myrFrameFormat& format)
@@ -155,7 +155,10 @@ void myrReduce(const myrFrameFormat& format, const uint8_t* luma, const uint8_t*
     const uint32_t width = format.width / 2, height = format.height / 2, stride = chromaStride(format);
     const myrScratch::Array<uint8_t> cb(scratch, nmb::Size(stride) * height);
     const myrScratch::Array<uint8_t> cr(scratch, nmb::Size(stride) * height);
-    nmbDeinterleaveu8(chroma, width, height, format.chromaStride, cb, stride, cr, stride);
+    // Writing the luma onto itself copies nothing.
+    nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(luma, chroma, 2 * width, 2 * height, format.lumaStride,
+                                                   format.chromaStride, const_cast<uint8_t*>(luma), cb, cr,
+                                                   format.lumaStride, stride, stride);
     follow(path.chroma, {cb, width, height, stride}, factor / 2, working.plane[1], working.stride, between);
     follow(path.chroma, {cr, width, height, stride}, factor / 2, working.plane[2], working.stride, between);
 }

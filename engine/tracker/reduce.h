@@ -1,20 +1,20 @@
-// A client's frame at the tracker's working size.
+// Reduces a client's frame to the size at which the tracker works.
 #pragma once
 
 #include "engine/tracker/image.h"
 #include "engine/tracker/scratch.h"
 
-// What the frames of one client have in common.
+// Size and layout of a client's frames.
 struct myrFrameFormat {
     uint32_t width;
     uint32_t height;
     uint32_t lumaStride;
-    uint32_t chromaStride; // of interleaved Cb and Cr at half the size
+    uint32_t chromaStride; // of the interleaved Cb and Cr, at half the width and height
     bool colour;
 
-    // Full pixels for a working one, each way.
+    // Width and height in the frame of one pixel of the working size.
     uint32_t factor() const;
-    // Multiples of 8: the pixels beyond the frame's own are never written.
+    // Rounded up to multiples of 8. Pixels beyond the reduced frame are never written.
     zunSize2D workingSize() const;
 };
 
@@ -23,8 +23,8 @@ enum class myrReduction {
     plain   // for comparing colours
 };
 
-// Bytes for the temporary images.
+// The memory that myrReduce needs for its temporary images, in bytes.
 nmb::Size myrReduceScratch(const myrFrameFormat& format);
-// Writes the planes that the working image has.
+// Fills the working image: plane 0 from luma and, when it has three planes, the others from chroma.
 void myrReduce(const myrFrameFormat& format, const uint8_t* luma, const uint8_t* chroma,
                const myrImage& working, myrReduction reduction, myrScratch& scratch);

@@ -1,4 +1,5 @@
-// Memory for the work of one frame, taken and given back in stack order from a block that is allocated once.
+// Temporary arrays for the work on a frame. They lie in one block, which is allocated once, and are freed in
+// reverse order.
 #pragma once
 
 #include "engine/base/block.h"
@@ -19,7 +20,7 @@ public:
 
     uint32_t remaining() const { return capacity - used; }
 
-    // An array that gives its memory back. Throws when there isn't enough left.
+    // A temporary array, freed by its destructor. Throws when too little memory is left.
     template <class T>
     class Array {
     public:

@@ -206,7 +206,7 @@ MYRSingleObjectTracker::Step myrDspTracker::follow(myrFrameBuffer& frame, myrFra
     return found && !object.fused.box.empty() ? Step::worthLearning : Step::done;
 }
 
-// What comes from outside is used for addresses.
+// The boxes will address pixels, so they must lie in the frame whatever the DSP returns.
 bool myrDspTracker::isSound(const MYRObjectState& state) const
 {
     return myrIsWithin(state.fused.box, frames.workingSize) &&

@@ -1,4 +1,4 @@
-// Follows one object, on the processor or on the DSP.
+// Follows one object, on the CPU or on the DSP.
 #pragma once
 
 #include "engine/graph/graph.h"
@@ -7,7 +7,7 @@
 
 #include <optional>
 
-// The tracker's session with the companions.
+// The companions, with their handle for one tracker.
 struct myrDspSession {
     const TARU::DspCompanions* companions = nullptr;
     void* handle = nullptr;
@@ -15,24 +15,25 @@ struct myrDspSession {
 
 class MYRSingleObjectTracker {
 public:
-    // The box is the object's in the frame, at the working size. Throws when there is no memory.
+    // The box is the object's in the frame. All boxes are in pixels of the working size. Throws when there is
+    // no memory.
     MYRSingleObjectTracker(myrFrameBufferSet& frames, myrTrackingHold frame, const myrRect& box);
     virtual ~MYRSingleObjectTracker() = default;
 
-    // Returns where the object is in the frame; an empty box when it isn't there.
+    // Returns the object's box in the frame, which is empty when the object isn't found.
     const MYRResult& track(myrTrackingHold frame);
 
     const MYRObjectState& state() const { return object; }
-    // Returns when all frames are learned from that were worth it.
+    // Waits until all queued frames are learned from.
     void waitForLearning() { learner.wait(); }
 
 protected:
     enum class Step { failed, done, worthLearning };
-    // Brings the state and the detections up to the frame; leaves them as they were when that fails.
+    // Updates `object` and `detections` for the frame, or leaves both unchanged and returns `failed`.
     virtual Step follow(myrFrameBuffer& frame, myrFrameBuffer& previousFrame) = 0;
 
     myrFrameBufferSet& frames;
-    const zunSize2D window; // the object's size in the models, with a smaller side of 16
+    const zunSize2D window; // the detector's window: the object's proportions with a shorter side of 16
     MYRObjectState object;
     myrDetections detections;
     myrObjectLearner learner;
@@ -41,7 +42,7 @@ private:
     myrTrackingHold previous;
 };
 
-// Looks along the flow and everywhere in the frame at the same time, on the shared runners.
+// Runs optical flow and detector in parallel, as a task graph on the process's pool of runners.
 class myrProcessorTracker final : public MYRSingleObjectTracker {
 public:
     myrProcessorTracker(myrFrameBufferSet& frames, myrTrackingHold frame, const myrRect& box);
@@ -52,14 +53,14 @@ private:
     Step follow(myrFrameBuffer& frame, myrFrameBuffer& previousFrame) override;
     void takeModels();
 
-    // The nodes' kernels.
+    // Kernels of the graph's nodes.
     static void flow(zun::graph::NodeStub&, Self* self, MYRResult* found);
     static void prepareScan(zun::graph::NodeStub&, Self* self);
     static void scan(zun::graph::NodeStub&, Self* self, uint32_t scale);
     static void collect(zun::graph::NodeStub&, Self* self);
     static void fuse(zun::graph::NodeStub&, Self* self, const MYRResult* flow);
 
-    // Both come with the first models.
+    // Both are empty until the learning has finished its first models.
     std::optional<myrObjectDetector> detector;
     std::unique_ptr<myrPatchModel> patches;
 
@@ -71,13 +72,13 @@ private:
     Self* const self = this;
     zun::graph::ChannelValue<MYRResult> flowResult;
     zun::graph::ChannelValue<uint32_t> scaleNumbers[ImagePyramidGaussian::count];
-    zun::graph::Graph graph; // ends before what its nodes use
+    zun::graph::Graph graph; // last, because its destructor waits for nodes that use the other members
 };
 
-// One tracker has at most one object there.
+// At most one object of each tracker is followed on the DSP.
 class myrDspTracker final : public MYRSingleObjectTracker {
 public:
-    // Throws myrDspRefusal when the companions don't take the object.
+    // Throws myrDspRefusal when the companions refuse the object.
     myrDspTracker(const myrDspSession& session, myrFrameBufferSet& frames, myrTrackingHold frame,
                   const myrRect& box);
     ~myrDspTracker() override;
@@ -86,7 +87,7 @@ private:
     Step follow(myrFrameBuffer& frame, myrFrameBuffer& previousFrame) override;
     bool isSound(const MYRObjectState& state) const;
 
-    // What the DSP reads and writes.
+    // Shared with the DSP.
     struct Exchange {
         myrLinearModel linear;
         myrPatchModel patches;

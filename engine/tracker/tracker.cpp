@@ -13,7 +13,7 @@ using TARU::logFailure;
 
 namespace {
 
-// No two objects of a process share an id.
+// Ids are unique in the whole process.
 uint32_t nextId()
 {
     static std::atomic<uint32_t> last{0};
@@ -51,7 +51,7 @@ void MYRTracker::openDsp(const MYRTrackerConfig& config)
         try {
             frames = std::make_unique<myrFrameBufferSet>(format, TARU::TARU_MEM_DEVICE);
             dsp.companions->taruMYRInitK(&config, &frames->layout, &dsp.handle);
-        } catch (const std::bad_alloc&) { // no memory that the DSP could read
+        } catch (const std::bad_alloc&) { // no device memory
         }
     }
     if (!dsp.handle) {
@@ -99,7 +99,8 @@ MYRTracker::Fit MYRTracker::checkBox(const myrRect& box) const
     if (box.x / factor + width >= frames->workingSize.width ||
         box.y / factor + height >= frames->workingSize.height)
         return Fit::tooBig;
-    // The detector looks for the object where its shorter side is that of a patch.
+    // The detector needs a scale in which the object's shorter side is that of a patch. The coarsest one sets
+    // the limit.
     const auto& coarsest = frames->scaleSizes[ImagePyramidGaussian::count - 1];
     const bool tooWide = float(width) / myrPatch::side > coarsest.sx;
     const bool tooHigh = float(height) / myrPatch::side > coarsest.sy;
@@ -159,7 +160,7 @@ uint32_t MYRTracker::registerObject(const myrFramePlanes& planes, const TARU::_R
         objects.push_back(std::move(object));
         return objects.back().id;
     } catch (const myrDspRefusal&) {
-    } catch (const std::exception&) { // or to start the thread that learns
+    } catch (const std::exception&) { // no memory, or no thread for the learning
         logFailure("TARU::ObjectTracker - Unable to allocate memory for Object Tracker");
     }
     return 0;
@@ -255,7 +256,7 @@ MYRTracker::Saliency MYRTracker::getSaliencyMap(const uint32_t* ids, uint32_t co
                          working.height, working.width);
         sum.swap(smooth);
     }
-    // The working size may go beyond the frame.
+    // The working size is rounded up, so only the part that the frame covers is scaled.
     const uint32_t factor = format.factor();
     nmbScaleUpPolyu8(sum.data(), format.width / factor, format.height / factor, working.width, map,
                      format.width, format.height, format.lumaStride);

@@ -1,5 +1,5 @@
-// Follows up to five objects through the frames of one client. Boxes are in pixels of the frame. One thread
-// at a time.
+// Follows up to five objects through a client's frames. Boxes are in pixels of the client's frame. Not
+// thread-safe, unless a comment says otherwise.
 #pragma once
 
 #include "engine/tracker/colourRegion.h"
@@ -10,7 +10,7 @@
 
 enum class myrDspMode : uint32_t { never, ifPossible, always };
 
-// The DSP reads the record as it lies here.
+// The DSP reads the record, so its layout is fixed.
 struct MYRTrackerConfig {
     uint32_t colour;
     uint32_t precision;
@@ -18,10 +18,10 @@ struct MYRTrackerConfig {
     myrDspMode dsp;
 };
 
-// A client's pixels.
+// The planes of a client's frame.
 struct myrFramePlanes {
     const uint8_t* luma;
-    const uint8_t* chroma; // isn't read without colour
+    const uint8_t* chroma; // never read when the frames have no colour
 };
 
 class MYRTracker {
@@ -32,26 +32,27 @@ public:
     enum class Selection { registered, goesOn, failed };
     enum class Saliency { drawn, noColour, nothingToDraw };
 
-    // Throws when there is no memory, or no DSP and nothing else allowed.
+    // Throws when there is no memory, and in myrDspMode::always when there is no DSP.
     MYRTracker(const myrFrameFormat& format, const MYRTrackerConfig& config);
     ~MYRTracker();
 
-    // Safe beside everything else.
+    // Tests the size and place of a box for registerObject. Any thread may call it at any time.
     Fit checkROI(const TARU::_Rect& roi) const;
 
-    // Returns the object's id, or 0. Doesn't mind what checkROI calls too big: what lies at a point may be.
+    // Returns the object's id, or 0 on failure. Accepts boxes that checkROI calls too big, because objects
+    // selected by point may be that large.
     uint32_t registerObject(const myrFramePlanes& frame, const TARU::_Rect& roi, bool keepColours);
     Selection registerObjectByPoint(const myrFramePlanes& frame, int32_t x, int32_t y, uint32_t mode,
                                     bool keepColours, uint32_t& id);
-    // An object that is lost or unknown gets zeros.
+    // results[i] belongs to ids[i]. It is all 0 when the object is lost or unknown.
     void trackObjects(const myrFramePlanes& frame, const uint32_t* ids, uint32_t count,
                       TARU::ObjectTrackerResult* results);
     void unregisterObject(uint32_t id);
-    // One byte for each pixel of the frame, with the luma's stride. The objects are known.
+    // Writes one byte for each pixel of the frame, with the luma's stride. All ids must be registered.
     Saliency getSaliencyMap(const uint32_t* ids, uint32_t count, uint8_t* map);
 
     uint32_t objectCount() const { return uint32_t(objects.size()); }
-    // Returns when all frames are learned from that were worth it.
+    // Waits until all queued frames are learned from.
     void waitForLearning();
 
 private:
@@ -77,9 +78,9 @@ private:
     const bool saliency;
     std::unique_ptr<myrFrameBufferSet> frames;
     myrDspSession dsp;
-    void* motion = nullptr; // of the companions' motion library, which wants to be open in every mode
+    void* motion = nullptr; // handles of the companions' motion library, which is opened in every mode
     void* motionData = nullptr;
     myrPointSelection selection;
-    const uint32_t colourScale; // in which the objects' colours are looked at
+    const uint32_t colourScale; // the scale whose image the colour models use
     std::vector<Object> objects;
 };

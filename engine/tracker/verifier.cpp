@@ -8,20 +8,21 @@
 
 namespace {
 
-// Of a patch with itself or another.
+// The dot product of two patches, scaled down so that it fits a float.
 float product(const myrPatch& a, const myrPatch& b)
 {
     return float(myrDot16x16To64(a.values, b.values, myrPatch::size) >> 7) / 128;
 }
 
-// The correlation with the entry that comes closest, -1 without any.
+// The highest normalised correlation of the patch with any entry, or -1 when there are none. `energy` is the
+// patch's product with itself.
 float closest(const myrPatchModel::Entry* entries, uint32_t count, const myrPatch& patch, float energy)
 {
-    float best = -1; // squared, with its sign
+    float best = -1; // the square, with the sign of the correlation
     for (uint32_t i = 0; i < count; ++i) {
         const float common = product(patch, entries[i].patch);
         const float square = common * std::fabs(common) / (energy * entries[i].energy);
-        if (square > best) // never for a patch without contrast, which gives NaN
+        if (square > best) // false for NaN, which a patch without contrast gives
             best = square;
     }
     return std::copysign(std::sqrt(std::fabs(best)), best);

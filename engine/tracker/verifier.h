@@ -1,9 +1,10 @@
-// Remembers how the object and its surroundings have looked, and compares windows with that.
+// Nearest-neighbour classifier: compares a window with stored patches of the object (positives) and of its
+// surroundings (negatives).
 #pragma once
 
 #include "engine/tracker/detector.h"
 
-// 16 x 16 pixels around their mean, in units of 1 / 128.
+// 16 x 16 pixels minus their mean, in units of 1 / 128.
 struct myrPatch {
     static constexpr uint32_t side = 16;
     static constexpr uint32_t size = side * side;
@@ -11,7 +12,7 @@ struct myrPatch {
     int16_t values[size];
 };
 
-// The DSP reads the record as it lies here.
+// The DSP reads the record, so its layout is fixed.
 struct myrPatchModel {
     static constexpr uint32_t maxPositives = 200, maxNegatives = 400;
 
@@ -32,20 +33,23 @@ struct myrPatchModel {
 };
 static_assert(sizeof(myrPatchModel::Entry) == 536 && sizeof(myrPatchModel) == 321616);
 
-// Shifted into the image where it would leave it. At least 16 x 16 pixels are read, and an image without so
-// many gives a patch without contrast.
+// Scales a window of the image down to a patch. The window is first widened to at least 16 x 16 pixels, and
+// shifted inside the image where it would leave it. An image that is too small for that gives a patch of
+// zeros.
 myrPatch myrVerifierExtract(const myrImage& image, const myrRect& window);
 
-// A full model keeps what it has, which is a failure only for negative patches.
+// Adds a patch when there is room. Returns false when a negative one didn't fit, but true for a positive one.
 bool myrPatchModelAdd(myrPatchModel& model, const myrPatch& patch, bool positive);
-// From 0 for what looks like the surroundings to 1 for the object.
+// From 0 (looks like the surroundings) to 1 (looks like the object).
 float myrPatchModelConfidence(const myrPatchModel& model, const myrPatch& patch);
-// The score is the confidence beyond the positive threshold, or 0 as long as the model knows only one side.
+// The score is the confidence minus the positive threshold. Without positives or without negatives, the score
+// is 0 and the result undecided.
 myrClassification myrPatchModelClassify(const myrPatchModel& model, const myrPatch& patch);
 
 myrClassification myrVerifierCheckBox(const myrPatchModel& model, const ImagePyramidGaussian& scales,
                                       const myrRect& box, zunSize2D modelWindow);
-// Keeps the detections that are the object, of the first 120, and gives them their new scores.
+// Looks at the first myrMaxVerified detections, and keeps those that are classified as the object, with that
+// score.
 void myrVerifierCheckCandidates(const myrPatchModel& model, const ImagePyramidGaussian& scales,
                                 std::vector<DetectionScaleResult>& detections);
 constexpr uint32_t myrMaxVerified = 120;

@@ -1,9 +1,9 @@
-// Follows an object through a video without a header: frames of luma, each with interleaved chroma behind it.
+// Follows an object through raw video: each frame is a luma plane, then a plane of interleaved chroma (nv12).
 //
 //     ffmpeg -i video.avi -pix_fmt nv12 -f rawvideo - | follow 768 576 X Y WIDTH HEIGHT
 //
-// The box is the object's in the first frame. A line for each further frame tells where it is, and how sure
-// that is in percent; zeros mean that it isn't in sight.
+// X, Y, WIDTH and HEIGHT are the object's box in the first frame. For each further frame the program prints
+// the box and its confidence in percent: below 40, or with zeros, the object is lost.
 #include <taru.h>
 
 #include <chrono>
@@ -38,20 +38,27 @@ int main(int count, char** arguments)
                                                               nullptr, TARU_OT_PRECISION_NORMAL, nullptr);
     unsigned handle = 0;
     const _Rect object{x, y, objectWidth, objectHeight};
+    const bool hasFrame = read();
     const bool registered =
-        tracker && read() && tracker->RegisterObject(&image, object, &handle, 0) == TARU_SUCCESS;
+        tracker && hasFrame && tracker->RegisterObject(&image, object, &handle, 0) == TARU_SUCCESS;
     const int minSide = height > 1080 ? 128 : height > 960 ? 96 : height > 480 ? 64 : height > 240 ? 32 : 16;
-    if (!registered && (objectWidth < minSide || objectHeight < minSide))
+    if (!hasFrame)
+        std::fprintf(stderr, "There is no frame of %d x %d pixels on standard input.\n", width, height);
+    else if (!registered && (objectWidth < minSide || objectHeight < minSide))
         std::fprintf(stderr, "The object is too small: in frames of this height it needs %d x %d pixels.\n",
                      minSide, minSide);
+    else if (!registered && (x < 0 || y < 0 || x >= width - objectWidth || y >= height - objectHeight))
+        std::fprintf(
+            stderr, "The object's box must lie inside the frame, and not touch its right or lower border.\n");
     else if (!registered)
-        std::fprintf(stderr, "The object can't be followed: it is too large, or there is no frame.\n");
+        std::fprintf(stderr, "The object is too large.\n");
     while (registered && read()) {
         const auto start = std::chrono::steady_clock::now();
         ObjectTrackerResult found;
         tracker->TrackObjects(&image, &found, 1);
         std::printf("%u %u %u %u %u\n", found.x, found.y, found.width, found.height, found.confidence);
-        // At a camera's pace, so that the tracker has the time to learn how the object looks.
+        // Waits as if the frames came from a camera, which gives the tracker time to learn how the object
+        // looks.
         std::this_thread::sleep_until(start + std::chrono::milliseconds(33));
     }
     ObjectTracker::deleteInstance(tracker);

@@ -1,4 +1,4 @@
-// What every feature is created from.
+// The context from which every feature of the engine is created.
 #ifndef TARU_CONTEXT_H
 #define TARU_CONTEXT_H
 
@@ -9,9 +9,9 @@ namespace TARU {
 
 class NIMBRO_API Context {
 public:
-    // Also sets the function interface to nmbModeCpuOnly.
+    // Also calls nmbSetOperationMode(nmbModeCpuOnly), which applies to all nmb functions of the process.
     static Context* newInstance(OperationMode mode);
-    // Returns TARU_SUCCESS, for null too. Features made from the context live on.
+    // Always returns TARU_SUCCESS; null is allowed. Features created from the context stay usable.
     static Status deleteInstance(Context* context);
 
     virtual ~Context() = 0;

@@ -7,15 +7,16 @@
 
 namespace TARU {
 
-// The alignment is 0 or a power of two. Returns null for a size of 0 and when there is no memory.
+// Allocates `size` bytes. The alignment is 0 (for any) or a power of two. Returns null for a size of 0, or
+// when there is no memory. Heap blocks are locked in RAM as far as the system allows it.
 NIMBRO_API void* MemAlloc(uint32_t size, uint32_t alignment, _MemOption option);
-// Takes blocks of MemAlloc, and null.
+// Frees a block from MemAlloc; null is allowed.
 NIMBRO_API void MemFree(void* block);
 
-// Microseconds of the wall clock. Returns 0.
+// Stores the wall-clock time in microseconds since 1970. Returns 0.
 NIMBRO_API int GetTime(uint64_t* microseconds);
 
-// Hooks for heap statistics; they do nothing.
+// Hooks for heap statistics. They do nothing.
 NIMBRO_API void taruHeapStatsInit();
 NIMBRO_API void taruHeapStatsMalloc(void* block, unsigned int size);
 NIMBRO_API void taruHeapStatsFree(void* block);

@@ -1,4 +1,4 @@
-// Follows objects through video frames, learns how they look, and finds them again when they were lost.
+// Follows objects through a video, learns how they look, and finds them again after they were lost.
 #ifndef TARU_OBJECT_TRACKER_H
 #define TARU_OBJECT_TRACKER_H
 
@@ -8,68 +8,81 @@
 
 namespace TARU {
 
-// The object's box in the frame, all 0 when it isn't there.
+// The object's box in the frame. All values are 0 when the object isn't found.
 struct ObjectTrackerResult {
     uint32_t x;
     uint32_t y;
     uint32_t width;
     uint32_t height;
-    uint32_t confidence; // 0 to 100
+    // From 0 to 100. Of boxes with 50 or more, at most 1 in 20 is wrong. Of those below 40 most are: treat
+    // the object as lost.
+    uint32_t confidence;
     uint32_t reserved;
 };
 
+// The precision is passed on to the DSP. On the CPU both values give the same results at the same speed.
 enum ObjectTracker_Precision : uint32_t { TARU_OT_PRECISION_NORMAL = 0, TARU_OT_PRECISION_HIGH = 1 };
 
-// Flags for registrations.
+// Flags for RegisterObject and RegisterObjectByPoint; combine them with |.
 enum ObjectTracker_Flags : uint32_t {
-    TARU_OT_POINT_START = 1,  // by point: begins a selection
-    TARU_OT_POINT_FINISH = 2, // by point: this frame is the last one
-    TARU_OT_KEEP_COLOR = 4    // for GetSaliencyMap
+    TARU_OT_POINT_START = 1,  // RegisterObjectByPoint: starts a new selection
+    TARU_OT_POINT_FINISH = 2, // RegisterObjectByPoint: ends the selection with this frame
+    TARU_OT_KEEP_COLOR = 4    // learns the object's colours, for GetSaliencyMap
 };
 
-// A selection by point takes three frames: this is the status of those before the last.
+// Returned by RegisterObjectByPoint while it needs more frames. A selection takes three: call it for the
+// first one with TARU_OT_POINT_START, and for the next two without.
 constexpr Status TARU_OT_POINT_CONTINUES = static_cast<Status>(1);
 
-// Frames have the dimension and the format given at creation, which is luma alone or one of the two with
-// interleaved chroma. Up to five objects, each named by the handle that its registration gives, can be
-// followed at a time. All operations may be called from any thread.
+// Follows up to five objects at a time. Registering an object gives the handle that names it. All frames have
+// the dimension and format given to newInstance: TARU_COLOR_LUMA or one of the two formats with chroma. Any
+// thread may call any function.
 //
-// An object's box must measure at least 16 pixels on each side in frames of up to 240 rows, 32 in those of up
-// to 480, 64 up to 960, 96 up to 1080, and 128 in larger ones; for smaller objects hand over a part of the
-// frame. It may not reach the frame's right or lower border.
+// The size of an object's box is limited. The limits depend on the frame's height:
 //
-// Learning runs beside the tracking. Where frames come faster than a camera's, as from a file, it falls
-// behind: objects are lost more easily, and their boxes differ from run to run.
+//     rows in the frame, up to        240   480   960   1080   more
+//     each side, at least              16    32    64     96    128
+//     shorter side, at most about     100   200   400    600    800
 //
-// Those with user data return as soon as the request is queued, and report through a callback: the image and
-// the results must last until then. Five requests of a kind can wait. Callbacks may call every operation, but
-// not delete the tracker, nor wait for other callbacks.
+// For a smaller object, pass a part of the frame around it; for a larger one, reduce the frames. The box may
+// not touch the frame's right or lower border.
+//
+// The tracker learns how an object looks on a thread of its own, at the pace of a camera. When frames come
+// faster, as from a file, learning falls behind: objects are lost more easily, and results differ from run to
+// run.
+//
+// Functions with pUserData are asynchronous: they queue a request, return at once and report through a
+// callback. The image and the array for results must stay valid until then. Five requests of each kind,
+// tracking and registration, can wait. Callbacks may call any function, but not delete the tracker or wait
+// for another callback.
 class NIMBRO_API ObjectTracker {
 public:
     using TrackingCallback = void (*)(int status, ObjectTrackerResult* results, unsigned int count,
                                       void* userData, void* requestUserData);
-    // The handle is 0 when no object was registered.
+    // handle is 0 when no object was registered.
     using RegistrationCallback = void (*)(int status, unsigned int handle, void* userData,
                                           void* requestUserData);
 
-    // Returns null on failure. Either callback may be null; the operations that report through it are then
-    // refused.
+    // Returns null on failure. Either callback may be null: asynchronous functions that report through it
+    // then return TARU_ERROR_NO_CALLBACK.
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension, ColorFormat format,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);
-    // Deprecated: for frames without colour.
+    // Deprecated: the same for TARU_COLOR_LUMA.
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);
-    // Carries out what is queued first. Returns TARU_SUCCESS, for null too.
+    // Finishes queued requests first. Always returns TARU_SUCCESS; null is allowed.
     static Status deleteInstance(ObjectTracker* tracker);
 
     virtual Status RegisterObject(_Image* pImage, _Rect ROI, unsigned int* pHandle, unsigned int flags) = 0;
     virtual Status RegisterObjectByPoint(_Image* pImage, int x, int y, unsigned int* pHandle,
                                          unsigned int flags) = 0;
-    // Results come in the order of registration.
+    // Finds all objects in the next frame. pResult[i] belongs to the i-th registered object; nSize is the
+    // array's length.
     virtual Status TrackObjects(_Image* pImage, ObjectTrackerResult* pResult, unsigned int nSize) = 0;
-    // Results come in the order of pIndices, which holds up to five different handles.
+    // Finds only the objects listed in pIndices, up to five different handles. pResult[i] belongs to
+    // pIndices[i].
     virtual Status TrackObjectsExt(_Image* pImage, unsigned int* pIndices, unsigned int nNumIndices,
                                    ObjectTrackerResult* pResult, unsigned int nSize) = 0;
 
@@ -81,10 +94,12 @@ public:
     virtual Status TrackObjectsExt(_Image* pImage, unsigned int* pIndices, unsigned int nNumIndices,
                                    ObjectTrackerResult* pResult, unsigned int nSize, void* pUserData) = 0;
 
-    // Waits for the requests that name the object; from a tracking callback it is released behind them.
+    // Returns when no unfinished request names the object any more. In a tracking callback it returns at
+    // once, and the object is removed after those requests.
     virtual Status UnregisterObject(unsigned int handle) = 0;
-    // Where the objects are that keep their colours, from 0 to 255 for each pixel of the last frame. The map
-    // has its size and the stride of its first plane.
+    // Draws where the listed objects are, from 0 to 255 for each pixel of the last frame. They must have been
+    // registered with TARU_OT_KEEP_COLOR, from frames with chroma. The map has the frames' size and the
+    // stride of their first plane.
     virtual Status GetSaliencyMap(unsigned int* pIndices, unsigned int nNumIndices, _Image* pSaliencyMap) = 0;
 
     virtual ~ObjectTracker() = 0;

@@ -1,4 +1,4 @@
-// Services for the engine's clients.
+// The engine's version, and memory that the GPU and the DSP can read.
 #ifndef TARU_UTILS_H
 #define TARU_UTILS_H
 
@@ -10,10 +10,12 @@ namespace TARU {
 
 class NIMBRO_API Utils {
 public:
-    // Cuts the text to the buffer, which takes at least 5 bytes; a smaller one stays as it is.
+    // Writes the engine's version, such as "1.1.0", with its terminating zero. `length` is the buffer's size
+    // in bytes and at least 5: a smaller buffer is left alone. The text is cut to fit.
     static void GetVersion(char* buffer, uint32_t length);
 
-    // Memory that the GPU and the DSP share, aligned to 32 bytes; null when there is none.
+    // Allocates memory that the CPU, the GPU and the DSP share, aligned to 32 bytes. Returns null when there
+    // is none.
     static void* AllocateDeviceMemory(uint32_t size);
     static void FreeDeviceMemory(void* block);
 

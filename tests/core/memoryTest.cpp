@@ -92,15 +92,17 @@ TEST_F(ScratchPool, MakesRoomInAUsedSlot)
 TEST_F(ScratchPool, StopsWhenTheLastBufferComesBack)
 {
     nmbMemInit();
-    std::atomic<bool> held = false;
+    std::atomic<bool> held = false, released = false;
     std::thread user([&] {
         const nmb::Scratch<uint8_t> buffer(1);
         held = true;
         held.notify_one();
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        released = true;
     });
     held.wait(false);
     nmbMemDeInit();
+    EXPECT_TRUE(released);
     user.join();
 }
 
@@ -108,8 +110,10 @@ TEST_F(ScratchPool, HasThirtyTwoBuffers)
 {
     nmbMemInit();
     std::vector<void*> taken;
-    for (unsigned i = 0; i < 32; ++i)
-        taken.push_back(take(i % 3 * 100)); // nothing asked for is a buffer too
+    for (unsigned i = 0; i < 32; ++i) {
+        taken.push_back(take(i % 3 * 100)); // a size of 0 gives a buffer too
+        nmbMemInit();                       // no effect on a pool that runs
+    }
     EXPECT_EQ(std::set<void*>(taken.begin(), taken.end()).size(), 32u);
     EXPECT_EQ(taken[0] && take(1), false);
     nmbReleaseScratchBuffer_(taken[7]);

@@ -8,12 +8,13 @@ using namespace TARU;
 
 TEST(Context, KeepsItsModeAndSetsTheLibrary)
 {
-    constexpr int withVectorForm = 5;
-    nmbSetOperationMode(INT32_MIN + 2); // portable implementations only
-    ASSERT_EQ(nmbImplTable[withVectorForm], NIMBRO_IMPL_C);
+    constexpr int absDiff = 5; // the id of nmbAbsDiffu8, which has a vector variant
+    constexpr nmbOperationMode portableOnly = INT32_MIN | 2;
+    nmbSetOperationMode(portableOnly);
+    ASSERT_EQ(nmbImplTable[absDiff], NIMBRO_IMPL_C);
     Context* context = Context::newInstance(TARU_MODE_DSP_ONLY);
     EXPECT_EQ(modeOf(*context), TARU_MODE_DSP_ONLY);
-    EXPECT_EQ(nmbImplTable[withVectorForm], NIMBRO_IMPL_VECTOR);
+    EXPECT_EQ(nmbImplTable[absDiff], NIMBRO_IMPL_VECTOR);
     EXPECT_EQ(Context::deleteInstance(context), TARU_SUCCESS);
     EXPECT_EQ(Context::deleteInstance(nullptr), TARU_SUCCESS);
 }

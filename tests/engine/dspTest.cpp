@@ -9,8 +9,9 @@ using namespace TARU;
 
 namespace {
 
-// In the order of the record, each with a function that stands for it; what belongs to this program itself
-// wouldn't count as found.
+// The companions' functions in the order of DspCompanions, each with the function of libm that the fake
+// libraries return for it. A function of this program wouldn't do: the look-up ignores what it finds in the
+// program itself.
 constexpr const char* companions[][2] = {{"_ZN4TARU7InitDspEii", "sin"},
                                          {"_ZN4TARU9DeInitDspEv", "cos"},
                                          {"taruMYRInitK", "tan"},

@@ -53,7 +53,7 @@ TEST(Graph, OrdersAndRanksItsNodes)
     const auto pool = JumboRunner::create(1, false, false);
     TestGraph graph(*pool);
     Channel in, ab, bc, out;
-    // Added in another order than they run in.
+    // Added against the order in which they run.
     graph.copy("C", bc, out)->setEstimates({{hardwareCpu, 2}});
     graph.copy("B", ab, bc)->setEstimates({{hardwareCpu, 7}, {hardwareGpu, 1}});
     graph.copy("A", in, ab)->setEstimates({{hardwareCpu, 5}});
@@ -141,6 +141,32 @@ TEST(Graph, WithoutNodesEndsItsFrameAtOnce)
     EXPECT_EQ(graph.framesFinished, 1u);
 }
 
+TEST(Graph, CanChangeEndAndBeAwaitedTwice)
+{
+    const auto pool = JumboRunner::create(2, false, false);
+    auto graph = std::make_unique<TestGraph>(*pool);
+    Channel in, a, out;
+    graph->copy("first", in, a);
+    in.value = 1;
+    EXPECT_EQ(graph->runAndWait(), 0);
+    std::atomic<bool> ended = false;
+    graph->copy("added", a, out)->setBody([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // longer than wait() polls
+        ended = true;
+        return 0;
+    });
+    graph->run();
+    const auto other = std::async(std::launch::async, [&] { return graph->wait(); });
+    EXPECT_EQ(graph->wait(), 0);
+    other.wait();
+    EXPECT_EQ(out.value, 1u);
+
+    ended = false;
+    graph->run();
+    graph.reset();
+    EXPECT_TRUE(ended);
+}
+
 TEST(Graph, AFailureWithdrawsItsTasksAndLetsOtherGraphsGoOn)
 {
     const auto pool = JumboRunner::create(1, false, false);
@@ -148,7 +174,7 @@ TEST(Graph, AFailureWithdrawsItsTasksAndLetsOtherGraphsGoOn)
     Channel in, a, b, c, d, otherOut;
     std::promise<void> started, gate;
     Action outcome = 2;
-    // The task inserted last starts first.
+    // With equal ranks, the task inserted last starts first.
     failing.copy("pending1", in, b);
     failing.copy("pending2", in, c);
     NodeBase* const culprit = failing.copy("culprit", in, a);
@@ -209,7 +235,7 @@ TEST(Graph, WaitsForEveryInputAgainAfterAFailure)
     graph.copy("culprit", a, b)->setBody([&] { return outcome; });
     graph.sum("joint", a, b, out);
     in.value = 1;
-    EXPECT_EQ(graph.runAndWait(), 1); // the joint has one input by now
+    EXPECT_EQ(graph.runAndWait(), 1); // `joint` has got one of its two inputs
     outcome = 0;
     in.value = 2;
     EXPECT_EQ(graph.runAndWait(), 0);
@@ -220,15 +246,15 @@ TEST(Graph, LeavesNothingBehindWhenANodeCannotBePlaced)
 {
     const auto pool = JumboRunner::create(1, false, false);
     KernelRegistrationT<void(NodeStub&)> gpuOnly(0, hardwareGpu, [](NodeStub&) {});
-    // Claims to have an estimate when asked for its mask, and has none when it is to be placed.
+    // Its mask names the CPU, but the pool can't read its estimates when it looks for a runner.
     struct Broken : NodeT<Copy> {
         using NodeT::NodeT;
         const Estimates& estimates() const override { throw std::runtime_error("broken"); }
     };
     Channel in, a, b;
     TestGraph unsupported(*pool), broken(*pool), sound(*pool);
-    unsupported.copy("sound", in, a);
-    unsupported.createNode("gpu", gpuOnly);
+    NodeBase* const first = unsupported.copy("sound", in, a);
+    unsupported.createNode("gpu", gpuOnly)->runAfter(*first);
     broken.copy("sound", in, a);
     broken.addNode(
         std::make_unique<Broken>(&broken, "broken", copyKernel, Input<const Number>(in), Output<Number>(b)));

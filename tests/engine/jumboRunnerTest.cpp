@@ -11,6 +11,7 @@ namespace {
 
 using Signature = void(NodeStub&);
 
+// Opens the pool's protected members.
 struct OpenPool : JumboRunner {
     static std::string describe(JumboRunner& pool)
     {
@@ -21,7 +22,7 @@ struct OpenPool : JumboRunner {
     }
 };
 
-// A node for the processor and the GPU with the running times given, outside of any graph.
+// A node outside of any graph, with kernels for CPU and GPU and the given estimates of their running times.
 struct TestNode {
     explicit TestNode(
         uint64_t cpu, uint64_t gpu, uint64_t rank = 0, std::function<void()> work = [] {})
@@ -41,7 +42,8 @@ struct TestNode {
     GraphNode graphNode;
 };
 
-// Stands for the graph: dispatches when a task has finished, and keeps the tasks in the order of their end.
+// Takes the place of a graph: dispatches whenever a task has finished, and collects the finished tasks in
+// order.
 struct Receiver : INotifyFinish {
     Receiver(JumboRunner& pool, size_t expected) : pool(pool), expected(expected) {}
 
@@ -67,7 +69,7 @@ struct Receiver : INotifyFinish {
     std::vector<int32_t> runnersUsed()
     {
         done.get_future().wait();
-        std::lock_guard lock(pool.mutex); // the last notifyFinish has ended
+        std::lock_guard lock(pool.mutex); // waits for the end of the last notifyFinish
         std::vector<int32_t> used;
         for (const NodeTask& task : finished)
             used.push_back(task.runner);
@@ -97,7 +99,7 @@ TEST(JumboRunner, PlacesATaskWhereItEndsFirst)
     const auto pool = JumboRunner::create(2, true, false);
     std::promise<void> gate;
     TestNode fast(5000, 1000), onGpu(2 * minute, minute, 0, [&] { gate.get_future().wait(); });
-    // The GPU while it is idle, the processor while the GPU is busy for a minute.
+    // Goes to the GPU while that is idle, and to the CPU while the GPU is busy for a minute.
     Receiver idle(*pool, 1), blocked(*pool, 1), busy(*pool, 1);
     idle.dispatch({&fast});
     EXPECT_EQ(idle.runnersUsed(), (std::vector{1000}));

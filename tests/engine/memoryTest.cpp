@@ -28,7 +28,7 @@ TEST(EngineMemory, RefusesWhatItCannotAllocate)
     EXPECT_FALSE(MemAlloc(100, 3, TARU_MEM_HEAP));
     EXPECT_EQ(log.take(), Lines{"TARU- Only power-of-2 Alignments are allowed !!!"});
 
-    // With header and alignment these sizes leave 32 bits.
+    // With the header and the alignment, these sizes don't fit 32 bits.
     EXPECT_FALSE(MemAlloc(0xFFFFFFF0, 1, TARU_MEM_HEAP));
     EXPECT_EQ(log.take(), Lines{"TARU - Memory Allocation Failed (Size = -16)"});
     EXPECT_FALSE(MemAlloc(0x80000000, 0x80000000, TARU_MEM_DEVICE));
@@ -37,7 +37,7 @@ TEST(EngineMemory, RefusesWhatItCannotAllocate)
 
 TEST(EngineMemory, BlocksFreeThemselves)
 {
-    FakeDevice device; // expects everything back
+    FakeDevice device; // its destructor fails the test when something wasn't released
     const Block<float> block = allocateBlock<float>(100, TARU_MEM_DEVICE, 64);
     ASSERT_TRUE(block);
     EXPECT_EQ(reinterpret_cast<uintptr_t>(block.get()) % 64, 0u);
@@ -62,7 +62,8 @@ TEST(EngineMemory, LeavesBlocksOfOthersAlone)
     expectRefusal(foreign + 65, "1");
 
     void* block = MemAlloc(1, 0, TARU_MEM_HEAP);
-    uint32_t* option = static_cast<uint32_t*>(block) - sizeof(void*) + 1; // the header is four pointers long
+    // The header's second word; the header has the size of four pointers.
+    uint32_t* option = static_cast<uint32_t*>(block) - sizeof(void*) + 1;
     *option = 2;
     expectRefusal(block, "2");
     *option = TARU_MEM_HEAP;

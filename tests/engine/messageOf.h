@@ -3,7 +3,7 @@
 #include <stdexcept>
 #include <string>
 
-// The text of the runtime_error that an action throws; empty when it throws none.
+// Returns the text of the std::runtime_error that an action throws, or "" when it throws none.
 template <class Action>
 std::string messageOf(Action action)
 {

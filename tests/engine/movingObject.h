@@ -1,4 +1,5 @@
-// Frames of a textured rectangle that moves over a textured ground, with interleaved chroma behind the luma.
+// Draws frames of a textured square that moves over a textured background, with interleaved chroma behind the
+// luma.
 #pragma once
 
 #include "taru.h"
@@ -16,7 +17,8 @@ public:
         image = {pixels.data(), {width, height, width, {}, {}}, TARU::TARU_COLOR_LUMA_CHROMA, 1};
     }
 
-    // The object at a size of 1 / 6 of the frame's height, times scale. Without one there is only the ground.
+    // Draws a frame. The object's side is the frame's height / 6 * scale. When it isn't visible there is only
+    // background.
     void draw(float centreX, float centreY, float scale = 1, float angle = 0, bool visible = true)
     {
         const float side = float(height) / 6 * scale;
@@ -39,7 +41,7 @@ public:
             }
     }
 
-    // The area that both the truth and the result cover as a part of what either does.
+    // Intersection over union of the object's true box and a result, from 0 to 1.
     float overlap(const TARU::ObjectTrackerResult& found) const
     {
         const auto common = [](int32_t a, int32_t aSize, uint32_t b, uint32_t bSize) {
@@ -53,10 +55,10 @@ public:
     const uint32_t width, height;
     std::vector<uint8_t> pixels;
     TARU::_Image image;
-    TARU::_Rect truth{};
+    TARU::_Rect truth{}; // the object's box in the last frame, without its rotation
 
 private:
-    // Values at random places, joined smoothly.
+    // Value noise: pseudo-random values at integer coordinates, interpolated smoothly.
     static uint8_t texture(float x, float y, float range)
     {
         const auto at = [](int32_t i, int32_t j) {

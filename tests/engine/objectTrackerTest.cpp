@@ -58,14 +58,14 @@ TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
     uint32_t id = 0;
     float before = 0, after = 0;
     for (int frame = 0; frame < end; ++frame) {
-        const float t = float(frame) / end, jump = frame < shown ? 0 : 1; // farther than its size
+        const float t = float(frame) / end, jump = frame < shown ? 0 : 1; // farther than the object's size
         video.draw(200 + 120 * t + 140 * jump, 200 + 40 * std::sin(5 * t) + 100 * jump, 1 + 0.3f * t,
                    0.1f * t, frame < hidden || frame >= shown);
         if (frame >= hidden && frame < hidden + 5)
-            std::fill(video.pixels.begin(), video.pixels.end(), 128); // as behind something near
+            std::fill(video.pixels.begin(), video.pixels.end(), 128); // something near covers the whole frame
         if (!frame)
             id = tracker.registerObject(planes, video.truth, true);
-        tracker.waitForLearning(); // as if the frames came slowly
+        tracker.waitForLearning(); // as if frames came slowly, so that results don't depend on the machine
         tracker.trackObjects(planes, &id, 1, results);
         if (frame < hidden)
             before += video.overlap(results[0]) / hidden;
@@ -77,6 +77,30 @@ TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
     }
     EXPECT_GT(before, 0.75f);
     EXPECT_GT(after, 0.7f);
+}
+
+TEST_F(ObjectTrackerTest, FindsAWideObjectAgain)
+{
+    constexpr uint32_t width = 640, height = 480;
+    MovingObject video(width, height);
+    MYRTracker tracker(
+        {.width = width, .height = height, .lumaStride = width, .chromaStride = width, .colour = true},
+        {.colour = 1, .precision = 0, .saliency = 0, .dsp = myrDspMode::never});
+    const myrFramePlanes planes{video.pixels.data(), video.pixels.data() + width * height};
+    video.draw(200, 240, 2);
+    const _Rect object{120, 200, 160, 80}; // the middle of a square
+    const uint32_t id = tracker.registerObject(planes, object, false);
+    constexpr int hidden = 30, shown = 35, end = 50;
+    for (int frame = 0; frame < end; ++frame) {
+        const int shift = frame < shown ? 0 : 140;
+        video.draw(200 + float(shift), 240, 2);
+        if (frame >= hidden && frame < shown)
+            std::fill(video.pixels.begin(), video.pixels.end(), 128);
+        tracker.waitForLearning();
+        tracker.trackObjects(planes, &id, 1, results);
+        video.truth = {object.x + shift, object.y, object.width, object.height};
+    }
+    EXPECT_GT(video.overlap(results[0]), 0.7f);
 }
 
 TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
@@ -110,7 +134,7 @@ TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
         for (int i = 0; i < 2; ++i)
             ASSERT_EQ(trackers[i]->TrackObjects(images[i], &results[i], 1), TARU_SUCCESS);
         EXPECT_GT(video.overlap(results[0]), 0.8f);
-        results[1].confidence = results[0].confidence; // depends on what is learned by now
+        results[1].confidence = results[0].confidence; // may differ: it depends on how much is learned by now
         EXPECT_EQ(memcmp(&results[0], &results[1], sizeof results[0]), 0) << "frame " << frame;
     }
     std::vector<uint8_t> maps[2];
@@ -124,7 +148,7 @@ TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
         ASSERT_EQ(memcmp(&maps[0][y * width], &maps[1][y * lumaStride], width), 0) << "row " << y;
 }
 
-// Which is a quarter of the frame's; only small ones are then placed exactly.
+// Positions at the working size are multiples of 4 here. Only small objects are refined beyond that.
 TEST_F(ObjectTrackerTest, LeavesLargeObjectsAtTheWorkingSize)
 {
     constexpr uint32_t width = 1280, height = 720;
@@ -215,7 +239,7 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
 TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
 {
     const Tracker tracker = makeTracker(scene.image);
-    for (uint32_t y = 0; y < 240; ++y) // two things of nearly one colour on a ground of another
+    for (uint32_t y = 0; y < 240; ++y) // two rectangles of nearly uniform colour on a darker background
         for (uint32_t x = 0; x < 320; ++x) {
             uint8_t& pixel = scene.pixels[y * 320 + x];
             const uint32_t column = x % 198;
@@ -230,7 +254,7 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
     ASSERT_EQ(tracker->RegisterObjectByPoint(&scene.image, 100, 100, &handle, TARU_OT_KEEP_COLOR),
               TARU_SUCCESS);
     ASSERT_EQ(tracker->TrackObjects(&scene.image, results, 1), TARU_SUCCESS);
-    scene.truth = {76, 88, 48, 28}; // a tenth more on each side
+    scene.truth = {76, 88, 48, 28}; // the region, enlarged by a tenth on each side
     EXPECT_GT(scene.overlap(results[0]), 0.85f);
 
     std::vector<uint8_t> pixels(320 * 240);
@@ -246,34 +270,43 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
     EXPECT_TRUE(std::equal(pixels.begin(), pixels.end(), one.begin(), std::greater_equal<>()));
 
     EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 298, 100, &handle, 3), TARU_SUCCESS)
-        << "with a tenth more it reaches the frame's edge";
+        << "enlarged by a tenth, the box reaches the frame's edge";
     EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 321, 0, &handle, 1), TARU_ERROR_INVALID_PARAM);
     MovingObject tiny(48, 48);
     EXPECT_EQ(makeTracker(tiny.image)->RegisterObjectByPoint(&tiny.image, 24, 24, &handle, 3),
               TARU_ERROR_OT_REGISTRATION)
-        << "what is found there is larger than an object may be";
+        << "what lies there is larger than an object may be";
 }
 
-// Their colours are looked at in a smaller picture.
-TEST_F(ObjectTrackerTest, ShowsObjectsInWideFrames)
+// Frames of 1280 x 240 aren't reduced, so their colour models use a smaller scale.
+TEST_F(ObjectTrackerTest, ShowsWhereAnObjectHasMoved)
 {
-    MovingObject wide(1280, 240);
-    wide.draw(900, 120, 1.5f);
-    const Tracker tracker = makeTracker(wide.image);
-    unsigned handle = 0;
-    ASSERT_EQ(tracker->RegisterObject(&wide.image, wide.truth, &handle, TARU_OT_KEEP_COLOR), TARU_SUCCESS);
-    std::vector<uint8_t> pixels(1280 * 240);
-    _Image map{pixels.data(), wide.image.dimension, TARU_COLOR_LUMA, 1};
-    ASSERT_EQ(tracker->GetSaliencyMap(&handle, 1, &map), TARU_SUCCESS);
-    uint64_t sum = 0, columns = 0, rows = 0;
-    for (uint32_t i = 0; i < pixels.size(); ++i) {
-        sum += pixels[i];
-        columns += pixels[i] * (i % 1280);
-        rows += pixels[i] * (i / 1280);
+    constexpr uint32_t width = 1280;
+    for (const uint32_t height : {240, 720}) {
+        MovingObject video(width, height);
+        const float y = float(height) / 2;
+        video.draw(900, y, 1.5f);
+        const Tracker tracker = makeTracker(video.image);
+        unsigned handle = 0;
+        ASSERT_EQ(tracker->RegisterObject(&video.image, video.truth, &handle, TARU_OT_KEEP_COLOR),
+                  TARU_SUCCESS);
+        for (const float x : {890.f, 880.f, 870.f, 860.f}) {
+            video.draw(x, y, 1.5f);
+            ASSERT_EQ(tracker->TrackObjects(&video.image, results, 1), TARU_SUCCESS);
+        }
+        std::vector<uint8_t> pixels(width * height);
+        _Image map{pixels.data(), video.image.dimension, TARU_COLOR_LUMA, 1};
+        ASSERT_EQ(tracker->GetSaliencyMap(&handle, 1, &map), TARU_SUCCESS);
+        uint64_t sum = 0, columns = 0, rows = 0;
+        for (uint32_t i = 0; i < pixels.size(); ++i) {
+            sum += pixels[i];
+            columns += pixels[i] * (i % width);
+            rows += pixels[i] * (i / width);
+        }
+        ASSERT_GT(sum, 0u);
+        EXPECT_NEAR(double(columns / sum), 860, 8);
+        EXPECT_NEAR(double(rows / sum), y, 8);
     }
-    ASSERT_GT(sum, 0u);
-    EXPECT_NEAR(double(columns / sum), 900, 8);
-    EXPECT_NEAR(double(rows / sum), 120, 8);
 }
 
 TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
@@ -299,7 +332,7 @@ TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
         EXPECT_EQ(own, userData);
         if (++client.reported < 30)
             client.ask(results);
-        if (client.reported == 10) // with other requests that name it behind this one
+        if (client.reported == 10) // while queued requests still name the object
             EXPECT_EQ(client.tracker->UnregisterObject(client.handle), TARU_SUCCESS);
     };
     const auto registration = [](int status, unsigned handle, void* userData, void*) {
@@ -339,7 +372,7 @@ TEST_F(ObjectTrackerTest, LetsFiveRequestsOfAKindWait)
     const auto tracking = [](int, ObjectTrackerResult*, unsigned, void* userData, void*) {
         Client& client = *static_cast<Client*>(userData);
         client.trackings.wait();
-        if (!client.tracked++) // with five requests that name it behind this one
+        if (!client.tracked++) // while five queued requests still name the object
             EXPECT_EQ(client.tracker->UnregisterObject(client.handle), TARU_SUCCESS);
     };
     const auto registration = [](int status, unsigned, void* userData, void*) {
@@ -372,7 +405,7 @@ TEST_F(ObjectTrackerTest, LetsFiveRequestsOfAKindWait)
 
 namespace {
 
-// Companions that say the object moves by a pixel with every frame, or fail.
+// Companions for which the object moves by one pixel per frame, or which refuse every object.
 struct FakeCompanions {
     explicit FakeCompanions(bool fails = false)
     {
@@ -398,11 +431,13 @@ struct FakeCompanions {
         };
         companions.taruMYRUnregisterObjectK = [](void*, uint32_t) { --registered; };
         companions.taruMYRTrackObjectsK = [](void*, uint32_t, void*, void*, float, void*, uint32_t, void*,
-                                             uint32_t, void* to, uint32_t size, void*, uint32_t,
-                                             uint32_t* count, uint32_t*) {
+                                             uint32_t, void* to, uint32_t size, void* detections, uint32_t,
+                                             uint32_t* count, uint32_t* found) {
             ++state.reported.box.x;
             memcpy(to, &state, size);
-            *count = 1000000; // more than there can be, and nothing sensible
+            new (detections) DetectionScaleResult{.window = {1u << 30, 0, 16, 16}}; // far outside its scale
+            *count = 1000000; // more than there is room for
+            *found = 1;
             return 1;
         };
         companions.taruMV_Init = [](uint32_t, uint32_t, uint32_t, void** handle) {
@@ -467,7 +502,7 @@ TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
     const ObjectTrackerResult last = results[0];
     FakeCompanions::state.reported.box.w = 4000000000;
     ASSERT_EQ(tracker->TrackObjects(&scene.image, results, 2), TARU_SUCCESS);
-    EXPECT_EQ(results[0].x, last.x) << "what can't be isn't taken over";
+    EXPECT_EQ(results[0].x, last.x) << "an impossible box is ignored";
     EXPECT_EQ(results[0].width, last.width);
     FakeCompanions::state.reported.box.w = last.width;
     FakeCompanions::state.reported.confidence = -0.5f;
@@ -476,6 +511,13 @@ TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
     tracker->UnregisterObject(first);
     registerObject(tracker);
     EXPECT_EQ(FakeCompanions::registered, 1) << "there is room again";
+
+    MYRTracker core({.width = 320, .height = 240, .lumaStride = 320, .chromaStride = 0, .colour = false},
+                    {.colour = 0, .precision = 0, .saliency = 0, .dsp = myrDspMode::always});
+    const myrFramePlanes planes{scene.pixels.data(), nullptr};
+    const uint32_t id = core.registerObject(planes, scene.truth, false);
+    core.trackObjects(planes, &id, 1, results);
+    core.waitForLearning(); // which reads the pixels of detections
 }
 
 TEST_F(ObjectTrackerTest, FallsBackToTheProcessor)

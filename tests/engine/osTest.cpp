@@ -32,7 +32,7 @@ TEST(Os, EachWaitTakesOneSignal)
     PingPong game;
     ASSERT_EQ(EventCreate(&game.go), 0);
     ASSERT_EQ(EventCreate(&game.done), 0);
-    // Signals before a wait count as one, or the thread would run ahead.
+    // Several signals before a wait count as one; otherwise the thread below would be one round ahead.
     EXPECT_EQ(EventSignal(game.go), 0);
     EXPECT_EQ(EventSignal(game.go), 0);
     EXPECT_EQ(EventWait(game.go, 0), 0);

@@ -31,7 +31,7 @@ using Queues = testing::Types<Queue<Element>, QueueThreadsafe<Element>,
                               QueueThreadsafeCntInNbkOutBlk<Element>, QueueThreadsafeCntInBlkOutBlk<Element>>;
 TYPED_TEST_SUITE(EveryQueue, Queues);
 
-// Four producers and four consumers; each element must come out once.
+// Passes elements from four producers to four consumers. Each must come out exactly once.
 template <typename Q>
 void passElements()
 {
@@ -86,7 +86,7 @@ TYPED_TEST(EveryQueue, RefusesWhatIsQueuedAlready)
     for (Element* element : {&a, &b}) {
         EXPECT_EQ(queue.PushBack(element, 0), 0);
         EXPECT_EQ(queue.PushBack(&a, 0), 1);
-        EXPECT_EQ(queue.PushBack(element, 0), 1); // the tail, whose next is null
+        EXPECT_EQ(queue.PushBack(element, 0), 1); // the tail, although its next is null
         EXPECT_EQ(queue.PushFront(element, 0), 1);
     }
     EXPECT_EQ(queue.Size(), 2u);

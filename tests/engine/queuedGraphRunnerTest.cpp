@@ -26,6 +26,8 @@ TEST(QueuedGraphRunner, KeepsTheNewestItems)
 
     runner.feed(2, 0, std::make_unique<int>(0));
     started.get_future().wait();
+    runner.feed(2, 9, std::make_unique<int>(9));
+    runner.clear();
     for (int i = 1; i < 5; ++i)
         runner.feed(2, i, std::make_unique<int>(i));
     gate.set_value();
@@ -46,8 +48,8 @@ TEST(QueuedGraphRunner, StopsAndStartsAgainWithoutTheOldItems)
     runner.feed(~0u, 1);
     started.get_future().wait();
     std::thread stopper([&] { runner.stop(); });
-    EXPECT_THROW(while (true) runner.feed(~0u, 10),
-                 std::runtime_error); // refused as soon as the queue has been dropped
+    // Accepted until stop() has dropped the queue.
+    EXPECT_THROW(while (true) runner.feed(~0u, 10), std::runtime_error);
     gate.set_value();
     stopper.join();
 

@@ -14,7 +14,7 @@ struct Request {
 };
 using Worker = RequestWorker<Request>;
 
-// Waits at the request's gate and returns its number as status.
+// Waits until the request's gate opens, if it has one, and returns its number as status.
 Status pass(Request& request)
 {
     if (request.gate.valid())

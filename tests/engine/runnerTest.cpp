@@ -71,7 +71,8 @@ TEST(Runner, CanBeCreatedAgainAfterItsInitialiserFailed)
 
 TEST(Runner, HandsWhatEndedItsThreadToTheNextCall)
 {
-    // A task that only the thread fails to copy.
+    // Copying it throws on any thread but the one that made it, so the runner's thread ends with an
+    // exception.
     struct Work {
         Work() = default;
         Work(const Work& other)
@@ -97,7 +98,7 @@ TEST(Runner, HandsWhatEndedItsThreadToTheNextCall)
 
 TEST(RunnerDeathTest, EndsTheProcessWhenItsCallbackThrows)
 {
-#if __has_feature(thread_sanitizer) // lets no fork of a process with threads start more
+#if __has_feature(thread_sanitizer) // can't start threads in the fork of a process that had some
     GTEST_FLAG_SET(death_test_style, "threadsafe");
 #endif
     EXPECT_DEATH(

@@ -1,4 +1,4 @@
-// What becomes of the flow's box and the detections, frame after frame.
+// How the tracker decides between the box of the optical flow and the detections, frame after frame.
 #include "engine/tracker/frameBuffer.h"
 #include "engine/tracker/fusion.h"
 #include "tests/engine/movingObject.h"
@@ -9,7 +9,8 @@
 namespace {
 
 struct TrackerFusion : testing::Test {
-    // Detections have windows of 16 x 16 pixels in the scale of half the size.
+    // The boxes of detections are 32 x 32 pixels at even positions: windows of 16 x 16 in the scale of half
+    // size.
     bool fuse(const myrRect& flow, const std::vector<myrRect>& found = {})
     {
         std::vector<DetectionScaleResult> detections;
@@ -27,7 +28,7 @@ struct TrackerFusion : testing::Test {
                                .flow = {flow},
                                .detections = detections});
     }
-    // From here on the object is what the scene shows, and the ground at `other` isn't.
+    // Gives the verifier one positive patch, at `object`, and one negative, at `other`.
     void learn(const myrRect& object, const myrRect& other)
     {
         const ImagePyramidGaussian& scales = frame->scaleSpace();
@@ -56,10 +57,16 @@ constexpr myrRect object{200, 100, 32, 32}, ground{50, 50, 32, 32};
 
 TEST_F(TrackerFusion, FindsALostObjectInTheThirdFrame)
 {
+    for (int frame = 0; frame < 3; ++frame) {
+        fuse({}, {object, ground});
+        EXPECT_TRUE(state.reported.box.empty()) << "two places that are equally likely";
+    }
     for (const myrRect& expected : {myrRect{}, myrRect{}, object}) {
         fuse({}, {object});
         EXPECT_EQ(state.reported.box, expected);
     }
+    fuse({}, {object});
+    EXPECT_EQ(state.reported.box, object) << "where it was verified before";
 }
 
 TEST_F(TrackerFusion, LeavesTheFlowForWhatIsSeenElsewhere)
@@ -74,8 +81,9 @@ TEST_F(TrackerFusion, LeavesTheFlowForWhatIsSeenElsewhere)
 
 TEST_F(TrackerFusion, AveragesTheFlowWithDetectionsThere)
 {
-    fuse({100, 100, 32, 32}, {{102, 100, 32, 32}, {102, 100, 32, 32}, {200, 100, 32, 32}});
-    EXPECT_EQ(state.reported.box, (myrRect{101, 100, 32, 32}));
+    const myrRect near{98, 100, 32, 32};
+    fuse({101, 100, 32, 32}, {near, near, near, {200, 100, 32, 32}});
+    EXPECT_EQ(state.reported.box, (myrRect{100, 100, 32, 32})) << "99.5: the flow weighs as much as the rest";
 }
 
 TEST_F(TrackerFusion, SortsDetectionsWhenThereAreMany)
@@ -91,6 +99,8 @@ TEST_F(TrackerFusion, KeepsTheAspect)
     state.aspect = 0.5f;
     fuse({100, 100, 40, 40});
     EXPECT_EQ(state.reported.box, (myrRect{100, 100, 40, 80}));
+    fuse({100, 180, 40, 40});
+    EXPECT_EQ(state.reported.box, (myrRect{100, 160, 40, 80})) << "inside the frame";
 }
 
 TEST_F(TrackerFusion, GivesUpWhatIsntVerifiedForLong)

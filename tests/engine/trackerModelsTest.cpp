@@ -1,4 +1,4 @@
-// What the tracker's parts do, from geometry to the models that it learns.
+// The parts of the tracker, from geometry to the models that it learns.
 #include "engine/tracker/frameBuffer.h"
 #include "engine/tracker/medianFlow.h"
 #include "engine/tracker/numbers.h"
@@ -7,6 +7,7 @@
 #include "engine/tracker/singleObject.h"
 #include "nimbro.h"
 #include "tests/engine/movingObject.h"
+#include "tests/fakes.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -25,7 +26,7 @@ struct Canvas {
     }
 
     uint8_t& at(uint32_t x, uint32_t y) { return pixels[y * image.width + x]; }
-    // A bright thing alone on dark ground.
+    // Draws one bright rectangle on a dark background.
     void show(const myrRect& thing)
     {
         std::fill(pixels.begin(), pixels.end(), 60);
@@ -114,14 +115,15 @@ TEST(TrackerScales, HaveTheirSizes)
     EXPECT_EQ(myrScaleSpaceClosest(scales, 0), 0u);
 }
 
-// Also the smallest frames, and those whose size leaves a remainder, keep to their memory and lose no pixel.
+// Includes the smallest frames, and sizes that the working size doesn't divide: the sanitiser sees accesses
+// outside their memory, the colour shows pixels that were never written.
 TEST(TrackerFrames, KeepAConstantColourInEveryScale)
 {
     const zunSize2D sizes[] = {{16, 16}, {104, 48}, {161, 241}, {323, 481}, {487, 970}, {650, 1201}};
     for (const auto& [width, height] : sizes)
         for (const bool colour : {false, true}) {
             SCOPED_TRACE(testing::Message() << width << " x " << height << (colour ? " in colour" : ""));
-            const std::vector<uint8_t> luma(width * height, 100), chroma((width + 1) * (height / 2), 100);
+            const std::vector<uint8_t> luma(width * height, 100), chroma((width + 1) * (height / 2), 50);
             myrFrameFormat given = format(width, height, colour);
             given.chromaStride = width + width % 2;
             myrFrameBufferSet frames(given, TARU::TARU_MEM_HEAP);
@@ -130,11 +132,12 @@ TEST(TrackerFrames, KeepAConstantColourInEveryScale)
             const ImagePyramidGaussian& scales = frame->scaleSpace();
             for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i)
                 for (uint32_t k = 0; k < scales[i].image.planes; ++k)
-                    EXPECT_EQ(*scales[i].image.plane[k], 100) << "scale " << i << ", plane " << k;
+                    EXPECT_EQ(*scales[i].image.plane[k], k ? 50 : 100) << "scale " << i << ", plane " << k;
         }
 }
 
-// Every plane covers the whole frame, whatever it is reduced by.
+// A horizontal ramp keeps its position and its value in every plane, for every factor between frame and
+// working size.
 TEST(TrackerFrames, HaveTheirPlaceInTheWorkingSize)
 {
     const struct {
@@ -165,7 +168,27 @@ TEST(TrackerFrames, HaveTheirPlaceInTheWorkingSize)
     const myrFrameBufferSet frames(format(1920, 1080), TARU::TARU_MEM_HEAP);
     EXPECT_EQ(frames.scaleBoxToFrame({290, 150, 30, 34}), (myrRect{1740, 900, 179, 179}));
     EXPECT_TRUE(frames.scaleBoxToFrame({10, 181, 20, 3}).empty())
-        << "in the rows that fill the working size up";
+        << "starts in the rows that pad the working size";
+}
+
+TEST(TrackerFrames, SplitTheirChromaInOneCall)
+{
+    myrFrameBufferSet frames(format(64, 64, true), TARU::TARU_MEM_HEAP);
+    const std::vector<uint8_t> luma(64 * 64), chroma(64 * 32);
+    std::vector<std::string> calls;
+    {
+        CapturedLog log;
+        libLogPrint = 1;
+        frames.newFrame(luma.data(), chroma.data());
+        libLogPrint = 0;
+        calls = log.take();
+    }
+    EXPECT_EQ(std::ranges::count_if(calls,
+                                    [](const std::string& line) {
+                                        return line.find("nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8") !=
+                                               line.npos;
+                                    }),
+              1);
 }
 
 TEST(TrackerFrames, KeepWhatIsHeld)
@@ -203,7 +226,7 @@ TEST(TrackerFlow, MovesTheBoxWithItsContent)
     const std::vector<uint8_t> nothing(320 * 240, 9);
     EXPECT_TRUE(follow(after, frames.newFrame(nothing.data(), nullptr), corners).empty());
 
-    // A quarter of a pixel with each frame.
+    // Moves by a quarter of a pixel per frame.
     myrTrackingHold last = frameAt(150, 120);
     corners.moveTo({115, 85, 70, 70});
     myrRect box;
@@ -235,10 +258,14 @@ TEST(TrackerFlow, JudgesWhatItSees)
     EXPECT_EQ(grown.h, 42u);
     EXPECT_EQ(follow(frameOf(199, 1.8f), frameOf(207, 1.8f), {125, 164, 70, 70}), (myrRect{125, 170, 70, 70}))
         << "stays in the frame";
+    scene.draw(150, 42, 2);
+    const myrTrackingHold low = frames.newFrame(scene.pixels.data(), nullptr);
+    scene.draw(150, 34, 2);
+    EXPECT_EQ(follow(low, frames.newFrame(scene.pixels.data(), nullptr), {110, 4, 80, 76}).y, 0u);
     int found = 0;
     for (int i = 1; i <= 12; ++i)
         found += !follow(wide, frameOf(120, 4, 0.5f * float(i)), {110, 70, 100, 100}).empty();
-    EXPECT_LE(found, 4) << "turned too far to be followed";
+    EXPECT_LE(found, 4) << "the flow can't follow such large rotations";
 }
 
 TEST(TrackerFeatures, DontDependOnBrightness)
@@ -254,7 +281,7 @@ TEST(TrackerFeatures, DontDependOnBrightness)
     features.extract(dark.image, 3, 5, ofDark);
     features.extract(bright.image, 3, 5, ofBright);
     EXPECT_TRUE(std::equal(ofDark, ofDark + myrFeaturesPerPlane, ofBright));
-    EXPECT_EQ(ofDark[0], dark.at(3, 5 + 8) > dark.at(3 + 3, 5 + 12)) << "places of the first pair";
+    EXPECT_EQ(ofDark[0], dark.at(3, 5 + 8) > dark.at(3 + 3, 5 + 12)) << "the first pair of pixels";
 }
 
 TEST(TrackerFeatures, AreSelectedByTheirWeight)
@@ -267,7 +294,7 @@ TEST(TrackerFeatures, AreSelectedByTheirWeight)
     const myrFeatureMask leftOut = myrLinearModelSelect(model, 128);
     EXPECT_EQ(leftOut.count(), 64u);
     EXPECT_TRUE(leftOut[63]);
-    EXPECT_FALSE(leftOut[100]) << "of equal weights the first go";
+    EXPECT_FALSE(leftOut[100]) << "of equally large weights, the first are removed";
     EXPECT_EQ(model.dimension, 128u);
     EXPECT_EQ(model.weights[127], 191);
     EXPECT_TRUE(myrLinearModelSelect(model, 128).none());
@@ -320,8 +347,7 @@ TEST(TrackerVerifier, ComparesWithBothSides)
     };
     const auto model = std::make_unique<myrPatchModel>();
     EXPECT_TRUE(myrPatchModelAdd(*model, patch(0, 0), true));
-    EXPECT_EQ(myrPatchModelClassify(*model, patch(0, 0)).result, myrClass::undecided)
-        << "without the other side";
+    EXPECT_EQ(myrPatchModelClassify(*model, patch(0, 0)).result, myrClass::undecided) << "without negatives";
     EXPECT_TRUE(myrPatchModelAdd(*model, patch(20, 0), false));
     EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, patch(0, 0)), 1);
     EXPECT_FLOAT_EQ(myrPatchModelConfidence(*model, patch(0, 20)), 1);
@@ -331,7 +357,7 @@ TEST(TrackerVerifier, ComparesWithBothSides)
     const auto tall = [&] { return myrVerifierExtract(picture.image, {0, 0, 16, 32}); };
     const myrPatch before = tall();
     std::fill_n(&picture.at(0, 28), 16, 255);
-    EXPECT_FALSE(std::ranges::equal(before.values, tall().values)) << "all of a larger window counts";
+    EXPECT_FALSE(std::ranges::equal(before.values, tall().values)) << "all pixels of a larger window count";
     for (uint32_t i = 0; i < myrPatchModel::maxPositives; ++i)
         EXPECT_TRUE(myrPatchModelAdd(*model, patch(0, 0), true));
     EXPECT_EQ(model->positiveCount, myrPatchModel::maxPositives);
@@ -356,7 +382,7 @@ TEST(TrackerScanner, VisitsEveryPosition)
     size_t positions = 0;
     for (uint32_t i = 0; i < 5; ++i)
         positions += ((scales[i].image.width - 16) / 2 + 1) * ((scales[i].image.height - 16) / 2 + 1);
-    EXPECT_EQ(visits.size(), positions) << "scales up to a factor of 2.5 that are larger than the window";
+    EXPECT_EQ(visits.size(), positions) << "in scales 0 to 4, up to a factor of 2.5";
 }
 
 TEST(TrackerDetector, BeginsAnewWithFramesAndModels)
@@ -396,12 +422,12 @@ namespace {
 struct TrackerLearning : testing::Test {
     TrackerLearning()
     {
-        myrRandom(4); // the order of the samples
+        myrRandom(4); // decides in which order samples are visited
         scene.draw(100, 100);
     }
 
     myrTrackingHold takeFrame() { return frames.newFrame(scene.pixels.data(), nullptr); }
-    // Of a box of 32 x 32 pixels.
+    // A detection of 32 x 32 pixels with the upper left corner of the box.
     static DetectionScaleResult detectionAt(const myrTrackingHold& frame, const myrRect& box)
     {
         return myrDetection(frame->scaleSpace(), ImagePyramidGaussian::perOctave,
@@ -425,10 +451,10 @@ struct TrackerLearning : testing::Test {
 
 } // namespace
 
-TEST_F(TrackerLearning, TellsTheObjectFromItsLikes)
+TEST_F(TrackerLearning, TellsTheObjectFromALookalike)
 {
     constexpr myrRect object{80, 80, 32, 32}, copy{200, 80, 32, 32};
-    for (uint32_t y = 80; y < 112; ++y) // the lowest eighth is another
+    for (uint32_t y = 80; y < 112; ++y) // a copy that differs in its lowest eighth
         for (uint32_t x = 80; x < 112; ++x) {
             const uint8_t pixel = scene.pixels[y * 320 + x];
             scene.pixels[y * 320 + x + 120] = uint8_t(y < 108 ? pixel : 255 - pixel);
@@ -442,7 +468,7 @@ TEST_F(TrackerLearning, TellsTheObjectFromItsLikes)
     EXPECT_GT(marginOf(learning, frame, object), 0.3f);
 }
 
-// The object of 50 pixels has 25 in the scale that fits it.
+// The object's 50 pixels are 25 in the scale that fits it best, but negative samples have the models' 16.
 TEST_F(TrackerLearning, TakesTheSurroundingsInTheModelsSize)
 {
     const myrTrackingHold frame = takeFrame();
@@ -470,7 +496,8 @@ TEST_F(TrackerLearning, KnowsItsOwnDetections)
     EXPECT_GT(myrLinearModelScore(learning.model(), values).score, 0.5f);
 }
 
-// Stripes two pixels wide, which look different when the learning moves them by half a pixel.
+// The object has stripes two pixels wide, so a training that samples it half a pixel off learns something
+// else.
 TEST_F(TrackerLearning, SeesObjectsOfAllWidthsWhereTheyAre)
 {
     for (uint32_t side : {24u, 27u, 29u}) {
@@ -535,7 +562,7 @@ TEST_F(TrackerLearning, AdaptsTheThreshold)
     };
     EXPECT_EQ(changes(30), 0);
     state.detections = 25;
-    EXPECT_EQ(changes(1), 0) << "begins anew";
+    EXPECT_EQ(changes(1), 0) << "one frame with enough detections restarts the count";
     state.detections = 10;
     EXPECT_EQ(changes(31), 1);
     EXPECT_FLOAT_EQ(learning.model().upperThreshold, 0.4f);
@@ -544,11 +571,11 @@ TEST_F(TrackerLearning, AdaptsTheThreshold)
     EXPECT_FLOAT_EQ(learning.model().upperThreshold, 0.48f);
     for (int i = 0; i < 100; ++i) {
         state.detections = i % 2 ? 50 : 130;
-        EXPECT_EQ(changes(1), 0) << "not in a row";
+        EXPECT_EQ(changes(1), 0) << "never 31 frames in a row";
     }
 }
 
-// Boxes at the frame's edges, from which larger windows would leave it.
+// With boxes at the frame's edges, the enlarged variants would reach beyond it.
 TEST_F(TrackerLearning, StaysInTheFrame)
 {
     const myrTrackingHold frame = takeFrame();
@@ -563,7 +590,7 @@ TEST_F(TrackerLearning, StaysInTheFrame)
     }
 }
 
-// The DSP tells them.
+// The DSP may report them.
 TEST_F(TrackerLearning, PassesOverEmptyWindows)
 {
     const myrTrackingHold frame = takeFrame();
@@ -583,6 +610,21 @@ TEST(TrackerColours, FollowTheObject)
     EXPECT_EQ(model.mask()[110 * 320 + 80], 0) << "where it was before";
 }
 
+TEST(TrackerPointSelection, FindsWhatDiffersInAnyPlane)
+{
+    constexpr uint32_t width = 640, height = 480;
+    for (uint32_t plane = 0; plane < 3; ++plane) {
+        std::vector<uint8_t> luma(width * height, 60), chroma(width * height / 2, 60);
+        for (uint32_t y = 300; y < 380; ++y)
+            for (uint32_t x = 200; x < 280; ++x)
+                (plane ? chroma[y / 2 * width + x / 2 * 2 + plane - 1] : luma[y * width + x]) = 200;
+        myrPointSelection selection(format(width, height, true));
+        const uint32_t side = plane ? 76 : 78; // chroma has half the resolution
+        EXPECT_EQ(selection.step(luma.data(), chroma.data(), 240, 340, 3), (myrRect{202, 302, side, side}))
+            << "plane " << plane;
+    }
+}
+
 TEST(TrackerPointSelection, ChoosesAmongItsAttempts)
 {
     Canvas picture(320, 240);
@@ -592,8 +634,11 @@ TEST(TrackerPointSelection, ChoosesAmongItsAttempts)
         return selection.step(picture.pixels.data(), nullptr, int32_t(thing.x + thing.w / 2),
                               int32_t(thing.y + thing.h / 2), mode);
     };
+    EXPECT_FALSE(select({100, 100, 40, 40}, 0));
+    EXPECT_TRUE(select({100, 100, 40, 40}, 0)) << "without a start, two frames are enough";
     EXPECT_FALSE(select({100, 100, 40, 40}, 1));
-    EXPECT_EQ(select({200, 60, 30, 100}, 3), (myrRect{201, 61, 28, 98})) << "without the last selection's";
+    EXPECT_EQ(select({200, 60, 30, 100}, 3), (myrRect{201, 61, 28, 98}))
+        << "the last selection's frames don't count";
     EXPECT_FALSE(select({100, 100, 40, 40}, 1));
     EXPECT_EQ(select({90, 90, 60, 60}, 2), (myrRect{101, 101, 38, 38})) << "the smaller of two";
     EXPECT_EQ(select({313, 100, 5, 5}, 3), (myrRect{303, 95, 16, 16})) << "widened inside the frame";
@@ -608,19 +653,19 @@ TEST(TrackerProjection, FindsTheExactPlace)
     };
     myrProjectionTracker tracker({1280, 720}, 1280, drawAt(300, 200), {300, 200, 120, 120});
     EXPECT_EQ(tracker.update(drawAt(309, 195), {305, 199, 120, 120}), (myrRect{309, 195, 120, 120}));
-    for (int i = 1; i <= 5; ++i) // given at a quarter of the size
+    for (int i = 1; i <= 5; ++i) // the given boxes have coordinates that are multiples of 4
         EXPECT_EQ(
             tracker.update(drawAt(309 + 6 * float(i), 195), {uint32_t(309 + 6 * i) / 4 * 4, 196, 120, 120}),
             (myrRect{uint32_t(309 + 6 * i), 195, 120, 120}));
     EXPECT_EQ(tracker.update(scene.pixels.data(), {0, 195, 121, 119}), (myrRect{0, 195, 121, 119}))
-        << "at the border it isn't searched for";
+        << "boxes at the border stay as they are";
     for (int i = 0; i < 10; ++i)
         tracker.update(scene.pixels.data(), {});
     EXPECT_EQ(tracker.update(scene.pixels.data(), {305, 190, 99, 90}), (myrRect{305, 190, 99, 90}))
-        << "begins anew after eleven misses";
+        << "restarts from the given box after eleven misses";
 }
 
-TEST(TrackerProjection, GivesTheUsualSize)
+TEST(TrackerProjection, ReturnsTheMedianSize)
 {
     const Canvas picture(1280, 720);
     myrProjectionTracker tracker({1280, 720}, 1280, picture.pixels.data(), {500, 300, 120, 60});
