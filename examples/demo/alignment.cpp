@@ -91,8 +91,14 @@ void alignment(Picture& picture)
         }
     const uint32_t matches = uint32_t(indices.size());
     const nmbCorrespondences corners = {a.data(), b.data(), 2, 2, matches, indices.data(), matches};
+    // A fit exists for any four matches, right or wrong: only one on which more agree shows the same place.
+    constexpr float squaredDistance = 2;
     float homography[9];
-    if (nmbGeomHomographyRobustFitf32(&corners, homography, 2) != NIMBRO_RESULT_OK)
+    std::vector<uint16_t> agreeing(matches);
+    uint32_t agree = 0;
+    if (nmbGeomHomographyRobustFitf32(&corners, homography, squaredDistance) == NIMBRO_RESULT_OK)
+        nmbGeomHomographyEvaluatef32(&corners, homography, squaredDistance, agreeing.data(), &agree);
+    if (agree < 12)
         return;
     const Picture aligned = seenThrough(homography, later);
     for (uint32_t y = 0; y < height; ++y)

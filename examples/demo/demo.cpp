@@ -65,7 +65,7 @@ int main(int count, char** arguments)
     const uint32_t featuresHeight = gap + features / 2 * rowHeight;
     for (const auto& [path, rows] :
          {std::pair(arguments[1], height), std::pair(arguments[2], featuresHeight)}) {
-        if (!writePng(path, all, width, rows)) {
+        if (!writePng(path, all.data(), width, rows, 3)) {
             fprintf(stderr, "%s can't be written.\n", path);
             return 1;
         }

@@ -1,23 +1,23 @@
 // Pastes an object into a picture so that its colours blend in.
 //
-//     clone OBJECT.ppm MASK.ppm TARGET.ppm RESULT.png
+//     clone OBJECT MARKS TARGET RESULT.png
 //
-// The three pictures have the same size. The mask is pure green where the object is.
-#include "../png.h"
-#include "picture.h"
+// All pictures have the same size, and the object stands where it is to appear. The marks are a copy of the
+// object's picture, or an empty one, with the object and a little around it painted over in green.
+#include "pictureFile.h"
 
 int main(int count, char** arguments)
 {
     if (count != 5) {
-        fprintf(stderr, "Usage: %s OBJECT.ppm MASK.ppm TARGET.ppm RESULT.png\n", arguments[0]);
+        fprintf(stderr, "Usage: %s OBJECT MARKS TARGET RESULT.png\n", arguments[0]);
         return 2;
     }
-    const Picture object(arguments[1]), mask(arguments[2]);
-    Picture target(arguments[3]);
+    const PictureFile object(arguments[1]);
+    PictureFile mask(arguments[2]), target(arguments[3]);
     if (!belongTogether({&object, &mask, &target}))
         return 1;
-    if (!mask.count(0, 255)) {
-        fprintf(stderr, "The mask has no pure green (0, 255, 0).\n");
+    if (!reduceToMask(mask, object)) {
+        fprintf(stderr, "%s has no green marks (0, 255, 0).\n", arguments[2]);
         return 1;
     }
 
@@ -27,9 +27,7 @@ int main(int count, char** arguments)
                       cloning->Run(&target) == TARU::TARU_SUCCESS;
     TARU::ImageCloning::deleteInstance(cloning);
     TARU::Context::deleteInstance(context);
-
-    if (!done || !writePng(arguments[4], target.rgb(), target.dimension.width, target.dimension.height)) {
-        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "the object can't be pasted.");
-        return 1;
-    }
+    if (!done)
+        fprintf(stderr, "The object can't be pasted.\n");
+    return done && target.write(arguments[4]) ? 0 : 1;
 }

@@ -1,72 +1,57 @@
-// Cuts an object out of a picture, from a few strokes.
+// Cuts an object out of a picture, from a few strokes, and shows it before white.
 //
-//     cutOut PICTURE.ppm STROKES.ppm RESULT.png
+//     cutOut PICTURE STROKES RESULT.png
 //
-// Both pictures have the same size. The strokes are pure green on the object and pure red beside it. The
-// result shows the object before white.
-#include "../png.h"
-#include "picture.h"
+// The strokes are painted on a copy of the picture, or on an empty one of its size: green ones on the object,
+// red ones beside it.
+#include "pictureFile.h"
 
-#include <algorithm>
 #include <utility>
-
-namespace {
-
-TARU::_Image plane(std::vector<uint8_t>& pixels, const Picture& picture)
-{
-    pixels.resize(picture.pixels.size() / 4);
-    TARU::_Image plane{};
-    plane.data = pixels.data();
-    plane.dimension = picture.dimension;
-    plane.channels = 1;
-    return plane;
-}
-
-bool hasColour(const uint8_t* pixel, uint8_t red, uint8_t green)
-{
-    return pixel[0] == red && pixel[1] == green && pixel[2] == 0;
-}
-
-} // namespace
 
 int main(int count, char** arguments)
 {
     if (count != 4) {
-        fprintf(stderr, "Usage: %s PICTURE.ppm STROKES.ppm RESULT.png\n", arguments[0]);
+        fprintf(stderr, "Usage: %s PICTURE STROKES RESULT.png\n", arguments[0]);
         return 2;
     }
-    Picture picture(arguments[1]);
-    const Picture strokes(arguments[2]);
-    if (!belongTogether({&picture, &strokes}))
+    PictureFile picture(arguments[1]);
+    const PictureFile drawing(arguments[2]);
+    if (!belongTogether({&picture, &drawing}))
         return 1;
-    if (!strokes.count(0, 255) || !strokes.count(255, 0)) {
-        fprintf(stderr,
-                "Strokes must be pure green (0, 255, 0) on the object and pure red (255, 0, 0) beside.\n");
-        return 1;
-    }
 
-    std::vector<uint8_t> marks, found;
-    const TARU::_Image stroke = plane(marks, picture);
-    TARU::_Image mask = plane(found, picture);
-    std::vector<uint8_t> result = picture.rgb();
-    for (size_t i = 0; i < marks.size(); ++i) {
-        const uint8_t* const colour = &strokes.pixels[4 * i];
-        marks[i] = hasColour(colour, 0, 255) ? 2 : hasColour(colour, 255, 0) ? 1 : 0;
-        std::swap(picture.pixels[4 * i], picture.pixels[4 * i + 2]); // the class takes blue first
+    // In strokes and masks, which have a byte for each pixel
+    constexpr uint8_t beside = 1, object = 2;
+    std::vector<uint8_t> strokes(picture.pixels.size() / 4), mask(strokes.size());
+    for (size_t i = 0; i < strokes.size(); ++i) {
+        const uint8_t *const drawn = &drawing.pixels[4 * i], *const pictured = &picture.pixels[4 * i];
+        strokes[i] = isMarked(drawn, pictured, green) ? object : isMarked(drawn, pictured, red) ? beside : 0;
     }
+    for (const auto& [kind, text] : {std::pair(object, "green strokes (0, 255, 0) on the object"),
+                                     {beside, "red strokes (255, 0, 0) beside it"}})
+        if (std::find(strokes.begin(), strokes.end(), kind) == strokes.end()) {
+            fprintf(stderr, "%s has no %s.\n", arguments[2], text);
+            return 1;
+        }
 
+    const auto swapRedAndBlue = [&] { // the class takes blue first
+        for (size_t i = 0; i < picture.pixels.size(); i += 4)
+            std::swap(picture.pixels[i], picture.pixels[i + 2]);
+    };
+    TARU::_Image strokesImage{strokes.data(), picture.dimension, {}, 1}, maskImage = strokesImage;
+    maskImage.data = mask.data();
+    swapRedAndBlue();
     TARU::Context* context = TARU::Context::newInstance(TARU::TARU_MODE_DEFAULT);
     TARU::ObjectSegmentation* segmentation = TARU::ObjectSegmentation::newInstance(context, nullptr, nullptr);
     const bool done = segmentation && segmentation->init(&picture) == TARU::TARU_SUCCESS &&
-                      segmentation->Run_Sync(&stroke, &mask) == TARU::TARU_SUCCESS;
+                      segmentation->Run_Sync(&strokesImage, &maskImage) == TARU::TARU_SUCCESS;
     TARU::ObjectSegmentation::deleteInstance(segmentation);
     TARU::Context::deleteInstance(context);
+    swapRedAndBlue();
+    if (!done)
+        fprintf(stderr, "The object can't be cut out.\n");
 
-    for (size_t i = 0; i < found.size(); ++i)
-        if (found[i] != 2)
-            std::fill_n(&result[3 * i], 3, 255);
-    if (!done || !writePng(arguments[3], result, picture.dimension.width, picture.dimension.height)) {
-        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "there is no memory.");
-        return 1;
-    }
+    for (size_t i = 0; i < mask.size(); ++i)
+        if (mask[i] != object)
+            std::fill_n(&picture.pixels[4 * i], 4, 255);
+    return done && picture.write(arguments[3]) ? 0 : 1;
 }

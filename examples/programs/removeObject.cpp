@@ -1,24 +1,25 @@
-// Removes an object from a picture.
+// Removes an object from a picture and fills the gap from its surroundings.
 //
-//     removeObject PICTURE.ppm MASK.ppm RESULT.png
+//     removeObject PICTURE MARKS RESULT.png
 //
-// The mask has the picture's size and is pure green where the object is.
-#include "../png.h"
-#include "picture.h"
+// The marks are a copy of the picture, or an empty one of its size, with the object painted over in green.
+#include "pictureFile.h"
 
 int main(int count, char** arguments)
 {
     if (count != 4) {
-        fprintf(stderr, "Usage: %s PICTURE.ppm MASK.ppm RESULT.png\n", arguments[0]);
+        fprintf(stderr, "Usage: %s PICTURE MARKS RESULT.png\n", arguments[0]);
         return 2;
     }
-    Picture picture(arguments[1]), mask(arguments[2]);
+    PictureFile picture(arguments[1]), mask(arguments[2]);
     if (!belongTogether({&picture, &mask}))
         return 1;
-    const size_t marked = mask.count(0, 255);
+    const size_t marked = reduceToMask(mask, picture);
     if (!marked || 4 * marked == mask.pixels.size()) {
-        fprintf(stderr, marked ? "The mask is all green: there is nothing left to fill the gap from.\n"
-                               : "The mask has no pure green (0, 255, 0).\n");
+        fprintf(stderr,
+                marked ? "%s is all green: there is nothing left to fill the gap from.\n"
+                       : "%s has no green marks (0, 255, 0).\n",
+                arguments[2]);
         return 1;
     }
 
@@ -27,9 +28,7 @@ int main(int count, char** arguments)
     const bool done = removal && removal->Run(&picture, &mask, nullptr, 0) == TARU::TARU_SUCCESS;
     TARU::ImageRemoval::deleteInstance(removal);
     TARU::Context::deleteInstance(context);
-
-    if (!done || !writePng(arguments[3], picture.rgb(), picture.dimension.width, picture.dimension.height)) {
-        fprintf(stderr, "No result: %s\n", done ? "it can't be written." : "the object can't be removed.");
-        return 1;
-    }
+    if (!done)
+        fprintf(stderr, "The object can't be removed.\n");
+    return done && picture.write(arguments[3]) ? 0 : 1;
 }

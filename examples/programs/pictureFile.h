@@ -1,0 +1,153 @@
+// Pictures and marks from files, as the engine's classes take them: with the channels red, green, blue and
+// alpha.
+#pragma once
+
+#include "../png.h"
+#include "taru.h"
+
+#define STB_IMAGE_IMPLEMENTATION
+#define STB_IMAGE_STATIC
+#include <stb_image.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <initializer_list>
+#include <iterator>
+#include <vector>
+
+// The EXIF orientation of a JPEG file, 1 to 8: where its first row and column belong. 1, upright, when it has
+// none.
+inline uint32_t orientationOf(const std::vector<uint8_t>& file)
+{
+    bool isLittleEndian = false;
+    const auto number = [&](size_t at, size_t size) {
+        uint32_t value = 0;
+        for (size_t i = 0; i < size; ++i) {
+            const size_t from = isLittleEndian ? at + size - 1 - i : at + i;
+            value = value << 8 | (from < file.size() ? file[from] : 0);
+        }
+        return value;
+    };
+    constexpr uint32_t exifSegment = 0xFFE1, exif = 0x45786966, orientation = 0x112;
+    for (size_t segment = 2; number(segment, 1) == 0xFF; segment += 2 + number(segment + 2, 2)) {
+        if (number(segment, 2) != exifSegment || number(segment + 4, 4) != exif)
+            continue;
+        const size_t header = segment + 10;
+        isLittleEndian = number(header, 2) == 0x4949;
+        const size_t directory = header + number(header + 4, 4);
+        const uint32_t entries = number(directory, 2);
+        for (uint32_t i = 0; i < entries; ++i)
+            if (const size_t entry = directory + 2 + 12 * i; number(entry, 2) == orientation)
+                return number(entry + 8, 2);
+        break;
+    }
+    return 1;
+}
+
+struct PictureFile : TARU::_Image {
+    std::vector<uint8_t> pixels;
+
+    // Reads JPEG, PNG, BMP, PPM and other files. When that fails, says why and leaves a width of 0.
+    explicit PictureFile(const char* path) : TARU::_Image{}
+    {
+        format = TARU::TARU_COLOR_FOUR_CHANNELS;
+        channels = 4;
+        std::ifstream stream(path, std::ios::binary);
+        if (!stream) {
+            fprintf(stderr, "%s can't be opened: %s.\n", path, strerror(errno));
+            return;
+        }
+        const std::vector<uint8_t> file(std::istreambuf_iterator<char>(stream), {});
+        int width, height, inFile;
+        uint8_t* const decoded =
+            stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &inFile, 4);
+        if (!decoded) {
+            fprintf(stderr, "%s can't be read (%s): save it as JPEG or PNG.\n", path, stbi_failure_reason());
+            return;
+        }
+        takeUpright(decoded, uint32_t(width), uint32_t(height), orientationOf(file));
+        stbi_image_free(decoded);
+    }
+    PictureFile(const PictureFile&) = delete;
+
+    // Returns false when that fails, which it reports.
+    bool write(const char* path) const
+    {
+        const bool done = writePng(path, pixels.data(), dimension.width, dimension.height, 4);
+        if (!done)
+            fprintf(stderr, "%s can't be written: %s.\n", path, strerror(errno));
+        return done;
+    }
+
+private:
+    void takeUpright(const uint8_t* from, uint32_t width, uint32_t height, uint32_t orientation)
+    {
+        const bool isOnItsSide = orientation >= 5 && orientation <= 8;
+        const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
+        const bool fromBelow = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+        dimension.width = isOnItsSide ? height : width;
+        dimension.height = isOnItsSide ? width : height;
+        pixels.resize(4 * size_t(width) * height);
+        data = pixels.data();
+        uint8_t* to = data;
+        for (uint32_t y = 0; y < dimension.height; ++y)
+            for (uint32_t x = 0; x < dimension.width; ++x, to += 4) {
+                const uint32_t column = isOnItsSide ? y : x, row = isOnItsSide ? x : y;
+                const size_t at = size_t(fromBelow ? height - 1 - row : row) * width +
+                                  (fromRight ? width - 1 - column : column);
+                std::copy_n(from + 4 * at, 4, to);
+            }
+    }
+};
+
+// The colours of marks, by their channels.
+enum Mark { red, green };
+
+// True where the drawing has the pure colour, or one that is mostly it, as at the smoothed edge of a brush.
+// The drawing may be a painted copy of the picture, whose own bright colours are no marks.
+inline bool isMarked(const uint8_t* drawn, const uint8_t* pictured, Mark mark)
+{
+    const int others = std::max(drawn[1 - mark], drawn[2]);
+    if (drawn[3] < 128 || drawn[mark] - others < 128)
+        return false;
+    const bool isPure = drawn[mark] == 255 && others == 0;
+    int change = 0;
+    for (int c = 0; c < 3; ++c)
+        change = std::max(change, std::abs(drawn[c] - pictured[c]));
+    return isPure || change > 48; // less comes from saving the copy as JPEG
+}
+
+// Turns the drawing into the mask that the classes take: pure green at its green marks, elsewhere black.
+// Returns how many pixels are marked.
+inline size_t reduceToMask(PictureFile& drawing, const PictureFile& picture)
+{
+    size_t count = 0;
+    for (size_t i = 0; i < drawing.pixels.size(); i += 4) {
+        const bool marked = isMarked(&drawing.pixels[i], &picture.pixels[i], green);
+        count += marked;
+        std::fill_n(&drawing.pixels[i], 3, 0);
+        drawing.pixels[i + 1] = marked ? 255 : 0;
+    }
+    return count;
+}
+
+// False when one couldn't be read, or when their sizes differ, which it reports.
+inline bool belongTogether(std::initializer_list<const PictureFile*> pictures)
+{
+    const TARU::_ImageDimension& first = (*pictures.begin())->dimension;
+    for (const PictureFile* picture : pictures)
+        if (!picture->dimension.width)
+            return false;
+    for (const PictureFile* picture : pictures) {
+        const TARU::_ImageDimension& size = picture->dimension;
+        if (size.width != first.width || size.height != first.height) {
+            fprintf(stderr, "The pictures differ in size: %u x %u and %u x %u.\n", first.width, first.height,
+                    size.width, size.height);
+            return false;
+        }
+    }
+    return true;
+}

@@ -1,0 +1,128 @@
+#include "examples/programs/pictureFile.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <filesystem>
+#include <string>
+#include <unistd.h>
+
+namespace {
+
+const std::string path = testing::TempDir() + "nimbro" + std::to_string(getpid());
+
+void writeFile(const std::string& bytes)
+{
+    std::ofstream(path, std::ios::binary) << bytes;
+}
+
+// A JPEG file of 24 x 16 black pixels with a white corner at the upper left, as a camera turned that way
+// saves it.
+std::string photograph(uint8_t orientation, bool isLittleEndian)
+{
+    std::array<uint8_t, 24 * 16> grey{};
+    for (size_t i = 0; i < 24 * 8; ++i)
+        grey[i] = i % 24 < 8 ? 255 : 0;
+    std::string file;
+    const auto append = [](void* to, void* bytes, int count) {
+        static_cast<std::string*>(to)->append(static_cast<const char*>(bytes), size_t(count));
+    };
+    stbi_write_jpg_to_func(append, &file, 24, 16, 1, grey.data(), 95);
+
+    // A directory of two entries: the picture's width, and its orientation
+    std::string exif =
+        isLittleEndian
+            ? std::string("II*\0\10\0\0\0\2\0\0\1\3\0\1\0\0\0\30\0\0\0\22\1\3\0\1\0\0\0?\0\0\0", 34)
+            : std::string("MM\0*\0\0\0\10\0\2\1\0\0\3\0\0\0\1\0\30\0\0\1\22\0\3\0\0\0\1\0?\0\0", 34);
+    exif[exif.find('?')] = char(orientation);
+    return file.insert(2, std::string("\xFF\xE1\0\x2A"
+                                      "Exif\0\0",
+                                      10) +
+                              exif);
+}
+
+} // namespace
+
+TEST(PictureFile, StandsUprightHoweverTheCameraWasHeld)
+{
+    const struct {
+        bool isTurned, isRight, isBelow; // where the white corner comes to lie
+    } expected[] = {{false, false, false}, {false, true, false}, {false, true, true}, {false, false, true},
+                    {true, false, false},  {true, true, false},  {true, true, true},  {true, false, true}};
+    for (const bool isLittleEndian : {false, true})
+        for (uint8_t orientation = 1; orientation <= 8; ++orientation) {
+            SCOPED_TRACE(int(orientation));
+            const auto& [isTurned, isRight, isBelow] = expected[orientation - 1];
+            writeFile(photograph(orientation, isLittleEndian));
+            const PictureFile picture(path.c_str());
+            const uint32_t width = picture.dimension.width, height = picture.dimension.height;
+            ASSERT_EQ(width, isTurned ? 16u : 24u);
+            ASSERT_EQ(height, isTurned ? 24u : 16u);
+            for (uint32_t y = 0; y < height; ++y)
+                for (uint32_t x = 0; x < width; ++x) {
+                    const bool isWhite =
+                        (isRight ? width - 1 - x : x) < 8 && (isBelow ? height - 1 - y : y) < 8;
+                    ASSERT_NEAR(picture.pixels[4 * (y * width + x)], isWhite ? 255 : 0, 3) << x << ", " << y;
+                }
+        }
+    std::filesystem::remove(path);
+}
+
+TEST(PictureFile, KeepsWhatItWrites)
+{
+    writeFile("P6 3 2 255\n" + std::string("abcdefghijklmnopqr"));
+    PictureFile picture(path.c_str());
+    ASSERT_EQ(picture.dimension.width, 3u);
+    picture.pixels[7] = 9;
+    ASSERT_TRUE(picture.write(path.c_str()));
+    EXPECT_EQ(PictureFile(path.c_str()).pixels, picture.pixels);
+    std::filesystem::remove(path);
+}
+
+TEST(PictureFile, SaysWhatIsWrong)
+{
+    const auto messageOf = [](auto action) {
+        testing::internal::CaptureStderr();
+        action();
+        return testing::internal::GetCapturedStderr();
+    };
+    const auto read = [] { EXPECT_EQ(PictureFile(path.c_str()).dimension.width, 0u); };
+    EXPECT_EQ(messageOf(read), path + " can't be opened: No such file or directory.\n");
+    for (const std::string& bytes :
+         {std::string(), std::string("not a picture"), photograph(1, true).substr(0, 99)}) {
+        writeFile(bytes);
+        EXPECT_EQ(messageOf(read).rfind(path + " can't be read", 0), 0u);
+    }
+    writeFile("P6 1 1 255\nabc");
+    const PictureFile picture(path.c_str());
+    for (const char* place : {"/no such folder/a.png", "/dev/full"})
+        EXPECT_NE(messageOf([&] { EXPECT_FALSE(picture.write(place)); }), "") << place;
+    std::filesystem::remove(path);
+}
+
+TEST(PictureFile, MarksAreGreenAndRedAlsoWhereTheirEdgesAreSmooth)
+{
+    using Pixel = std::array<uint8_t, 4>;
+    constexpr Pixel black{0, 0, 0, 255}, poppy{230, 20, 30, 255};
+    const struct {
+        Pixel drawn, pictured;
+        int mark; // red, green, or -1 for none
+    } cases[] = {
+        {{0, 255, 0, 255}, black, green},
+        {{255, 0, 0, 255}, black, red},
+        {{0, 255, 0, 255}, {0, 255, 0, 255}, green}, // on an object of that colour
+        {{100, 255, 100, 255}, black, green},        // three fifths of a brush's edge over white
+        {{160, 255, 160, 255}, black, -1},
+        {{3, 252, 2, 255}, black, green}, // from a JPEG file
+        {{0, 255, 0, 100}, black, -1},    // in an almost transparent layer
+        {{255, 255, 0, 255}, black, -1},
+        {{255, 0, 255, 255}, black, -1},
+        {poppy, poppy, -1}, // the picture's own colour, in a painted copy
+        {{224, 25, 31, 255}, poppy, -1},
+        {{255, 0, 0, 255}, poppy, red},
+    };
+    for (const auto& test : cases)
+        for (const Mark mark : {red, green})
+            EXPECT_EQ(isMarked(test.drawn.data(), test.pictured.data(), mark), mark == test.mark)
+                << &test - cases << ", " << mark;
+}
