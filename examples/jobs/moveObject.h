@@ -8,13 +8,19 @@
 #include <future>
 #include <vector>
 
-// All have packed rows. The picture has the bytes blue, green, red and any other for each pixel, the strokes
-// one: 2 on the object, 1 beside it, else 0. There must be some of both. Returns whether all has worked.
+// Picture and strokes have packed rows. A pixel of the picture has four bytes: blue, green, red and one that
+// doesn't matter. A pixel of the strokes has one: 2 on the object, 1 beside it, else 0. Returns false when
+// one of the steps fails, or when strokes of one kind are missing; the picture may then have changed.
 inline bool moveObject(uint8_t* picture, uint8_t* strokes, uint32_t width, uint32_t height, int right,
                        int down)
 {
     using namespace TARU;
     const std::size_t pixels = std::size_t(width) * height;
+    // Without strokes of both kinds Run_Async has nothing to decide, and never calls back.
+    for (const uint8_t kind : {1, 2})
+        if (std::find(strokes, strokes + pixels, kind) == strokes + pixels)
+            return false;
+
     const auto image = [&](uint8_t* data, uint32_t channels) {
         return _Image{data, {width, height, 0, {}, {}}, TARU_COLOR_FOUR_CHANNELS, channels};
     };

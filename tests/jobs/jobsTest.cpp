@@ -101,6 +101,12 @@ TEST(Jobs, MoveAnObject)
             strokes.at(x, y) = fromBall(x, y) < 6 ? 2 : std::abs(fromBall(x, y) - 26) < 2 ? 1 : 0;
         }
 
+    for (const uint8_t missing : {1, 2}) {
+        Grey others = strokes;
+        std::replace(others.data(), others.data() + width * height, missing, uint8_t(0));
+        EXPECT_FALSE(moveObject(picture.data(), others.data(), width, height, 70, -10));
+    }
+
     ASSERT_TRUE(moveObject(picture.data(), strokes.data(), width, height, 70, -10));
     const auto at = [&](uint32_t x, uint32_t y) { return &picture[4 * (y * width + x)]; };
     for (const auto& [x, y] : {std::pair{40, 48}, {30, 40}, {50, 56}, {150, 80}}) {
