@@ -106,6 +106,28 @@ TEST(ImageRemoval, RestoresTexturesExactly)
         expectGone(*instance.removal, texture);
 }
 
+// Where the searched part of the picture is wide, and where the hole reaches the end of a width that no coarser level
+// divides.
+TEST(ImageRemoval, RestoresTexturesBesideLargeHoles)
+{
+    const Instance instance;
+    const struct {
+        uint32_t width, height, left, top, holeWidth, holeHeight;
+        uint32_t (*texture)(uint32_t, uint32_t);
+    } cases[] = {{700, 90, 250, 30, 190, 30, stripes}, {133, 150, 33, 25, 100, 100, checks}, {150, 133, 25, 33, 100, 100, checks}};
+    for (const auto& [width, height, left, top, holeWidth, holeHeight, texture] : cases) {
+        const Picture whole = Picture(width, height).draw(texture);
+        Picture picture = whole, mask(width, height);
+        picture.fill(left, top, holeWidth, holeHeight, red);
+        mask.fill(left, top, holeWidth, holeHeight, green);
+        EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
+        int wrong = 0;
+        for (size_t i = 0; i < whole.bytes.size(); ++i)
+            wrong += i % 4 < 3 && picture.bytes[i] != whole.bytes[i];
+        EXPECT_EQ(wrong, 0) << width;
+    }
+}
+
 // The surroundings' light reaches into the hole, less and less; another thing's colours don't.
 TEST(ImageRemoval, FadesOtherLightIntoTheHole)
 {

@@ -376,6 +376,41 @@ TEST(ObjectSegmentation, RunsOneAtATimeBehindTheCaller)
         EXPECT_EQ(mask.pixels, disc.expected().pixels);
 }
 
+TEST(ObjectSegmentation, GoesOnAfterAFullQueue)
+{
+    struct Order {
+        std::promise<void> started, gate;
+        int reported = 0;
+    } order;
+    const Disc disc{32, 24, 8};
+    const Plane picture = disc.picture(), strokes = disc.strokes();
+    Plane mask = disc.mask();
+    Segmentation segmentation = newSegmentation(
+        [](int, void* userData, void*) {
+            Order& order = *static_cast<Order*>(userData);
+            if (order.reported++ == 0) {
+                order.started.set_value();
+                order.gate.get_future().wait();
+            }
+        },
+        &order);
+    ASSERT_EQ(segmentation->init(&picture), TARU_SUCCESS);
+    ASSERT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
+    order.started.get_future().wait();
+    {
+        CapturedLog log("E TARU: ");
+        while (segmentation->init(&picture) == TARU_SUCCESS) {
+        }
+        EXPECT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_ERROR_INTERNAL);
+        order.gate.set_value();
+        while (segmentation->Run_Sync(&strokes, &mask) != TARU_SUCCESS) {
+        }
+    }
+    EXPECT_EQ(segmentation->Run_Async(&strokes, &mask, nullptr), TARU_SUCCESS);
+    segmentation.reset();
+    EXPECT_EQ(order.reported, 2);
+}
+
 TEST(ObjectSegmentation, TakesTheNextPictureInACallback)
 {
     const Disc first{120, 90, 30};

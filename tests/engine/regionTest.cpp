@@ -58,4 +58,9 @@ TEST(Region, FillsStopAtSidesAndLeaveWhatIsEnclosed)
                              "o#i#oo"
                              "oo##o#"
                              "oooo#o");
+
+    // A bay may be open on one side of the map alone.
+    Drawing bays{{"# #######", "# # ##   ", "### #####", "  # # ###", "### # ###"}};
+    fillOutside(bays.map(), 'o');
+    EXPECT_EQ(bays.bytes.find('\0'), std::string::npos);
 }
