@@ -1,8 +1,9 @@
 // The engine: its classes, records and status values.
 //
-// Deleting an instance finishes the work at hand, which can take a second: an application with a screen to
-// draw does it on another thread. A library that has instances deletes them before it is closed: dlclose
-// would wait for them, and their threads for dlclose.
+// Deleting an instance waits for the work that it has accepted, which can take a second: an application with
+// a user interface does it on another thread. A shared library that has instances must delete them before it
+// is closed. Its static destructors are too late: dlclose would wait there for the instances' threads, and
+// these for dlclose.
 #ifndef TARU_H
 #define TARU_H
 

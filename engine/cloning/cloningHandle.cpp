@@ -21,8 +21,8 @@ void markGreen(const _Image& mask, ByteMap region)
     }
 }
 
-// Adds what the outline encloses: of several parts the first in row order, so that an inner outline leaves a
-// hole.
+// Marks the area within the outline as inside. When there are several enclosed areas, only the first in row
+// order is: an outline within the outline leaves a hole.
 void fillOutline(ByteMap region)
 {
     constexpr uint8_t reached = 3;
@@ -35,7 +35,8 @@ void fillOutline(ByteMap region)
     std::replace(region.data, region.data + size, reached, uint8_t(CloningHandle::outside));
 }
 
-// Long borders are sampled more coarsely, because each pixel inside looks at every sample.
+// The seam has every so many pixels of a border of this length. Each painted pixel sums over the whole seam,
+// so long borders are sampled more coarsely.
 uint32_t samplingStep(size_t length)
 {
     constexpr struct {

@@ -1,5 +1,6 @@
-// Pastes an object into pictures so that its colours blend in: along the region's border it takes over the
-// picture's colours, and the difference fades out smoothly towards the inside (mean-value coordinates).
+// Pastes the region of an object into a target so that its colours blend in. On the region's border lie
+// samples, the seam, each with the difference between target and object. Every pixel inside is the object's
+// plus a weighted mean of these differences; the weights are the pixel's mean-value coordinates.
 #pragma once
 
 #include "engine/base/block.h"
@@ -8,28 +9,31 @@
 
 namespace TARU {
 
+// A target is painted in this many bands of rows, in parallel.
 constexpr uint32_t cloningBands = 5;
 
-// What an object and its mask say, and what one target at a time adds.
+// An object with its region, and the target that is being painted.
 struct CloningHandle {
     enum Region : uint8_t { outside, border, inside };
 
-    _Image object{}; // the pixels stay the client's
-    uint32_t stride = 0;
-    Block<uint8_t> region;          // packed rows; only what lies inside is ever painted
-    std::vector<Point> seam;        // the sampled border, closed
-    std::vector<int16_t> colour[3]; // at each of its points: the target's minus the object's
-    std::vector<Membrane> bands;    // made once, so that runs need no memory
+    _Image object{};                // refers to the client's pixels
+    uint32_t stride = 0;            // of object and target, in bytes
+    Block<uint8_t> region;          // a Region for each pixel, in packed rows; only "inside" is painted
+    std::vector<Point> seam;        // in order around the region
+    std::vector<int16_t> colour[3]; // target minus object at each point of the seam, for each channel
+    std::vector<Membrane> bands;    // one for each band; allocated by the set-up, so that runs need no memory
 };
 
-// Fails without memory, and with TARU_ERROR_INVALID_PARAM when the mask has no region; the handle is then
-// empty. An unfilled mask has only the region's outline.
+// Sets up the handle for an object. An unfilled mask shows only the outline of the region. Returns
+// TARU_ERROR_MALLOC without memory and TARU_ERROR_INVALID_PARAM when the mask has no region; the handle is
+// then empty.
 Status taruImageCloningInit(const _Image& object, const _Image& mask, bool filledMask, CloningHandle& handle);
 
-// Takes the colours along the seam. False for a target that isn't laid out like the object.
+// Computes the colour differences along the seam. Returns false when the target's size or stride isn't the
+// object's.
 bool taruImageCloningSetTarget(const _Image& target, CloningHandle& handle);
 
-// Paints one band of the target that was set. Bands can run at the same time.
+// Paints one band of the target that taruImageCloningSetTarget was given. Bands may run in parallel.
 void taruImageCloningRun(const _Image& target, uint32_t band, CloningHandle& handle);
 
 } // namespace TARU

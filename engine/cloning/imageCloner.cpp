@@ -85,7 +85,7 @@ bool createProgram(const OpenCl& cl, ImageCloner& cloner)
         return cl.clBuildProgram(cloner.program.get(), 0, nullptr, options, nullptr, nullptr);
     };
     cl_int error = build("-cl-fast-relaxed-math -O3 -DFAST_MATH -DSWAP_XY");
-    if (error == CL_INVALID_BUILD_OPTIONS) // some compilers take no level
+    if (error == CL_INVALID_BUILD_OPTIONS) // some compilers refuse -O3
         error = build("-cl-fast-relaxed-math -DFAST_MATH -DSWAP_XY");
     if (!error)
         return true;
@@ -116,7 +116,7 @@ bool setUp(const OpenCl& cl, ImageCloner& cloner)
     return cloner.kernel != nullptr;
 }
 
-// Lets the function read or write a buffer where it lies.
+// Maps the buffer and calls "use" with its address. "what" names the buffer in the log.
 template <class Use>
 bool withMapped(const ImageCloner& cloner, const ClBuffer& buffer, cl_map_flags access, size_t size,
                 const char* what, Use use)
@@ -228,7 +228,7 @@ bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHand
         withMapped(cloner, result, CL_MAP_READ, 4 * pixels, "result image data", [&](const void* mapped) {
             const uint8_t* const from = static_cast<const uint8_t*>(mapped);
             for (size_t i = 0; i < pixels; ++i)
-                if (region[i] == CloningHandle::inside) // the fourth channel stays the target's
+                if (region[i] == CloningHandle::inside) // 3 bytes: the target keeps its fourth channel
                     std::memcpy(to + 4 * i, from + 4 * i, 3);
         });
     if (!done)

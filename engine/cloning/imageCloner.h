@@ -1,4 +1,4 @@
-// The membrane on an OpenCL device: a GPU, or else what there is.
+// Paints bands on an OpenCL device: a GPU, or a CPU where there is none.
 #pragma once
 
 #include "engine/base/openCl.h"
@@ -12,15 +12,15 @@ struct ImageCloner : ClWorker {};
 
 extern const char* const imageClonerSource;
 
-// Null without OpenCL, or when the device doesn't take the kernel.
+// Returns null without an OpenCL device, or when it can't build the kernel.
 std::unique_ptr<ImageCloner> taruImageCloningCreateG();
 
-// Does what taruImageCloningRun does. False when it couldn't; the target is then as before, and the cloner
-// has no kernel any more.
+// Does the same as taruImageCloningRun. Returns false on failure: the target is then unchanged, and the
+// cloner, whose kernel is released, fails from then on.
 bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHandle& handle,
                           ImageCloner& cloner);
 
-// Along x and y, for a device that takes at most "most" work items in a group.
+// The size of a work group along x and y, for a device that takes at most "most" work items in a group.
 std::array<size_t, 2> workGroupSize(size_t most);
 
 } // namespace TARU

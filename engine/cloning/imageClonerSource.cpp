@@ -1,14 +1,18 @@
 #include "engine/cloning/imageCloner.h"
 
-// The same membrane as the processor's, one pixel for each work item. Symbols choose and tune it:
+// The OpenCL kernel that computes what Membrane does on the processor: one pixel for each work item. Macros
+// in the build options tune it for a device:
 //
-//     SWAP_XY          dimension 0 runs along x, not along y
-//     FAST_MATH        native functions
-//     VECTOR, MEM_TO_REG, LOAD_EARLY, PREFETCH, NO_RETURN
-//                      other forms of the same steps, of which one or the other suits a device
-//     T_CYCLIC         a second pixel for each work item, so far away as there are work items along x
-//     TILE_LOCAL_MEM   brings the seam into local memory in chunks
-//     RUN_SIMPLIFIED   weights by the inverse square distance instead
+//     SWAP_XY          dimension 0 of the work items runs along x, not along y
+//     FAST_MATH        uses native functions, which are less exact
+//     VECTOR           computes cosines and sines with dot()
+//     MEM_TO_REG       copies each seam point into variables before it is used
+//     LOAD_EARLY       reads the object's pixel before the loop over the seam, not after it
+//     PREFETCH         prefetches the object's pixel, unless it is read early
+//     NO_RETURN        puts the work into a branch instead of returning early where there is none
+//     T_CYCLIC         gives each work item a second pixel: x plus the number of work items along x
+//     TILE_LOCAL_MEM   copies the seam into local memory, in chunks that the work items of a group share
+//     RUN_SIMPLIFIED   weights seam points by their inverse squared distance, not by mean-value coordinates
 const char* const TARU::imageClonerSource = R"(
 #define CLONE_LARGE_INF 100000000.0f
 #define CLONE_SMALL_INF 0.00000001f
@@ -32,7 +36,7 @@ const char* const TARU::imageClonerSource = R"(
 #define ALONG_Y 0
 #endif
 
-/* Rounds down, but not a whole number that came out a little too small. */
+/* Truncates. The tolerance keeps a whole number that rounding errors have made slightly smaller. */
 uchar4 shifted(uchar4 from, float4 colour)
 {
     const float tolerance = 1.0f / 64;
@@ -58,7 +62,7 @@ float4 membrane(int x, int y, global const int2* seam, global const float4* dCol
 
 #else
 
-/* The direction from a seam point to the pixel, and the inverse of the distance. */
+/* The unit vector from a seam point to the pixel in x and y, the inverse of their distance in z. */
 float3 look(int x, int y, int2 seam)
 {
     const float2 way = (float2)(x - seam.x, y - seam.y);
@@ -71,7 +75,8 @@ float3 look(int x, int y, int2 seam)
     return (float3)(way.x * near, way.y * near, near);
 }
 
-/* The tangent of half the angle between two directions: of two equal forms the one that doesn't cancel. */
+/* The tangent of half the angle between two unit vectors: (1 - cos) / sin for obtuse angles, sin / (1 + cos)
+   for others, so that the subtraction never cancels. */
 float halfTangent(float3 a, float3 b)
 {
 #ifdef VECTOR
@@ -82,11 +87,12 @@ float halfTangent(float3 a, float3 b)
     return cosine < 0 ? DIVIDE(1 - cosine, __MAXX(sine, CLONE_SMALL_INF)) : DIVIDE(sine, 1 + cosine);
 }
 
-/* The way around the seam: the last point seen, the angle before it, and the sums up to there. */
+/* The state of the loop over the seam. A point's weight needs the angles to both neighbours, so each point is
+   added when the next one is known. */
 typedef struct {
-    float3 last;
-    float tangent;
-    float4 colour;
+    float3 last;   /* look() of the latest point, which isn't added yet */
+    float tangent; /* of half the angle between it and the point before */
+    float4 colour; /* weighted sum */
     float weights;
 } Chain;
 
@@ -144,7 +150,8 @@ kernel void imageCloning(global const int2* seam, global const float4* dColor, g
     const int own = get_local_id(ALONG_Y) * get_local_size(ALONG_X) + get_local_id(ALONG_X);
     const int all = get_local_size(0) * get_local_size(1);
     const int n = numBdPoints - 1;
-    /* Work items without a pixel help to copy. */
+    /* Work items without a pixel to paint go on too: they help to copy the seam, and every one must reach
+       the barriers. */
     const bool computes = x < imageSize.x && y < imageSize.y && maskImage[pos] >= 2;
 
     local int2 firstSeam, lastSeam;

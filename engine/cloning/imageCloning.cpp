@@ -32,7 +32,7 @@ private:
     void* const userData;
     CloningHandle handle;
     _Image target{};
-    // Made on first use by the one runner for the GPU, which alone uses it; null when that failed.
+    // Only the GPU's runner thread uses it, and creates it there on first use. Null when that failed.
     std::optional<std::unique_ptr<ImageCloner>> gpu;
     zun::graph::Strips bands{"Cloning Operation Node", cloningBands,
                              [this](uint32_t band, zun::graph::HardwareType hardware) {
@@ -40,7 +40,7 @@ private:
                                      taruImageCloningRun(target, band, handle);
                              },
                              zun::graph::hardwareCpu | zun::graph::hardwareGpu};
-    // Ends before what its requests use.
+    // The last member, so that it finishes its requests before the members that they use are destroyed.
     RequestWorker<_ICC_TargetTask> worker{5, [this](_ICC_TargetTask& task) { return clone(*task.target); },
                                           [this](Status status, _ICC_TargetTask& task) {
                                               callback(int(status), task.target, userData, task.userData);

@@ -10,13 +10,14 @@
 #    include <arm_neon.h>
 #endif
 
-// The functions here that return vectors are all inlined: no other code relies on how they do it.
+// -Wpsabi warns that the ABI for returning vectors depends on AVX. Here they are returned within this file
+// only.
 #pragma clang diagnostic ignored "-Wpsabi"
 
 namespace TARU {
 namespace {
 
-// Eight, so that a processor that works in order has four others to go on with.
+// Two registers of the processor: one half can be computed while an in-order processor waits for the other.
 using Lanes = float __attribute__((vector_size(32)));
 using Half = float __attribute__((vector_size(16)));
 
@@ -46,7 +47,7 @@ Lanes inHalves(const Lanes& a)
     return __builtin_shufflevector(low, high, 0, 1, 2, 3, 4, 5, 6, 7);
 }
 
-// The processor's estimates, refined once: a division would take as long as all the rest.
+// The processor's estimates with one step of Newton's method. A division would take as long as all the rest.
 Half reciprocal(Half a)
 {
 #if defined __SSE__
@@ -80,8 +81,8 @@ float sum(const Lanes& a)
 
 } // namespace
 
-// The chain is closed with its first point, which also fills the last group: from a point to itself the pixel
-// sees no angle, so these add nothing.
+// The last group is filled up with the first point, which also closes the seam. Between equal points the
+// angle is 0, so that the repeated ones have no weight.
 Membrane::Membrane(const std::vector<Point>& seam)
     : groups(seam.size() / lanes + 1), wayX(lanes * groups.size() + 1), nearness(wayX.size()),
       tangents(wayX.size())
@@ -116,7 +117,7 @@ void Membrane::setRow(int32_t y)
 
 void Membrane::shift(int32_t x, const uint8_t* from, uint8_t* to)
 {
-    // Locals, which the stores below can't change
+    // Copied to locals, because the compiler must assume that the stores below change members.
     const Group* const group = groups.data();
     const size_t count = groups.size();
     float *const ways = wayX.data(), *const near = nearness.data(), *const angles = tangents.data();
@@ -127,8 +128,8 @@ void Membrane::shift(int32_t x, const uint8_t* from, uint8_t* to)
         store(near + lanes * i, inHalves<reciprocalRoot>(way * way + group[i].squareY));
     }
 
-    // The tangent of half the angle between the directions to a point and to the next, from its cosine and
-    // sine; of two equal forms the one that doesn't cancel. The sine's limit stands for opposite directions.
+    // tan(angle / 2) = (1 - cos) / sin for obtuse angles, sin / (1 + cos) for others: the subtraction never
+    // cancels. The lower limit of the sine avoids a division by 0 for opposite directions.
     for (size_t i = 0; i < count; ++i) {
         const Lanes way = load(ways + lanes * i);
         const Lanes scale = load(near + lanes * i) * load(near + lanes * i + 1);
@@ -150,7 +151,7 @@ void Membrane::shift(int32_t x, const uint8_t* from, uint8_t* to)
             colours[c] += weight * group[i].colour[c];
     }
 
-    // Rounds down, but not a whole number that came out a little too small.
+    // Truncates. The tolerance keeps a whole number that rounding errors have made slightly smaller.
     constexpr float tolerance = 1.f / 64;
     const float scale = 1 / sum(weights);
     for (int c = 0; c < 3; ++c)

@@ -1,5 +1,5 @@
-// How far the colours of a pixel are shifted: the mean of the shifts along the seam, weighted with the
-// pixel's mean-value coordinates.
+// Interpolates the colour differences along a seam into the region that it encloses, by mean-value
+// coordinates.
 #pragma once
 
 #include "engine/editing/region.h"
@@ -12,28 +12,35 @@ namespace TARU {
 
 class Membrane {
 public:
-    explicit Membrane(const std::vector<Point>& seam); // a closed chain
+    // The last point of the seam is connected to the first.
+    explicit Membrane(const std::vector<Point>& seam);
 
-    // The shift at each point.
+    // Sets the differences of each channel, one for each point of the seam.
     void setColours(const std::vector<int16_t> (&colours)[3]);
+    // Chooses the row for the calls of shift that follow.
     void setRow(int32_t y);
-    // Writes three channels of a pixel of the row, which isn't on the seam.
+    // Writes "from" plus the interpolated difference to "to", in three channels. The pixel must not lie on
+    // the seam.
     void shift(int32_t x, const uint8_t* from, uint8_t* to);
 
 private:
-    // Some points of the seam, and the way from each to the next one.
+    // Consecutive points of the seam, one for each vector lane.
     static constexpr size_t lanes = 8;
     using Lanes = float __attribute__((vector_size(4 * lanes)));
     struct Group {
         Lanes x, y;
-        Lanes toNextX, toNextY;
+        Lanes toNextX, toNextY; // from each point to the next one on the seam
         Lanes colour[3];
-        Lanes squareY, productY, crossY; // what the current row adds
+        // The terms of the current row in the squared distance from a point to the pixel, and in the dot and
+        // cross products of the vectors from it and from the next point to the pixel.
+        Lanes squareY, productY, crossY;
     };
 
     std::vector<Group> groups;
-    // For the current pixel: the way from each point and its inverse length, with a 0 behind the last, and
-    // behind a 0 what the angle to the next point weighs.
+    // For the current pixel and each point: the horizontal distance to the pixel, the inverse of the whole
+    // distance, and the tangent of half the angle at the pixel between this point and the next. One more
+    // element lets vectors read the next point's values (0 behind the last one) or the previous point's
+    // tangent: tangents begin at [1].
     std::vector<float> wayX, nearness, tangents;
 };
 

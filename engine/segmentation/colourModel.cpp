@@ -5,7 +5,8 @@
 namespace TARU {
 namespace {
 
-// Thousands of equal colours leave a variance of 0 only when their squares are added in double precision.
+// Sums for the mean and the covariance. In single precision, rounding errors would give thousands of equal
+// colours a variance.
 struct Moments {
     double sums[3] = {}, products[3][3] = {};
     size_t count = 0;
@@ -62,6 +63,7 @@ void SegColourModel::learn(const std::vector<LabColour>& samples)
         Component& component = components[k];
         component.weight = float(double(moments[k].count) / double(samples.size()));
         Covariance covariance(moments[k]);
+        // Equal colours, or colours in a line or a plane, have a covariance without an inverse.
         if (covariance.determinant() <= 1.1920929e-7)
             for (int i = 0; i < 3; ++i)
                 covariance.m[i][i] += 0.01;
@@ -70,7 +72,7 @@ void SegColourModel::learn(const std::vector<LabColour>& samples)
         for (int i = 0; i < 3; ++i) {
             component.mean[i] = float(moments[k].sums[i] / double(moments[k].count));
             for (int j = 0; j < 3; ++j)
-                component.inverse[i][j] = float(covariance.cofactor(i, j) / determinant);
+                component.inverseCovariance[i][j] = float(covariance.cofactor(i, j) / determinant);
         }
     }
 }
@@ -84,7 +86,7 @@ float SegColourModel::likelihood(const LabColour& colour) const
         float exponent = 0;
         for (int i = 0; i < 3; ++i)
             for (int j = 0; j < 3; ++j)
-                exponent += (colour[i] - component.mean[i]) * component.inverse[i][j] *
+                exponent += (colour[i] - component.mean[i]) * component.inverseCovariance[i][j] *
                             (colour[j] - component.mean[j]);
         const double value = std::exp(-0.5 * exponent) / std::sqrt(double(component.determinant));
         sum += float(value) * component.weight;

@@ -9,15 +9,17 @@
 namespace TARU {
 namespace {
 
-constexpr int32_t toTerminal = -1, orphaned = -2; // instead of a parent's arc
+// Values of Node::parent: the parent is the terminal, or the node has lost its parent.
+constexpr int32_t toTerminal = -1, orphaned = -2;
 
 bool isNode(const SegCutGraph& graph, int32_t i)
 {
     return i >= 0 && size_t(i) < graph.nodes.size();
 }
 
-// The method of Boykov and Kolmogorov: a tree grows from each terminal; where they touch, flow is sent, and
-// what it cuts off looks for a new parent.
+// The algorithm of Boykov and Kolmogorov. A search tree grows from each terminal. Where the trees touch, flow
+// is sent along the path between the terminals. It saturates arcs; nodes that are cut off from their parent
+// look for a new one.
 class MaxFlow {
 public:
     explicit MaxFlow(SegCutGraph& graph) : nodes(graph.nodes), arcs(graph.arcs), flow(graph.flow) {}
@@ -68,7 +70,8 @@ private:
         node.next = -1;
     }
 
-    // Returns the arc that leads from the source's tree to the sink's; 0 when there is no way left.
+    // Grows the trees until they touch. Returns the arc from the source's tree to the sink's; 0 when they
+    // can't touch.
     int32_t grow()
     {
         for (; firstActive >= 0; deactivateFirst()) {
@@ -76,6 +79,7 @@ private:
             if (!node.parent)
                 continue;
             for (int32_t e = node.first; e; e = arcs[e].next) {
+                // Flow runs along e in the source's tree, and against it in the sink's, whose number is 1.
                 if (arcs[e ^ node.tree].residual == 0)
                     continue;
                 const int32_t target = arcs[e].target;
@@ -96,7 +100,8 @@ private:
         return 0;
     }
 
-    // Visits the arcs that carry the flow from a node's terminal, and returns the node at the terminal.
+    // Follows the parents of a node to the one that is connected to the terminal, and returns that one. Calls
+    // visit(node, arc) with each arc on the way, in the direction of the flow.
     template <class Visit>
     int32_t climb(int32_t i, Visit visit)
     {
@@ -108,6 +113,8 @@ private:
         return i;
     }
 
+    // Sends as much flow as possible along the path through the bridge, from the source to the sink. Returns
+    // false when there is none to send.
     bool augment(int32_t bridge)
     {
         const int32_t ends[] = {arcs[bridge ^ 1].target, arcs[bridge].target};
@@ -149,7 +156,8 @@ private:
         orphans.push_back(i);
     }
 
-    // Steps from a node to its terminal; the nodes on the way remember theirs. 0 when the way is cut.
+    // Returns the number of steps from a node to its terminal, and updates it in the nodes on the way. 0 when
+    // the way ends at an orphan.
     int32_t distanceOf(int32_t from)
     {
         int32_t steps = 0;
@@ -173,10 +181,13 @@ private:
         return steps;
     }
 
+    // Gives an orphan the parent that is nearest to the terminal. Without one it leaves the tree, and its
+    // children become orphans.
     void adopt(int32_t i)
     {
         Node& node = nodes[i];
-        const int32_t towards = node.tree ^ 1; // the arc that would carry flow between parent and node
+        // For an arc e from the node to its parent, e ^ towards is the direction in which flow runs.
+        const int32_t towards = node.tree ^ 1;
         int32_t best = 0, least = std::numeric_limits<int32_t>::max();
         for (int32_t e = node.first; e; e = arcs[e].next) {
             const Node& other = nodes[arcs[e].target];

@@ -1,4 +1,4 @@
-// Minimum cuts of small graphs whose nodes are tied to a source and a sink.
+// Minimum cut of a graph whose nodes are connected to a source and a sink.
 #pragma once
 
 #include <cstddef>
@@ -7,40 +7,44 @@
 
 namespace TARU {
 
-// Built once, cut once.
+// The flow changes the capacities, so that a graph serves for one cut.
 struct SegCutGraph {
     enum Tree : uint8_t { source, sink };
 
     struct Node {
-        int32_t next = -1;    // in the list of active nodes: -1 outside it, itself at its end
-        int32_t parent = 0;   // the arc to it; 0 without one, or one of the two below
-        int32_t first = 0;    // arc; 0 without one
-        int32_t stamp = 0;    // when the distance was right
-        int32_t distance = 0; // steps to the terminal
-        float terminal = 0;   // what is left to the source, or if negative to the sink
+        int32_t next = -1;    // the next active node; the node itself at the list's end, -1 outside the list
+        int32_t parent = 0;   // the arc to the parent; 0 in no tree; toTerminal or orphaned in cutGraph.cpp
+        int32_t first = 0;    // the first arc that leaves the node; 0 for none
+        int32_t stamp = 0;    // the time at which distance was correct
+        int32_t distance = 0; // steps to the terminal; 1 for a node that is connected to it
+        float terminal = 0;   // residual capacity from the source if positive, to the sink if negative
         Tree tree = source;
     };
-    // They come in pairs, one for each direction, so that arc ^ 1 leads back.
+    // Arcs are stored in pairs of opposite direction: arc e ^ 1 is arc e reversed.
     struct Arc {
         int32_t target = 0;
-        int32_t next = 0; // of the same node
+        int32_t next = 0; // the next arc that leaves the same node; 0 at the end
         float residual = 0;
     };
 
     std::vector<Node> nodes;
-    std::vector<Arc> arcs{2}; // the first pair is unused, because 0 means none
+    std::vector<Arc> arcs{2}; // the first pair is unused: an index of 0 means no arc
     double flow = 0;
 
     explicit SegCutGraph(size_t count) : nodes(count) {}
 };
 
-// What these refuse is logged and skipped.
+// Invalid nodes and negative edge weights are logged and ignored.
+
+// Connects two nodes with the same capacity in both directions.
 void cutGraphAddEdge(SegCutGraph& graph, int32_t i, int32_t j, float weight);
+// Adds to the capacities from the source to the node and from the node to the sink.
 void cutGraphAddTermWeights(SegCutGraph& graph, int32_t i, float source, float sink);
 
 void cutGraphMaxFlow(SegCutGraph& graph);
 
-// After the flow: the side of the cut. Nodes that neither terminal reaches count as the source's.
+// Tells on which side of the cut a node is, after cutGraphMaxFlow. Nodes that neither terminal reaches count
+// as the source's.
 bool cutGraphInSourceSegment(const SegCutGraph& graph, int32_t i);
 
 } // namespace TARU

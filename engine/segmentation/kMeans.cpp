@@ -12,7 +12,7 @@ namespace {
 
 constexpr int iterations = 10, trials = 3;
 
-// Multiply with carry.
+// A multiply-with-carry generator. It starts alike for every clustering.
 class Random {
 public:
     uint32_t below(size_t n) { return uint32_t(next() % n); }
@@ -56,8 +56,9 @@ public:
     }
 
 private:
-    // The further a sample is from the centres so far, the likelier it becomes the next one (k-means++); of
-    // some trials the one counts that leaves the least distance.
+    // Chooses the first centres by k-means++: the probability of a sample to become the next centre is
+    // proportional to its squared distance from the nearest centre so far. Of several draws the one is kept
+    // that leaves the least sum of distances.
     void chooseCentres()
     {
         centres[0] = samples[random.below(samples.size())];
@@ -83,6 +84,7 @@ private:
         }
     }
 
+    // The sample at which the sum of distances reaches p.
     size_t draw(double p) const
     {
         size_t i = 0;
@@ -131,7 +133,7 @@ private:
         }
     };
 
-    // False when the centres stay where they are.
+    // Moves each centre to the mean of its samples. Returns false when none has moved.
     bool updateCentres()
     {
         Sum sums[segClusters];
@@ -149,7 +151,8 @@ private:
         return moved;
     }
 
-    // An empty cluster gets the sample that fits the largest one least.
+    // Gives an empty cluster one sample: the one in the largest cluster that is farthest from that cluster's
+    // mean.
     void refill(int32_t k, Sum* sums)
     {
         const auto fewer = [](const Sum& p, const Sum& q) { return p.count < q.count; };
@@ -179,7 +182,9 @@ private:
     const std::vector<LabColour>& samples;
     const uint32_t strips = uint32_t(std::clamp<size_t>(samples.size() / 4096, 1, slicNodeCount()));
     std::vector<int32_t> labels;
-    std::vector<float> distances, best, trial; // to the nearest centre: so far, and with a candidate
+    // For each sample the squared distance to the nearest centre. "best" and "trial" include a candidate for
+    // the next centre: the best one so far and the current one.
+    std::vector<float> distances, best, trial;
     LabColour centres[segClusters];
     LabColour candidate;
     Random random;

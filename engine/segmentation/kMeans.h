@@ -1,4 +1,4 @@
-// Groups colours by their nearness.
+// K-means clustering of colours.
 #pragma once
 
 #include <array>
@@ -11,8 +11,9 @@ using LabColour = std::array<float, 3>;
 
 constexpr int32_t segClusters = 5;
 
-// Gives each sample the number of its cluster; the same samples always get the same ones. Takes at least one
-// sample, and throws without memory. Waits for strips on the shared runners, so it can't run in one.
+// Returns the number of each sample's cluster. Equal calls give equal results. There must be at least one
+// sample. Throws std::bad_alloc. The function waits for the shared runners, so it must not be called on one
+// of them.
 std::vector<int32_t> segKMeans(const std::vector<LabColour>& samples);
 
 } // namespace TARU

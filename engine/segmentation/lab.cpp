@@ -6,10 +6,10 @@
 namespace TARU {
 namespace {
 
-// Fixed point: 32768 is 1.
+// All values are fixed point: 32768 stands for 1.
 struct LabTables {
-    uint16_t linear[256];
-    uint16_t cubeRoot[1026]; // in steps of 32; the last one is there for the interpolation
+    uint16_t linear[256];    // the intensity of each sRGB level
+    uint16_t cubeRoot[1026]; // of 0, 32, 64 and so on; the last one is only read when f interpolates at 1
 
     LabTables()
     {
@@ -20,7 +20,7 @@ struct LabTables {
             cubeRoot[i] = uint16_t(std::lround(std::cbrt(std::min(i, 1024u) / 1024.0) * 32768));
     }
 
-    // The function of CIE Lab, with its straight part near black.
+    // The function f of CIE Lab: the cube root, but linear near black.
     int32_t f(uint32_t t) const
     {
         if (t <= 290)

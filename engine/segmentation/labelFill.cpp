@@ -8,14 +8,14 @@ namespace TARU {
 namespace {
 
 enum Class : uint8_t {
-    outside,   // cut off as background
-    unreached, // as foreground, but no seed is known to be in it
-    current,
+    outside,   // background
+    unreached, // foreground that isn't known to be connected to a seed
+    current,   // the region that segFillRegion is filling
     object,
-    hole // background within the object
+    hole // background that the object encloses
 };
 
-// Makes one region the object's, with all that it encloses.
+// Adds the region around the seed to the object, and marks the holes in it.
 void segFillRegion(ByteMap map, Point seed)
 {
     floodFill(map, seed, current);
@@ -33,7 +33,7 @@ void segFillRegion(ByteMap map, Point seed)
         end = {std::max(end.x, int32_t(last - row) + 1), y + 1};
     }
 
-    // A frame connects all that is outside.
+    // A copy of the region's bounding box. Its frame of one pixel connects everything outside the region.
     const int32_t width = end.x - first.x + 2, height = end.y - first.y + 2;
     std::vector<uint8_t> pixels(size_t(width) * height);
     const ByteMap region{pixels.data(), width, height, width};
@@ -53,8 +53,8 @@ void segFillRegion(ByteMap map, Point seed)
 
 } // namespace
 
-// The object is what is connected to its seeds, with its holes; but a hole with a seed of the background in
-// it stays one.
+// Turns foreground into background where it isn't connected to a seed, and fills the object's holes, except
+// those with a seed of the background.
 void SegContext::labelFill(std::vector<State>& states) const
 {
     std::vector<uint8_t> pixels(slic.size());

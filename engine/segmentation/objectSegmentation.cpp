@@ -28,7 +28,7 @@ private:
     uint64_t start;
 };
 
-// Small images get small superpixels; the pixels of one, by those of the image.
+// The number of pixels in a superpixel, for an image of this many pixels.
 int32_t superpixelArea(int64_t pixels)
 {
     constexpr struct {
@@ -42,14 +42,15 @@ int32_t superpixelArea(int64_t pixels)
     return 4096;
 }
 
-// A picture and what is prepared from it. Its client may take the pixels back before its turn has come.
+// A client's picture and what is prepared from it. Once it is read, the client may free the pixels, though
+// the worker may not have prepared the picture yet.
 class Picture {
 public:
     explicit Picture(const _Image& image) : image(image) {}
 
     const _ImageDimension& size() const { return image.dimension; }
 
-    // Reads the pixels; the second call finds them read.
+    // Converts the pixels to Lab, unless a call before has done it.
     void read() noexcept
     {
         std::lock_guard lock(mutex);
@@ -69,7 +70,8 @@ public:
         }
     }
 
-    // The next two run on the worker's thread alone. Only the first call prepares anything.
+    // Finds the superpixels, unless a call before has done it. Returns the status of the preparation. Only
+    // the worker's thread calls this and cut.
     Status prepare(SlicGpu* gpu, bool noCpuFallback)
     {
         if (isPrepared)
@@ -99,7 +101,7 @@ private:
 
 struct Request {
     std::shared_ptr<Picture> picture;
-    const char* name; // of the run; null where the picture is only to be prepared
+    const char* name; // the run's name in the log; null when the picture is only prepared
     SegPlane stroke, mask;
     bool isAsync;
     void* userData;
@@ -118,7 +120,7 @@ public:
     Status Run_Async(const _Image* stroke, _Image* mask, void* userData) override;
 
 private:
-    // Finds the picture that a run is for.
+    // Checks the arguments of a run and finds its picture. "what" names the images in the log.
     Status check(const _Image* stroke, const _Image* mask, const char* what,
                  std::shared_ptr<Picture>& picture);
     Status carryOut(Request& request);
@@ -127,14 +129,14 @@ private:
     const Callback callback;
     void* const userData;
     const OperationMode mode;
-    const std::unique_ptr<SlicGpu> gpu; // null without
+    const std::unique_ptr<SlicGpu> gpu; // null when the mode doesn't use one or there is none
 
     std::mutex mutex;
-    std::shared_ptr<Picture> last; // the last one given; guarded
+    std::shared_ptr<Picture> last; // the picture of the latest init; guarded by the mutex
 
-    std::atomic<bool> isBusy = false; // with an asynchronous run
+    std::atomic<bool> isBusy = false; // a Run_Async is queued or carried out
 
-    // Ends before what its requests use.
+    // The last member, so that it finishes its requests before the members that they use are destroyed.
     RequestWorker<Request> worker{64, [this](Request& request) { return carryOut(request); },
                                   [this](Status status, Request& request) { report(status, request); }};
 };
@@ -158,7 +160,7 @@ Status ObjectSegmentationImplCpu::init(const _Image* image)
         if (!worker.submit({.picture = next}))
             return refuse(TARU_ERROR_SEG, "TARU::ObjectSegmentation: fail to create thread");
         if (last)
-            last->read(); // its pixels can go now
+            last->read(); // from now on the client may free its pixels
         last = std::move(next);
     } catch (const std::bad_alloc&) {
         return refuse(TARU_ERROR_MALLOC, "TARU::ObjectSegmentation: fail to create thread");
@@ -204,7 +206,7 @@ SegPlane planeOf(const _Image& image)
     return {image.data, rowStride(image)};
 }
 
-// With strokes of one kind only, or none, there is nothing to decide.
+// Fills the mask with one value when strokes of one kind are missing. Returns false when there are both.
 bool fillPlainMask(const _Image& stroke, const _Image& mask)
 {
     const size_t width = stroke.dimension.width;
@@ -253,7 +255,8 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
     return refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: fail to create thread.");
 }
 
-// A run from a callback comes before what is queued, and so perhaps before its picture's own request.
+// Also a run prepares its picture: one that a callback makes is carried out at once, perhaps before the
+// request of init.
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
     const std::shared_ptr<Picture> picture = std::exchange(request.picture, nullptr);

@@ -22,7 +22,8 @@ SegContext::SegContext(SlicState picture, int32_t compactness) : slic(std::move(
 
 void SegContext::findPairs()
 {
-    // Each pair stands with one of the two, and each has room for some: enough for all but very long ones.
+    // Each superpixel has a list of neighbours; a pair is entered in one of its two lists. A list has room
+    // for log(n) entries. Only very long superpixels need more, and those pairs are dropped.
     const size_t room = size_t(std::lround(std::log(double(superpixels.size()))));
     std::vector<int32_t> neighbours(superpixels.size() * room);
     std::vector<uint8_t> counts(superpixels.size());
@@ -62,7 +63,7 @@ void SegContext::weighPairs()
     const double beta = sum > 1.1920929e-7 ? double(pairs.size()) / (2 * sum) : 0;
     for (Pair& pair : pairs) {
         const SlicCentre &p = means[pair.first], &q = means[pair.second];
-        // One around the other can have the same centre.
+        // A superpixel and another that it surrounds can have the same centre.
         const double distance = std::max(std::hypot(p.x - q.x, p.y - q.y), 1e-3f);
         pair.weight = float(50 / distance * std::exp(-beta * pair.weight));
     }
@@ -103,15 +104,15 @@ void SegContext::graphCut(std::vector<State>& states) const
             if (state != undecided)
                 samples[state == foregroundSeed].push_back({slic.l[i], slic.a[i], slic.b[i]});
         }
-        // Runs later on this thread when there is no other.
+        // When no thread can be created, get() runs this on the calling thread.
         std::future<void> other = std::async([&] { models[1].learn(samples[1]); });
         models[0].learn(samples[0]);
         other.get();
     }
 
     constexpr float certain = 450;
-    // Below this a colour is simply unknown, and its neighbours decide. With a floor for 0 alone the least
-    // likely colours would cost less than others.
+    // All likelihoods below the limit cost the same: the colour is unknown to the model, and the neighbours
+    // decide. Replacing only 0 by the limit would make it cheaper than the smallest positive likelihoods.
     const auto cost = [](float likelihood) {
         return -float(std::log(double(std::max(likelihood, 1.1920929e-7f))));
     };

@@ -1,15 +1,17 @@
-// Cuts objects out of one picture. What depends only on the picture is prepared once: superpixels, their
-// colours, and how strongly neighbours hold together. Strokes then say which of them are surely the object's
-// and which surely aren't; a minimum cut through the graph of superpixels decides the others.
+// Cuts objects out of one picture. The constructor prepares what depends only on the picture: the
+// superpixels, their mean colours, and the cost of separating neighbours. In a run, superpixels under strokes
+// become seeds of the object or of the background. A minimum cut through the graph of superpixels assigns the
+// others to one of the two.
 #pragma once
 
 #include "engine/segmentation/slic.h"
 
 namespace TARU {
 
-enum SegStroke : uint8_t { segBackground = 1, segForeground = 2 }; // in masks too
+// The values in strokes and masks.
+enum SegStroke : uint8_t { segBackground = 1, segForeground = 2 };
 
-// A picture with a byte per pixel.
+// Strokes or a mask: one byte for each pixel.
 struct SegPlane {
     uint8_t* data;
     size_t stride;
@@ -19,18 +21,20 @@ struct SegPlane {
 
 class SegContext {
 public:
-    // Takes the picture in Lab. Throws without memory.
+    // The picture has been converted by slicConvertToLab. Throws std::bad_alloc.
     SegContext(SlicState picture, int32_t compactness);
 
-    // Both have the picture's size. Throws without memory, and then leaves the mask as it was.
+    // Strokes and mask have the picture's size. When the function throws std::bad_alloc, the mask is
+    // unchanged.
     void run(SegPlane stroke, SegPlane mask) const;
 
 private:
     enum State : uint8_t { undecided, backgroundSeed, foregroundSeed, background, foreground };
 
+    // Two superpixels that touch.
     struct Pair {
         int32_t first, second;
-        float weight;
+        float weight; // the cost of separating them
     };
 
     void findPairs();
@@ -44,7 +48,7 @@ private:
     std::unique_ptr<int32_t[]> labels; // the superpixel of each pixel
     std::vector<SlicSums> superpixels;
     std::vector<SlicCentre> means;
-    std::vector<Pair> pairs; // neighbours
+    std::vector<Pair> pairs;
 };
 
 } // namespace TARU

@@ -46,7 +46,7 @@ void slicSetGrid(int32_t width, int32_t height, uint32_t stride, int32_t area, S
         const int32_t count = int32_t(float(length) / float(state.step) + 0.5f);
         return count - (count * state.step > length);
     };
-    // A cluster's number has 16 bits in the comparison of distances.
+    // The search for the nearest cluster has 16 bits for a cluster's number.
     state.step = int32_t(std::sqrt(float(std::max(area, 16))) + 0.5f);
     while (int64_t(cells(width)) * cells(height) > 65535)
         ++state.step;
@@ -57,7 +57,7 @@ void slicSetGrid(int32_t width, int32_t height, uint32_t stride, int32_t area, S
 
 void slicInitSeeds(SlicState& state)
 {
-    // What the grid leaves over is spread between its cells.
+    // The pixels that the grid doesn't cover are spread evenly between its cells.
     const auto position = [&](int32_t i, int32_t cells, int32_t length) {
         const float gap = float(length - cells * state.step) / float(cells);
         return state.step * i + state.step / 2 + int32_t(float(i) * gap);
@@ -93,11 +93,11 @@ void slicAccumulateStats(const SlicState& state, const int32_t* labels, int32_t 
 
 int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels)
 {
-    // A segment is found as runs of equal labels in rows; meanwhile each pixel has its run instead of a
-    // label.
+    // A run is a sequence of pixels with the same label in a row. Runs that touch are linked to a segment.
+    // Meanwhile "labels" holds the number of each pixel's run.
     struct Run {
-        int32_t label; // of the segment's first run, finally: the superpixel
-        int32_t link;  // to an earlier run of the segment; in the first one its size, negated
+        int32_t label; // the cluster; finally, in the first run of a segment, its superpixel
+        int32_t link;  // an earlier run of the same segment; in its first run the negated number of pixels
     };
     const int32_t width = state.width, size = int32_t(state.size());
     std::vector<Run> runs;
@@ -128,7 +128,8 @@ int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels)
         runs[first].link -= end - start;
     }
 
-    // What is too small joins the segment below, right, above or left of its first pixel that has a number.
+    // A segment that is too small joins a neighbour of its first pixel: the first of those below, to the
+    // right, above and to the left that already belongs to a superpixel.
     const int32_t expected = std::max(size / (state.step * state.step), 1), most = size / expected / 4;
     int32_t next = 0, known = 0;
     const auto numberBeside = [&](int32_t at) {

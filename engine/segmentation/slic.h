@@ -13,12 +13,13 @@
 
 namespace TARU {
 
-// In colour and position.
+// The centre of a cluster: its mean colour in CIE Lab, and its mean position in pixels.
 struct SlicCentre {
     float l, a, b, x, y;
 };
 
-// The pixels of one superpixel. The sums of colours are exact, so that their order doesn't matter.
+// Sums over the pixels of a cluster or superpixel. Colours are added without rounding errors, so that the
+// order of the additions doesn't matter.
 struct SlicSums {
     double l, a, b;
     int64_t x, y;
@@ -26,44 +27,52 @@ struct SlicSums {
     int32_t lastX, lastY; // the last pixel in row order
 
     void add(const SlicSums& other);
-    SlicCentre mean() const; // 0 without pixels
+    SlicCentre mean() const; // all 0 without pixels
 };
 
 struct SlicState {
     int32_t width = 0, height = 0;
-    uint32_t stride = 0;                     // of the picture, in bytes
-    std::unique_ptr<float[]> l, a, b;        // the picture in CIE Lab, in packed rows
-    int32_t step = 0, columns = 0, rows = 0; // the grid on which the clusters start
+    uint32_t stride = 0;              // from one row of the picture to the next, in bytes
+    std::unique_ptr<float[]> l, a, b; // the picture in CIE Lab, in packed rows
+    // The clusters start on a grid of columns x rows cells, each of step x step pixels.
+    int32_t step = 0, columns = 0, rows = 0;
     std::vector<SlicCentre> centres;
-    SlicGpu* gpu = nullptr;     // takes part in the work when there is one;
-    bool noCpuFallback = false; // otherwise without it the work fails
+    SlicGpu* gpu = nullptr;     // computes a part of the distances; null for none
+    bool noCpuFallback = false; // makes slicIterate throw when the GPU can't allocate its part
 
     size_t size() const { return size_t(width) * height; }
 };
 
-// In how many strips the work on an image runs.
+// The number of strips into which the work on an image is divided.
 uint32_t slicNodeCount();
 
-// Throws without memory, as all of these do. The area is a superpixel's, in pixels.
+// The following functions throw std::bad_alloc.
+
+// Lays out the grid for superpixels of about "area" pixels, and allocates the Lab planes.
 void slicSetGrid(int32_t width, int32_t height, uint32_t stride, int32_t area, SlicState& state);
 
-// Pixels have four bytes: blue, green, red, and one that doesn't matter.
+// Converts a picture to CIE Lab, into planes with packed rows. A pixel has four bytes: blue, green, red and
+// one that is ignored.
 void slicConvertToLab(const uint8_t* image, float* l, float* a, float* b, const SlicState& state);
 NIMBRO_API void __taruX01(const uint8_t* image, float* l, float* a, float* b, const SlicState* state);
 
+// Places a cluster in every cell of the grid.
 void slicInitSeeds(SlicState& state);
 
-// Gives every pixel the number of its cluster, or -1 where none has been near.
+// Improves the clusters and labels each pixel with the number of its cluster; -1 where no cluster has come
+// near.
 void slicIterate(SlicState& state, int32_t compactness, int32_t* labels);
 
-// Splits superpixels into connected ones, joins the tiny ones to a neighbour, and numbers them in row order.
-// Returns their number.
+// Turns clusters into superpixels: splits them into connected segments, joins tiny segments to a neighbour,
+// and numbers the results in row order. Returns how many there are.
 int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels);
 
-// All of it, for a state that has the picture in Lab. Returns the number of superpixels.
+// Finds the superpixels of a picture whose Lab planes are set, and allocates the labels. Returns how many
+// there are.
 int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]>& labels);
 
-// Adds part of a row to the sums of its labels; negative labels count nowhere.
+// Adds each pixel of row y to the sums of its label. "labels" are those of the row; pixels with a negative
+// one are skipped.
 void slicAccumulateStats(const SlicState& state, const int32_t* labels, int32_t y, SlicSums* sums);
 
 } // namespace TARU

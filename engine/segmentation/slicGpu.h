@@ -1,4 +1,4 @@
-// The distances of superpixels' clusters, computed on an OpenCL device.
+// Computes the distances between clusters and pixels on an OpenCL device.
 #pragma once
 
 #include "engine/base/openCl.h"
@@ -8,40 +8,44 @@
 
 namespace TARU {
 
-// A cluster in the fixed point of its distances; the device reads the same record.
+// A cluster in fixed point. The OpenCL kernel declares the same record.
 struct SlicCluster {
-    int32_t x0, y0, x1, y1; // where it competes; the last two are outside
-    int32_t x, y;           // with 6 bits behind the point
-    int16_t l, a, b, unused;
+    int32_t x0, y0, x1, y1; // the pixels for which it competes, without column x1 and row y1
+    int32_t x, y;           // the centre, in 1/64 pixel
+    int16_t l, a, b;        // the colour in 1/128, less the middle of its range
+    int16_t unused;
 };
 
-// Distances are the sum of absolute differences in colour and, weighted, in position.
+// A distance is (colour >> 1 >> colourShift) + (mantissa * position >> positionShift), where colour and
+// position are sums of absolute differences.
 struct SlicWeight {
-    uint32_t mantissa; // of the weight for positions
+    uint32_t mantissa;
     uint32_t colourShift, positionShift;
 };
 
-// Set up once.
+// The device with its kernel.
 struct SlicGpu : ClWorker {
     ~SlicGpu();
 };
 
-// Null where there is no such device; the log says why.
+// Returns null when no supported device can be used. The log says why.
 std::unique_ptr<SlicGpu> slicGpuInit();
 
-// One picture's distances. Each cluster has a block of (2 * step + 1) squared, with its own pixels from the
-// first on.
+// The distances in one picture. Each cluster has a block of (2 * step + 1) x (2 * step + 1), whose first
+// element belongs to pixel (x0, y0).
 class SlicGpuDistances {
 public:
-    // Throws std::bad_alloc when the device doesn't take so much, or nothing.
+    // Throws std::bad_alloc when the device can't allocate the buffers, also for 0 clusters.
     SlicGpuDistances(SlicGpu& gpu, int32_t width, int32_t height, int32_t step, size_t clusters,
                      const std::array<const int16_t*, 3>& planes);
     ~SlicGpuDistances();
 
-    // The first returns at once. After a failure there are no distances.
+    // start() returns at once; finish() waits for the distances. When one of them returns false, there are
+    // none.
     bool start(const SlicCluster* clusters, const SlicWeight& weight);
     bool finish();
 
+    // The distances in row y0 + y, from column x0 on.
     const uint16_t* row(size_t cluster, int32_t y) const
     {
         return blocks + (cluster * size_t(stride) + size_t(y)) * size_t(stride);

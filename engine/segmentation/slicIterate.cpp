@@ -10,7 +10,7 @@ namespace {
 constexpr int iterations = 10;
 constexpr uint32_t farthest = 0xFFFFFFFF;
 
-// Centred, so that differences of colours fit into 16 bits with 7 of them behind the point.
+// The middle of each channel's range. Subtracting it lets differences of colours fit 16 bits, in 1/128.
 constexpr float middleL = 50, middleA = 6.0277443f, middleB = -6.6944847f;
 int16_t toQ7(float value, float middle)
 {
@@ -21,7 +21,8 @@ struct Q7Planes {
     std::unique_ptr<int16_t[]> l, a, b;
 };
 
-// 16 bits, with as few behind the point as the weight leaves.
+// Positions have the weight (compactness / step)^2. Where that is 1/4 or more, both terms of the distance are
+// scaled down, so that their sum fits 16 bits.
 SlicWeight weightOf(int32_t step, int32_t compactness)
 {
     const float ratio = float(compactness) / float(step);
@@ -46,8 +47,9 @@ SlicCluster clusterOf(const SlicCentre& centre, const SlicState& state)
             .unused = 0};
 }
 
-// The nearest cluster of each pixel, as distance << 16 | number: the smaller value wins, and among equal
-// distances the lower number.
+// Compares a cluster with the nearest one so far, for "count" pixels in a row. "nearest" holds distance << 16
+// | number: the smaller value wins, and among equal distances the lower number. dx and dy are distances in
+// 1/64 pixel.
 void compete(const SlicCluster& cluster, uint32_t number, SlicWeight weight, const int16_t* l,
              const int16_t* a, const int16_t* b, const uint16_t* dx, uint16_t dy, int32_t count,
              uint32_t* nearest)
@@ -82,7 +84,8 @@ public:
         runBands(0, state.height, &Iteration::prepareBand);
     }
 
-    // Lets a device take part, with the first clusters. Throws when it can't.
+    // Leaves the distances of the first clusters to the device. Throws std::bad_alloc when it can't take
+    // them.
     void share(SlicGpu& gpu)
     {
         const float processors = float(slicNodeCount());
@@ -104,8 +107,8 @@ public:
     }
 
 private:
-    // Each band of rows belongs to one strip, which sees the clusters in their order: so the labels don't
-    // depend on the number of strips.
+    // The rows of one strip, and its buffers. In each row all clusters compete in the same order, so the
+    // labels don't depend on the number of strips.
     struct Band {
         zun::graph::Share rows;
         std::vector<SlicSums> sums;
@@ -115,7 +118,8 @@ private:
 
     int32_t blockRows() const { return 2 * state.step; } // few enough to stay in the cache
 
-    // Meanwhile the processor labels the rows that the device's clusters don't reach.
+    // Labels all pixels. While the device computes its distances, the processor labels the rows that the
+    // device's clusters don't reach; the others follow.
     void label()
     {
         int32_t first = 0;
@@ -127,7 +131,7 @@ private:
             if (device->finish())
                 onDevice = deviceShare;
             else
-                device.reset(); // the processor does its share too
+                device.reset(); // from now on the processor computes all distances
         } else {
             device.reset();
             first = state.height;
@@ -214,8 +218,8 @@ private:
     std::vector<Band> bands;
     std::vector<SlicCluster> clusters;
     std::unique_ptr<SlicGpuDistances> device;
-    size_t deviceShare = 0; // the number of clusters that are the device's,
-    size_t onDevice = 0;    // and of those for which it has the distances now
+    size_t deviceShare = 0; // the clusters below this number are the device's
+    size_t onDevice = 0;    // deviceShare while the device's distances can be read, else 0
     void (Iteration::*bandWork)(Band&) = nullptr;
     zun::graph::Strips strips{"SLIC label node ", uint32_t(bands.size()),
                               [this](uint32_t i, zun::graph::HardwareType) { (this->*bandWork)(bands[i]); }};

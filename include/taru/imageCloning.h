@@ -7,34 +7,45 @@
 
 namespace TARU {
 
-// All images have TARU_COLOR_FOUR_CHANNELS; the fourth channel is never changed. Runs are carried out one
-// after another, in their order. At most five can wait or run at a time: one more is refused with
-// TARU_ERROR_ICC_QUEUE_FULL.
+// All images have the format TARU_COLOR_FOUR_CHANNELS. The fourth channel of a target never changes.
+//
+// Any thread may call Run and Run_Async. The runs are carried out one after another, in the order of the
+// calls. At most five may wait or run at a time: a sixth is refused with TARU_ERROR_ICC_QUEUE_FULL.
 class NIMBRO_API ImageCloning {
 public:
-    // Called on a thread of the instance. The status is that of Run; what it returns is ignored. Run works
-    // here too, but the instance can't be deleted here.
+    // Reports the end of a Run_Async, on a thread of the instance, with the status that Run would have
+    // returned. The last two parameters are the pointers that were given to newInstance and to Run_Async. The
+    // returned value is ignored. A callback may start further runs, but not delete the instance.
     using Callback = int (*)(int status, _Image* pTarget, void* creationUserData, void* callUserData);
 
-    // Without a callback there is only Run. Returns null for a null context, or without memory.
+    // Without a callback, Run_Async is refused. Returns null for a null context, or when there is no memory.
     static ImageCloning* newInstance(Context* pTaruContext, Callback cbFunc, void* creationUserData);
-    // Finishes what was asked for, with all callbacks. Takes null.
+    // Waits until all accepted runs are carried out and reported. The instance may be null.
     static void deleteInstance(ImageCloning* instance);
 
-    // The object's picture has the size of the targets, with the object where it is to appear. In the mask,
-    // of the same size, its region is pure green (0, 255, 0), in one piece: a second one is pasted too, but
-    // doesn't blend in. The region includes a little of what surrounds the object: an object that reaches its
-    // edge turns pale, because there it takes the target's colours. With a bFilledMask of 0 only the region's
-    // outline is green, as a closed line. The object's pixels must stay until the next Init has succeeded or
-    // the instance is deleted; the mask is read once. Not while runs are queued. After a failure the object
-    // of before remains.
+    // Sets the object for the runs that follow. pObject is a picture of the targets' size, with the object at
+    // the place where it is to appear. pMask has the same size and marks the object's region in pure green
+    // (0, 255, 0): the whole region, or only its closed outline when bFilledMask is 0.
+    //
+    // The region is one connected piece. Further pieces are pasted too, but don't blend in. It includes a
+    // little of the object's surroundings: along the region's border the picture takes the target's colours,
+    // which would bleach an object that reaches it.
+    //
+    // The pixels of pObject are read by every run: keep them until another Init has succeeded or the instance
+    // is deleted. Those of pMask are read only during the call. Don't call Init while runs are queued.
+    //
+    // When arguments are refused, the previous object stays. When the mask has no region or there is no
+    // memory, no object is left, and runs return TARU_ERROR_ICC_NOT_INIT.
     virtual Status Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask) = 0;
 
-    // Paints the object into the target. A target with another size or row stride than the object's picture
-    // stays as it is: that is logged, and no failure. For a small object in a large picture, hand over the
-    // part around it as a target of its own, and object and mask with the same stride.
+    // Pastes the object into the target. A target whose size or row stride differs from pObject's stays
+    // unchanged: this is logged, but the status is TARU_SUCCESS.
+    //
+    // The whole picture is prepared and searched for the region. Around a small object in a large picture,
+    // pass only a part of it: with the data of the part's first pixel, its width and height, and the large
+    // picture's stride, for pObject too.
     virtual Status Run(_Image* pTarget) = 0;
-    // Returns at once. The target's record and pixels must stay until the callback.
+    // Returns at once. The target's record and pixels must stay valid until the callback.
     virtual Status Run_Async(_Image* pTarget, void* userData) = 0;
 
     virtual ~ImageCloning() = default;

@@ -9,31 +9,34 @@ namespace TARU {
 
 class Context;
 
-// Images and masks have the format TARU_COLOR_FOUR_CHANNELS, 4 channels and the same size. What the mask
-// shows in pure green (0, 255, 0) is removed, whatever its fourth channel; pixels beside it may change a
-// little too. The image keeps its own fourth channel. Time and memory grow with the rectangle around all
-// marks: remove what lies far apart one by one. In images more than 32767 pixels wide or high, marks that lie
-// far apart are refused with TARU_ERROR_UNSUPPORTED. A request that fails leaves the image as it was.
-// Requests are carried out one after another; any thread may make them.
+// An image and its mask have the same size, 4 channels and the format TARU_COLOR_FOUR_CHANNELS. Pixels that
+// are pure green (0, 255, 0) in the mask are removed from the image; pixels next to them may change a little
+// too. The fourth channel is ignored in the mask and never changes in the image.
+//
+// Time and memory grow with the rectangle around all marks: remove objects that lie far apart in separate
+// requests. When that rectangle and its surroundings are more than 32767 pixels wide or high, the request
+// fails with TARU_ERROR_UNSUPPORTED. A request that fails leaves the image unchanged.
+//
+// Any thread may make requests. They are carried out one after another.
 class NIMBRO_API ImageRemoval {
 public:
-    // Completes a request of Run_Async on a thread of the instance, which must not be deleted there. The
-    // number is always 1 and the rectangle empty. The pointers are those given to newInstance and to
-    // Run_Async.
+    // Reports the end of a Run_Async, on a thread of the instance, with the status that Run would have
+    // returned. "processed" is always 1 and "rect" all 0. The last two parameters are the pointers that were
+    // given to newInstance and to Run_Async. A callback must not delete the instance.
     using Callback = void (*)(int status, unsigned int processed, _Image* image, _Rect rect, void* userData,
                               void* requestUserData);
 
-    // Without a callback only Run can be used. Returns null on failure.
+    // Without a callback, Run_Async is refused. Returns null for a null context, or when there is no memory.
     static ImageRemoval* newInstance(Context* context, Callback callback, void* userData);
-    // Completes the requests that were accepted. Takes null.
+    // Waits until all accepted requests are carried out and reported. The instance may be null.
     static void deleteInstance(ImageRemoval* instance);
 
-    // Returns when the image is done. The rectangle and the value have no effect.
+    // Returns when the object is removed. "rect" and "value" have no effect.
     virtual Status Run(_Image* image, _Image* mask, _Rect* rect, int value) = 0;
-    // Returns once the request is accepted; image and mask must stay until the callback. While five requests
-    // are on their way, all others are refused with TARU_ERROR_IRC_QUEUE_FULL.
+    // Returns at once. Image and mask must stay valid until the callback. At most five requests may wait or
+    // run at a time: a sixth, also of Run, is refused with TARU_ERROR_IRC_QUEUE_FULL.
     virtual Status Run_Async(_Image* image, _Image* mask, int value, void* requestUserData) = 0;
-    // Has no effect.
+    // Does nothing.
     virtual Status SetFlag() = 0;
 
     virtual ~ImageRemoval();

@@ -7,32 +7,36 @@
 
 namespace TARU {
 
-// Strokes and masks have one channel and the picture's size; their colour format doesn't matter. In strokes 2
-// marks the object and 1 what isn't, other values nothing. In masks every pixel is 2 or 1.
+// Strokes and masks are images of one channel, in any format, with the picture's size. In strokes 2 marks the
+// object and 1 the background; other values mark nothing. In masks each pixel is 2 or 1.
 //
-// Set-ups and runs are carried out one after another, in their order.
+// Any thread may call init and the runs. They are carried out one after another, in the order of the calls.
 class NIMBRO_API ObjectSegmentation {
 public:
-    // Called on a thread of the instance. The status is that of Run_Sync. Both runs and init work here, but
-    // the instance can't be deleted here.
+    // Reports the end of a Run_Async, on a thread of the instance, with the status that Run_Sync would have
+    // returned. The last two parameters are the pointers that were given to newInstance and to Run_Async. A
+    // callback may call init and start further runs, but not delete the instance.
     using Callback = void (*)(int status, void* creationUserData, void* callUserData);
 
-    // The callback may be null. Returns null for a null context, or without memory.
+    // The callback may be null. Returns null for a null context, or when there is no memory.
     static ObjectSegmentation* newInstance(Context* pTaruContext, Callback cbFunc, void* creationUserData);
-    // Finishes what was asked for, with all callbacks. Takes null.
+    // Waits until all accepted runs are carried out and reported. The instance may be null.
     static void deleteInstance(ObjectSegmentation* instance);
 
-    // Takes a picture of four channels, in the order blue, green, red, any. Returns at once and prepares the
-    // picture while the user draws strokes; runs wait for it. The pixels must stay until the next init has
-    // succeeded or the instance is deleted. When it fails, runs return its status: TARU_ERROR_MALLOC without
-    // memory.
+    // Sets the picture for the runs that follow. A pixel has four bytes: blue, green, red and one that is
+    // ignored.
+    //
+    // Returns at once and prepares the picture meanwhile, while the user draws strokes; runs wait for the
+    // end. When the preparation fails, they return its status, as TARU_ERROR_MALLOC. The pixels must stay
+    // valid until another init has succeeded or the instance is deleted.
     virtual Status init(const _Image* image) = 0;
 
-    // Writes the mask; strokes always keep their side. With strokes of one kind only, all is of that kind;
-    // with none, all is the object's. After a failure the mask is as it was.
+    // Writes the mask. Pixels under a stroke get the stroke's value. When all strokes are of one kind, so is
+    // the whole mask; without any stroke it is all 2. A run that fails leaves the mask unchanged.
     virtual Status Run_Sync(const _Image* stroke, _Image* mask) = 0;
-    // Returns at once, and calls back when the mask is written; one at a time. The pixels must stay until
-    // then. Without strokes of both kinds the mask is written on return, and nothing is called back.
+    // Returns at once, and reports when the mask is written. The pixels of both images must stay valid until
+    // then. A second Run_Async is refused until the first is reported. Without strokes of both kinds, the
+    // mask is already written on return, and there is no callback.
     virtual Status Run_Async(const _Image* stroke, _Image* mask, void* userData) = 0;
 
     virtual ~ObjectSegmentation() = default;
