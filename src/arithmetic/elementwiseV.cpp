@@ -199,9 +199,27 @@ nmbResult nmbMultiplyScalarf32V(NMB_SOURCE(float), float scalar, NMB_RESULT(floa
     return apply(inVectors<4, 8>([=](auto a) { return a * scalar; }), NMB_ONE_IMAGE);
 }
 
+// Weights in 1/256 that are neither negative nor add up to more than 256: a weighted sum of two bytes fits 16
+// unsigned bits. Not inlined, because the caller's own loop would have to save more registers.
+template <class... Images>
+[[gnu::noinline]] static nmbResult blend(uint8_t first, uint8_t second, Images... images)
+{
+    const uint8x8_t a8 = vdup_n_u8(first), b8 = vdup_n_u8(second);
+    const auto half = [=](uint8x8_t a, uint8x8_t b) {
+        return vrshrn_n_u16(vmlal_u8(vmull_u8(a, a8), b, b8), 8);
+    };
+    return apply(inVectors<16>([=](uint8x16_t a, uint8x16_t b) {
+                     return vcombine_u8(half(vget_low_u8(a), vget_low_u8(b)),
+                                        half(vget_high_u8(a), vget_high_u8(b)));
+                 }),
+                 images...);
+}
+
 nmbResult nmbAddWeightedu8V(NMB_SOURCES(uint8_t, uint8_t), float alpha, float beta, NMB_RESULT(uint8_t))
 {
     const int16_t first = fixedWeight(alpha), second = fixedWeight(beta);
+    if (first == uint8_t(first) && second == uint8_t(second) && first + second <= 256)
+        return blend(uint8_t(first), uint8_t(second), NMB_TWO_IMAGES);
     const auto half = [=](int16x4_t a, int16x4_t b) {
         const int32x4_t sum = vmlal_n_s16(vmull_n_s16(a, first), b, second);
         return vqshrn_n_s32(vaddq_s32(sum, vdupq_n_s32(128)), 8);

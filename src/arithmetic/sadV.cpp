@@ -6,54 +6,102 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Rows of a block, 16 bytes in a vector: one row of 16, or two of 8.
-template <size_t N>
-uint8x16_t rows(const uint8_t* block, size_t stride, size_t vector)
+// A block of Side x Side pixels as vectors of 16 bytes: each holds one row of 16 pixels, or two of 8.
+template <size_t Side>
+constexpr size_t vectorsOfBlock = Side* Side / 16;
+
+template <size_t Side>
+uint8x16_t loadVector(const uint8_t* block, size_t stride, size_t index)
 {
-    if constexpr (N == 16)
-        return vld1q_u8(block + vector * stride);
+    if constexpr (Side == 16)
+        return vld1q_u8(block + index * stride);
     else
-        return vcombine_u8(vld1_u8(block + 2 * vector * stride), vld1_u8(block + (2 * vector + 1) * stride));
+        return vcombine_u8(vld1_u8(block + 2 * index * stride), vld1_u8(block + (2 * index + 1) * stride));
 }
 
-template <size_t N>
-constexpr size_t vectors = N == 16 ? 16 : 4;
+// Partial sums of the absolute differences. How they are spread over the lanes depends on the host; their
+// total for a whole block is at most 256 * 255 and fits 16 bits.
+uint16x8_t differences(uint8x16_t a, uint8x16_t b)
+{
+#ifdef __ARM_NEON
+    return vpaddlq_u8(vabdq_u8(a, b));
+#else
+    return (uint16x8_t)_mm_sad_epu8((__m128i)a, (__m128i)b);
+#endif
+}
 
-// Adds the differences of all bytes to the lanes, no matter which: only their total counts. It is at most
-// 65280.
-uint16x8_t add(uint16x8_t sums, uint8x16_t a, uint8x16_t b)
+uint16x8_t addDifferences(uint16x8_t sums, uint8x16_t a, uint8x16_t b)
 {
 #ifdef __ARM_NEON
     return vpadalq_u8(sums, vabdq_u8(a, b));
 #else
-    return sums + (uint16x8_t)_mm_sad_epu8((__m128i)a, (__m128i)b);
+    return sums + differences(a, b);
 #endif
 }
 
-template <size_t N, class Patch>
-uint16_t difference(Patch patch, const uint8_t* window, size_t stride)
+// patch(index) gives a vector of the patch.
+template <size_t Side, class Patch>
+uint16_t matchOne(Patch patch, const uint8_t* window, size_t stride)
 {
     uint16x8_t sums = vdupq_n_u16(0);
-    for (size_t i = 0; i < vectors<N>; ++i)
-        sums = add(sums, patch(i), rows<N>(window, stride, i));
+    for (size_t i = 0; i < vectorsOfBlock<Side>; ++i)
+        sums = addDifferences(sums, patch(i), loadVector<Side>(window, stride, i));
     return static_cast<uint16_t>(total(sums));
 }
 
-template <size_t N>
-void differences(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src, uint32_t width,
-                 uint32_t height, Plane<uint16_t> dst)
+// The same for four windows that begin at neighbouring columns: they share the patch's registers and the
+// additions across lanes.
+template <size_t Side, class Patch>
+uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
 {
-    if (width < N || height < N)
-        return;
-    uint8x16_t kept[vectors<N>];
-    for (size_t i = 0; i < vectors<N>; ++i)
-        kept[i] = rows<N>(patch, patchStride, i);
-    for (size_t y = 0; y + N <= height; ++y) {
-        const uint8_t* from = src.row(y);
-        uint16_t* to = dst.row(y + N / 2) + N / 2;
-        for (size_t x = 0; x + N <= width; ++x)
-            to[x] = difference<N>([&](size_t i) { return kept[i]; }, from + x, src.stride);
+    uint16x8_t sums[4];
+    const auto addVector = [&](size_t i) {
+        const uint8x16_t ofPatch = patch(i);
+#pragma clang loop unroll(full)
+        for (size_t x = 0; x < 4; ++x) {
+            const uint8x16_t ofWindow = loadVector<Side>(window + x, stride, i);
+            sums[x] = i ? addDifferences(sums[x], ofPatch, ofWindow) : differences(ofPatch, ofWindow);
+        }
+    };
+    addVector(0);
+#pragma clang loop unroll_count(3)
+    for (size_t i = 1; i < vectorsOfBlock<Side>; ++i)
+        addVector(i);
+    const auto pairs = [](uint16x8_t v) { return vpadd_u16(vget_low_u16(v), vget_high_u16(v)); };
+    return vpadd_u16(vpadd_u16(pairs(sums[0]), pairs(sums[1])), vpadd_u16(pairs(sums[2]), pairs(sums[3])));
+}
+
+// With fewer than four windows in a row, InFours is false. Both forms are kept apart, so that the compiler
+// plans registers for each alone.
+template <size_t Side, bool InFours>
+[[gnu::noinline]] void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src,
+                                       uint32_t width, uint32_t height, Plane<uint16_t> dst)
+{
+    uint8x16_t vectors[vectorsOfBlock<Side>];
+    for (size_t i = 0; i < vectorsOfBlock<Side>; ++i)
+        vectors[i] = loadVector<Side>(patch, patchStride, i);
+    const auto ofPatch = [&](size_t i) { return vectors[i]; };
+    for (size_t y = 0; y + Side <= height; ++y) {
+        const uint8_t* const from = src.row(y);
+        uint16_t* const to = dst.row(y + Side / 2) + Side / 2;
+        size_t x = 0;
+        for (; InFours && x + 3 + Side <= width; x += 4)
+            vst1_u16(to + x, matchFour<Side>(ofPatch, from + x, src.stride));
+        for (; x + Side <= width; ++x)
+            to[x] = matchOne<Side>(ofPatch, from + x, src.stride);
     }
+}
+
+template <size_t Side>
+void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src, uint32_t width,
+                     uint32_t height, Plane<uint16_t> dst)
+{
+    if (width < Side || height < Side)
+        return;
+    if (width < Side + 3)
+        matchEverywhere<Side, false>(patch, patchStride, src, width, height, dst);
+    else
+        matchEverywhere<Side, true>(patch, patchStride, src, width, height, dst);
 }
 
 } // namespace
@@ -61,25 +109,25 @@ void differences(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t
 uint32_t nmbSumOfAbsoluteDiff8x8u8V(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,
                                     uint32_t srcStride)
 {
-    return difference<8>([=](size_t i) { return rows<8>(patch, patchStride, i); }, src, srcStride);
+    return matchOne<8>([=](size_t i) { return loadVector<8>(patch, patchStride, i); }, src, srcStride);
 }
 
 uint32_t nmbSumOfAbsoluteDiff16x16u8V(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,
                                       uint32_t srcStride)
 {
-    return difference<16>([=](size_t i) { return rows<16>(patch, patchStride, i); }, src, srcStride);
+    return matchOne<16>([=](size_t i) { return loadVector<16>(patch, patchStride, i); }, src, srcStride);
 }
 
 void nmbSumOfAbsoluteDiffs8x8u8V(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,
                                  uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint16_t* dst,
                                  uint32_t dstStride)
 {
-    differences<8>(patch, patchStride, {src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    matchEverywhere<8>(patch, patchStride, {src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
 }
 
 void nmbSumOfAbsoluteDiffs16x16u8V(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,
                                    uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint16_t* dst,
                                    uint32_t dstStride)
 {
-    differences<16>(patch, patchStride, {src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    matchEverywhere<16>(patch, patchStride, {src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
 }

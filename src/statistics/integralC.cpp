@@ -72,12 +72,28 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8C(const uint8_t* srcY, const uint8_t
                       adding(width, everySecond));
 }
 
-// The triangle above a pixel is that above its left neighbour in the row before, with two diagonals that run
-// up and to the right: from the pixel's upper neighbour and from the one beside that.
+namespace {
+
+// Sums of each pixel and the triangle above it, for one row. They are the sum of the pixel's upper left
+// neighbour, the pixel itself, and two diagonals that run up and to the right: one from the pixel above, the
+// other from the pixel to the right of that. __restrict is what lets the compiler vectorise the loop.
+void addTiltedRow(size_t width, const uint8_t* __restrict from, const uint32_t* __restrict above,
+                  uint32_t* __restrict diagonals, uint32_t* __restrict sums)
+{
+#pragma clang loop vectorize_width(16)
+    for (size_t x = 0; x < width; ++x) {
+        const uint32_t up = diagonals[x], besideUp = diagonals[x + 1];
+        sums[x + 1] = above[x] + from[x] + up + besideUp;
+        diagonals[x] = besideUp + from[x];
+    }
+}
+
+} // namespace
+
 void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              int32_t* dst, uint32_t dstStride)
 {
-    // The diagonals from each pixel of the row before; behind the last one lies an empty one.
+    // The sum of the diagonal that begins at each pixel of the previous row, and 0 behind the last.
     const Scratch<uint32_t> diagonals(Size(srcWidth) + 1, unalignedScratch);
     if (!diagonals) {
         logPrint(logError, libraryTag, "%s - scratch buffer allocation failed", "nmbTiltedIntegralu8s32C");
@@ -88,15 +104,10 @@ void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t src
     const Plane table{reinterpret_cast<uint32_t*>(dst), dstStride};
     std::fill_n(table.row(0), size_t(srcWidth) + 1, 0);
     for (size_t y = 0; y < srcHeight; ++y) {
-        const uint8_t* const from = image.row(y);
         const uint32_t* const above = table.row(y);
         uint32_t* const sums = table.row(y + 1);
         sums[0] = above[1];
-        for (size_t x = 0; x < srcWidth; ++x) {
-            const uint32_t up = diagonals[x], besideUp = diagonals[x + 1];
-            sums[x + 1] = above[x] + from[x] + up + besideUp;
-            diagonals[x] = besideUp + from[x];
-        }
+        addTiltedRow(srcWidth, image.row(y), above, diagonals, sums);
     }
 }
 
