@@ -120,6 +120,7 @@ void nmbBoundingRectangleC(const uint32_t* xy, uint32_t numPoints, uint32_t* rec
 void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel, const uint8_t* color,
                  uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
+    defaultStride(dstStride, dstWidth * nChannel);
     onCanvas({dst, dstWidth, dstHeight, dstStride, nChannel, color}, [=](const auto& canvas) {
         drawSegment(canvas, {x0, y0, x1, y1});
     });

@@ -62,6 +62,11 @@ TEST(PolyLine, IsClippedToTheImage)
     Canvas canvas = {14, 4};
     nmbPolyLine(-5, -1, 20, 4, 1, &ink, canvas.data(), 14, 4, 14);
     EXPECT_EQ(canvas.rows(), (Rows{"xxx...........", "...xxxx.......", ".......xxxx...", "...........xxx"}));
+
+    Canvas threeChannels = {9, 2};
+    const uint8_t color[] = {'r', 'g', 'b'};
+    nmbPolyLine(0, 0, 2, 1, 3, color, threeChannels.data(), 3, 2, 0);
+    EXPECT_EQ(threeChannels.rows(), (Rows{"rgbrgb...", "......rgb"})) << "packed rows by default";
 }
 
 TEST_P(Polygons, ConvexOnesAreFilledWhereTheyAreVisible)
