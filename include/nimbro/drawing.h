@@ -1,5 +1,5 @@
-/* The routines behind the contour drawers, for callers that have points and edges of their own. Nothing is
- * clipped: every point must lie in the image. Arguments called reserved aren't read. */
+/* The steps of the contour drawers, for callers with points and edges of their own. Nothing is clipped: every
+ * point must lie in the image. Arguments called "reserved" have no effect. */
 #ifndef NIMBRO_DRAWING_H
 #define NIMBRO_DRAWING_H
 
@@ -11,7 +11,7 @@ typedef struct INMB_Points {
     int32_t x, y;
 } INMB_Points;
 
-/* A line from the first point to the second. The last fields belong to the fill. */
+/* A line from (x0, y0) to (x1, y1). The fields behind the points have no effect. */
 typedef struct INMB_Edges {
     int32_t x0, y0, x1, y1;
     float invSlope;
@@ -23,33 +23,36 @@ typedef struct INMB_Edges_Fix {
     int16_t exponent;
 } INMB_Edges_Fix;
 
-/* -1, 0 or 1. */
+/* -1 for negative numbers, 0 for 0, 1 for positive ones. */
 NIMBRO_API int32_t inmbSign(int32_t v);
-/* Whether three points lie on a line. */
+/* Whether three points lie on one line. */
 NIMBRO_API int32_t inmbIscolinear(int32_t ax, int32_t ay, int32_t bx, int32_t by, int32_t cx, int32_t cy);
 
 /* ---- Edges ---- */
 
-/* The edges of a contour as the finders return it: runs of points on a line become one edge, and the last one
- * closes the polygon if its ends touch. Returns their number, at most one for each point. */
+/* Turns the points of a contour, as the finders return them, into edges: consecutive points on one straight
+ * line become one edge. When the last point touches the first, another edge closes the polygon. Returns the
+ * number of edges, which is at most that of points. */
 NIMBRO_API uint32_t inmbRetrieveEdges(uint32_t count, const uint32_t* points, INMB_Edges* edges);
 
-/* Whether a comes before b. */
+/* Compares two edges for sorting: not 0 when a comes before b. */
 typedef int32_t inmbEdgeOrder(const INMB_Edges* a, const INMB_Edges* b);
+/* In ascending order of x0 and of y0. */
 NIMBRO_API inmbEdgeOrder edgeCompareX, edgeCompareY;
 NIMBRO_API void inmbCopyEdge(INMB_Edges* dst, const INMB_Edges* src);
 NIMBRO_API void inmbSwapEdgeValue(INMB_Edges* a, INMB_Edges* b);
-/* Turns an edge round. */
+/* Exchanges the ends of an edge. */
 NIMBRO_API void inmbSwapEdge(INMB_Edges* edge);
-/* Sorts the edges from left to right inclusive. */
+/* Sorts edges[left] to edges[right], both included. */
 NIMBRO_API void inmbQuicksortEdges(INMB_Edges* edges, int32_t left, int32_t right, inmbEdgeOrder* compare);
-/* Puts what comes before the pivot in front of it and returns its new place. */
+/* A quicksort's partition: moves the edges that come before edges[pivotIndex] in front of it and returns the
+ * pivot's new index. */
 NIMBRO_API int32_t inmbQuicksortPartitionEdges(INMB_Edges* edges, int32_t left, int32_t right,
                                                int32_t pivotIndex, inmbEdgeOrder* compare);
 
-/* ---- Drawing: one channel, three interleaved ones, three planes that follow each other ---- */
+/* ---- Drawing in one channel, three interleaved channels, or three planes one behind the other ---- */
 
-/* Without the last point, unless it is the only one. */
+/* Draw a line from p0 to p1. p1 itself is left out, unless both points are the same. */
 NIMBRO_API void inmbDrawLine(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride, INMB_Points p0,
                              INMB_Points p1, int32_t reserved, uint8_t color);
 NIMBRO_API void inmbDrawLineInterleaved(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
@@ -58,7 +61,7 @@ NIMBRO_API void inmbDrawLineInterleaved(uint8_t* dst, uint32_t width, uint32_t h
 NIMBRO_API void inmbDrawLinePlanar(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                    INMB_Points p0, INMB_Points p1, int32_t reserved, uint8_t color0,
                                    uint8_t color1, uint8_t color2);
-/* Each edge as a line. */
+/* Draw every edge as a line. */
 NIMBRO_API void inmbDrawEgdeBuffer(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                    const INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color);
 NIMBRO_API void inmbDrawEgdeBufferInterleaved(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
@@ -67,7 +70,8 @@ NIMBRO_API void inmbDrawEgdeBufferInterleaved(uint8_t* dst, uint32_t width, uint
 NIMBRO_API void inmbDrawEgdeBufferPlanar(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                          const INMB_Edges* edges, uint32_t count, int32_t reserved,
                                          uint8_t color0, uint8_t color1, uint8_t color2);
-/* The area between the edges. They are left in order of their upper ends, which come first. */
+/* Fill the polygons that the edges enclose. The edges are reordered: each begins with its upper end, and they
+ * are sorted by its row. */
 NIMBRO_API void inmbFillEgdeBuffer(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                    INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color);
 NIMBRO_API void inmbFillEgdeBufferInterleaved(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
@@ -77,8 +81,9 @@ NIMBRO_API void inmbFillEgdeBufferPlanar(uint8_t* dst, uint32_t width, uint32_t 
                                          INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color0,
                                          uint8_t color1, uint8_t color2);
 
-/* The edges of a contour and of all that lie in it; with a depth above 0 also of those that follow it on its
- * level. Holes are filled on the way. There must be room for an edge for each point. */
+/* Write the edges of a contour and of all contours inside it, and with a depth above 0 also those of its next
+ * siblings. Return the number of edges, at most one for each point. Unless holeFlag is null, holes are filled
+ * with the hole colour. */
 NIMBRO_API uint32_t inmbRetrieveAllEdges(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                          int32_t contour, uint32_t depth, const uint32_t* pointBuffer,
                                          const uint32_t* holeFlag, const uint32_t* numContourPoints,
@@ -97,7 +102,7 @@ NIMBRO_API uint32_t inmbRetrieveAllEdgesPlanar(uint8_t* dst, uint32_t width, uin
                                                const nmbContourLinks* hierarchy, INMB_Edges* edges,
                                                uint8_t holeColor0, uint8_t holeColor1, uint8_t holeColor2);
 
-/* ---- The same without floating point, for one channel ---- */
+/* ---- The same for one channel, with slopes calculated in integers ---- */
 
 NIMBRO_API uint32_t inmbRetrieveEdgesFix(uint32_t count, const uint32_t* points, INMB_Edges_Fix* edges);
 typedef int32_t inmbEdgeOrderFix(const INMB_Edges_Fix* a, const INMB_Edges_Fix* b);

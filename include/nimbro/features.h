@@ -6,20 +6,21 @@
 
 NIMBRO_BEGIN
 
-/* Corners are pairs of a column and a row, listed from top to bottom and in each row from left to right. xy
- * has room for nCornersMax pairs: a full list ends the search, and *numcorners, or *nCorners, says how many
- * there are. A refused call leaves that number as it was.
+/* Corner detectors write pairs of a column and a row to xy, from top to bottom and in each row from left to
+ * right. xy has room for nCornersMax pairs; when it is full the search ends. numcorners, or nCorners,
+ * receives the number of corners; a refused call leaves it as it was.
  *
- * A mask has a bit for each of its pixels, the highest one leftmost, and whole bytes in each row. No corner
- * is found where its bit is set. It has the image's size or is 2, 4 or 8 times larger or smaller in both
- * directions; with any other size nothing is found. */
+ * A mask excludes pixels: where its bit is set, no corner is found. It has one bit for each of its pixels,
+ * the highest bit of a byte for the leftmost one, and each row begins with a new byte. The mask is as large
+ * as the image, or 2, 4 or 8 times larger or smaller in both directions; with any other size no corners are
+ * found. */
 
 /* ======== FAST ======== */
 
-/* A pixel is a corner when 9, or 10, neighbours in a row on a circle of radius 3 are all brighter than it by
- * more than the barrier, or all darker. Nothing is found within border pixels, at least 3, of the image's
- * edges. Images that are wider than 2048 pixels are refused, except by the functions with nmsEnabled, which
- * find nothing there. */
+/* A pixel is a corner when at least 9 (or 10) successive ones of the 16 pixels on a circle of radius 3 around
+ * it are all brighter than it by more than the barrier, or all darker. The outermost "border" rows and
+ * columns, at least 3, have no corners. Images wider than 2048 pixels are refused; the functions with
+ * nmsEnabled find no corners in them. */
 
 NIMBRO_API void nmbCornerFast9u8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                  uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
@@ -36,9 +37,10 @@ NIMBRO_API void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, u
                                         uint32_t nCornersMax, uint32_t* nCorners, const uint8_t* mask,
                                         uint32_t maskWidth, uint32_t maskHeight);
 
-/* The same with each corner's score, the largest barrier at which it is still one. With nmsEnabled only those
- * remain whose score is higher than that of every corner beside them; tempBuf then has room for
- * 3 * nCornersMax + height numbers. */
+/* The same with each corner's score: the largest barrier at which it would still be a corner. nmsEnabled
+ * turns on non-maximum suppression: a corner is dropped when one of its eight neighbours is a corner with at
+ * least the same score. tempBuf is working memory for this, of 3 * nCornersMax + height numbers; otherwise it
+ * may be null. */
 NIMBRO_API void nmbCornerFast9Scoreu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                       uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                                       uint32_t nCornersMax, uint32_t* numcorners);
@@ -68,11 +70,12 @@ NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWid
 
 /* ======== Harris ======== */
 
-/* Corners are where an image changes in two directions: the products of its gradients are smoothed over 5 x 5
- * pixels, and a pixel that scores above the threshold and above all others of its 5 x 5 is a corner. Nothing
- * is found within border pixels, at least 5, of the image's edges. */
+/* Harris corners are places where the image changes in two directions. For each pixel the products of the
+ * gradients, Ix * Ix, Iy * Iy and Ix * Iy, are smoothed over 5 x 5 pixels; they form the matrix M, from which
+ * its score is calculated. A corner's score is above the threshold and higher than all others in the 5 x 5
+ * pixels around it. The outermost "border" rows and columns, at least 5, have no corners. */
 
-/* Scores are the determinant of the smoothed products less a sixteenth of the square of their trace. */
+/* The score is det(M) - trace(M)^2 / 16. */
 NIMBRO_API void nmbCornerHarrisu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                   uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners,
                                   int32_t threshold);
@@ -80,31 +83,33 @@ NIMBRO_API void nmbCornerHarrisInMasku8(const uint8_t* srcImg, uint32_t width, u
                                         uint32_t stride, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
                                         uint32_t* numcorners, int32_t threshold, const uint8_t* bitMask,
                                         uint32_t maskWidth, uint32_t maskHeight);
-/* The highest such score of the 5 x 5 pixels around a position, and where it is. Returns 0, and writes
- * nothing, when the position is nearer than 5 pixels to the image's edges or all scores are negative, else 1.
- */
+/* Finds the highest such score in the 5 x 5 pixels around a position. Returns 1; or 0, with nothing written,
+ * when the position lies in the outermost 5 rows or columns, or when all scores are negative. */
 NIMBRO_API uint32_t nmbLocalHarrisMaxu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                         uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY,
                                         uint32_t* maxScore);
-/* Scores are the smaller eigenvalue of the smoothed products. A corner that is nearer than minDistance to one
- * found before it is left out. As a full list leaves the lower part of the image without corners, raise the
- * threshold, from 20 to some 1000, until they fit. */
+/* The score is the smaller eigenvalue of M. A corner that is nearer than minDistance to an earlier one in the
+ * list is left out. A full list leaves the lower part of the image without corners: raise the threshold, from
+ * 20 up to some 1000, until they fit. */
 NIMBRO_API nmbResult nmbGoodFeatureToTracku8(const uint8_t* src, uint32_t width, uint32_t height,
                                              uint32_t stride, float minDistance, uint32_t border,
                                              float threshold, uint32_t* xy, uint32_t nCornersMax,
                                              uint32_t* numcorners);
-/* Corners between the pixels, listed from column to column, with scores in proportion to the contrast around
- * them: low thresholds such as 100 find corners in the shade too. A corner scores as high as any pixel of its
- * 5 x 5, so that even scores give several corners. "reserved" has no meaning. */
+/* Finds corners with positions between the pixels, listed column by column. Scores are relative to the
+ * contrast around them, so that a low threshold such as 100 also finds corners in the shade. No score in the
+ * 5 x 5 pixels around a corner is higher; where several are equal, each is a corner. "reserved" has no
+ * effect. */
 NIMBRO_API void nmbCornerHarrisAdaptiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t reserved, float* xy,
                                           uint32_t nCornersMax, uint32_t* nCorners, int32_t threshold);
 
 /* ======== Refinement ======== */
 
-/* Moves corners to where they are between the pixels, as seen in a window of 2 * halfWindow + 1 pixels around
- * them, again and again until they lie within minShift of their first position. A corner that leaves its
- * window stays where it was, and so does one without structure in two directions. xyOut may be xyInitial. */
+/* Moves corners to their exact position between the pixels, calculated from the gradients in a window of
+ * 2 * halfWindowWidth + 1 by 2 * halfWindowHeight + 1 pixels. This is repeated from each new position, up to
+ * maxIterations times, and ends earlier when the corner is within minShift of its initial position. A corner
+ * that would leave its first window keeps its initial position; so does one whose window is flat or has only
+ * a straight edge. xyOut may be the same memory as xyInitial. */
 NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, uint32_t halfWindowWidth,
                                              uint32_t halfWindowHeight, uint32_t maxIterations,
@@ -113,17 +118,23 @@ NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWid
 
 /* ======== Stable regions ======== */
 
-/* Regions that hardly grow while the grey level rises around them (MSER): dark ones and bright ones. A region
- * is all its pixels, its contour a list of them.
+/* Maximally stable extremal regions (MSER): connected pixels that are all darker, or all brighter, than those
+ * around them, and that hardly grow when the grey level which separates them is changed. "Contour" stands for
+ * the list of all pixels of a region. The outermost pixels of an image belong to no region.
  *
- * A handle serves images of one size, 51 to 8160 pixels wide and higher than 5, in one call at a time.
- * Regions have more than minSize and fewer than maxSize pixels. Their variation is how much they grow, in
- * proportion, over delta grey levels: it has its least value there, and below maxVariation. A region must be
- * larger by more than minDiversity, in proportion, than the one within it. The NN8 functions, with handles of
- * their own, take all eight neighbours of a pixel for connected, the others four.
+ * A handle is made for images of one size, 51 to 8160 pixels wide and at least 6 high, and can be used by one
+ * call at a time. The settings:
+ * - delta: a region's variation is its growth over so many grey levels, relative to its size before. Regions
+ * are found where their variation has a minimum.
+ * - maxVariation: the variation must be lower than this.
+ * - minSize, maxSize: regions have more than minSize and fewer than maxSize pixels.
+ * - minDiversity: for a region around another one, (size - inner size) / size must be higher than this.
  *
- * The outermost pixels of an image belong to no region. Both functions return 0 when they can't make a
- * handle. It may only be used in operation modes that know it: a call with any other handle returns 0. */
+ * A pixel is connected with its four neighbours; in the NN8 functions, which need handles of their own, with
+ * all eight.
+ *
+ * Both functions return 1, or 0 when they can't make a handle. A handle that another implementation has made,
+ * in another operation mode, is refused: the call returns 0. */
 typedef struct nmbMserHandle nmbMserHandle;
 NIMBRO_API uint32_t nmbMserInit(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize,
                                 uint32_t maxSize, float maxVariation, float minDiversity,
@@ -133,15 +144,19 @@ NIMBRO_API uint32_t nmbMserNN8Init(uint32_t width, uint32_t height, uint32_t del
                                    nmbMserHandle** mserHandle);
 NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
 
-/* Each contour has numPointsInContour points in pointsArray, a column and a row, one contour behind the
- * other. pointsArray has room for pointsArraySize points, what has an entry for each contour for maxContours.
- * Bright regions come first. Too many points leave no contours, and when there are too many contours some are
- * left out; functions with a result then return 0, else 1.
+/* pointsArray holds the points of all contours, each a column and a row, one contour behind the other; it has
+ * room for pointsArraySize points. Bright regions come first. The other arrays have room for maxContours
+ * contours. For each contour they hold:
+ * - numPointsInContour: its number of points.
+ * - recArray: its bounding rectangle, as first column, last column, last row, first row.
+ * - contourVariation: 10000 times its variation.
+ * - contourPolarity: 1 for a dark region, -1 for a bright one.
+ * - contourNodeId: the number of the connected component that it was found in. A component that grows can
+ * give several regions.
+ * - contourNodeCounter: the number of components so far when it was found.
  *
- * recArray: the first and last column, the last and the first row of each contour.
- * contourVariation: 10000 times the variation.  contourPolarity: 1 for dark regions, -1 for bright ones.
- * contourNodeId, contourNodeCounter: the component of the flood that the region is of, and how many there
- * were when it was found. */
+ * When there are more than maxContours regions, some are missing. When the points don't fit, numContours is
+ * 0. Functions with a result return 0 in both cases, else 1. */
 NIMBRO_API void nmbMseru8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                           uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours, uint32_t* numContours,
                           uint32_t* numPointsInContour, uint32_t pointsArraySize, uint32_t* pointsArray);
@@ -171,8 +186,8 @@ NIMBRO_API uint32_t nmbMserExtNN8u8(nmbMserHandle* mserHandle, const uint8_t* sr
                                     uint32_t* contourVariation, int8_t* contourPolarity,
                                     uint32_t* contourNodeId, uint32_t* contourNodeCounter);
 
-/* Here regions within others share their points: contour i has its own from pathArray[staPointsInPath[i]] on.
- * pathArraySize must be 4 * srcWidth * srcHeight. */
+/* The same, but a region within another shares its points: those of contour i begin at
+ * pathArray[staPointsInPath[i]]. pathArraySize must be 4 * srcWidth * srcHeight. */
 NIMBRO_API uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                     uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
                                     uint32_t* numContours, uint16_t* recArray, uint32_t* staPointsInPath,
@@ -180,8 +195,8 @@ NIMBRO_API uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* sr
                                     uint32_t* contourVariation, int8_t* contourPolarity,
                                     uint32_t* contourNodeId, uint32_t* contourNodeCounter);
 
-/* Bright regions (Minus) and dark ones (Plus) apart. Each set has room for maxContours contours and
- * pointsArraySize points. */
+/* The same with separate arrays for bright regions (Minus) and dark ones (Plus). Those of each polarity have
+ * room for maxContours contours and pointsArraySize points. */
 NIMBRO_API uint32_t nmbMserSplitExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                       uint32_t srcHeight, uint32_t srcStride, uint32_t pointsArraySize,
                                       uint16_t* pointsArrayMinus, uint16_t* pointsArrayPlus,

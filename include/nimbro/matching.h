@@ -8,37 +8,45 @@ NIMBRO_BEGIN
 
 /* ======== Descriptors and their search ======== */
 
-/* Gradient sums over 3 x 3 cells of a packed patch of 17 x 17 pixels, scaled to the range of the 36 bytes,
- * and their squared length. Returns -1, with nothing written, for a patch without gradients. */
+/* Describes a packed patch of 17 x 17 pixels by 36 bytes: for each of 3 x 3 cells the weighted sums of its
+ * gradients in x and in y, and of their magnitudes, scaled so that the largest is 127. normSquared is the sum
+ * of the 36 squares. Returns 0; or -1, with nothing written, for a patch without gradients. */
 NIMBRO_API int32_t nmbDescriptor17x17u8To36s8(const uint8_t* patch, int8_t* descriptor, int32_t* normSquared);
-/* Means and summed squared deviations of the descriptors indices[first..last], at most 101 of them. */
+/* For each of the 36 elements the mean, and the sum of the squared deviations from it (not divided by the
+ * number), over the descriptors with the numbers indices[first] to indices[last]; only the first 101 of these
+ * count. */
 NIMBRO_API int32_t nmbDescriptorSampledMeanAndVar36f32(const float* descriptors, int32_t first, int32_t last,
                                                        const uint32_t* indices, float* means, float* vars,
                                                        uint32_t reserved);
 
-/* A search tree over numVectors vectors of 36 bytes, which must stay as they are until it is destroyed.
- * Returns 0, 1 without memory, -1 for bad arguments. */
+/* A search tree over numVectors vectors of 36 bytes. Distances are those of the vectors scaled to the length
+ * 1, for which each comes with the inverse of its length. The vectors must stay unchanged until the tree is
+ * destroyed. The functions return 0 on success, 1 without memory and -1 for bad arguments. */
 typedef struct nmbKDTree36s8f32 nmbKDTree36s8f32;
 NIMBRO_API int32_t nmbKDTreeCreate36s8f32(const int8_t* vectors, const float* invLengths, int32_t numVectors,
                                           nmbKDTree36s8f32** kdtree);
 NIMBRO_API int32_t nmbKDTreeDestroy36s8f32(nmbKDTree36s8f32* kdtree);
-/* Up to maxNNs neighbours closer than maxDist, nearest first: the squared distance of vectors of length 1.
- * After maxChecks vectors the search takes what it has; only with maxNNs above the number of vectors is it
- * exact. A tree serves one query at a time. */
+/* Finds up to maxNNs neighbours whose squared distance is below maxDist, the nearest first: their numbers and
+ * squared distances. The search is approximate: it ends when it has compared maxChecks vectors and found
+ * maxNNs. It is exact only when maxNNs is larger than the number of vectors. A tree serves one query at a
+ * time. */
 NIMBRO_API int32_t nmbKDTreeQuery36s8f32(nmbKDTree36s8f32* kdtree, const int8_t* query, float queryInvLen,
                                          int32_t maxNNs, float maxDist, int32_t maxChecks, uint32_t reserved,
                                          uint32_t* numNNsFound, uint32_t* NNInds, float* NNDists);
 
-/* Descends a tree whose nodes have up to 10 centres of 36 bytes each, always to the one with the largest
- * scaled dot product. A child with bit 31 set ends the search and is returned without it. */
+/* Descends a k-means tree from node 0 to a leaf, and returns the leaf's value. A node n has numChildren[n]
+ * centres of 36 bytes, at most 10, from centre 10 * n on; their scales and children have the same indices.
+ * Each step goes to the child of the centre with the largest dot product with the key, multiplied by its
+ * scale. A child is the number of a node or, with bit 31 set, the value of a leaf. */
 NIMBRO_API uint32_t nmbKMeansTreeSearch36x10s8(const int8_t* centers, const uint32_t* centerScales,
                                                const uint32_t* children, const uint8_t* numChildren,
                                                int32_t numNodes, const int8_t* key);
 
-/* The up to 8 nearest database entries of each source descriptor, the nearest first, among those of its
- * range: dbLUT holds pairs {first entry, entries}, srcDescIdx the pair to take. Inverse lengths are 2^38 /
- * sqrt(normSquared). Distances are squared, of vectors of length 1, in Q31; a maxDistanceQ31 of UINT32_MAX
- * admits all below 2. */
+/* Finds, for each source descriptor, up to 8 nearest entries of a database, the nearest first. Only a range
+ * of the database is searched: dbLUT holds ranges as pairs {first entry, number of entries}, and srcDescIdx
+ * says for each source descriptor which pair applies. Entries of targetsToIgnore are skipped. Inverse lengths
+ * are 2^38 / sqrt(normSquared). Distances are the squared distances of the descriptors scaled to the length
+ * 1, in Q31. Distances of 2 and more never match; a maxDistanceQ31 of UINT32_MAX allows all others. */
 NIMBRO_API void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, const int8_t* descDB,
                                       const uint32_t* descDBInvLenQ38, const uint16_t* descDBTargetId,
                                       uint32_t numDescDB, const int8_t* srcDesc,
@@ -48,21 +56,30 @@ NIMBRO_API void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, 
                                       uint32_t* correspondenceDBIdx, uint32_t* correspondencSrcDescIdx,
                                       uint32_t* correspondenceDistanceQ31, uint32_t maxNumCorrespondences,
                                       uint32_t* numCorrespondences);
-/* Sorts every range by target; descDBOriginalIdx moves along. Returns -1 at a range beyond the database. */
+/* Sorts each range of a database by target, which makes the search faster. All four arrays are reordered
+ * alike: fill descDBOriginalIdx with 0, 1, 2 ... to see where the entries came from. Returns 0, or -1 when a
+ * range exceeds the database. */
 NIMBRO_API int32_t nmbLinearSearchPrepare8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, int8_t* descDB,
                                                 uint32_t* descDBInvLenQ38, uint16_t* descDBTargetId,
                                                 uint32_t* descDBOriginalIdx, uint32_t numDescDB);
 
 /* ======== Search for a patch in an image ======== */
 
-/* Normalised correlation of a packed patch of 8 x 8 pixels with a packed image, at every position within a
- * radius of up to 5, or in a square of up to 11 positions. A position is a window's pixel (4, 4). The score
- * is -128 to 128, for a window like the patch but for brightness and contrast; subX and subY say how far the
- * peak lies beside the position.
+/* Find the window of 8 x 8 pixels that is most similar to a packed patch, in a packed image, by normalised
+ * cross-correlation. All positions are searched whose distance from the centre is at most searchRadius, up to
+ * 5; or those in a square of searchSize x searchSize, up to 11, where an even size counts as the next odd
+ * one. The position of a window is that of its pixel (4, 4). bestNCC is the correlation times 128: 128 for a
+ * window that differs from the patch only in brightness and contrast. With findSubPixel, subX and subY
+ * receive the offset of the correlation's peak from the best position.
  *
- * Return 0; -1 for bad arguments, 1 or 3 for too large a search, 2 for one that leaves the image, 3 when
- * nothing correlates, and 4 or 5 when the patch's or the best window's summed squared deviation is below the
- * threshold (0 for none). */
+ * varianceThreshold refuses patches and windows with little contrast, measured as the sum of the squared
+ * deviations from their mean; 0 allows all. The functions return
+ * - 0 when a window is found.
+ * - -1 for bad arguments.
+ * - 1 or 3 when the radius or the size is too large.
+ * - 2 when the search would leave the image.
+ * - 3 when no window correlates with the patch.
+ * - 4 when the patch has too little contrast, 5 when the best window has. */
 NIMBRO_API int32_t nmbNCCPatchOnCircle8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                             uint32_t srcHeight, uint32_t searchCenterX,
                                             uint32_t searchCenterY, uint32_t searchRadius, uint16_t* bestX,
@@ -85,8 +102,10 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8
                                                int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY,
                                                int32_t* bestNCC, uint32_t findSubPixel, float* subX,
                                                float* subY);
-/* The same for numSearches patches of any size, one behind the other, each around a centre of its own. The
- * first search that fails ends the call. */
+/* The same for numSearches packed patches of any size, one behind the other. Each is searched around a centre
+ * of its own, in searchWidth x searchHeight positions; even numbers count as the next odd ones. The position
+ * of a window is that of its pixel (patchWidth / 2, patchHeight / 2). The first search that fails ends the
+ * call. */
 NIMBRO_API nmbResult nmbNCCPatchesOnRectu8(const uint8_t* patches, uint32_t patchWidth, uint32_t patchHeight,
                                            const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, const uint32_t* searchCenterX,
@@ -97,28 +116,32 @@ NIMBRO_API nmbResult nmbNCCPatchesOnRectu8(const uint8_t* patches, uint32_t patc
 
 /* ======== Classification ======== */
 
-/* One step of k-means: binds every point to its nearest centre and writes the new centres, each cluster's
- * members and the sum of their distances. Strides count bytes and aren't replaced when 0. Return 0, or -1 for
- * bad arguments. */
+/* One step of k-means over the points with the numbers indices[0] to indices[numIndices - 1]. clusterBindings
+ * receives the nearest centre for each of them. For each cluster, newClusterCenters receives the mean of its
+ * points (0 when it has none), clusterMemberCounts their number, and sumOfClusterDistances the sum of their
+ * distances from the old centre. All points and centres have dim elements. Strides are in bytes; here 0
+ * doesn't mean packed rows. Return 0, or -1 for bad arguments. */
 NIMBRO_API int32_t nmbClusterEuclideanf32(const float* points, uint32_t numPoints, int32_t dim,
                                           uint32_t pointStride, const uint32_t* indices, int32_t numIndices,
                                           int32_t numClusters, const float* clusterCenters,
                                           uint32_t clusterCenterStride, float* newClusterCenters,
                                           uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
                                           float* sumOfClusterDistances);
-/* For vectors of length 1, which the new centres have too. */
+/* The same for points and centres of the length 1; the new centres are scaled to that length too. */
 NIMBRO_API int32_t nmbClusterEuclideanNormedf32(const float* points, uint32_t numPoints, int32_t dim,
                                                 uint32_t pointStride, const uint32_t* indices,
                                                 int32_t numIndices, int32_t numClusters,
                                                 const float* clusterCenters, uint32_t clusterCenterStride,
                                                 float* newClusterCenters, uint32_t* clusterMemberCounts,
                                                 uint32_t* clusterBindings, float* sumOfClusterDistances);
+/* The same with 36 elements. */
 NIMBRO_API int32_t nmbClusterEuclideanNormed36f32(const float* points, uint32_t numPoints,
                                                   uint32_t pointStride, const uint32_t* indices,
                                                   int32_t numIndices, int32_t numClusters,
                                                   const float* clusterCenters, uint32_t clusterCenterStride,
                                                   float* newClusterCenters, uint32_t* clusterMemberCounts,
                                                   uint32_t* clusterBindings, float* sumOfClusterDistances);
+/* As nmbClusterEuclideanf32, over the first numPointsToCluster points. */
 NIMBRO_API int32_t nmbClusterEuclideanu8(const uint8_t* points, uint32_t numPoints, int32_t dim,
                                          uint32_t pointStride, int32_t numPointsToCluster,
                                          int32_t numClusters, const float* clusterCenters,
@@ -132,17 +155,19 @@ enum {
     NIMBRO_SVM_RADIAL = 2,     /* exp(-gamma |x - s|^2) */
     NIMBRO_SVM_SIGMOID = 3     /* tanh(gamma x . s + coef0) */
 };
-/* The decision value of every vector: the weighted sum of the kernel over all support vectors, less rho.
- * Exponentials are approximations, some 3 % off. Strides count bytes; 0 means packed. */
+/* Writes the decision value of every vector x: the sum of svCoefficients[i] * kernel(x, support vector i),
+ * less rho. Its sign tells the class. Exponentials are approximations, some 3 % off. Strides are in bytes; 0
+ * means packed rows. */
 NIMBRO_API nmbResult nmbSVMPredict2Classf32(uint32_t kernelType, int32_t degree, float gamma, float coef0,
                                             const float* supportVectors, uint32_t vectorLength,
                                             uint32_t numSupportVectors, uint32_t svStride,
                                             const float* svCoefficients, float rho, const float* vectors,
                                             uint32_t numVectors, uint32_t vectorStride, float* decisions);
 
-/* Local binary patterns: bit k says whether the image is at least as bright at the k-th of up to 8 points on
- * a circle as in its centre. The first lies below it, the next ones to its left. dst is smaller than src by
- * the radius on each side; its rows are cleared up to their stride. */
+/* Local binary patterns: each pixel is compared with up to 8 points ("neighbors") on a circle around it. Bit
+ * k of its code is 1 when the image is at least as bright at point k as in the centre. Point 0 lies below the
+ * centre, the others follow clockwise. dst has no codes for the outermost "radius" rows and columns of src:
+ * its first code is that of the pixel (radius, radius). Gaps between the rows of dst are cleared. */
 NIMBRO_API nmbResult nmbGLBPu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint32_t radius, uint32_t neighbors, uint8_t* dst, uint32_t dstStride);
 

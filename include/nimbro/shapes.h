@@ -1,4 +1,5 @@
-/* Contours, lines and circles, regions, polygons. */
+/* Contours, lines and circles, regions, polygons. Points are pairs of a column x and a row y. A stride of 0
+ * means packed rows, unless a function says otherwise. */
 #ifndef NIMBRO_SHAPES_H
 #define NIMBRO_SHAPES_H
 
@@ -6,66 +7,65 @@
 
 NIMBRO_BEGIN
 
-/* ======== Contours, lines, circles, regions and polygons ======== */
+/* ======== Contours ======== */
 
-/* Points are x before y. Strides of 0 mean packed rows unless a function says otherwise. */
-
-/* ---- Contours ---- */
-
-/* Which contours a contour touches; -1 for none. */
+/* A contour's place in the hierarchy, as indices of other contours; -1 for none. */
 typedef struct nmbContourLinks {
-    int32_t next, previous; /* on the same level */
-    int32_t firstChild, parent;
+    int32_t next, previous;     /* siblings: contours with the same parent */
+    int32_t firstChild, parent; /* children lie directly inside their parent */
 } nmbContourLinks;
 
-/* Steps to the eight neighbours, twice around, for images of one stride. */
+/* Offsets from a pixel to its eight neighbours, counter-clockwise from the right one, listed twice. */
 typedef struct nmbContourHandle {
     int32_t offsets[16];
 } nmbContourHandle;
 
-/* The finders want a handle; null when there is no memory. */
+/* Creates the handle that every contour finder takes; null when there is no memory. */
 NIMBRO_API nmbContourHandle* nmbFindContoursAllocate(uint32_t srcStride);
 NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
 
-/* Follow the borders of the non-zero regions, whose pixels touch at sides or corners. The image is changed:
- * it is made binary, its outermost pixels are cleared, and the borders are marked.
+/* The finders trace the borders of the regions of non-zero pixels; pixels that touch at a side or a corner
+ * are connected. The image is changed: it becomes binary, its outermost pixels are cleared, and the pixels on
+ * borders keep marks.
  *
- * Contour c has numContourPoints[c] points, from contourStartPoints[c], and they lie one after another in
- * pointBuffer, which has room for pointBufferSize values, two for each point and one to spare. The arrays
- * have room for maxNumContours. A search that runs out of room ends there: the contours counted are whole. */
+ * Contour c has numContourPoints[c] points, x before y, from contourStartPoints[c] on. The points of all
+ * contours lie in pointBuffer, one contour behind the other. pointBufferSize is the number of its values: two
+ * for each point, and one more. All other arrays have maxNumContours entries. When one of them is full the
+ * search ends; numContours then counts the complete contours. */
 
-/* Only outer borders that lie in no hole. */
+/* Only the outer borders of regions that lie in no hole of another region. */
 NIMBRO_API void nmbFindContoursExternalu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                           uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                           uint32_t* pointBuffer, uint32_t pointBufferSize,
                                           nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
-/* All borders, without links. */
+/* The outer borders of all regions and the borders of their holes, without a hierarchy. */
 NIMBRO_API void nmbFindContoursListu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                       uint32_t* pointBuffer, uint32_t pointBufferSize,
                                       const nmbContourHandle* contourHandle);
-/* Outer borders on the first level and the borders of their holes below them, for which holeFlag is 1.
- * maxNumContours must be 127 or more. */
+/* A hierarchy of two levels: the outer borders of all regions, and as their children the borders of their
+ * holes. holeFlag is 1 for holes, else 0. maxNumContours must be at least 127. */
 NIMBRO_API void nmbFindContoursCcompu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                        uint32_t* holeFlag, uint32_t* numContourPoints,
                                        uint32_t** contourStartPoints, uint32_t* pointBuffer,
                                        uint32_t pointBufferSize, nmbContourLinks* hierarchy,
                                        const nmbContourHandle* contourHandle);
-/* The same, with the regions in holes below these. */
+/* The same with all levels: regions that lie in a hole are its children. */
 NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours, uint32_t* holeFlag,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                       uint32_t* pointBuffer, uint32_t pointBufferSize,
                                       nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
 
-/* Draw the contours that a finder has returned, as lines (outline not 0) or filled, into an image of one
- * channel, of three interleaved ones, or of three planes that follow each other. A fill leaves out the last
- * pixel of many rows: draw the lines too where all of a region counts. With holeFlag holes are first filled
- * with a colour of their own. A contour whose start is null is left out with all that lies in it; one that
- * reaches out of the image isn't drawn. pointBufferSize is the finder's. */
+/* Draw the contours that a finder with a hierarchy has returned into an image: one channel, three interleaved
+ * channels, or three planes one behind the other. With an outline other than 0 they are drawn as lines, else
+ * filled. A fill leaves out the last pixel of many rows: to cover a region completely, draw its outline too.
+ * Unless holeFlag is null, holes are filled with the hole colour first. pointBufferSize is the size that the
+ * finder was given. A contour whose start pointer is null is skipped with everything inside it. Contours that
+ * don't fit in the image aren't drawn. */
 NIMBRO_API void nmbDrawContouru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                  uint32_t nContours, const uint32_t* holeFlag,
                                  const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,
@@ -88,20 +88,22 @@ NIMBRO_API void nmbDrawContourPlanaru8(uint8_t* src, uint32_t srcWidth, uint32_t
                                        uint8_t color0, uint8_t color1, uint8_t color2, uint8_t holeColor0,
                                        uint8_t holeColor1, uint8_t holeColor2);
 
-/* Turns a binary image into a mask of 0 and 255: its first 126 regions with at least minContourPoints border
- * points, without holes. All of srcStride x srcHeight bytes are written; the stride must be given. */
+/* Cleans up a foreground mask: of its first 126 regions, those with at least minContourPoints border points
+ * are filled with 255, holes included; all else becomes 0. As with the contour drawers, the last pixel of
+ * many rows is missing. Writes all srcStride x srcHeight bytes. A stride of 0 is refused. */
 NIMBRO_API void nmbSegmentFGMasku8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                    uint32_t reserved, uint32_t minContourPoints);
 
-/* ---- Lines and circles ---- */
+/* ======== Lines and circles ======== */
 
 typedef struct nmbLineSegment {
     float x1, y1, x2, y2;
 } nmbLineSegment;
 
-/* Finds up to maxLines straight lines in an edge image, whose edge pixels are those that aren't 0. Their ends
- * lie on a grid of 32 x 32 pixels. The larger the threshold, the more pixels a line needs: in a field of the
- * grid more than 8 + 8 * threshold. Images have up to 32767 rows and columns. */
+/* Finds up to maxLines straight lines in an edge image, whose edge pixels are those other than 0. Lines are
+ * detected in tiles of 32 x 32 pixels and joined across them, so their ends lie on tile borders. In each tile
+ * a line needs more than 8 + 8 * threshold edge pixels. In images with more than 32767 columns or rows no
+ * line is found. */
 NIMBRO_API void nmbHoughLineu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                float threshold, uint32_t maxLines, uint32_t* pNumLines,
                                nmbLineSegment* pLines);
@@ -110,54 +112,64 @@ typedef struct nmbCircle {
     int32_t x, y, radius;
 } nmbCircle;
 
-/* Finds up to maxCircle circles by their edges, those with the most votes first. Centres are rounded down,
- * and lie at least minDist apart; more than accThreshold edge pixels vote for each, and as many lie on the
- * circle. A maxRadius of 0 allows any. data is memory to work in: 16 bytes for each pixel, aligned to 4.
+/* Finds up to maxCircle circles in a grey image. Every edge pixel votes for the possible centres along its
+ * gradient, on both sides of it; the centres with the most votes come first. A circle needs more than
+ * accThreshold votes, and more than accThreshold edge pixels at its radius. Centres are rounded down and lie
+ * at least minDist apart. A maxRadius of 0 allows any radius. data is working memory: 16 bytes for each
+ * pixel, aligned to 4 bytes.
  *
- * cannyThreshold is the upper one of nmbFilterCanny3x3u8, relative to the strongest edge in the image: begin
- * with 20, and raise it where noise gives false circles. The lower one is half of it. Circles drawn by a
- * computer, without soft edges, are found some pixels off or missed. */
+ * cannyThreshold is the upper threshold of nmbFilterCanny3x3u8, in 1/256 of the strongest gradient in the
+ * image; the lower one is half of it. Begin with 20, and raise it when noise gives false circles. Circles
+ * with hard edges, as a computer draws them, are found some pixels off or missed. */
 NIMBRO_API void nmbHoughCircleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, nmbCircle* circles, uint32_t* numCircle,
                                  uint32_t maxCircle, uint32_t minDist, uint32_t cannyThreshold,
                                  uint32_t accThreshold, uint32_t minRadius, uint32_t maxRadius, void* data);
 
-/* ---- Regions ---- */
+/* ======== Regions ======== */
 
+/* A filled region: its size, its grey value and its bounding rectangle. */
 typedef struct nmbConnectedComponent {
     uint32_t pixelCount;
     uint32_t meanValue;
     uint32_t rectLeft, rectTop, rectWidth, rectHeight;
 } nmbConnectedComponent;
 
-/* Marks the pixels of the seed's value that are connected to it, at sides and corners with a connectivity of
- * 8, else at sides. A seed outside the image fills nothing. */
+/* Flood fills set the seed's region to newValue: the pixels of the seed's grey value that are connected to
+ * it, at sides and corners when connectivity is 8, else at sides only. A seed outside the image fills
+ * nothing. */
 
-/* Clears dst (dstStride x srcHeight bytes) and marks them there. lineBuffer has 48 bytes for each pixel of
- * the image's longer side. */
+/* Writes the region into a cleared dst; all dstStride x srcHeight bytes are written. lineBuffer is working
+ * memory: 48 bytes for each pixel of the image's longer side. component may be null. */
 NIMBRO_API void nmbFloodfillSimpleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t seedX,
                                      uint32_t seedY, uint8_t newValue, nmbConnectedComponent* component,
                                      uint8_t connectivity, void* lineBuffer);
-/* Marks them in a copy of the image. Without a component it returns NIMBRO_RESULT_FAIL although it fills. */
+/* Writes the region into a copy of the image. When component is null it returns NIMBRO_RESULT_FAIL, although
+ * it fills. */
 NIMBRO_API nmbResult nmbFloodfillMergedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                           uint32_t seedX, uint32_t seedY, uint8_t newValue,
                                           nmbConnectedComponent* component, uint8_t connectivity);
 
-/* Splits an image of 1 or 3 interleaved channels into regions and numbers them from 1. Neighbours belong
- * together when they differ by less than the threshold, which for 3 channels bounds the squared distance.
- * Then regions of fewer than minRegionSize pixels, and those of a similar mean, join their nearest neighbour.
- * workBuffer has dstStride * srcHeight + 11 * srcWidth * srcHeight bytes for 1 channel and 13 instead of 11
- * for 3. Images have up to 65536 columns and 32768 rows. */
+/* Splits an image of 1 or 3 interleaved channels into regions of similar pixels. dst receives each pixel's
+ * region, numbered from 1. Neighbouring pixels join when they differ by less than threshold; with 3 channels
+ * the difference is the squared distance of the colours. Afterwards a region merges with the neighbour of the
+ * most similar mean colour when it has fewer than minRegionSize pixels or the means differ by less than
+ * threshold.
+ *
+ * workBuffer has dstStride * srcHeight + 11 * srcWidth * srcHeight bytes for 1 channel, and 13 instead of 11
+ * for 3. Images may have up to 65536 columns and 32768 rows. */
 NIMBRO_API nmbResult nmbImageSegmentationRegionGrow(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                     uint32_t srcStride, uint32_t nChannel, int32_t threshold,
                                                     uint32_t minRegionSize, uint32_t* dst, uint32_t dstStride,
                                                     void* workBuffer);
 
-/* Grows regions from each seed and its eight neighbours and numbers them from 1; pixels that none reaches are
- * 0. A pixel joins when it differs from the seed (fixedRange not 0) or from the pixel beside it by less than
- * the threshold, for 3 channels as a squared distance modulo 2^32. Seeds outside the image are left out. */
+/* Grows regions around seeds, which are pairs of x and y. Each of the 3 x 3 pixels around a seed starts a
+ * region, unless an earlier region has reached it. dst receives each pixel's region, numbered from 1, or 0. A
+ * pixel joins when it differs by less than threshold from the seed (fixedRange not 0) or from the neighbour
+ * that reached it; with 3 channels the difference is the squared distance modulo 2^32. Seeds outside the
+ * image are skipped. */
 NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, uint32_t srcWidth,
                                                            uint32_t srcHeight, uint32_t srcStride,
                                                            uint32_t nChannel, uint32_t threshold,
@@ -165,30 +177,33 @@ NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, u
                                                            uint32_t fixedRange, uint32_t* dst,
                                                            uint32_t dstStride);
 
-/* ---- Polygons ---- */
+/* ======== Polygons ======== */
 
-/* The smallest upright rectangle around points. Its size is a difference of coordinates: 0 for one point. */
+/* The smallest rectangle around points, its sides parallel to the axes. Its width is the largest x less the
+ * smallest, so 0 for a single point; likewise its height. */
 NIMBRO_API void nmbBoundingRectangle(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
                                      uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight);
 
-/* Draws a line with a colour of nChannel bytes. It may reach out of the image. */
+/* Draws a line, both ends included, in an image of nChannel interleaved channels. What lies outside the image
+ * is clipped. */
 NIMBRO_API void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel,
                             const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                             uint32_t dstStride);
-/* Fills a convex polygon of nPts corners, likewise. */
+/* Fills a convex polygon of nPts corners, its outline included, in the same way. */
 NIMBRO_API void nmbFillConvexPolyu8(uint32_t nPts, const int32_t* polygon, uint32_t nChannel,
                                     const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                     uint32_t dstStride);
 
-/* Whether a point lies inside (1), on (0) or outside (-1) a polygon, and, unless distance is null, how far
- * from its border, negative outside. nPtsContour counts coordinates: two for each corner. Coordinates lie
- * below 2^31. */
+/* Sets resultFlag to 1 when the point lies inside the polygon, 0 on its border and -1 outside. distance,
+ * which may be null, receives the distance to the border, negative outside. nPtsContour is the number of
+ * coordinates, two for each corner. Coordinates must be below 2^31. */
 NIMBRO_API void nmbPointPolygonTest(uint32_t nPtsContour, const uint32_t* polygonContour, uint32_t px,
                                     uint32_t py, float* distance, int16_t* resultFlag);
 
-/* The convex hull of a polygon that doesn't cross itself; the last corner repeats the first. Counts are of
- * coordinates. convexHull has room for nPtsContour + 2, tmpBuff for 2 * nPtsContour + 1. Nothing is written
- * when all points lie on a line. */
+/* The convex hull of a polygon that doesn't cross itself. The hull's last corner repeats its first.
+ * nPtsContour and nPtsHull are numbers of coordinates, two for each corner. convexHull has room for
+ * nPtsContour + 2 values, tmpBuff for 2 * nPtsContour + 1. When all corners lie on one line, nothing is
+ * written, not even nPtsHull. */
 NIMBRO_API void nmbFindConvexHull(const uint32_t* polygonContour, uint32_t nPtsContour, uint32_t* convexHull,
                                   uint32_t* nPtsHull, uint32_t* tmpBuff);
 

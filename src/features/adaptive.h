@@ -1,5 +1,6 @@
-// Harris corners in proportion to the contrast around them, between the pixels. Beyond its edges the image is
-// black.
+// Harris corners with positions between the pixels. Scores are divided by the gradients' strength in a wider
+// neighbourhood, so that nextInColumn with little contrast have corners too. Beyond its edges the image
+// counts as black.
 #pragma once
 
 #include "core/rows.h"
@@ -13,21 +14,26 @@
 
 namespace nmb::features {
 
-// Of five neighbours in a row, which smooth or lead from the higher to the lower ones.
+// Gradients come from two filters of five taps: one smooths along one axis, the other differentiates along
+// the other axis. The derivative is positive where the brightness falls; as gradients are only multiplied
+// with each other, the sign has no effect.
 constexpr int16_t smoothing[] = {39, 255, 437, 255, 39}, derivative[] = {112, 283, 0, -283, -112};
 
-// Normal distributions with deviations of 2 and 4 pixels, in 1/32768.
+// Gaussian kernels with standard deviations of 2 and 4 pixels, in 1/32768.
 constexpr int16_t narrow[] = {73, 287, 885, 2124, 3969, 5774, 6543, 5774, 3969, 2124, 885, 287, 73};
 constexpr int16_t wide[] = {36,   75,   144,  260,  443,  708,  1063, 1499, 1986, 2471, 2889, 3173, 3274,
                             3173, 2889, 2471, 1986, 1499, 1063, 708,  443,  260,  144,  75,   36};
 
-// The products of the gradients reach two pixels beyond the image.
-constexpr uint32_t reach = 2;
+// Products of gradients are also calculated for a frame of this width around the image.
+constexpr uint32_t frame = 2;
 
-using Products = std::array<int16_t*, 3>; // xx, yy and xy
+// Planes of width + 2 * frame columns, or rows in them: the products xx, yy and xy of the gradients in x and
+// y.
+using Products = std::array<int16_t*, 3>;
 
-// Position and score in 1/128 pixels, from the parabola through three neighbours.
-inline float betweenPixels(uint32_t position, int32_t before, int32_t score, int32_t behind)
+// The position of a score's peak between the pixels, in steps of 1/128: that of the parabola through the
+// scores at position - 1, position and position + 1.
+inline float peakPosition(uint32_t position, int32_t before, int32_t score, int32_t behind)
 {
     constexpr int32_t limit = 1 << 22;
     const int32_t slope = std::clamp((behind - before) >> 1, -limit, limit);
@@ -36,46 +42,55 @@ inline float betweenPixels(uint32_t position, int32_t before, int32_t score, int
     return static_cast<float>(int32_t(position) * 128 + offset) * (1 / 128.f);
 }
 
-// Rows of filtered columns have room for those that the filters see beyond both ends.
-constexpr uint32_t room = 2 * reach;
+// Zeros on both sides of the buffered rows: the horizontal filter reads two pixels beyond the frame.
+constexpr uint32_t padding = frame + 2;
 
-// Sets the products of all gradients. Works in two rows with room and one of pixels.
+// Writes the products of all gradients. "rows" is working memory for two rows of width + 2 * padding values,
+// "black" for a row of pixels.
 template <class Kernels>
 void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, const Products& planes,
                  int32_t* rows, uint8_t* black)
 {
-    const uint32_t length = width + 2 * room;
+    const uint32_t length = width + 2 * padding;
     std::fill_n(rows, size_t(length) * 2, 0);
     std::fill_n(black, width, uint8_t(0));
-    int32_t *const smooth = rows + room, *const slope = smooth + length;
-    for (uint32_t y = 0; y < height + 2 * reach; ++y) {
+    int32_t *const smooth = rows + padding, *const slope = smooth + length;
+    for (uint32_t y = 0; y < height + 2 * frame; ++y) {
         const uint8_t* around[5];
         for (uint32_t i = 0; i < 5; ++i) {
-            const uint32_t row = y + i - 2 * reach; // those above the image wrap
+            const uint32_t row =
+                y + i - frame - 2; // wraps above the image, which makes it larger than height
             around[i] = row < height ? src + size_t(row) * stride : black;
         }
         Kernels::filterColumns(around, width, smooth, slope);
-        const size_t first = size_t(y) * (width + 2 * reach);
-        Kernels::filterRows(smooth - reach, slope - reach, width + 2 * reach,
+        const size_t first = size_t(y) * (width + 2 * frame);
+        Kernels::filterRows(smooth - frame, slope - frame, width + 2 * frame,
                             {planes[0] + first, planes[1] + first, planes[2] + first});
     }
 }
 
+// Returns the number of corners. Kernels are a variant's own:
+//
+//     filterColumns(rows, width, smooth, slope)     filters five rows vertically, by smoothing and derivative
+//     filterRows(smooth, slope, n, products)        filters horizontally, and multiplies the gradients
+//     setScores(products, n, scores)                the Harris score of smoothed products
+//     divideScores(products, n, scores)             divides it by the gradients' strength around it
+//     eachPeak(scores, width, threshold, columns, found)     calls found(x) for the corners of a row
 template <class Kernels>
 uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, float* xy,
                       uint32_t capacity, int32_t threshold)
 {
-    const uint32_t planeWidth = width + 2 * reach, planeHeight = height + 2 * reach;
-    const Size area = (Size(width) + 2 * reach) * (Size(height) + 2 * reach);
+    const uint32_t planeWidth = width + 2 * frame, planeHeight = height + 2 * frame;
+    const Size area = (Size(width) + 2 * frame) * (Size(height) + 2 * frame);
     const ScratchParts<int16_t, int32_t, uint32_t, int32_t, uint8_t> memory(
-        {area * 7, area, width, (Size(width) + 2 * room) * 2, width});
+        {area * 7, area, width, (Size(width) + 2 * padding) * 2, width});
     if (!capacity || !memory)
         return 0;
     int16_t* planes;
     int32_t *scores, *rows;
-    uint32_t* places;
+    uint32_t* nextInColumn;
     uint8_t* black;
-    std::tie(planes, scores, places, rows, black) = memory.parts();
+    std::tie(planes, scores, nextInColumn, rows, black) = memory.parts();
     const auto plane = [&](size_t i) { return planes + i * area.value(); };
     const Products products = {plane(0), plane(1), plane(2)}, smooth = {plane(3), plane(4), plane(5)};
     setProducts<Kernels>(src, width, height, stride, products, rows, black);
@@ -85,7 +100,7 @@ uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint3
     };
     const auto eachRow = [&](auto work) {
         for (size_t y = 0; y < height; ++y) {
-            const size_t first = (y + reach) * planeWidth + reach;
+            const size_t first = (y + frame) * planeWidth + frame;
             work(Products{smooth[0] + first, smooth[1] + first, smooth[2] + first}, scores + y * width);
         }
     };
@@ -96,30 +111,31 @@ uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint3
     blur(wide, 1);
     eachRow([=](const Products& row, int32_t* to) { Kernels::divideScores(row, width, to); });
 
-    const Inner inColumns(width, 2), inRows(height, 2);
+    const InnerRange inColumns(width, 2), inRows(height, 2);
     const auto eachCorner = [&](auto found) {
         for (uint32_t y = inRows.begin; y < inRows.end; ++y)
             Kernels::eachPeak(scores + size_t(y) * width, width, threshold, inColumns,
                               [&](uint32_t x) { found(x, y); });
     };
-    // The list goes from column to column: first it is known where each one begins.
-    std::fill_n(places, width, 0);
-    eachCorner([&](uint32_t x, uint32_t) { ++places[x]; });
+    // Corners are listed column by column but found row by row. The first search counts those of each column,
+    // which gives the columns' places in the list; the second one fills it.
+    std::fill_n(nextInColumn, width, 0);
+    eachCorner([&](uint32_t x, uint32_t) { ++nextInColumn[x]; });
     uint32_t count = 0;
     for (uint32_t x = 0; x < width; ++x)
-        count += std::exchange(places[x], count);
+        count += std::exchange(nextInColumn[x], count);
     eachCorner([&](uint32_t x, uint32_t y) {
-        const uint32_t place = places[x]++;
-        if (place >= capacity)
+        const uint32_t index = nextInColumn[x]++;
+        if (index >= capacity)
             return;
         const int32_t* const score = scores + size_t(y) * width + x;
-        xy[size_t(2) * place] = betweenPixels(x, score[-1], score[0], score[1]);
-        xy[size_t(2) * place + 1] = betweenPixels(y, score[-ptrdiff_t(width)], score[0], score[width]);
+        xy[size_t(2) * index] = peakPosition(x, score[-1], score[0], score[1]);
+        xy[size_t(2) * index + 1] = peakPosition(y, score[-ptrdiff_t(width)], score[0], score[width]);
     });
     return std::min(count, capacity);
 }
 
-// Whether no score of the 5 x 5 is higher, and it is above the threshold. Both are compared as floats.
+// Whether a score is above the threshold, compared as floats, and none of the 5 x 5 around it is higher.
 inline bool isAdaptivePeak(const int32_t* score, uint32_t width, int32_t threshold)
 {
     if (!(static_cast<float>(*score) > static_cast<float>(threshold)))

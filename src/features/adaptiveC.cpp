@@ -51,7 +51,8 @@ struct PortableKernels {
     }
 
     template <class Found>
-    static void eachPeak(const int32_t* scores, uint32_t width, int32_t threshold, Inner columns, Found found)
+    static void eachPeak(const int32_t* scores, uint32_t width, int32_t threshold, InnerRange columns,
+                         Found found)
     {
         for (uint32_t x = columns.begin; x < columns.end; ++x)
             if (isAdaptivePeak(scores + x, width, threshold))

@@ -6,7 +6,7 @@ using namespace nmb::features;
 
 namespace {
 
-// The high halves of the products of all lanes and a number.
+// The upper 32 bits of the products.
 uint32x4_t multiplyHigh(uint32x4_t a, uint32_t b)
 {
     const uint32x2_t factor = vdup_n_u32(b);
@@ -14,8 +14,8 @@ uint32x4_t multiplyHigh(uint32x4_t a, uint32_t b)
                         vshrn_n_u64(vmull_u32(vget_high_u32(a), factor), 32));
 }
 
-// Rounded towards zero, for divisors from 1 to 2^16. The reciprocal is right to 23 bits: its first quotient
-// leaves few whole ones, the second at most one too many or too few.
+// Integer division, rounded towards zero, for divisors from 1 to 2^16. The reciprocal is exact to about 23
+// bits. The remainder of the first estimate is divided again, after which the quotient is off by one at most.
 int32x4_t divide(int32x4_t a, int32x4_t divisor)
 {
     const float32x4_t d = vcvtq_f32_s32(divisor);
@@ -23,19 +23,20 @@ int32x4_t divide(int32x4_t a, int32x4_t divisor)
     reciprocal *= vrecpsq_f32(d, reciprocal);
     reciprocal *= vrecpsq_f32(d, reciprocal);
     const auto estimate = [=](int32x4_t n) { return vcvtq_s32_f32(vcvtq_f32_s32(n) * reciprocal); };
-    const int32x4_t size = vabsq_s32(a);
-    int32x4_t quotient = estimate(size), rest = size - quotient * divisor;
-    const int32x4_t more = estimate(rest);
+    const int32x4_t magnitude = vabsq_s32(a);
+    int32x4_t quotient = estimate(magnitude), remainder = magnitude - quotient * divisor;
+    const int32x4_t more = estimate(remainder);
     quotient += more;
-    rest -= more * divisor;
-    quotient += (int32x4_t)(rest < 0); // all bits are -1
-    quotient -= (int32x4_t)(rest >= divisor);
+    remainder -= more * divisor;
+    quotient += (int32x4_t)(remainder < 0); // "true" is -1
+    quotient -= (int32x4_t)(remainder >= divisor);
     const int32x4_t sign = vshrq_n_s32(a, 31);
     return (quotient ^ sign) - sign;
 }
 
 struct VectorKernels {
-    // Both filters are the same from either end, but for the derivative's sign.
+    // Both filters are symmetrical, the derivative with opposite signs, so that the outer and the inner pair
+    // of rows need one product each.
     static void filterColumns(const uint8_t* const (&rows)[5], uint32_t width, int32_t* smooth,
                               int32_t* slope)
     {
@@ -84,21 +85,22 @@ struct VectorKernels {
                             xy = vld1_s16(smooth[2] + x);
             const int16x4_t trace = vadd_s16(xx, yy);
             const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
-            const int32x4_t part = vreinterpretq_s32_u32(vshrq_n_u32(multiplyHigh(square, 0x51EB851F), 3));
-            vst1q_s32(scores + x, vmlsl_s16(vmull_s16(xx, yy), xy, xy) - part); // the part is 1/25
+            const int32x4_t twentyFifth =
+                vreinterpretq_s32_u32(vshrq_n_u32(multiplyHigh(square, 0x51EB851F), 3));
+            vst1q_s32(scores + x, vmlsl_s16(vmull_s16(xx, yy), xy, xy) - twentyFifth);
         });
     }
 
     static void divideScores(const Products& smooth, uint32_t n, int32_t* scores)
     {
-        // In place, so no block may overlap another.
+        // The scores are divided in place, so blocks mustn't overlap.
         eachBlock<4>(
             n,
             [&](size_t x) {
                 const int16x4_t trace = vadd_s16(vld1_s16(smooth[0] + x), vld1_s16(smooth[1] + x));
                 const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
-                const uint32x4_t part = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15); // 1/40000
-                const int32x4_t divisor = vmaxq_s32(vreinterpretq_s32_u32(part), vdupq_n_s32(1));
+                const uint32x4_t quotient = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15); // by 40000
+                const int32x4_t divisor = vmaxq_s32(vreinterpretq_s32_u32(quotient), vdupq_n_s32(1));
                 vst1q_s32(scores + x, divide(vld1q_s32(scores + x), divisor));
             },
             [&](size_t x) {
@@ -108,20 +110,22 @@ struct VectorKernels {
     }
 
     template <class Found>
-    static void eachPeak(const int32_t* scores, uint32_t width, int32_t threshold, Inner columns, Found found)
+    static void eachPeak(const int32_t* scores, uint32_t width, int32_t threshold, InnerRange columns,
+                         Found found)
     {
-        const float32x4_t least = vdupq_n_f32(static_cast<float>(threshold));
-        const auto high = [=](size_t x) {
+        // Marks scores above the threshold and not below their four neighbours.
+        const float32x4_t limit = vdupq_n_f32(static_cast<float>(threshold));
+        const auto isCandidate = [=](size_t x) {
             const int32_t* const at = scores + x;
             const int32x4_t score = vld1q_s32(at);
             const int32x4_t beside = vmaxq_s32(vmaxq_s32(vld1q_s32(at - 1), vld1q_s32(at + 1)),
                                                vmaxq_s32(vld1q_s32(at - width), vld1q_s32(at + width)));
-            return vmovn_u32(vandq_u32(vcgeq_s32(score, beside), vcgtq_f32(vcvtq_f32_s32(score), least)));
+            return vmovn_u32(vandq_u32(vcgeq_s32(score, beside), vcgtq_f32(vcvtq_f32_s32(score), limit)));
         };
         const auto mark = [=](uint32_t begin, uint32_t n, uint8_t* marks) {
             if (!coverBlocks<8>(0, n, [=](size_t i) {
                     const size_t x = begin + i;
-                    vst1_u8(marks + i, vmovn_u16(vcombine_u16(high(x), high(x + 4))));
+                    vst1_u8(marks + i, vmovn_u16(vcombine_u16(isCandidate(x), isCandidate(x + 4))));
                 }))
                 memset(marks, 255, n);
         };

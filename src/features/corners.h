@@ -1,4 +1,4 @@
-// What all corner detectors share: the list they fill, and the mask.
+// Shared by all corner detectors: the caller's list of corners, the border, and the mask.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ public:
     }
 
     bool full() const { return *count_ >= capacity_; }
-    // Only while it isn't full.
+    // Must not be called when the list is full.
     void add(uint32_t x, uint32_t y)
     {
         uint32_t* const corner = xy_ + size_t(2) * (*count_)++;
@@ -33,54 +33,56 @@ private:
     uint32_t* count_;
 };
 
-// Where corners may be, of an image's columns or rows: those that are so far from both ends.
-struct Inner {
+// The columns, or rows, of an image that are at least "border" away from both ends: from "begin" to "end"
+// - 1.
+struct InnerRange {
     uint32_t begin, end;
 
-    Inner(uint32_t size, uint32_t border) : begin(border), end(border <= size / 2 ? size - border : 0) {}
+    InnerRange(uint32_t size, uint32_t border) : begin(border), end(border <= size / 2 ? size - border : 0) {}
     bool empty() const { return begin >= end; }
     bool has(uint32_t i) const { return i >= begin && i < end; }
 };
 
-// A mask of bits that stand for an image's pixels. Without one, all pixels are open.
+// A mask that excludes the pixels whose bit is set. One that is default-constructed excludes none.
 class BitMask {
 public:
     BitMask() = default;
     BitMask(const uint8_t* bits, uint32_t maskWidth, uint32_t maskHeight, uint32_t width, uint32_t height)
         : bits_(bits), rowBytes_((uint64_t(maskWidth) + 7) / 8)
     {
-        const auto is = [](uint32_t a, uint32_t b, int shift) { return a == uint64_t(b) << shift; };
+        const auto isScaled = [](uint32_t a, uint32_t b, int shift) { return a == uint64_t(b) << shift; };
         fits_ = false;
         for (int shift = 0; shift <= 3 && !fits_; ++shift) {
-            if (is(maskWidth, width, shift) && is(maskHeight, height, shift))
-                up_ = upRows_ = shift, fits_ = true;
-            else if (is(width, maskWidth, shift) && is(height, maskHeight, shift))
+            if (isScaled(maskWidth, width, shift) && isScaled(maskHeight, height, shift))
+                columnsUp_ = rowsUp_ = shift, fits_ = true;
+            else if (isScaled(width, maskWidth, shift) && isScaled(height, maskHeight, shift))
                 down_ = shift, fits_ = true;
         }
     }
 
-    // Takes a mask with eight columns for each pixel in as many rows too.
+    // Also accepts a mask that is eight times as wide as the image, but just as high.
     void allowWide(uint32_t maskWidth, uint32_t maskHeight, uint32_t width, uint32_t height)
     {
         if (!fits_ && maskWidth == uint64_t(width) * 8 && maskHeight == height)
-            up_ = 3, fits_ = true;
+            columnsUp_ = 3, fits_ = true;
     }
 
-    // Whether the mask's size is one that an image like this can have.
+    // False when the mask's size is none that the header allows for this image.
     bool fits() const { return fits_; }
 
     bool excludes(uint32_t x, uint32_t y) const
     {
         if (!bits_)
             return false;
-        const size_t column = size_t(x) << up_ >> down_, row = size_t(y) << upRows_ >> down_;
+        const size_t column = size_t(x) << columnsUp_ >> down_, row = size_t(y) << rowsUp_ >> down_;
         return bits_[row * rowBytes_ + column / 8] << column % 8 & 0x80;
     }
 
 private:
     const uint8_t* bits_ = nullptr;
     size_t rowBytes_ = 0;
-    int up_ = 0, upRows_ = 0, down_ = 0;
+    int columnsUp_ = 0, rowsUp_ = 0; // the mask is larger than the image by 2 to this power
+    int down_ = 0;                   // or smaller, in both directions
     bool fits_ = true;
 };
 

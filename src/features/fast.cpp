@@ -4,14 +4,14 @@ using namespace nmb::features;
 
 namespace {
 
-constexpr uint32_t widest = 2048;
+constexpr uint32_t maxWidth = 2048;
 
 bool isLarge(uint32_t width, uint32_t height)
 {
     return width * height > smallImage;
 }
 
-// With its reduction to the highest corners, a function has rules of its own for the GPU.
+// The rule for the GPU of the functions with nmsEnabled.
 template <class... Pointers>
 bool suitsGpu(uint32_t width, uint32_t stride, uint32_t nmsEnabled, const uint32_t* tempBuf,
               Pointers... pointers)
@@ -25,7 +25,7 @@ bool suitsGpu(uint32_t width, uint32_t stride, uint32_t nmsEnabled, const uint32
 void nmbCornerFast9u8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
                       uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)
 {
-    if (width > widest)
+    if (width > maxWidth)
         return logRefused();
     defaultStride(stride, width);
     Choice<nmbCornerFast9u8C> choice;
@@ -40,7 +40,7 @@ void nmbCornerFast9InMasku8(const uint8_t* src, uint32_t width, uint32_t height,
                             uint32_t* numcorners, const uint8_t* bitMask, uint32_t maskWidth,
                             uint32_t maskHeight)
 {
-    if (width > widest)
+    if (width > maxWidth)
         return logRefused();
     defaultStride(stride, width);
     Choice<nmbCornerFast9InMasku8C> choice;
@@ -55,7 +55,7 @@ void nmbCornerFast10u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
                        uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
                        uint32_t* nCorners)
 {
-    if (srcWidth > widest)
+    if (srcWidth > maxWidth)
         return logRefused();
     defaultStride(srcStride, srcWidth);
     Choice<nmbCornerFast10u8C> choice;
@@ -69,7 +69,7 @@ void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
                              uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth, uint32_t maskHeight)
 {
-    if (srcWidth > widest)
+    if (srcWidth > maxWidth)
         return logRefused();
     defaultStride(srcStride, srcWidth);
     Choice<nmbCornerFast10InMasku8C> choice;
@@ -84,7 +84,7 @@ void nmbCornerFast9Scoreu8(const uint8_t* src, uint32_t width, uint32_t height, 
                            uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                            uint32_t nCornersMax, uint32_t* numcorners)
 {
-    if (width > widest)
+    if (width > maxWidth)
         return logRefused();
     defaultStride(stride, width);
     Choice<nmbCornerFast9Scoreu8C> choice;
@@ -99,7 +99,7 @@ void nmbCornerFast9InMaskScoreu8(const uint8_t* src, uint32_t width, uint32_t he
                                  uint32_t nCornersMax, uint32_t* numcorners, const uint8_t* bitMask,
                                  uint32_t maskWidth, uint32_t maskHeight)
 {
-    if (width > widest)
+    if (width > maxWidth)
         return logRefused();
     defaultStride(stride, width);
     Choice<nmbCornerFast9InMaskScoreu8C> choice;

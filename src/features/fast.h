@@ -1,4 +1,4 @@
-// Corners by the pixels on a circle around them.
+// The FAST corner detector, which compares a pixel with 16 neighbours on a circle of radius 3.
 #pragma once
 
 #include "core/rows.h"
@@ -7,12 +7,13 @@
 
 NIMBRO_BEGIN
 
-/* Scores corners; a stride of 0 is that of packed rows. */
+/* Writes the FAST-9 scores of listed corners. A stride of 0 means packed rows. */
 NIMBRO_API void score_9(const uint8_t* src, uint32_t width, uint32_t height, uint32_t barrier,
                         const uint32_t* numcorners, const uint32_t* xy, uint32_t* scores, uint32_t stride);
 
-/* Leaves out the corners beside which another one has at least their score. rowStart has room for the rows
- * up to the lowest corner. */
+/* Non-maximum suppression: copies the corners whose score is higher than those of all corners among their
+ * eight neighbours. rowStart is working memory, with an entry for each row down to the lowest corner. A list
+ * that isn't ordered by rows, and in each row by columns, is copied as a whole. */
 NIMBRO_API void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* rowStart,
                                uint32_t nCornersIn, uint32_t* xyOut, uint32_t* scoresOut,
                                uint32_t* nCornersOut);
@@ -21,7 +22,7 @@ NIMBRO_END
 
 namespace nmb::features {
 
-// The neighbours' places, in their order on the circle.
+// The offsets from a pixel to its 16 neighbours on the circle, counter-clockwise from the lowest one.
 struct Ring {
     int32_t offsets[16];
 
@@ -33,7 +34,7 @@ struct Ring {
     }
 };
 
-// Whether Run bits in a row are set, of 16 in a circle.
+// Whether at least Run successive bits are set in a circle of 16 bits.
 template <int Run>
 bool hasRun(uint32_t ring)
 {
@@ -45,12 +46,13 @@ bool hasRun(uint32_t ring)
     return runs & runs >> (Run - 8);
 }
 
-// Barriers from 255 on are all alike: no pixel gets over them.
-inline int32_t effective(uint32_t barrier)
+// No two pixels differ by more than 255, so higher barriers act the same.
+inline int32_t clampBarrier(uint32_t barrier)
 {
     return static_cast<int32_t>(std::min(barrier, 255u));
 }
 
+// Whether Run successive neighbours are all brighter, or all darker, than the pixel by more than the barrier.
 template <int Run>
 bool isCorner(const uint8_t* pixel, const Ring& ring, int32_t barrier)
 {
@@ -64,42 +66,45 @@ bool isCorner(const uint8_t* pixel, const Ring& ring, int32_t barrier)
     return hasRun<Run>(brighter) || hasRun<Run>(darker);
 }
 
-// What lies opposite each other on the circle: every run of more than half of it holds one of them.
+// Searches a row pixel by pixel. As a run covers more than half of the circle, it contains at least one end
+// of every diameter: most pixels are rejected after looking at one or two diameters.
 template <int Run>
-struct SingleSearch {
+struct PixelwiseSearch {
     template <class Add>
-    void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
+    void operator()(const uint8_t* row, InnerRange columns, const Ring& ring, int32_t barrier,
+                    Add&& add) const
     {
         for (uint32_t x = columns.begin; x < columns.end; ++x) {
             const uint8_t* const pixel = row + x;
             const int32_t high = *pixel + barrier, low = *pixel - barrier;
-            const auto ends = [&](int i, bool& brighter, bool& darker) {
+            const auto mayHaveRun = [&](int i, bool& brighter, bool& darker) {
                 const int32_t a = pixel[ring.offsets[i]], b = pixel[ring.offsets[i + 8]];
                 brighter &= std::max(a, b) > high;
                 darker &= std::min(a, b) < low;
                 return brighter | darker;
             };
             bool brighter = true, darker = true;
-            if (ends(0, brighter, darker) && ends(4, brighter, darker) && ends(2, brighter, darker) &&
-                ends(6, brighter, darker) && isCorner<Run>(pixel, ring, barrier) && !add(x))
+            if (mayHaveRun(0, brighter, darker) && mayHaveRun(4, brighter, darker) &&
+                mayHaveRun(2, brighter, darker) && mayHaveRun(6, brighter, darker) &&
+                isCorner<Run>(pixel, ring, barrier) && !add(x))
                 return;
         }
     }
 };
 
-// Calls search(row, columns, ring, barrier, add) for each row; it calls add(x) for the corners in order,
-// until that returns false.
+// Calls search(row, columns, ring, barrier, add) for each row. The search calls add(x) for every corner from
+// left to right, and ends when that returns false.
 template <class Search>
 void findFast(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
               uint32_t border, Corners corners, const BitMask& mask, Search search)
 {
     const uint32_t distance = std::max(border, 3u);
-    const Inner columns(width, distance), rows(height, distance);
+    const InnerRange columns(width, distance), rows(height, distance);
     if (columns.empty() || rows.empty() || !mask.fits())
         return;
     const Ring ring(stride);
     for (uint32_t y = rows.begin; y < rows.end && !corners.full(); ++y)
-        search(src + size_t(y) * stride, columns, ring, effective(barrier), [&](uint32_t x) {
+        search(src + size_t(y) * stride, columns, ring, clampBarrier(barrier), [&](uint32_t x) {
             if (!mask.excludes(x, y))
                 corners.add(x, y);
             return !corners.full();

@@ -5,11 +5,13 @@ using namespace nmb::features;
 
 namespace {
 
-// The largest barrier that some run of neighbours gets over.
+// The largest barrier at which the pixel is a corner, but at least the given one.
 template <int Run>
 uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier)
 {
-    int32_t lowest[32], highest[32]; // of the neighbours from each one on
+    // The darkest and the brightest of the neighbours i, i + 1 and so on: of one at first, and of Run in the
+    // end.
+    int32_t lowest[32], highest[32];
     for (int i = 0; i < 32; ++i)
         lowest[i] = highest[i] = centre[ringOffsets[i % 16]];
     const auto join = [&](int count, int distance) {
@@ -28,10 +30,10 @@ uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barri
     return std::max<int64_t>(barrier, difference - 1);
 }
 
-// Scores the corners of an image through a kernel's cell.
-class Scores {
+// Scores the corners of an image with the kernel that the cell holds at the time.
+class Scorer {
 public:
-    Scores(nmbCornerScore* const& kernel, const uint8_t* src, uint32_t width, uint32_t stride,
+    Scorer(nmbCornerScore* const& kernel, const uint8_t* src, uint32_t width, uint32_t stride,
            uint32_t barrier)
         : kernel_(kernel), src_(src), stride_(stride ? stride : width), barrier_(barrier)
     {
@@ -51,31 +53,33 @@ private:
     uint32_t stride_, barrier_;
 };
 
-// Finds corners through detect(list, number of corners), which writes no number when it refuses the image.
+// Finds and scores corners. detect(xy, count) is a public detector, which leaves the count as it is when it
+// refuses the image.
 template <class Detect>
-void findScored(const Scores& score, uint32_t* xy, uint32_t* scores, uint32_t* count, Detect detect)
+void findScored(const Scorer& scorer, uint32_t* xy, uint32_t* scores, uint32_t* count, Detect detect)
 {
     *count = 0;
     detect(xy, count);
-    score.set(xy, *count, scores);
+    scorer.set(xy, *count, scores);
 }
 
-// Where the log says that an argument is missing.
-struct Place {
+// The source and line that the log names when tempBuf is missing.
+struct LogLocation {
     const char* source;
     int line;
 };
 
+// The same with non-maximum suppression, if enabled.
 template <class Detect>
-void findHighest(Place place, const Scores& score, uint32_t* xy, uint32_t* scores, uint32_t nCornersMax,
-                 uint32_t* count, uint32_t nmsEnabled, uint32_t* tempBuf, Detect detect)
+void findMaxima(LogLocation location, const Scorer& scorer, uint32_t* xy, uint32_t* scores,
+                uint32_t nCornersMax, uint32_t* count, uint32_t nmsEnabled, uint32_t* tempBuf, Detect detect)
 {
     if (!nmsEnabled)
-        return findScored(score, xy, scores, count, detect);
+        return findScored(scorer, xy, scores, count, detect);
     *count = 0;
-    NMB_ASSERT(place.source, place.line, , tempBuf)
+    NMB_ASSERT(location.source, location.line, , tempBuf)
     uint32_t *const all = tempBuf, *const allScores = all + size_t(2) * nCornersMax;
-    findScored(score, all, allScores, count, detect);
+    findScored(scorer, all, allScores, count, detect);
     nms_processing(all, allScores, allScores + nCornersMax, *count, xy, scores, count);
 }
 
@@ -96,7 +100,7 @@ uint32_t fast10_corner_scoreC(const uint8_t* centre, const int32_t* ringOffsets,
 void score_9(const uint8_t* src, uint32_t width, uint32_t, uint32_t barrier, const uint32_t* numcorners,
              const uint32_t* xy, uint32_t* scores, uint32_t stride)
 {
-    Scores(fast9_corner_score_, src, width, stride, barrier).set(xy, *numcorners, scores);
+    Scorer(fast9_corner_score_, src, width, stride, barrier).set(xy, *numcorners, scores);
 }
 
 void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* rowStart, uint32_t nCornersIn,
@@ -112,7 +116,7 @@ void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* ro
         scoresOut[count++] = scoresIn[i];
     };
 
-    bool inOrder = true; // detectors from elsewhere may not care
+    bool inOrder = true; // not for certain: the detector may be another library's
     for (uint32_t i = 1; i < n; ++i)
         inOrder &= row(i) > row(i - 1) || (row(i) == row(i - 1) && column(i) > column(i - 1));
     if (!n || !inOrder) {
@@ -156,7 +160,7 @@ void nmbCornerFast9u8C(const uint8_t* src, uint32_t width, uint32_t height, uint
                        uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)
 {
     findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners}, {},
-             SingleSearch<9>());
+             PixelwiseSearch<9>());
 }
 
 void nmbCornerFast9InMasku8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
@@ -165,7 +169,7 @@ void nmbCornerFast9InMasku8C(const uint8_t* src, uint32_t width, uint32_t height
                              uint32_t maskHeight)
 {
     findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners},
-             {bitMask, maskWidth, maskHeight, width, height}, SingleSearch<9>());
+             {bitMask, maskWidth, maskHeight, width, height}, PixelwiseSearch<9>());
 }
 
 void nmbCornerFast10u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -173,7 +177,7 @@ void nmbCornerFast10u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         uint32_t* nCorners)
 {
     findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners}, {},
-             SingleSearch<10>());
+             PixelwiseSearch<10>());
 }
 
 void nmbCornerFast10InMasku8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -182,7 +186,7 @@ void nmbCornerFast10InMasku8C(const uint8_t* src, uint32_t srcWidth, uint32_t sr
                               uint32_t maskHeight)
 {
     findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners},
-             {mask, maskWidth, maskHeight, srcWidth, srcHeight}, SingleSearch<10>());
+             {mask, maskWidth, maskHeight, srcWidth, srcHeight}, PixelwiseSearch<10>());
 }
 
 void nmbCornerFast9Scoreu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
@@ -212,10 +216,10 @@ void nmbCornerFast9Scoreu8_v2C(const uint8_t* src, uint32_t width, uint32_t heig
                                uint32_t nCornersMax, uint32_t* numcorners, uint32_t nmsEnabled,
                                uint32_t* tempBuf)
 {
-    findHighest({fast9Source, 3109}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
-                nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                    nmbCornerFast9u8(src, width, height, stride, barrier, border, list, nCornersMax, count);
-                });
+    findMaxima({fast9Source, 3109}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
+               nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                   nmbCornerFast9u8(src, width, height, stride, barrier, border, list, nCornersMax, count);
+               });
 }
 
 void nmbCornerFast9InMaskScoreu8_v2C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
@@ -224,22 +228,22 @@ void nmbCornerFast9InMaskScoreu8_v2C(const uint8_t* src, uint32_t width, uint32_
                                      uint32_t maskWidth, uint32_t maskHeight, uint32_t nmsEnabled,
                                      uint32_t* tempBuf)
 {
-    findHighest({fast9Source, 3155}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
-                nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                    nmbCornerFast9InMasku8(src, width, height, stride, barrier, border, list, nCornersMax,
-                                           count, bitMask, maskWidth, maskHeight);
-                });
+    findMaxima({fast9Source, 3155}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
+               nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                   nmbCornerFast9InMasku8(src, width, height, stride, barrier, border, list, nCornersMax,
+                                          count, bitMask, maskWidth, maskHeight);
+               });
 }
 
 void nmbCornerFast10Scoreu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                              uint32_t nCornersMax, uint32_t* nCorners, uint32_t nmsEnabled, uint32_t* tempBuf)
 {
-    findHighest({fast10Source, 4791}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
-                nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                    nmbCornerFast10u8(src, srcWidth, srcHeight, srcStride, barrier, border, list, nCornersMax,
-                                      count);
-                });
+    findMaxima({fast10Source, 4791}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
+               nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                   nmbCornerFast10u8(src, srcWidth, srcHeight, srcStride, barrier, border, list, nCornersMax,
+                                     count);
+               });
 }
 
 void nmbCornerFast10InMaskScoreu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -248,9 +252,9 @@ void nmbCornerFast10InMaskScoreu8C(const uint8_t* src, uint32_t srcWidth, uint32
                                    const uint8_t* mask, uint32_t maskWidth, uint32_t maskHeight,
                                    uint32_t nmsEnabled, uint32_t* tempBuf)
 {
-    findHighest({fast10Source, 7220}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
-                nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                    nmbCornerFast10InMasku8(src, srcWidth, srcHeight, srcStride, barrier, border, list,
-                                            nCornersMax, count, mask, maskWidth, maskHeight);
-                });
+    findMaxima({fast10Source, 7220}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
+               nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
+                   nmbCornerFast10InMasku8(src, srcWidth, srcHeight, srcStride, barrier, border, list,
+                                           nCornersMax, count, mask, maskWidth, maskHeight);
+               });
 }

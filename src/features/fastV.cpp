@@ -24,7 +24,7 @@ V upper(V a, V b)
         return vmax_u8(a, b);
 }
 
-// All bits where the one is higher than the centre by more than the barrier, or the other one lower.
+// 255 where "high" is brighter than the centre by more than the barrier, or "low" is darker, else 0.
 inline uint8x16_t beyond(uint8x16_t centre, uint8x16_t barrier, uint8x16_t high, uint8x16_t low)
 {
     return vorrq_u8(vcgtq_u8(high, vqaddq_u8(centre, barrier)), vcltq_u8(low, vqsubq_u8(centre, barrier)));
@@ -35,8 +35,8 @@ inline uint8x8_t beyond(uint8x8_t centre, uint8x8_t barrier, uint8x8_t high, uin
     return vorr_u8(vcgt_u8(high, vqadd_u8(centre, barrier)), vclt_u8(low, vqsub_u8(centre, barrier)));
 }
 
-// All bits where a pixel and its neighbours may make a corner. Of two that lie opposite each other on the
-// circle, every run of more than half of it holds one.
+// Quick test: 0 where a pixel can't be a corner, else 255. As a run covers more than half of the circle, it
+// contains at least one end of every diameter; this looks at four of them.
 template <size_t Size>
 Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
 {
@@ -50,8 +50,9 @@ Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vect
     return beyond(load<Size>(pixels), barrier, brighter, darker);
 }
 
-// What the best run of neighbours holds at its worst pixel: the highest of all lows, or the lowest of all
-// highs. Two runs share eight neighbours, or nine, so that the better one of their ends decides.
+// With the minimum as "worse" and the maximum as "better": the largest value that all neighbours of some run
+// reach. Exchanged: the smallest value that none of them exceeds. The runs that begin at the neighbours 2 * i
+// and 2 * i + 1 differ only in their ends, so both are tested at once with the better one of these.
 template <int Run, size_t Size, class Worse, class Better>
 Vector<uint8_t, Size> bestRun(const uint8_t* pixels, const Ring& ring, Worse worse, Better better)
 {
@@ -72,6 +73,7 @@ Vector<uint8_t, Size> bestRun(const uint8_t* pixels, const Ring& ring, Worse wor
     return best;
 }
 
+// 255 for corners, else 0.
 template <int Run, size_t Size>
 Vector<uint8_t, Size> areCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
 {
@@ -85,10 +87,11 @@ Vector<uint8_t, Size> areCorners(const uint8_t* pixels, const Ring& ring, Vector
 template <int Run>
 struct VectorSearch {
     template <class Add>
-    void operator()(const uint8_t* row, Inner columns, const Ring& ring, int32_t barrier, Add&& add) const
+    void operator()(const uint8_t* row, InnerRange columns, const Ring& ring, int32_t barrier,
+                    Add&& add) const
     {
         if (columns.end - columns.begin < 8)
-            return SingleSearch<Run>()(row, columns, ring, barrier, add);
+            return PixelwiseSearch<Run>()(row, columns, ring, barrier, add);
         const auto markPart = [=, &ring](uint32_t begin, uint32_t n, uint8_t* marks) {
             const uint8_t* const pixels = row + begin;
             if (n >= 16)
@@ -102,6 +105,7 @@ struct VectorSearch {
         eachMarked(columns.begin, columns.end, markPart, add);
     }
 
+    // Marks the corners among n pixels: all blocks get the quick test, and those that pass it the full one.
     template <size_t Size>
     static void mark(const uint8_t* pixels, uint32_t n, const Ring& ring, Vector<uint8_t, Size> barrier,
                      uint8_t* marks)
@@ -117,7 +121,7 @@ struct VectorSearch {
     }
 };
 
-// Whether the mask has one of the sizes that both variants know, or eight columns for each pixel.
+// Unlike the portable variant, this one also accepts masks that are eight times as wide but just as high.
 BitMask maskOf(const uint8_t* bits, uint32_t maskWidth, uint32_t maskHeight, uint32_t width, uint32_t height)
 {
     BitMask mask(bits, maskWidth, maskHeight, width, height);
@@ -125,14 +129,15 @@ BitMask maskOf(const uint8_t* bits, uint32_t maskWidth, uint32_t maskHeight, uin
     return mask;
 }
 
+// Lane k of the result is lane k + By, modulo 8.
 template <int By>
-uint8x8_t turned(uint8x8_t ring)
+uint8x8_t rotated(uint8x8_t ring)
 {
     return vext_u8(ring, ring, By);
 }
 
-// The ring in two vectors: lane k of "even" is neighbour 2k, of "odd" the one after it. Two runs begin there
-// that share all but their ends, so that one is above what the higher end and the inner neighbours are.
+// The FAST score as in bestRun(), for all runs of one pixel at once. Lane k of "even" holds neighbour 2 * k,
+// lane k of "odd" neighbour 2 * k + 1, and lane k of the results stands for the two runs that begin at these.
 template <int Run>
 uint32_t score(const uint8_t* centre, const int32_t* ringOffsets)
 {
@@ -143,13 +148,13 @@ uint32_t score(const uint8_t* centre, const int32_t* ringOffsets)
     const uint8x8_t even = halves.val[0], odd = halves.val[1];
 
     const auto inner = [&](auto choose) {
-        const uint8x8_t two = choose(odd, turned<1>(even)), four = choose(two, turned<1>(two)),
-                        eight = choose(four, turned<2>(four));
-        return Run == 9 ? eight : choose(eight, turned<4>(odd));
+        const uint8x8_t two = choose(odd, rotated<1>(even)), four = choose(two, rotated<1>(two)),
+                        eight = choose(four, rotated<2>(four));
+        return Run == 9 ? eight : choose(eight, rotated<4>(odd));
     };
     const auto min = [](uint8x8_t a, uint8x8_t b) { return vmin_u8(a, b); };
     const auto max = [](uint8x8_t a, uint8x8_t b) { return vmax_u8(a, b); };
-    const uint8x8_t last = Run == 9 ? turned<4>(odd) : turned<5>(even);
+    const uint8x8_t last = Run == 9 ? rotated<4>(odd) : rotated<5>(even);
     uint8x8_t above = min(inner(min), max(even, last)), below = max(inner(max), min(even, last));
     for (int i = 0; i < 3; ++i) {
         above = vpmax_u8(above, above);

@@ -1,6 +1,6 @@
-// Corners by the gradients around them. An image streams through a few rows: the products of a row's
-// gradients, their sums over a window of 5 x 5 pixels, and the scores of five rows, among which a corner has
-// the highest.
+// Corner detectors with a score from the products of gradients, smoothed over 5 x 5 pixels. A corner has the
+// highest score of its 5 x 5. The image is processed row by row, with buffers for a few rows only: the
+// gradient products of one row, the state of the vertical smoothing, and the scores of five rows.
 #pragma once
 
 #include "core/assertion.h"
@@ -13,7 +13,7 @@
 
 namespace nmb::features {
 
-// Of a pixel's smoothed products: their determinant, less a sixteenth of their trace's square.
+// det - trace^2 / 16 of the matrix (xx xy, xy yy).
 struct HarrisScore {
     using Type = int32_t;
 
@@ -25,10 +25,12 @@ struct HarrisScore {
     }
 };
 
-// The smaller eigenvalue, but minus infinity for most that don't get over the threshold: these are lower than
-// every corner in any case, and roots take long.
+// The smaller eigenvalue of the matrix: mean - sqrt(square). Where a comparison without the slow root shows
+// that it is below the threshold, the score is minus infinity, which keeps no corner from being the highest.
 struct EigenvalueScore {
     using Type = float;
+    // nearlyOne: a margin for rounding, so that only scores that are clearly below the threshold are left
+    // out.
     static constexpr float nearlyOne = 0.99999f, none = -std::numeric_limits<float>::infinity();
 
     float threshold;
@@ -47,36 +49,44 @@ struct EigenvalueScore {
     }
 };
 
-// The rows between an image and its corners. They have room for the last vector.
+// The buffered rows. They are longer than the image is wide, as vector code writes whole blocks.
 template <class Score>
 struct HarrisRows {
-    static constexpr uint32_t room = 16;
+    static constexpr uint32_t padding = 16;
 
     uint32_t pitch;
-    Score* scores;     // of five rows: image row y stands in row y % 5
-    int16_t* products; // of the last row's gradients: a plane each for xx, yy and xy
-    int32_t* sums;     // 12 for each column, which go on from row to row
+    Score* scores;     // five rows: that of image row y has the index y % 5
+    int16_t* products; // three rows: xx, yy and xy of the last image row
+    int32_t* sums;     // the state of the vertical smoothing: 12 values for each column
 
-    int16_t* plane(uint32_t i) const { return products + size_t(i) * pitch; }
+    int16_t* productRow(uint32_t i) const { return products + size_t(i) * pitch; }
     Score* scoresOf(uint32_t y) const { return scores + size_t(y % 5) * pitch; }
 };
 
-// Takes in an image's next row. Once there are five, the row two above it gets its scores.
+// Adds image row y to the buffers and calculates the scores of row y - 2, which are valid after five rows.
+// Kernels are a variant's own:
+//
+//     setProducts(row, width, stride, rows)       writes the products of the gradients
+//     setScores(scoring, width, rows, scores)     smooths them and writes the scores
+//     eachCandidate(threshold, row, above, below, columns, found)
+//                                                 calls found(x) for the scores above the threshold, but may
+//                                                 leave out those that aren't the highest of their neighbours
 template <class Kernels, class Scoring, class Rows>
-void takeRow(const Scoring& scoring, const uint8_t* row, uint32_t width, uint32_t stride, uint32_t y,
-             const Rows& rows)
+void addRow(const Scoring& scoring, const uint8_t* row, uint32_t width, uint32_t stride, uint32_t y,
+            const Rows& rows)
 {
     Kernels::setProducts(row, width, stride, rows);
     Kernels::setScores(scoring, width, rows, rows.scoresOf(y + 3));
 }
 
+// Whether the score in column x of the middle row is higher than all others of its 5 x 5.
 template <class Score>
 bool isPeak(const Score* const (&rows)[5], uint32_t x)
 {
     const Score score = rows[2][x];
     for (int y = 0; y < 5; ++y)
-        for (int beside = -2; beside <= 2; ++beside)
-            if ((y != 2 || beside) && !(score > rows[y][ptrdiff_t(x) + beside]))
+        for (int dx = -2; dx <= 2; ++dx)
+            if ((y != 2 || dx) && !(score > rows[y][ptrdiff_t(x) + dx]))
                 return false;
     return true;
 }
@@ -88,31 +98,31 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
                uint32_t border, const HarrisRows<typename Scoring::Type>& rows, Found found)
 {
     const uint32_t distance = std::max(border, 5u);
-    const Inner inColumns(width, distance), inRows(height, distance);
+    const InnerRange inColumns(width, distance), inRows(height, distance);
     if (inColumns.empty() || inRows.empty())
         return;
     std::fill_n(rows.sums, size_t(12) * rows.pitch, 0);
-    std::fill_n(rows.products, size_t(3) * rows.pitch, int16_t(0)); // vectors see some behind a row
-    bool go = true;
-    for (uint32_t last = inRows.begin - 4; go && last < inRows.end + 4; ++last) {
-        takeRow<Kernels>(scoring, src + size_t(last) * stride, width, stride, last, rows);
-        const uint32_t y = last - 4;
+    std::fill_n(rows.products, size_t(3) * rows.pitch, int16_t(0)); // vector code also reads the padding
+    bool isWanted = true;
+    for (uint32_t last = inRows.begin - 4; isWanted && last < inRows.end + 4; ++last) {
+        addRow<Kernels>(scoring, src + size_t(last) * stride, width, stride, last, rows);
+        const uint32_t y = last - 4; // the last row with two rows of scores below it
         if (last < inRows.begin + 4)
             continue;
         const typename Scoring::Type* around[5];
         for (uint32_t i = 0; i < 5; ++i)
-            around[i] = rows.scoresOf(y + 3 + i);
+            around[i] = rows.scoresOf(y + 3 + i); // those of row y - 2 + i
         Kernels::eachCandidate(scoring.threshold, around[2], around[1], around[3], inColumns,
-                               [&](uint32_t x) { return go = !isPeak(around, x) || found(x, y); });
+                               [&](uint32_t x) { return isWanted = !isPeak(around, x) || found(x, y); });
     }
 }
 
-// The memory of a search, from a pool that may be empty.
+// Scratch memory for the buffered rows; false when there is none.
 template <class Score>
 class HarrisMemory {
 public:
     HarrisMemory(uint32_t width, unsigned alignment)
-        : pitch_(Size(width) + HarrisRows<Score>::room),
+        : pitch_(Size(width) + HarrisRows<Score>::padding),
           memory_({pitch_ * 5, pitch_ * 3, pitch_ * 12}, alignment)
     {
     }
@@ -129,16 +139,16 @@ private:
     const ScratchParts<Score, int16_t, int32_t> memory_;
 };
 
-// The line is that of the message when there is no memory.
+// logLine is the source line that the log names when there is no memory.
 template <class Kernels>
-void findHarris(int line, const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
+void findHarris(int logLine, const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                 uint32_t border, Corners corners, int32_t threshold, const BitMask& mask)
 {
     if (!mask.fits() || corners.full())
         return;
     const HarrisMemory<int32_t> memory(width, unalignedScratch);
     if (!memory)
-        return logAssertion("src/cpu/nimbroHarrisC", line, "corner && grads && blurgrads");
+        return logAssertion("src/cpu/nimbroHarrisC", logLine, "corner && grads && blurgrads");
     findPeaks<Kernels>(HarrisScore{threshold}, src, width, height, stride, border, memory.rows(),
                        [&](uint32_t x, uint32_t y) {
                            if (!mask.excludes(x, y))
@@ -147,15 +157,15 @@ void findHarris(int line, const uint8_t* src, uint32_t width, uint32_t height, u
                        });
 }
 
-// Whether a corner has one before it in the list that is nearer than the distance.
-inline bool isCrowded(const Corners& corners, uint32_t x, uint32_t y, float distance)
+// Whether a listed corner is nearer to (x, y) than minDistance.
+inline bool hasCornerNearby(const Corners& corners, uint32_t x, uint32_t y, float minDistance)
 {
-    const float least = distance * distance;
+    const float minSquared = minDistance * minDistance;
     for (size_t i = corners.count(); i-- > 0;) {
-        const int64_t wayX = int64_t(corners[i][0]) - x, wayY = int64_t(corners[i][1]) - y;
-        if (!(static_cast<float>(wayY * wayY) < least))
-            return false; // the others are higher still
-        if (static_cast<float>(wayX * wayX + wayY * wayY) < least)
+        const int64_t dx = int64_t(corners[i][0]) - x, dy = int64_t(corners[i][1]) - y;
+        if (!(static_cast<float>(dy * dy) < minSquared))
+            return false; // all earlier corners lie in the same row or above it
+        if (static_cast<float>(dx * dx + dy * dy) < minSquared)
             return true;
     }
     return false;
@@ -172,7 +182,7 @@ nmbResult findGoodFeatures(const uint8_t* src, uint32_t width, uint32_t height, 
         return NIMBRO_RESULT_OK;
     findPeaks<Kernels>(EigenvalueScore{threshold}, src, width, height, stride, border, memory.rows(),
                        [&](uint32_t x, uint32_t y) {
-                           if (!(minDistance > 1) || !isCrowded(corners, x, y, minDistance))
+                           if (!(minDistance > 1) || !hasCornerNearby(corners, x, y, minDistance))
                                corners.add(x, y);
                            return !corners.full();
                        });
@@ -185,20 +195,21 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
                           uint32_t posY, uint32_t* maxX, uint32_t* maxY, uint32_t* maxScore)
 {
     constexpr uint32_t size = 11, half = size / 2;
-    if (!Inner(width, half).has(posX) || !Inner(height, half).has(posY))
+    if (!InnerRange(width, half).has(posX) || !InnerRange(height, half).has(posY))
         return 0;
-    // Turned by half a circle: here gradients count to the other side, which rounds them differently.
+    // The patch is rotated by 180 degrees, because this function defines gradients with the opposite sign:
+    // halving rounds them down, so -5 becomes -3 and 5 becomes 2.
     uint8_t patch[size * size];
     for (uint32_t y = 0; y < size; ++y) {
         const uint8_t* const row = src + size_t(posY + half - y) * stride + posX - half;
         std::reverse_copy(row, row + size, patch + size_t(y) * size);
     }
-    constexpr uint32_t pitch = size + HarrisRows<int32_t>::room;
+    constexpr uint32_t pitch = size + HarrisRows<int32_t>::padding;
     int32_t scores[5 * pitch], sums[12 * pitch] = {};
     int16_t products[3 * pitch] = {};
     const HarrisRows<int32_t> rows = {pitch, scores, products, sums};
     for (uint32_t y = 1; y < size - 1; ++y)
-        takeRow<Kernels>(HarrisScore{}, patch + size_t(y) * size, size, size, y, rows);
+        addRow<Kernels>(HarrisScore{}, patch + size_t(y) * size, size, size, y, rows);
 
     int32_t best = -1;
     for (uint32_t y = 0; y < 5; ++y)

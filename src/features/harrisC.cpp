@@ -4,31 +4,31 @@ using namespace nmb::features;
 
 namespace {
 
-struct PortableRows {
-    // A row goes from left to right, the next one lies below it.
+struct PortableKernels {
     template <class Rows>
     static void setProducts(const uint8_t* row, uint32_t width, uint32_t stride, const Rows& rows)
     {
         const uint8_t *const above = row - stride, *const below = row + stride;
         for (uint32_t x = 1; x < width - 1; ++x) {
             const int right = (row[x + 1] - row[x - 1]) >> 1, down = (below[x] - above[x]) >> 1;
-            rows.plane(0)[x] = int16_t(right * right);
-            rows.plane(1)[x] = int16_t(down * down);
-            rows.plane(2)[x] = int16_t(right * down);
+            rows.productRow(0)[x] = int16_t(right * right);
+            rows.productRow(1)[x] = int16_t(down * down);
+            rows.productRow(2)[x] = int16_t(right * down);
         }
     }
 
-    // Smoothed with the weights 1, 4, 6, 4 and 1 in both directions. From row to row these are sums of two
-    // neighbours, four times.
+    // Smooths with the weights 1 4 6 4 1 in both directions. Vertically these are the result of adding each
+    // value to the one in the row before, four times in a row; sums[i] is the last value before the i-th
+    // addition.
     static int32_t smooth(const int16_t* products, int32_t* sums)
     {
-        int32_t sum = products[-2] + products[2] + 4 * (products[-1] + products[1]) + 6 * products[0];
+        int32_t value = products[-2] + products[2] + 4 * (products[-1] + products[1]) + 6 * products[0];
         for (int i = 0; i < 4; ++i) {
-            const int32_t both = sum + sums[i];
-            sums[i] = sum;
-            sum = both;
+            const int32_t sum = value + sums[i];
+            sums[i] = value;
+            value = sum;
         }
-        return sum >> 8;
+        return value >> 8;
     }
 
     template <class Scoring, class Rows>
@@ -37,7 +37,7 @@ struct PortableRows {
     {
         for (uint32_t x = 3; x < width - 3; ++x) {
             const auto smoothed = [&](uint32_t i) {
-                return smooth(rows.plane(i) + x, rows.sums + size_t(12) * x + 4 * i);
+                return smooth(rows.productRow(i) + x, rows.sums + size_t(12) * x + 4 * i);
             };
             const int32_t xx = smoothed(0), yy = smoothed(1), xy = smoothed(2);
             scores[x] = scoring(xx, yy, xy);
@@ -45,8 +45,8 @@ struct PortableRows {
     }
 
     template <class Score, class Found>
-    static void eachCandidate(Score threshold, const Score* row, const Score*, const Score*, Inner columns,
-                              Found found)
+    static void eachCandidate(Score threshold, const Score* row, const Score*, const Score*,
+                              InnerRange columns, Found found)
     {
         for (uint32_t x = columns.begin; x < columns.end; ++x)
             if (row[x] > threshold && !found(x))
@@ -59,8 +59,8 @@ struct PortableRows {
 void nmbCornerHarrisu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t border,
                         uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners, int32_t threshold)
 {
-    findHarris<PortableRows>(188, src, width, height, stride, border, {xy, nCornersMax, numcorners},
-                             threshold, {});
+    findHarris<PortableKernels>(188, src, width, height, stride, border, {xy, nCornersMax, numcorners},
+                                threshold, {});
 }
 
 void nmbCornerHarrisInMasku8C(const uint8_t* srcImg, uint32_t width, uint32_t height, uint32_t stride,
@@ -68,21 +68,21 @@ void nmbCornerHarrisInMasku8C(const uint8_t* srcImg, uint32_t width, uint32_t he
                               int32_t threshold, const uint8_t* bitMask, uint32_t maskWidth,
                               uint32_t maskHeight)
 {
-    findHarris<PortableRows>(922, srcImg, width, height, stride, border, {xy, nCornersMax, numcorners},
-                             threshold, {bitMask, maskWidth, maskHeight, width, height});
+    findHarris<PortableKernels>(922, srcImg, width, height, stride, border, {xy, nCornersMax, numcorners},
+                                threshold, {bitMask, maskWidth, maskHeight, width, height});
 }
 
 uint32_t nmbLocalHarrisMaxu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                               uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY,
                               uint32_t* maxScore)
 {
-    return findLocalMaximum<PortableRows>(src, width, height, stride, posX, posY, maxX, maxY, maxScore);
+    return findLocalMaximum<PortableKernels>(src, width, height, stride, posX, posY, maxX, maxY, maxScore);
 }
 
 nmbResult nmbGoodFeatureToTracku8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                    float minDistance, uint32_t border, float threshold, uint32_t* xy,
                                    uint32_t nCornersMax, uint32_t* numcorners)
 {
-    return findGoodFeatures<PortableRows>(src, width, height, stride, minDistance, border, threshold,
-                                          {xy, nCornersMax, numcorners});
+    return findGoodFeatures<PortableKernels>(src, width, height, stride, minDistance, border, threshold,
+                                             {xy, nCornersMax, numcorners});
 }

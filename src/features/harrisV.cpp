@@ -9,8 +9,8 @@ namespace {
 int32x4_t scoresOf(HarrisScore, int16x4_t xx, int16x4_t yy, int16x4_t xy)
 {
     const uint16x4_t trace = vreinterpret_u16_s16(vadd_s16(xx, yy));
-    const uint32x4_t part = vshrq_n_u32(vmull_u16(trace, trace), 4);
-    return vsubq_s32(vmlsl_s16(vmull_s16(xx, yy), xy, xy), vreinterpretq_s32_u32(part));
+    const uint32x4_t sixteenth = vshrq_n_u32(vmull_u16(trace, trace), 4);
+    return vsubq_s32(vmlsl_s16(vmull_s16(xx, yy), xy, xy), vreinterpretq_s32_u32(sixteenth));
 }
 
 float32x4_t scoresOf(EigenvalueScore scoring, int16x4_t xx, int16x4_t yy, int16x4_t xy)
@@ -29,11 +29,12 @@ float32x4_t scoresOf(EigenvalueScore scoring, int16x4_t xx, int16x4_t yy, int16x
     return scores;
 }
 
-struct VectorRows {
+struct VectorKernels {
     template <class Rows>
     static void setProducts(const uint8_t* row, uint32_t width, uint32_t stride, const Rows& rows)
     {
-        int16_t *const xx = rows.plane(0), *const yy = rows.plane(1), *const xy = rows.plane(2);
+        int16_t *const xx = rows.productRow(0), *const yy = rows.productRow(1),
+                       *const xy = rows.productRow(2);
         coverBlocks<8>(1, width - 1, [=](size_t x) {
             const auto half = [](const uint8_t* higher, const uint8_t* lower) {
                 return vreinterpret_s8_u8(vhsub_u8(vld1_u8(higher), vld1_u8(lower)));
@@ -68,7 +69,8 @@ struct VectorRows {
     static void setScores(const Scoring& scoring, uint32_t width, const Rows& rows,
                           typename Scoring::Type* scores)
     {
-        const int16_t *xx = rows.plane(0) + 3, *yy = rows.plane(1) + 3, *xy = rows.plane(2) + 3;
+        const int16_t *xx = rows.productRow(0) + 3, *yy = rows.productRow(1) + 3,
+                      *xy = rows.productRow(2) + 3;
         int32_t* sums = rows.sums;
         for (uint32_t x = 3; x < width - 3; x += 4, xx += 4, yy += 4, xy += 4, sums += 48) {
             const int32x4_t rowXX = smoothRow(xx), rowYY = smoothRow(yy), rowXY = smoothRow(xy);
@@ -78,21 +80,22 @@ struct VectorRows {
         }
     }
 
-    // Those that are higher than the threshold and their four neighbours.
+    // Scores that are higher than the threshold and than their four neighbours.
     template <class Score, class Found>
     static void eachCandidate(Score threshold, const Score* row, const Score* above, const Score* below,
-                              Inner columns, Found found)
+                              InnerRange columns, Found found)
     {
-        const Vector<Score, 4> least = threshold - Vector<Score, 4>{};
-        const auto high = [=](size_t x) {
+        const Vector<Score, 4> thresholds = threshold - Vector<Score, 4>{};
+        const auto isCandidate = [=](size_t x) {
             const auto score = load<4>(row + x);
-            return vmovn_u32((uint32x4_t)((score > least) & (score > load<4>(row + x - 1)) &
+            return vmovn_u32((uint32x4_t)((score > thresholds) & (score > load<4>(row + x - 1)) &
                                           (score > load<4>(row + x + 1)) & (score > load<4>(above + x)) &
                                           (score > load<4>(below + x))));
         };
         const auto mark = [=](uint32_t begin, uint32_t n, uint8_t* marks) {
             for (uint32_t i = 0; i < n; i += 8)
-                vst1_u8(marks + i, vmovn_u16(vcombine_u16(high(begin + i), high(begin + i + 4))));
+                vst1_u8(marks + i,
+                        vmovn_u16(vcombine_u16(isCandidate(begin + i), isCandidate(begin + i + 4))));
         };
         eachMarked(columns.begin, columns.end, mark, found);
     }
@@ -103,8 +106,8 @@ struct VectorRows {
 void nmbCornerHarrisu8V(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t border,
                         uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners, int32_t threshold)
 {
-    findHarris<VectorRows>(188, src, width, height, stride, border, {xy, nCornersMax, numcorners}, threshold,
-                           {});
+    findHarris<VectorKernels>(188, src, width, height, stride, border, {xy, nCornersMax, numcorners},
+                              threshold, {});
 }
 
 void nmbCornerHarrisInMasku8V(const uint8_t* srcImg, uint32_t width, uint32_t height, uint32_t stride,
@@ -112,21 +115,21 @@ void nmbCornerHarrisInMasku8V(const uint8_t* srcImg, uint32_t width, uint32_t he
                               int32_t threshold, const uint8_t* bitMask, uint32_t maskWidth,
                               uint32_t maskHeight)
 {
-    findHarris<VectorRows>(922, srcImg, width, height, stride, border, {xy, nCornersMax, numcorners},
-                           threshold, {bitMask, maskWidth, maskHeight, width, height});
+    findHarris<VectorKernels>(922, srcImg, width, height, stride, border, {xy, nCornersMax, numcorners},
+                              threshold, {bitMask, maskWidth, maskHeight, width, height});
 }
 
 uint32_t nmbLocalHarrisMaxu8V(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                               uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY,
                               uint32_t* maxScore)
 {
-    return findLocalMaximum<VectorRows>(src, width, height, stride, posX, posY, maxX, maxY, maxScore);
+    return findLocalMaximum<VectorKernels>(src, width, height, stride, posX, posY, maxX, maxY, maxScore);
 }
 
 nmbResult nmbGoodFeatureToTracku8V(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                    float minDistance, uint32_t border, float threshold, uint32_t* xy,
                                    uint32_t nCornersMax, uint32_t* numcorners)
 {
-    return findGoodFeatures<VectorRows>(src, width, height, stride, minDistance, border, threshold,
-                                        {xy, nCornersMax, numcorners});
+    return findGoodFeatures<VectorKernels>(src, width, height, stride, minDistance, border, threshold,
+                                           {xy, nCornersMax, numcorners});
 }

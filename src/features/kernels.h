@@ -1,17 +1,20 @@
-/* The types of this theme's kernels, as the manifest names them. */
+/* The function types of the kernels in this theme's manifest. */
 #ifndef NIMBRO_FEATURES_KERNELS_H
 #define NIMBRO_FEATURES_KERNELS_H
 
 #include "nimbro/features.h"
 
-/* The score of a corner that is found with the barrier. The offsets lead to its 16 neighbours on the circle,
- * in their order. */
+/* The FAST score of a pixel that is a corner at the given barrier: the largest barrier at which it still is
+ * one. The offsets lead from the centre to its 16 neighbours, in their order on the circle. */
 typedef uint32_t nmbCornerScore(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier);
 
-/* Prepare the image of a call for the flood of one polarity. The result has no meaning. */
+/* Prepares the current image of a handle for the flood of one polarity. The result has no meaning. */
 typedef uint32_t nmbMserMask(nmbMserHandle* handle);
 
-/* The rectangles around regions whose points follow each other, or begin in a path where it is told. */
+/* Write the bounding rectangle of each region: its first and last column, its last and first row. The points
+ * of the regions lie in xy one region behind the other; or those of region i begin at
+ * pathArray[staPointsInPath[i]].
+ */
 typedef void nmbMserBoxes(const uint16_t* xy, uint32_t numContours, const uint32_t* numPointsInContour,
                           uint16_t* recArray);
 typedef uint32_t nmbMserPathBoxes(uint32_t numContours, const uint32_t* numPointsInContour,

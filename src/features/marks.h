@@ -1,4 +1,5 @@
-// Rows sifted in vectors: a byte for each column says whether something is there.
+// Searches a row in two steps: vector code marks the columns that may have a corner, then the marked ones are
+// visited one by one.
 #pragma once
 
 #include "lanes/blocks.h"
@@ -9,9 +10,10 @@
 
 namespace nmb::features {
 
-// Calls mark(begin, n, marks) for parts of a row, which sets n bytes from column "begin" on to 0 or 255, then
-// found(x) for each marked column until that returns false. Processors wait long for a vector's lanes, so a
-// whole part is sifted before the first mark is looked at.
+// Divides the columns from "begin" to "end" - 1 into parts. For each part it calls mark(first, n, marks),
+// which sets the marks of the n columns from "first" on to 0 or 255, and then found(x) for every marked
+// column, until that returns false. Marks go through memory, a whole part at a time, because moving a
+// vector's lanes to the core registers takes long.
 template <class Mark, class Found>
 void eachMarked(uint32_t begin, uint32_t end, Mark mark, Found found)
 {

@@ -4,7 +4,7 @@ using namespace nmb::features;
 
 namespace {
 
-// A call that isn't for the implementation that made the handle goes to that one.
+// Another library can't use handles that were made here: calls with them stay with this one.
 void keepOurs(Variant& choice, const nmbMserHandle* handle)
 {
     if (choice.isRemote() && isOurs(handle))
@@ -70,7 +70,7 @@ void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t src
                 contourNodeId, contourNodeCounter);
 }
 
-// The forms that give rectangles and points; those with more about each region take the arrays for it last.
+// The functions that return rectangles and points. Those that return details too take their arrays last.
 template <auto& portable, class... Details>
 static uint32_t findRegions(Choice<portable> choice, nmbMserHandle* mserHandle, const uint8_t* srcPtr,
                             uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,

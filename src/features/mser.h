@@ -1,5 +1,8 @@
-// Stable regions: an image is flooded grey level by grey level, once from the dark end and once from the
-// bright one, while a stack of growing components remembers how large each one was before.
+// Maximally stable extremal regions, found in linear time (Nister and Stewenius, 2008): the image is flooded
+// like a landscape, grey level by grey level, once with dark places as valleys (plus) and once with bright
+// ones (minus). A component is a connected pool of flooded pixels. A stack holds the components that are
+// still growing, and each has a history of its sizes at earlier levels. Regions are components that hardly
+// grew over some levels.
 #pragma once
 
 #include "features/functions.h"
@@ -8,8 +11,9 @@
 
 namespace nmb::features {
 
-// What the flood knows of a pixel. The low half of the flags has a bit for each direction in which a
-// neighbour comes earlier, the high half one for each direction that is closed.
+// A pixel in the flood's mask. The low half of nDirFlags has a bit for each direction in which the neighbour
+// is flooded earlier, because it is darker (for plus; brighter for minus). The high half has a bit for each
+// direction that is closed: there the neighbour is visited already, or outside the flooded area.
 struct MserMaskRecord {
     static constexpr int directions = 4;
 
@@ -23,14 +27,16 @@ struct MserMaskRecordNN8 {
     uint16_t nDirFlags;
 };
 
-// Records name each other by their numbers.
+// Links between the following records are indices in their arrays; "none" ends a list.
 constexpr uint32_t none = UINT32_MAX;
 
+// A flooded pixel in the list of its component.
 struct MserPixelNode {
     uint32_t nIndex; // row * nStride + column
     uint32_t next;
 };
 
+// A component's size when it left a grey level.
 struct MserHistory {
     int32_t nGreyLevel;
     uint32_t nSize, previous;
@@ -39,13 +45,15 @@ struct MserHistory {
 struct MserComponent {
     int32_t nGreyLevel;
     uint32_t nNodeId;
-    uint32_t nSize = 0, nLastRegionSize = 0;
-    uint32_t head = none, tail = none, history = none;
-    float fVariation = 0;
-    bool varIncreasing = true;
+    uint32_t nSize = 0;
+    uint32_t nLastRegionSize = 0;      // of the last region found in this component
+    uint32_t head = none, tail = none; // of the list of its pixels
+    uint32_t history = none;           // the last entry
+    float fVariation = 0;              // when it last left a grey level
+    bool varIncreasing = true;         // whether fVariation had risen then
 };
 
-// The first nSize pixels from "head" on; the list may go on behind them.
+// A region's pixels are the first nSize nodes from "head" on. The list may go on, as components keep growing.
 struct MserRegion {
     uint32_t nSize, head;
 };
@@ -54,18 +62,18 @@ struct MserDetails {
     uint32_t variation, nodeId, nodeCounter;
 };
 
-// All that belongs to one polarity. Both are flooded at the same time.
-struct MserSide {
-    void* mask;
+// The flood of one polarity. Both may run at the same time.
+struct MserFlood {
+    void* mask; // rows of nStride MserMaskRecords, or MserMaskRecordNN8s
     MserPixelNode* pixels;
     MserHistory* history;
-    // For each grey level a stack of pixels that wait, as deep as pixels have it, above a 0. "tops" are the
-    // places of their highest entries.
+    // Stacks of pixels that wait to be flooded, one for each grey level, with room for all pixels of that
+    // level. Each begins with a 0, which marks its bottom. tops[grey] is the index of its uppermost entry.
     uint32_t* boundary;
     uint32_t tops[256];
-    MserComponent components[257];
+    MserComponent components[257]; // the stack of growing components, and one below it
     MserRegion* regions;
-    MserDetails* details; // null when nobody asks for them
+    MserDetails* details; // null when the caller doesn't ask for them
     uint32_t numRegions, nodeCounter;
 };
 
@@ -77,26 +85,28 @@ struct nmbMserHandle {
     float nMaxVar, nMinDiv;
     bool isNN8;
 
-    const uint8_t* src; // of the current call
+    // Of the current call.
+    const uint8_t* src;
     uint32_t srcStride;
     uint32_t nMaxContours;
-    uint32_t regionsRoom;
-    nmb::features::MserSide minus, plus; // bright regions and dark ones
 
-    nmbMserHandle* next; // of all that live
+    uint32_t regionsCapacity;             // entries in both lists of regions
+    nmb::features::MserFlood minus, plus; // bright regions and dark ones
+
+    nmbMserHandle* next; // in the list of all existing handles
 };
 
 namespace nmb::features {
 
 constexpr char mserSource[] = "src/cpu/nimbroMserFxpC";
 
-// Whether a handle is one of this library, and lives.
+// Whether a handle was made by this library and isn't released yet.
 bool isOurs(const nmbMserHandle* handle);
 
-// Floods the current image for one polarity. False when it has more regions than there is room for.
+// Finds the regions of one polarity in the current image. False when there are more than nMaxContours.
 bool extractRegions(nmbMserHandle& handle, bool minus);
 
-// Starts a thread as pthread_create does; tests replace it.
+// pthread_create, which tests replace.
 extern int (*startThread)(pthread_t* thread, void* (*run)(void*), void* argument);
 
 } // namespace nmb::features

@@ -1,4 +1,4 @@
-// The rectangles around regions, given by their points.
+// Bounding rectangles of regions.
 #pragma once
 
 #include "core/assertion.h"
@@ -8,19 +8,17 @@
 
 namespace nmb::features {
 
-// Of n points, at least one: their first and last column, their last and first row.
-struct PortableBox {
-    void operator()(const uint16_t* xy, size_t n, uint16_t* rectangle) const
-    {
-        uint16_t left = xy[0], right = left, top = xy[1], bottom = top;
-        for (size_t i = 1; i < n; ++i) {
-            left = std::min(left, xy[2 * i]);
-            right = std::max(right, xy[2 * i]);
-            top = std::min(top, xy[2 * i + 1]);
-            bottom = std::max(bottom, xy[2 * i + 1]);
-        }
-        rectangle[0] = left, rectangle[1] = right, rectangle[2] = bottom, rectangle[3] = top;
+// The rectangle around n points, of which there must be at least one.
+inline void setRectangle(const uint16_t* xy, size_t n, uint16_t* rectangle)
+{
+    uint16_t left = xy[0], right = left, top = xy[1], bottom = top;
+    for (size_t i = 1; i < n; ++i) {
+        left = std::min(left, xy[2 * i]);
+        right = std::max(right, xy[2 * i]);
+        top = std::min(top, xy[2 * i + 1]);
+        bottom = std::max(bottom, xy[2 * i + 1]);
     }
-};
+    rectangle[0] = left, rectangle[1] = right, rectangle[2] = bottom, rectangle[3] = top;
+}
 
 } // namespace nmb::features

@@ -7,7 +7,7 @@ void MSER_boundBoxC(const uint16_t* xy, uint32_t numContours, const uint32_t* nu
 {
     NMB_ASSERT(mserSource, 2922, , xy && recArray && numPointsInContour)
     for (size_t i = 0; i < numContours; ++i) {
-        PortableBox()(xy, numPointsInContour[i], recArray + 4 * i);
+        setRectangle(xy, numPointsInContour[i], recArray + 4 * i);
         xy += size_t(2) * numPointsInContour[i];
     }
 }
@@ -17,6 +17,6 @@ uint32_t MSER_boundBox_v3C(uint32_t numContours, const uint32_t* numPointsInCont
 {
     NMB_ASSERT(mserSource, 2077, 0, staPointsInPath && pathArray && recArray && numPointsInContour)
     for (size_t i = 0; i < numContours; ++i)
-        PortableBox()(pathArray + staPointsInPath[i], numPointsInContour[i], recArray + 4 * i);
+        setRectangle(pathArray + staPointsInPath[i], numPointsInContour[i], recArray + 4 * i);
     return numContours;
 }

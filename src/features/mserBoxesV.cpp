@@ -8,19 +8,19 @@ namespace {
 
 constexpr char source[] = "src/lanex/nimbroMserFxpV";
 
-// Four points at a time, columns in the even lanes.
-void setBox(const uint16_t* xy, size_t n, uint16_t* rectangle)
+// Four points at a time: even lanes hold columns, odd lanes rows.
+void setRectangleInVectors(const uint16_t* xy, size_t n, uint16_t* rectangle)
 {
     if (n < 4)
-        return PortableBox()(xy, n, rectangle);
-    uint16x8_t least = vld1q_u16(xy), most = least;
+        return setRectangle(xy, n, rectangle);
+    uint16x8_t smallest = vld1q_u16(xy), largest = smallest;
     coverBlocks<4>(0, n, [&](size_t i) {
         const uint16x8_t points = vld1q_u16(xy + 2 * i);
-        least = vminq_u16(least, points);
-        most = vmaxq_u16(most, points);
+        smallest = vminq_u16(smallest, points);
+        largest = vmaxq_u16(largest, points);
     });
-    const uint16x4_t low = vmin_u16(vget_low_u16(least), vget_high_u16(least)),
-                     high = vmax_u16(vget_low_u16(most), vget_high_u16(most));
+    const uint16x4_t low = vmin_u16(vget_low_u16(smallest), vget_high_u16(smallest)),
+                     high = vmax_u16(vget_low_u16(largest), vget_high_u16(largest));
     rectangle[0] = std::min(vget_lane_u16(low, 0), vget_lane_u16(low, 2));
     rectangle[1] = std::max(vget_lane_u16(high, 0), vget_lane_u16(high, 2));
     rectangle[2] = std::max(vget_lane_u16(high, 1), vget_lane_u16(high, 3));
@@ -36,7 +36,7 @@ void MSER_boundBoxV(const uint16_t* xy, uint32_t numContours, const uint32_t* nu
     for (size_t i = 0; i < numContours; ++i) {
         const uint32_t numPoints = numPointsInContour[i];
         NMB_ASSERT(source, 2052, , numPoints > 0)
-        setBox(xy, numPoints, recArray + 4 * i);
+        setRectangleInVectors(xy, numPoints, recArray + 4 * i);
         xy += size_t(2) * numPoints;
     }
 }
@@ -48,7 +48,7 @@ uint32_t MSER_boundBox_v3V(uint32_t numContours, const uint32_t* numPointsInCont
     for (size_t i = 0; i < numContours; ++i) {
         const uint32_t numPoints = numPointsInContour[i];
         NMB_ASSERT(source, 2154, 0, numPoints > 0)
-        setBox(pathArray + staPointsInPath[i], numPoints, recArray + 4 * i);
+        setRectangleInVectors(pathArray + staPointsInPath[i], numPoints, recArray + 4 * i);
     }
     return numContours;
 }

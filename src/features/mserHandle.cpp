@@ -9,7 +9,7 @@ using namespace nmb::features;
 namespace {
 
 pthread_mutex_t handlesMutex = PTHREAD_MUTEX_INITIALIZER;
-nmbMserHandle* handles;
+nmbMserHandle* handles; // the first one of all that exist
 
 class Lock {
 public:
@@ -18,30 +18,30 @@ public:
     Lock(const Lock&) = delete;
 };
 
-// The place in the list that leads to a handle, or its end.
-nmbMserHandle** placeOf(const nmbMserHandle* handle)
+// The pointer in the list that points to this handle, or the null at its end.
+nmbMserHandle** findLinkTo(const nmbMserHandle* handle)
 {
-    nmbMserHandle** place = &handles;
-    while (*place && *place != handle)
-        place = &(*place)->next;
-    return place;
+    nmbMserHandle** link = &handles;
+    while (*link && *link != handle)
+        link = &(*link)->next;
+    return link;
 }
 
-bool allocate(MserSide& side, Size maskBytes, uint32_t pixels)
+bool allocate(MserFlood& flood, Size maskBytes, uint32_t pixels)
 {
-    side.mask = maskBytes.fits() ? nmbMemAlign(maskBytes.value(), 32) : nullptr;
-    return side.mask && allocateHeap(side.pixels, pixels) &&
-           allocateHeap(side.boundary, Size(pixels) + 256) && allocateHeap(side.history, pixels);
+    flood.mask = maskBytes.fits() ? nmbMemAlign(maskBytes.value(), 32) : nullptr;
+    return flood.mask && allocateHeap(flood.pixels, pixels) &&
+           allocateHeap(flood.boundary, Size(pixels) + 256) && allocateHeap(flood.history, pixels);
 }
 
 void release(nmbMserHandle* handle)
 {
-    for (const MserSide* side : {&handle->minus, &handle->plus}) {
-        nmbMemAlignFree(side->mask);
-        freeHeap(side->pixels);
-        freeHeap(side->boundary);
-        freeHeap(side->history);
-        freeHeap(side->regions);
+    for (const MserFlood* flood : {&handle->minus, &handle->plus}) {
+        nmbMemAlignFree(flood->mask);
+        freeHeap(flood->pixels);
+        freeHeap(flood->boundary);
+        freeHeap(flood->history);
+        freeHeap(flood->regions);
     }
     freeHeap(handle);
 }
@@ -51,7 +51,7 @@ void logMessage(const char* text)
     logPrint(logError, libraryTag, "%s", text);
 }
 
-// False, with a message, when it can't be used.
+// Checks a handle's settings and allocates its memory. On failure logs why and returns false.
 bool setUp(nmbMserHandle* pHandle)
 {
     if (pHandle->nWidth <= 50) {
@@ -114,7 +114,7 @@ uint32_t create(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSiz
 bool nmb::features::isOurs(const nmbMserHandle* handle)
 {
     const Lock lock;
-    return handle && *placeOf(handle);
+    return handle && *findLinkTo(handle);
 }
 
 uint32_t nmbMserInitFxpC(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize, uint32_t maxSize,
@@ -133,10 +133,10 @@ void nmbMserReleaseFxpC(nmbMserHandle* mserHandle)
 {
     {
         const Lock lock;
-        nmbMserHandle** const place = placeOf(mserHandle);
-        if (!mserHandle || !*place)
+        nmbMserHandle** const link = findLinkTo(mserHandle);
+        if (!mserHandle || !*link)
             return;
-        *place = mserHandle->next;
+        *link = mserHandle->next;
     }
     release(mserHandle);
 }

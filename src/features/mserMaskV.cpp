@@ -17,24 +17,24 @@ void store(MserMaskRecordNN8* to, uint8x16_t grey, uint8x16_t flags)
     vst4q_u8(reinterpret_cast<uint8_t*>(to), (uint8x16x4_t{{grey, zero, flags, zero}}));
 }
 
-// Rows have at least 49 pixels here.
+// An image has at least 51 columns, so a row is never shorter than a block.
 template <class Record, bool minus>
 uint32_t setMaskInVectors(nmbMserHandle* handle)
 {
     constexpr int directions = Record::directions;
-    return setMask<Record, minus>(
-        handle, [](const uint8_t* pixels, uint32_t n, const Around<directions>& around, Record* records) {
-            coverBlocks<16>(0, n, [&](size_t x) {
-                const uint8x16_t grey = vld1q_u8(pixels + x);
-                uint8x16_t flags = vdupq_n_u8(0);
-                for (int i = 0; i < directions; ++i) {
-                    const uint8x16_t neighbour = vld1q_u8(pixels + x + around.way[i]);
-                    const uint8x16_t earlier = minus ? vcltq_u8(grey, neighbour) : vcgtq_u8(grey, neighbour);
-                    flags = vorrq_u8(flags, vandq_u8(earlier, vdupq_n_u8(uint8_t(1 << i))));
-                }
-                store(records + x, grey, flags);
-            });
+    return setMask<Record, minus>(handle, [](const uint8_t* pixels, uint32_t n,
+                                             const NeighbourOffsets<directions>& offsets, Record* records) {
+        coverBlocks<16>(0, n, [&](size_t x) {
+            const uint8x16_t grey = vld1q_u8(pixels + x);
+            uint8x16_t flags = vdupq_n_u8(0);
+            for (int i = 0; i < directions; ++i) {
+                const uint8x16_t neighbour = vld1q_u8(pixels + x + offsets.offset[i]);
+                const uint8x16_t earlier = minus ? vcltq_u8(grey, neighbour) : vcgtq_u8(grey, neighbour);
+                flags = vorrq_u8(flags, vandq_u8(earlier, vdupq_n_u8(uint8_t(1 << i))));
+            }
+            store(records + x, grey, flags);
         });
+    });
 }
 
 } // namespace

@@ -16,8 +16,8 @@ int (*nmb::features::startThread)(pthread_t*, void* (*)(void*),
 
 namespace {
 
-// Runs work(i) for all i below count, each but the last on a thread of its own as far as threads can be had.
-// They have ended when this returns.
+// Calls work(i) for all i below "count" and returns when all have ended. With onThreads, all but the last
+// call get a thread of their own; when no thread can be started, the remaining calls follow each other here.
 template <size_t count, class Work>
 void runAll(bool onThreads, const Work& work)
 {
@@ -45,7 +45,8 @@ void runAll(bool onThreads, const Work& work)
         pthread_join(parts[i].thread, nullptr);
 }
 
-bool makeRoom(MserRegion*& regions, uint32_t count)
+// Replaces a list of regions by one with so many entries.
+bool reallocate(MserRegion*& regions, uint32_t count)
 {
     freeHeap(regions);
     if (!allocateHeap(regions, std::max(count, 1u)))
@@ -54,6 +55,8 @@ bool makeRoom(MserRegion*& regions, uint32_t count)
     return regions;
 }
 
+// Sets the image and the capacity of a call. False when the image doesn't fit the handle or memory is
+// missing.
 bool prepare(nmbMserHandle* pHandle, const MserImage& image, uint32_t maxContours)
 {
     const uint32_t srcWidth = image.width, srcHeight = image.height, srcStride = image.stride;
@@ -61,11 +64,12 @@ bool prepare(nmbMserHandle* pHandle, const MserImage& image, uint32_t maxContour
     NMB_ASSERT(mserSource, 1430, false, pHandle->nHeight == srcHeight && pHandle->nWidth == srcWidth &&
                srcWidth <= srcStride)
     // clang-format on
-    if (!pHandle->plus.regions || !pHandle->minus.regions || pHandle->regionsRoom < maxContours) {
-        pHandle->regionsRoom = 0;
-        if (!makeRoom(pHandle->plus.regions, maxContours) || !makeRoom(pHandle->minus.regions, maxContours))
+    if (!pHandle->plus.regions || !pHandle->minus.regions || pHandle->regionsCapacity < maxContours) {
+        pHandle->regionsCapacity = 0;
+        if (!reallocate(pHandle->plus.regions, maxContours) ||
+            !reallocate(pHandle->minus.regions, maxContours))
             return false;
-        pHandle->regionsRoom = maxContours;
+        pHandle->regionsCapacity = maxContours;
     }
     pHandle->nMaxContours = maxContours;
     pHandle->src = image.src;
@@ -73,7 +77,7 @@ bool prepare(nmbMserHandle* pHandle, const MserImage& image, uint32_t maxContour
     return true;
 }
 
-// The regions of a call as the handle keeps them, and their details as long as this lives.
+// Finds the regions of both polarities. They stay in the handle; their details are gone with this object.
 class Detection {
 public:
     Detection(nmbMserHandle& handle, const MserImage& image, uint32_t maxContours, bool withDetails,
@@ -104,27 +108,27 @@ private:
     std::optional<Scratch<MserDetails>> details_;
 };
 
-// Leaves as many regions as a call may return. False when some had to go.
+// Drops regions until both polarities together have at most nMaxContours. False when some were dropped.
 bool trim(nmbMserHandle& handle)
 {
     uint32_t &minus = handle.minus.numRegions, &plus = handle.plus.numRegions;
-    const uint32_t most = handle.nMaxContours;
-    if (uint64_t(minus) + plus <= most)
+    const uint32_t limit = handle.nMaxContours;
+    if (uint64_t(minus) + plus <= limit)
         return true;
     logPrint(logError, libraryTag,
              "ERROR: extracted contours exceed the maximum number allowed of %i. Please increase "
              "maxContours.\n",
-             int(most));
-    if (minus >= most && plus >= most)
-        minus = plus = most / 2;
+             int(limit));
+    if (minus >= limit && plus >= limit)
+        minus = plus = limit / 2;
     else if (minus >= plus)
-        minus = most - plus;
+        minus = limit - plus;
     else
-        plus = most - minus;
+        plus = limit - minus;
     return false;
 }
 
-// Divides numbers below 2^30 by the same one again and again.
+// Divides numbers below 2^30 by a constant, with a multiplication instead of a division.
 class Divisor {
 public:
     explicit Divisor(uint32_t divisor)
@@ -138,49 +142,51 @@ private:
     const uint64_t factor_;
 };
 
-// Gives the pixels of a region, in their order, as columns and rows.
-class Pixels {
+// Walks through the pixels of regions.
+class PixelWalker {
 public:
-    explicit Pixels(uint32_t stride) : stride_(stride), row_(stride) {}
+    explicit PixelWalker(uint32_t stride) : stride_(stride), rowOf_(stride) {}
 
-    template <class Take>
-    void each(const MserSide& side, const MserRegion& region, Take&& take) const
+    // Calls visit(node, x, y) for each pixel of a region, in the order of its component's list.
+    template <class Visit>
+    void each(const MserFlood& flood, const MserRegion& region, Visit&& visit) const
     {
         uint32_t node = region.head;
         for (uint32_t i = 0; i < region.nSize; ++i) {
-            const MserPixelNode& pixel = side.pixels[node];
-            const uint32_t y = row_(pixel.nIndex);
-            take(node, pixel.nIndex - y * stride_, y);
+            const MserPixelNode& pixel = flood.pixels[node];
+            const uint32_t y = rowOf_(pixel.nIndex);
+            visit(node, pixel.nIndex - y * stride_, y);
             node = pixel.next;
         }
     }
 
 private:
     const uint32_t stride_;
-    const Divisor row_;
+    const Divisor rowOf_;
 };
 
-// Regions that are written one after the other.
+// A part of a polarity's regions, which one thread writes.
 struct Slice {
-    const MserSide* side;
+    const MserFlood* flood;
     const MserRegion* regions;
     uint32_t numRegions;
     const MserOutputs* to;
-    uint32_t firstContour;
+    uint32_t firstContour; // where its regions begin in the caller's arrays
     size_t firstPoint;
 };
 
-constexpr size_t slicesOfSide = 4;
+constexpr size_t slicesPerPolarity = 4;
 
-// Lays out one polarity's slices behind the contours and points that are there, and writes the contours'
-// sizes.
-void layOut(const MserSide& side, const MserOutputs& to, Slice* slices, uint32_t& contour, uint64_t& point)
+// Divides a polarity's regions into slices and writes the regions' sizes. "contour" and "point" are the next
+// free indices in the caller's arrays.
+void makeSlices(const MserFlood& flood, const MserOutputs& to, Slice* slices, uint32_t& contour,
+                uint64_t& point)
 {
-    const MserRegion* region = side.regions;
-    const uint32_t quarter = side.numRegions / slicesOfSide;
-    for (size_t i = 0; i < slicesOfSide; ++i) {
-        const uint32_t count = i + 1 < slicesOfSide ? quarter : side.numRegions - 3 * quarter;
-        slices[i] = {&side, region, count, &to, contour, size_t(point)};
+    const MserRegion* region = flood.regions;
+    const uint32_t quarter = flood.numRegions / slicesPerPolarity;
+    for (size_t i = 0; i < slicesPerPolarity; ++i) {
+        const uint32_t count = i + 1 < slicesPerPolarity ? quarter : flood.numRegions - 3 * quarter;
+        slices[i] = {&flood, region, count, &to, contour, size_t(point)};
         for (const MserRegion* const end = region + count; region != end; ++region) {
             to.numPointsInContour[contour++] = region->nSize;
             point += region->nSize;
@@ -188,34 +194,35 @@ void layOut(const MserSide& side, const MserOutputs& to, Slice* slices, uint32_t
     }
 }
 
-bool fits(uint64_t points, uint32_t room)
+bool fits(uint64_t points, uint32_t pointsArraySize)
 {
-    if (points <= room)
+    if (points <= pointsArraySize)
         return true;
     logPrint(logError, libraryTag,
              "ERROR: %i contour points extracted. Exceeds the maximum number of %i points allowed in the "
              "contour output buffers. Please increase pointsArraySize.\n",
-             int(std::min<uint64_t>(points, INT32_MAX)), int(room));
+             int(std::min<uint64_t>(points, INT32_MAX)), int(pointsArraySize));
     return false;
 }
 
 template <class Point>
-void writePoints(const Slice& slice, const Pixels& pixels)
+void writePoints(const Slice& slice, const PixelWalker& pixels)
 {
     Point* to = static_cast<Point*>(slice.to->points) + 2 * slice.firstPoint;
     for (uint32_t i = 0; i < slice.numRegions; ++i)
-        pixels.each(*slice.side, slice.regions[i], [&](uint32_t, uint32_t x, uint32_t y) {
+        pixels.each(*slice.flood, slice.regions[i], [&](uint32_t, uint32_t x, uint32_t y) {
             *to++ = Point(x);
             *to++ = Point(y);
         });
 }
 
 template <class Point>
-void writeSlices(const Slice (&slices)[2 * slicesOfSide], uint32_t stride, bool onThreads, uint64_t points)
+void writeSlices(const Slice (&slices)[2 * slicesPerPolarity], uint32_t stride, bool onThreads,
+                 uint64_t points)
 {
-    constexpr uint64_t worthThreads = 1 << 16;
-    const Pixels pixels(stride);
-    runAll<2 * slicesOfSide>(onThreads && points >= worthThreads, [&](size_t i) {
+    constexpr uint64_t pointsWorthThreads = 1 << 16;
+    const PixelWalker pixels(stride);
+    runAll<2 * slicesPerPolarity>(onThreads && points >= pointsWorthThreads, [&](size_t i) {
         const Slice& slice = slices[i];
         writePoints<Point>(slice, pixels);
         if (slice.to->rectangles && slice.numRegions)
@@ -225,16 +232,17 @@ void writeSlices(const Slice (&slices)[2 * slicesOfSide], uint32_t stride, bool 
     });
 }
 
-// From contour "first" on. Components have numbers of their own in both polarities.
+// Writes the details of a polarity's regions from the contour "first" on. Each polarity numbers its
+// components from 0: firstNode is added to make the numbers unique.
 template <class Polarity>
-void writeDetails(const MserSide& side, const MserOutputs& to, uint32_t first, int polarity,
-                  uint32_t componentsBefore)
+void writeDetails(const MserFlood& flood, const MserOutputs& to, uint32_t first, int polarity,
+                  uint32_t firstNode)
 {
-    for (uint32_t i = 0; i < side.numRegions; ++i) {
-        const MserDetails& details = side.details[i];
+    for (uint32_t i = 0; i < flood.numRegions; ++i) {
+        const MserDetails& details = flood.details[i];
         to.variation[first + i] = details.variation;
-        to.nodeId[first + i] = details.nodeId + componentsBefore;
-        to.nodeCounter[first + i] = details.nodeCounter + componentsBefore;
+        to.nodeId[first + i] = details.nodeId + firstNode;
+        to.nodeCounter[first + i] = details.nodeCounter + firstNode;
         if (to.polarity)
             static_cast<Polarity*>(to.polarity)[first + i] = Polarity(polarity);
     }
@@ -252,11 +260,11 @@ void writeDetails(const nmbMserHandle& handle, const MserOutputs& to)
 template <class Point, class Polarity>
 bool writeAll(const nmbMserHandle& handle, const MserOutputs& to, bool onThreads)
 {
-    Slice slices[2 * slicesOfSide];
+    Slice slices[2 * slicesPerPolarity];
     uint32_t contours = 0;
     uint64_t points = 0;
-    layOut(handle.minus, to, slices, contours, points);
-    layOut(handle.plus, to, slices + slicesOfSide, contours, points);
+    makeSlices(handle.minus, to, slices, contours, points);
+    makeSlices(handle.plus, to, slices + slicesPerPolarity, contours, points);
     if (!fits(points, to.pointsArraySize))
         return false;
     writeSlices<Point>(slices, handle.nStride, onThreads, points);
@@ -265,24 +273,25 @@ bool writeAll(const nmbMserHandle& handle, const MserOutputs& to, bool onThreads
     return true;
 }
 
-// Writes each pixel of a polarity once, from value "at" on. A region that was found before one around it has
-// its points there. "places" has the value at which each pixel stands.
-void writePaths(const MserSide& side, const Pixels& pixels, uint32_t* places, uint32_t numPlaces, uint32_t at,
-                uint32_t firstContour, const MserOutputs& to, const MserPaths& paths)
+// Writes each pixel of a polarity's regions once, from paths.path[next] on. Regions are found before those
+// around them, so the last ones are written first: the points of a region within another are a part of these.
+// pathIndex has an entry for each of the numNodes pixels: where it is in the path.
+void writePaths(const MserFlood& flood, const PixelWalker& pixels, uint32_t* pathIndex, uint32_t numNodes,
+                uint32_t next, uint32_t firstContour, const MserOutputs& to, const MserPaths& paths)
 {
-    std::fill_n(places, numPlaces, none);
-    for (uint32_t i = side.numRegions; i-- > 0;) {
-        const MserRegion& region = side.regions[i];
+    std::fill_n(pathIndex, numNodes, none);
+    for (uint32_t i = flood.numRegions; i-- > 0;) {
+        const MserRegion& region = flood.regions[i];
         uint32_t& begin = paths.begins[firstContour + i];
         to.numPointsInContour[firstContour + i] = region.nSize;
-        begin = places[region.head];
+        begin = pathIndex[region.head];
         if (begin != none)
             continue;
-        begin = at;
-        pixels.each(side, region, [&](uint32_t node, uint32_t x, uint32_t y) {
-            places[node] = at;
-            paths.path[at++] = uint16_t(x);
-            paths.path[at++] = uint16_t(y);
+        begin = next;
+        pixels.each(flood, region, [&](uint32_t node, uint32_t x, uint32_t y) {
+            pathIndex[node] = next;
+            paths.path[next++] = uint16_t(x);
+            paths.path[next++] = uint16_t(y);
         });
     }
 }
@@ -292,15 +301,15 @@ void writePaths(const MserSide& side, const Pixels& pixels, uint32_t* places, ui
 uint32_t nmb::features::findRegions(MserForm form, bool onThreads, nmbMserHandle* handle,
                                     const MserImage& image, uint32_t maxContours, const MserOutputs& outputs)
 {
-    if (!isOurs(handle) || handle->isNN8 != (form == MserForm::secondNN8))
+    if (!isOurs(handle) || handle->isNN8 != (form == MserForm::narrowNN8))
         return 0;
     *outputs.numContours = 0;
     const Detection detection(*handle, image, maxContours, outputs.variation, onThreads);
     if (!detection.done)
         return 0;
-    const bool whole = trim(*handle);
-    const auto write = form == MserForm::first ? writeAll<uint32_t, int32_t> : writeAll<uint16_t, int8_t>;
-    return write(*handle, outputs, onThreads) && whole && detection.complete;
+    const bool hadRoom = trim(*handle);
+    const auto write = form == MserForm::wide ? writeAll<uint32_t, int32_t> : writeAll<uint16_t, int8_t>;
+    return write(*handle, outputs, onThreads) && hadRoom && detection.complete;
 }
 
 uint32_t nmb::features::findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& image,
@@ -318,25 +327,26 @@ uint32_t nmb::features::findPaths(bool onThreads, nmbMserHandle* handle, const M
     const Detection detection(*handle, image, maxContours, true, onThreads);
     if (!detection.done)
         return 0;
-    const bool whole = trim(*handle);
-    const Scratch<uint32_t> places(handle->nNumPixels, 32);
-    if (!places) {
+    const bool hadRoom = trim(*handle);
+    const Scratch<uint32_t> pathIndex(handle->nNumPixels, 32);
+    if (!pathIndex) {
         logPrint(logError, libraryTag, "Out of memory.\n");
         return 0;
     }
-    const Pixels pixels(handle->nStride);
+    const PixelWalker pixels(handle->nStride);
     const uint32_t numMinus = handle->minus.numRegions, contours = numMinus + handle->plus.numRegions;
-    writePaths(handle->minus, pixels, places, handle->nNumPixels, 0, 0, outputs, paths);
-    writePaths(handle->plus, pixels, places, handle->nNumPixels, paths.size / 2, numMinus, outputs, paths);
+    writePaths(handle->minus, pixels, pathIndex, handle->nNumPixels, 0, 0, outputs, paths);
+    writePaths(handle->plus, pixels, pathIndex, handle->nNumPixels, paths.size / 2, numMinus, outputs, paths);
     current(MSER_boundBox_v3_)(contours, outputs.numPointsInContour, paths.begins, paths.path,
                                outputs.rectangles);
     writeDetails<int8_t>(*handle, outputs);
     *outputs.numContours = contours;
-    return whole && detection.complete;
+    return hadRoom && detection.complete;
 }
 
-uint32_t nmb::features::findBySide(bool onThreads, nmbMserHandle* handle, const MserImage& image,
-                                   uint32_t maxContours, const MserOutputs& minus, const MserOutputs& plus)
+uint32_t nmb::features::findByPolarity(bool onThreads, nmbMserHandle* handle, const MserImage& image,
+                                       uint32_t maxContours, const MserOutputs& minus,
+                                       const MserOutputs& plus)
 {
     if (!isOurs(handle) || handle->isNN8)
         return 0;
@@ -344,13 +354,13 @@ uint32_t nmb::features::findBySide(bool onThreads, nmbMserHandle* handle, const 
     if (!detection.done)
         return 0;
     *minus.numContours = *plus.numContours = 0;
-    Slice slices[2 * slicesOfSide];
+    Slice slices[2 * slicesPerPolarity];
     uint32_t numMinus = 0, numPlus = 0;
     uint64_t pointsMinus = 0, pointsPlus = 0;
-    layOut(handle->minus, minus, slices, numMinus, pointsMinus);
+    makeSlices(handle->minus, minus, slices, numMinus, pointsMinus);
     if (!fits(pointsMinus, minus.pointsArraySize))
         return 0;
-    layOut(handle->plus, plus, slices + slicesOfSide, numPlus, pointsPlus);
+    makeSlices(handle->plus, plus, slices + slicesPerPolarity, numPlus, pointsPlus);
     if (!fits(pointsPlus, plus.pointsArraySize))
         return 0;
     writeSlices<uint16_t>(slices, handle->nStride, onThreads, pointsMinus + pointsPlus);

@@ -1,4 +1,4 @@
-// A call of the region detector, from the caller's image to what it asked for.
+// A call of the region detector, from the caller's image to the caller's arrays.
 #pragma once
 
 #include "features/mser.h"
@@ -10,32 +10,40 @@ struct MserImage {
     uint32_t width, height, stride;
 };
 
-// Where the regions of a call, or of one polarity, go. Rectangles and details may be null.
+// The caller's arrays for all regions, or for those of one polarity. What has a default may be missing.
 struct MserOutputs {
     uint32_t* numContours;
     uint32_t* numPointsInContour;
     uint32_t pointsArraySize;
-    void* points; // of 16 bits, or of 32 where the polarities have 32 too
+    void* points; // uint16_t or uint32_t
     uint16_t* rectangles = nullptr;
     uint32_t* variation = nullptr;
-    void* polarity = nullptr;
+    void* polarity = nullptr; // int8_t or int32_t
     uint32_t *nodeId = nullptr, *nodeCounter = nullptr;
 };
 
+// The caller's arrays for regions that share their points.
 struct MserPaths {
     uint32_t* begins;
     uint32_t size;
     uint16_t* path;
 };
 
-enum class MserForm : uint8_t { first, second, secondNN8 };
+// The types in the caller's arrays, and the neighbours that the handle must be made for.
+enum class MserForm : uint8_t {
+    wide,     // uint32_t points and int32_t polarities
+    narrow,   // uint16_t points and int8_t polarities
+    narrowNN8 // the same with eight neighbours
+};
 
-// These return 1 when all regions were found and written, else 0.
+// All return 1 when every region was found and written, else 0.
 uint32_t findRegions(MserForm form, bool onThreads, nmbMserHandle* handle, const MserImage& image,
                      uint32_t maxContours, const MserOutputs& outputs);
+// Regions within others share their points.
 uint32_t findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
                    const MserOutputs& outputs, const MserPaths& paths);
-uint32_t findBySide(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
-                    const MserOutputs& minus, const MserOutputs& plus);
+// Each polarity has arrays of its own.
+uint32_t findByPolarity(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
+                        const MserOutputs& minus, const MserOutputs& plus);
 
 } // namespace nmb::features

@@ -5,75 +5,83 @@ using namespace nmb::features;
 
 namespace {
 
+// Floods an image for one polarity. Pixels are indices in the mask; none has the index 0, which is a corner.
 template <class Record>
-class Flood {
+class Flooding {
 public:
-    Flood(const nmbMserHandle& handle, MserSide& side, bool minus)
-        : handle_(handle), side_(side), mask_(static_cast<Record*>(side.mask)), around_(handle.nStride),
-          flip_(minus ? 255 : 0)
+    Flooding(const nmbMserHandle& handle, MserFlood& flood, bool minus)
+        : handle_(handle), flood_(flood), mask_(static_cast<Record*>(flood.mask)),
+          neighbours_(handle.nStride), greyOfLevel0_(minus ? 255 : 0)
     {
     }
 
-    bool run(); // false when there is no room for a region
+    bool run(); // false when there are more than nMaxContours regions
 
 private:
     static constexpr int directions = Record::directions;
 
-    // How early a pixel is flooded. Bright regions are dark ones of the inverted image.
-    int32_t levelOf(uint32_t pixel) const { return mask_[pixel].nGrey ^ flip_; }
+    // The level at which a pixel is flooded, from 0 to 255: its grey value, inverted for bright regions.
+    int32_t levelOf(uint32_t pixel) const { return mask_[pixel].nGrey ^ greyOfLevel0_; }
 
-    void push(uint32_t pixel) { side_.boundary[++side_.tops[mask_[pixel].nGrey]] = pixel; }
-    // 0 when none waits.
+    void push(uint32_t pixel) { flood_.boundary[++flood_.tops[mask_[pixel].nGrey]] = pixel; }
+    // The last pixel pushed at a level, or 0 when the stack is empty.
     uint32_t pop(int32_t level)
     {
-        uint32_t& top = side_.tops[level ^ flip_];
-        const uint32_t pixel = side_.boundary[top];
+        uint32_t& top = flood_.tops[level ^ greyOfLevel0_];
+        const uint32_t pixel = flood_.boundary[top];
         top -= pixel != 0;
         return pixel;
     }
 
-    // Closes the ways that lead to a pixel.
-    void discover(uint32_t pixel)
+    // Marks the pixel as visited in the direction flags of its neighbours.
+    void markVisited(uint32_t pixel)
     {
         for (int i = 0; i < directions; ++i)
-            mask_[pixel + around_.way[i]].nDirFlags |= 1 << (directions + (i + directions / 2) % directions);
+            mask_[pixel + neighbours_.offset[i]].nDirFlags |=
+                1 << (directions + (i + directions / 2) % directions);
     }
 
-    void begin(uint32_t pixel) { *++top_ = {.nGreyLevel = levelOf(pixel), .nNodeId = side_.nodeCounter++}; }
-
-    uint32_t lookAround(uint32_t pixel);
-    void finish(uint32_t pixel);
-    void remember(MserComponent& component, const MserComponent& state)
+    void beginComponent(uint32_t pixel)
     {
-        side_.history[numHistory_] = {state.nGreyLevel, state.nSize, state.history};
+        *++top_ = {.nGreyLevel = levelOf(pixel), .nNodeId = flood_.nodeCounter++};
+    }
+    // Adds the size of "state" to the history of a component.
+    void addHistory(MserComponent& component, const MserComponent& state)
+    {
+        flood_.history[numHistory_] = {state.nGreyLevel, state.nSize, state.history};
         component.history = numHistory_++;
     }
-    void merge();
-    bool test();
+
+    uint32_t descend(uint32_t pixel);
+    void addToComponent(uint32_t pixel);
+    void mergeComponents();
+    bool findStableRegion();
 
     const nmbMserHandle& handle_;
-    MserSide& side_;
+    MserFlood& flood_;
     Record* const mask_;
-    const Around<directions> around_;
-    const int32_t flip_;
-    MserComponent* top_ = nullptr;
-    uint32_t numFinished_ = 0, numHistory_ = 0;
+    const NeighbourOffsets<directions> neighbours_;
+    const int32_t greyOfLevel0_;
+    MserComponent* top_ = nullptr; // the uppermost component, which grows
+    uint32_t numFlooded_ = 0, numHistory_ = 0;
 };
 
-// Goes down to the lowest pixel that can be reached, leaves all that it passes on the stacks, and returns it.
+// Visits the neighbours of a pixel. When one is lower, descends to it, as a new component, and continues
+// there. All other visited pixels are pushed on the stacks. Returns the last pixel, which has no lower
+// neighbours.
 template <class Record>
-uint32_t Flood<Record>::lookAround(uint32_t pixel)
+uint32_t Flooding<Record>::descend(uint32_t pixel)
 {
     constexpr uint32_t all = (1 << directions) - 1;
     uint32_t flags = mask_[pixel].nDirFlags;
     for (uint32_t open = ~(flags >> directions) & all; open;) {
         const int direction = __builtin_ctz(open);
-        const uint32_t neighbour = pixel + uint32_t(around_.way[direction]);
-        discover(neighbour);
+        const uint32_t neighbour = pixel + uint32_t(neighbours_.offset[direction]);
+        markVisited(neighbour);
         if (flags >> direction & 1) {
             push(pixel);
             pixel = neighbour;
-            begin(pixel);
+            beginComponent(pixel);
             flags = mask_[pixel].nDirFlags;
             open = ~(flags >> directions) & all;
         } else {
@@ -85,21 +93,21 @@ uint32_t Flood<Record>::lookAround(uint32_t pixel)
 }
 
 template <class Record>
-void Flood<Record>::finish(uint32_t pixel)
+void Flooding<Record>::addToComponent(uint32_t pixel)
 {
-    const uint32_t node = numFinished_++;
-    side_.pixels[node] = {pixel, none};
+    const uint32_t node = numFlooded_++;
+    flood_.pixels[node] = {pixel, none};
     if (top_->nSize++)
-        side_.pixels[top_->tail].next = node;
+        flood_.pixels[top_->tail].next = node;
     else
         top_->head = node;
     top_->tail = node;
 }
 
-// Joins the uppermost component with the one below it. The pixels of the larger one come first, so that
-// regions found in either one stay together.
+// Merges the uppermost component into the one below it. The result has the pixels of the larger one first,
+// and its history. As whole lists are joined, the pixels of regions found earlier stay next to each other.
 template <class Record>
-void Flood<Record>::merge()
+void Flooding<Record>::mergeComponents()
 {
     const MserComponent& upper = *top_--;
     MserComponent& lower = *top_;
@@ -107,38 +115,40 @@ void Flood<Record>::merge()
         lower.fVariation = upper.fVariation;
         lower.varIncreasing = upper.varIncreasing;
         if (lower.nSize)
-            side_.pixels[upper.tail].next = lower.head;
+            flood_.pixels[upper.tail].next = lower.head;
         else
             lower.tail = upper.tail;
         lower.head = upper.head;
-        remember(lower, upper);
+        addHistory(lower, upper);
     } else {
-        side_.pixels[lower.tail].next = upper.head;
+        flood_.pixels[lower.tail].next = upper.head;
         lower.tail = upper.tail;
-        remember(lower, lower);
+        addHistory(lower, lower);
     }
     lower.nLastRegionSize = std::max(lower.nLastRegionSize, upper.nLastRegionSize);
     lower.nSize += upper.nSize;
 }
 
-// Before a component leaves its level: was it stable at the one before? False when there is no room for the
-// region.
+// Called before the uppermost component leaves its grey level. Adds a region when the component's variation
+// had a minimum at the level before. False when there are more than nMaxContours regions.
 template <class Record>
-bool Flood<Record>::test()
+bool Flooding<Record>::findStableRegion()
 {
     MserComponent& component = *top_;
     if (component.history == none)
         return true;
-    const MserHistory* const all = side_.history;
+    const MserHistory* const all = flood_.history;
     const MserHistory& last = all[component.history];
     if (last.nSize <= handle_.nMinSize || last.nSize >= handle_.nMaxSize)
         return true;
 
-    const int32_t earlier = component.nGreyLevel - int32_t(handle_.nDelta);
+    // The variation compares the component with itself nDelta levels earlier, or as early as its history
+    // goes.
+    const int32_t referenceLevel = component.nGreyLevel - int32_t(handle_.nDelta);
     const MserHistory* reference = &last;
-    if (last.nGreyLevel <= earlier && last.previous != none)
+    if (last.nGreyLevel <= referenceLevel && last.previous != none)
         reference = &all[last.previous];
-    while (reference->nGreyLevel > earlier && reference->previous != none)
+    while (reference->nGreyLevel > referenceLevel && reference->previous != none)
         reference = &all[reference->previous];
 
     const auto ratio = [](uint32_t part, uint32_t whole) {
@@ -154,28 +164,28 @@ bool Flood<Record>::test()
         return true;
 
     component.nLastRegionSize = last.nSize;
-    if (side_.numRegions == handle_.nMaxContours)
+    if (flood_.numRegions == handle_.nMaxContours)
         return false;
-    if (side_.details)
-        side_.details[side_.numRegions] = {toInteger<uint32_t>(double(variation) * 10000.0),
-                                           component.nNodeId, side_.nodeCounter};
-    side_.regions[side_.numRegions++] = {last.nSize, component.head};
+    if (flood_.details)
+        flood_.details[flood_.numRegions] = {toInteger<uint32_t>(double(variation) * 10000.0),
+                                             component.nNodeId, flood_.nodeCounter};
+    flood_.regions[flood_.numRegions++] = {last.nSize, component.head};
     return true;
 }
 
 template <class Record>
-bool Flood<Record>::run()
+bool Flooding<Record>::run()
 {
-    uint32_t pixel = handle_.nStride + 1;
-    side_.numRegions = side_.nodeCounter = 0;
-    top_ = side_.components;
-    *top_ = {.nGreyLevel = 256, .nNodeId = 0};
-    discover(pixel);
-    begin(pixel);
+    uint32_t pixel = handle_.nStride + 1; // the first one inside the frame
+    flood_.numRegions = flood_.nodeCounter = 0;
+    top_ = flood_.components;
+    *top_ = {.nGreyLevel = 256, .nNodeId = 0}; // above all levels, so that nothing merges into it
+    markVisited(pixel);
+    beginComponent(pixel);
     for (;;) {
-        pixel = lookAround(pixel);
-        finish(pixel);
-        if (numFinished_ == handle_.nNumPixels)
+        pixel = descend(pixel);
+        addToComponent(pixel);
+        if (numFlooded_ == handle_.nNumPixels)
             return true;
         int32_t level = top_->nGreyLevel;
         while (!(pixel = pop(level)))
@@ -183,35 +193,36 @@ bool Flood<Record>::run()
                 return true;
         if (level == top_->nGreyLevel)
             continue;
+        // The component is complete at its level.
         if (level >= top_[-1].nGreyLevel) {
-            merge();
+            mergeComponents();
         } else {
-            if (!test())
+            if (!findStableRegion())
                 return false;
-            remember(*top_, *top_);
+            addHistory(*top_, *top_);
             top_->nGreyLevel = level;
         }
     }
 }
 
 template <class Record>
-bool flood(const nmbMserHandle& handle, MserSide& side, bool minus)
+bool runFlood(const nmbMserHandle& handle, MserFlood& flood, bool minus)
 {
-    return Flood<Record>(handle, side, minus).run();
+    return Flooding<Record>(handle, flood, minus).run();
 }
 
 } // namespace
 
 bool nmb::features::extractRegions(nmbMserHandle& handle, bool minus)
 {
-    MserSide& side = minus ? handle.minus : handle.plus;
+    MserFlood& flood = minus ? handle.minus : handle.plus;
     bool isComplete;
     if (handle.isNN8) {
         current(minus ? MSER_NN8_PreProcessMinus_ : MSER_NN8_PreProcessPlus_)(&handle);
-        isComplete = flood<MserMaskRecordNN8>(handle, side, minus);
+        isComplete = runFlood<MserMaskRecordNN8>(handle, flood, minus);
     } else {
         current(minus ? MSER_PreProcessMinus_ : MSER_PreProcessPlus_)(&handle);
-        isComplete = flood<MserMaskRecord>(handle, side, minus);
+        isComplete = runFlood<MserMaskRecord>(handle, flood, minus);
     }
     if (!isComplete) {
         logPrint(logError, libraryTag,

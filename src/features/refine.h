@@ -1,4 +1,5 @@
-// Corners between the pixels: all gradients around a corner stand at right angles to the way there.
+// Sub-pixel refinement of corners. Every gradient near a corner is perpendicular to the line from the corner
+// to its pixel: the refined position is the one that fulfils this best, by least squares.
 #pragma once
 
 #include "core/scratch.h"
@@ -10,8 +11,8 @@
 
 NIMBRO_BEGIN
 
-/* Differences between the right and the left neighbour, or the lower and the upper one, of the inner pixels
- * of a float image. Strides are in bytes. */
+/* Write the difference between the right and the left neighbour (gx), or the lower and the upper one (gy), of
+ * all pixels but the outermost ones: dst has width - 2 columns and height - 2 rows. Strides are in bytes. */
 NIMBRO_API void gxFilterV(const float* src, uint32_t srcStride, float* dst, uint32_t dstStride,
                           uint32_t width, uint32_t height);
 NIMBRO_API void gyFilterV(const float* src, uint32_t srcStride, float* dst, uint32_t dstStride,
@@ -21,12 +22,12 @@ NIMBRO_END
 
 namespace nmb::features {
 
-// The weighted sums over a window: products of the gradients, and these with the way from the centre.
+// The normal equations for the corner's offset from the window's centre: (xx xy, xy yy) * offset = (x, y).
 struct GradientSums {
     float xx, xy, yy, x, y;
 
-    // Of a pixel among its neighbours, from its weight and its way from the centre.
-    void add(const float* pixel, ptrdiff_t row, float weight, float wayX, float wayY)
+    // Adds the pixel at (dx, dy) from the centre. "row" is the distance of rows in elements.
+    void add(const float* pixel, ptrdiff_t row, float weight, float dx, float dy)
     {
         const float right = pixel[1] - pixel[-1], down = pixel[row] - pixel[-row];
         const float productXX = weight * right * right, productXY = weight * right * down,
@@ -34,15 +35,16 @@ struct GradientSums {
         xx += productXX;
         xy += productXY;
         yy += productYY;
-        x += wayX * productXX + wayY * productXY;
-        y += wayX * productXY + wayY * productYY;
+        x += dx * productXX + dy * productXY;
+        y += dx * productXY + dy * productYY;
     }
 };
 
-// What surrounds a corner.
+// The pixels around a corner and their weights. Rows are counted from the centre, from -halfHeight to
+// halfHeight.
 struct CornerWindow {
     int32_t halfWidth, halfHeight;
-    const float* pixels; // with a border of one
+    const float* pixels; // with one more pixel on each side, for the gradients
     const float* weights;
 
     uint32_t width() const { return uint32_t(2 * halfWidth + 1); }
@@ -50,12 +52,13 @@ struct CornerWindow {
     const float* weightRow(int32_t y) const { return weights + size_t(y + halfHeight) * width(); }
 };
 
+// exp(-(distance / half)^2)
 inline float weightAt(int32_t distance, uint32_t half)
 {
     return expf(1 / static_cast<float>(half * half) * -static_cast<float>(distance * distance));
 }
 
-// sum(window) gives a window's GradientSums.
+// sum(window) returns the GradientSums of a CornerWindow.
 template <class Sum>
 nmbResult refineCorners(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint32_t halfWindowWidth, uint32_t halfWindowHeight, uint32_t maxIterations,
@@ -70,28 +73,28 @@ nmbResult refineCorners(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     const CornerWindow window = {int32_t(halfWindowWidth), int32_t(halfWindowHeight), pixels, weights};
     for (int32_t y = 0; y < h; ++y) {
         float* const row = weights + size_t(y) * w;
-        const float ofRow = weightAt(y - window.halfHeight, halfWindowHeight);
+        const float rowWeight = weightAt(y - window.halfHeight, halfWindowHeight);
         for (int32_t x = 0; x < w; ++x)
-            row[x] = ofRow * weightAt(x - window.halfWidth, halfWindowWidth);
+            row[x] = rowWeight * weightAt(x - window.halfWidth, halfWindowWidth);
     }
 
     for (size_t i = 0; i < nCorners; ++i) {
-        uint32_t given[2]; // which may lie where the result goes
-        memcpy(given, xyInitial + 2 * i, sizeof given);
-        const float firstX = static_cast<float>(given[0]), firstY = static_cast<float>(given[1]);
+        uint32_t initial[2]; // copied, because xyOut may be the same memory
+        memcpy(initial, xyInitial + 2 * i, sizeof initial);
+        const float firstX = static_cast<float>(initial[0]), firstY = static_cast<float>(initial[1]);
         float x = firstX, y = firstY;
         for (uint32_t iteration = 1;; ++iteration) {
             getRectSubPix(src, int32_t(srcWidth), int32_t(srcHeight), int32_t(srcStride), pixels, w + 2,
                           h + 2, x, y);
             const GradientSums sums = sum(window);
             const float determinant = sums.xx * sums.yy - sums.xy * sums.xy;
-            if (std::fabs(determinant) >= 1) { // else a flat place or a straight edge
+            if (std::fabs(determinant) >= 1) { // else the window is flat or has only a straight edge
                 const float scale = 1 / determinant;
                 x = x + sums.x * (sums.yy * scale) - sums.y * (sums.xy * scale);
                 y = y - sums.x * (sums.xy * scale) + sums.y * (sums.xx * scale);
             }
-            const float wayX = x - firstX, wayY = y - firstY;
-            if (iteration >= maxIterations || !(wayX * wayX + wayY * wayY > minShift * minShift))
+            const float shiftX = x - firstX, shiftY = y - firstY;
+            if (iteration >= maxIterations || !(shiftX * shiftX + shiftY * shiftY > minShift * minShift))
                 break;
         }
         const bool inside = std::fabs(x - firstX) <= double(halfWindowWidth) &&

@@ -8,32 +8,32 @@ namespace {
 
 GradientSums sum(const CornerWindow& window)
 {
-    GradientSums rest = {}; // of the columns behind the last whole vector
+    GradientSums rest = {}; // of the last columns, which don't fill a vector
     float32x4_t xx = vdupq_n_f32(0), xy = xx, yy = xx, x = xx, y = xx;
-    const size_t width = window.width(), row = width + 2;
+    const size_t width = window.width(), stride = width + 2;
     constexpr float steps[] = {0, 1, 2, 3};
-    const float32x4_t first = vld1q_f32(steps) - static_cast<float>(window.halfWidth);
-    for (int32_t wayY = -window.halfHeight; wayY <= window.halfHeight; ++wayY) {
-        const float *const pixels = window.pixelRow(wayY), *const weights = window.weightRow(wayY);
-        const float32x4_t down = vdupq_n_f32(static_cast<float>(wayY));
-        float32x4_t right = first;
+    const float32x4_t firstDx = vld1q_f32(steps) - static_cast<float>(window.halfWidth);
+    for (int32_t row = -window.halfHeight; row <= window.halfHeight; ++row) {
+        const float *const pixels = window.pixelRow(row), *const weights = window.weightRow(row);
+        const float32x4_t dy = vdupq_n_f32(static_cast<float>(row));
+        float32x4_t dx = firstDx;
         size_t i = 0;
         for (; i + 4 <= width; i += 4) {
             const float32x4_t weight = vld1q_f32(weights + i);
             const float32x4_t gx = vld1q_f32(pixels + i + 1) - vld1q_f32(pixels + i - 1),
-                              gy = vld1q_f32(pixels + i + row) - vld1q_f32(pixels + i - row);
+                              gy = vld1q_f32(pixels + i + stride) - vld1q_f32(pixels + i - stride);
             const float32x4_t weighted = weight * gx;
             const float32x4_t productXX = weighted * gx, productXY = weighted * gy,
                               productYY = weight * gy * gy;
             xx += productXX;
             xy += productXY;
             yy += productYY;
-            x = x + right * productXX + down * productXY;
-            y = y + right * productXY + down * productYY;
-            right += 4.f;
+            x = x + dx * productXX + dy * productXY;
+            y = y + dx * productXY + dy * productYY;
+            dx += 4.f;
         }
-        for (float way = static_cast<float>(int32_t(i) - window.halfWidth); i < width; ++i, ++way)
-            rest.add(pixels + i, ptrdiff_t(row), weights[i], way, static_cast<float>(wayY));
+        for (float restDx = static_cast<float>(int32_t(i) - window.halfWidth); i < width; ++i, ++restDx)
+            rest.add(pixels + i, ptrdiff_t(stride), weights[i], restDx, static_cast<float>(row));
     }
     return {rest.xx + total(xx), rest.xy + total(xy), rest.yy + total(yy), rest.x + total(x),
             rest.y + total(y)};

@@ -1,4 +1,5 @@
-// Local binary patterns: where samples lie around a pixel, and how their four neighbours weigh.
+// Local binary patterns: each bit compares a pixel with a sample on a circle around it, which is interpolated
+// between four pixels.
 #pragma once
 
 #include "core/rows.h"
@@ -9,7 +10,8 @@
 
 NIMBRO_BEGIN
 
-// Sines and cosines for 1 to 8 points on a circle, in 1/32768, and where those of each number begin.
+// Sines and cosines of the angles of n points on a circle, for n from 1 to 8, in 1/32768. Those for n points
+// begin at index IND_T[n - 1].
 NIMBRO_API extern const int16_t SINTQ[36], COSTQ[36];
 NIMBRO_API extern const int32_t IND_T[8];
 
@@ -17,21 +19,24 @@ NIMBRO_END
 
 namespace nmb::matching {
 
-// A point between pixels. It is at least as bright as its centre when the weighted neighbours reach 2^24
-// times that; weights sum up to a little less.
+// A sample on the circle, as weighted taps: pixels at (x, y) from the centre. Weights are in Q24, so the
+// sample is at least as bright as the centre when the weighted sum reaches centre << 24.
 struct Sample {
     struct Tap {
         int32_t x, y;
         uint32_t weight;
     };
-    static constexpr uint32_t missing = 4 * 255;
+    // Each weight is rounded down by up to 1, and multiplied by up to 255. Adding the largest possible loss
+    // keeps samples that are as bright as the centre from falling below it.
+    static constexpr uint32_t roundingLoss = 4 * 255;
 
     Tap taps[4] = {};
-    int count = 0; // those with a weight stand first
+    int count = 0; // of taps whose weight isn't 0; these come first
 
-    Sample(int32_t radius, uint32_t points, uint32_t number)
+    // The sample "index" of so many points.
+    Sample(int32_t radius, uint32_t points, uint32_t index)
     {
-        const int32_t entry = IND_T[points - 1] + static_cast<int32_t>(number);
+        const int32_t entry = IND_T[points - 1] + static_cast<int32_t>(index);
         const int64_t x = -int64_t(radius) * SINTQ[entry], y = int64_t(radius) * COSTQ[entry];
         const uint32_t right = x & 32767, below = y & 32767, left = 32768 - right, above = 32768 - below;
         const int32_t column = static_cast<int32_t>(x >> 15), row = static_cast<int32_t>(y >> 15);
@@ -46,10 +51,11 @@ struct Sample {
     }
 };
 
-// Clears dst and adds every bit: row(center, stride, width, sample, bit, codes) adds one to a row.
-template <class Row>
-void addSamples(Plane<const uint8_t> src, uint32_t width, uint32_t height, uint32_t radius, uint32_t points,
-                Plane<uint8_t> dst, Row row)
+// Clears dst, then sets one bit after the other. setBit(center, stride, width, sample, bit, codes) sets a bit
+// in the codes of a row: where the sample is at least as bright as the pixel.
+template <class SetBit>
+void setPatterns(Plane<const uint8_t> src, uint32_t width, uint32_t height, uint32_t radius, uint32_t points,
+                 Plane<uint8_t> dst, SetBit setBit)
 {
     const uint64_t border = 2 * uint64_t(radius);
     for (uint64_t y = border; y < height; ++y)
@@ -59,13 +65,14 @@ void addSamples(Plane<const uint8_t> src, uint32_t width, uint32_t height, uint3
     for (uint32_t k = 0; k < points; ++k) {
         const Sample sample(static_cast<int32_t>(radius), points, k);
         for (size_t y = 0; y < height - border; ++y)
-            row(src.row(y + radius) + radius, src.stride, width - border, sample, uint8_t(1 << k),
-                dst.row(y));
+            setBit(src.row(y + radius) + radius, src.stride, width - border, sample, uint8_t(1 << k),
+                   dst.row(y));
     }
 }
 
-// The pixels that the sample's neighbours begin with.
-inline void findTaps(const uint8_t* center, uint32_t stride, const Sample& sample, const uint8_t* (&taps)[4])
+// The addresses of a sample's taps for a given centre.
+inline void locateTaps(const uint8_t* center, uint32_t stride, const Sample& sample,
+                       const uint8_t* (&taps)[4])
 {
     for (int t = 0; t < 4; ++t)
         taps[t] = center + ptrdiff_t(sample.taps[t].y) * ptrdiff_t(stride) + sample.taps[t].x;

@@ -29,16 +29,16 @@ const int16_t COSTQ[36] = {32767,
 nmbResult nmbGLBPu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint32_t radius, uint32_t neighbors, uint8_t* dst, uint32_t dstStride)
 {
-    const auto addBit = [](const uint8_t* center, uint32_t stride, size_t width, const Sample& sample,
+    const auto setBit = [](const uint8_t* center, uint32_t stride, size_t width, const Sample& sample,
                            uint8_t bit, uint8_t* codes) {
         const uint8_t* taps[4];
-        findTaps(center, stride, sample, taps);
+        locateTaps(center, stride, sample, taps);
         for (size_t x = 0; x < width; ++x) {
             const auto part = [&](int t) { return sample.taps[t].weight * taps[t][x]; };
-            const uint32_t sum = part(0) + part(1) + part(2) + part(3) + Sample::missing;
+            const uint32_t sum = part(0) + part(1) + part(2) + part(3) + Sample::roundingLoss;
             codes[x] |= sum >= uint32_t(center[x]) << 24 ? bit : 0;
         }
     };
-    addSamples({src, srcStride}, srcWidth, srcHeight, radius, neighbors, {dst, dstStride}, addBit);
+    setPatterns({src, srcStride}, srcWidth, srcHeight, radius, neighbors, {dst, dstStride}, setBit);
     return NIMBRO_RESULT_OK;
 }

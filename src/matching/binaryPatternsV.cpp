@@ -8,13 +8,14 @@ using namespace nmb::matching;
 
 namespace {
 
-// Weights of 24 bits are taken in two parts: high ones, whose sum fits in 16 bits, and low ones.
+// The weights are split into their upper and lower 16 bits. The sum of the upper products fits in 16 bits;
+// only the lower ones need 32.
 template <int Taps>
-void addBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& sample, uint8_t bit,
+void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& sample, uint8_t bit,
             uint8_t* codes)
 {
     const uint8_t* taps[4];
-    findTaps(center, stride, sample, taps);
+    locateTaps(center, stride, sample, taps);
     uint16_t high[Taps], low[Taps];
     for (int t = 0; t < Taps; ++t) {
         high[t] = static_cast<uint16_t>(sample.taps[t].weight >> 16);
@@ -22,7 +23,7 @@ void addBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
     }
     coverBlocks<8>(0, width, [=](size_t x) {
         uint16x8_t sum = vdupq_n_u16(0);
-        uint32x4_t first = vdupq_n_u32(Sample::missing), second = first;
+        uint32x4_t first = vdupq_n_u32(Sample::roundingLoss), second = first;
         for (int t = 0; t < Taps; ++t) {
             const uint16x8_t pixels = vmovl_u8(vld1_u8(taps[t] + x));
             sum = vmlaq_n_u16(sum, pixels, high[t]);
@@ -35,12 +36,12 @@ void addBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
     });
 }
 
-// A sample that lies on a pixel.
-void addBitOfPixel(const uint8_t* center, uint32_t stride, size_t width, const Sample& sample, uint8_t bit,
-                   uint8_t* codes)
+// For a sample that lies exactly on a pixel.
+void setBitFromPixel(const uint8_t* center, uint32_t stride, size_t width, const Sample& sample, uint8_t bit,
+                     uint8_t* codes)
 {
     const uint8_t* taps[4];
-    findTaps(center, stride, sample, taps);
+    locateTaps(center, stride, sample, taps);
     coverBlocks<8>(0, width, [=](size_t x) {
         const uint8x8_t isBright = vcge_u8(vld1_u8(taps[0] + x), vld1_u8(center + x));
         vst1_u8(codes + x, vorr_u8(vld1_u8(codes + x), vand_u8(isBright, vdup_n_u8(bit))));
@@ -54,16 +55,16 @@ nmbResult nmbGLBPu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
 {
     if (srcWidth < 8 + 2 * uint64_t(radius))
         return nmbGLBPu8C(src, srcWidth, srcHeight, srcStride, radius, neighbors, dst, dstStride);
-    const auto addOf = [](const uint8_t* center, uint32_t stride, size_t width, const Sample& sample,
-                          uint8_t bit, uint8_t* codes) {
+    const auto setAnyBit = [](const uint8_t* center, uint32_t stride, size_t width, const Sample& sample,
+                              uint8_t bit, uint8_t* codes) {
         const bool isPixel = sample.count == 1 && sample.taps[0].weight == 1 << 24;
-        const auto add = isPixel             ? addBitOfPixel
-                         : sample.count == 1 ? addBit<1>
-                         : sample.count == 2 ? addBit<2>
-                         : sample.count == 3 ? addBit<3>
-                                             : addBit<4>;
-        add(center, stride, width, sample, bit, codes);
+        const auto set = isPixel             ? setBitFromPixel
+                         : sample.count == 1 ? setBit<1>
+                         : sample.count == 2 ? setBit<2>
+                         : sample.count == 3 ? setBit<3>
+                                             : setBit<4>;
+        set(center, stride, width, sample, bit, codes);
     };
-    addSamples({src, srcStride}, srcWidth, srcHeight, radius, neighbors, {dst, dstStride}, addOf);
+    setPatterns({src, srcStride}, srcWidth, srcHeight, radius, neighbors, {dst, dstStride}, setAnyBit);
     return NIMBRO_RESULT_OK;
 }

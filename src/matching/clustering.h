@@ -1,4 +1,4 @@
-// A step of k-means for both variants, which bring how they find a point's nearest centre and add it there.
+// A step of k-means, shared by both variants. Each brings a class Steps for the work on single vectors.
 #pragma once
 
 #include "core/rows.h"
@@ -10,8 +10,8 @@
 
 extern "C" {
 
-// Binds points without bringing the new centres to their place: they are the sums of their points. Users find
-// both.
+// Binds the points to their nearest centres, but leaves the sums of each cluster's points in
+// newClusterCenters. Part of the exported symbols.
 using ClusterHelper = int32_t(const float* points, uint32_t numPoints, int32_t dim, uint32_t pointStride,
                               const uint32_t* indices, int32_t numIndices, int32_t numClusters,
                               const float* clusterCenters, uint32_t clusterCenterStride,
@@ -22,7 +22,7 @@ NIMBRO_API ClusterHelper inmbClusterEuclideanf32HelperC, inmbClusterEuclideanf32
 
 namespace nmb::matching {
 
-// The caller's arrays.
+// The caller's arrays for "count" clusters of vectors with "dim" elements.
 struct Clusters {
     size_t dim, count;
     Plane<const float> centers;
@@ -39,11 +39,11 @@ struct Clusters {
     }
 };
 
-// The nearest of the centres offered, the first one among equals: of distances, or of their squares, which
-// may differ where the roots don't. Squares are compared as their bits, which are in the same order; only
-// what may win needs a root.
+// Keeps the nearest of the centres offered, and the first one among equals. Either distances are compared, or
+// their squares: these can differ where the rounded roots are equal. Squares are offered as the bits of a
+// float, which are in the same order, so that a root is calculated only for a centre that may be nearer.
 template <bool bySquares>
-class Nearest {
+class NearestCenter {
 public:
     void offer(uint32_t cluster, uint32_t squaredBits)
     {
@@ -53,7 +53,7 @@ public:
         const float offered = bySquares ? squared : std::sqrt(squared);
         if (offered >= least_)
             return;
-        // A first distance that isn't a number stays: no other one is below it.
+        // When the first distance is NaN, its centre stays: no comparison with NaN is true.
         squaredBits_ = std::isnan(squared) ? 0 : squaredBits;
         least_ = offered;
         this->cluster = cluster;
@@ -68,11 +68,12 @@ private:
     uint32_t squaredBits_ = UINT32_MAX;
 };
 
-// What a variant brings:
+// Binds n points, listed by their indices or, when these are null, from the first one on. areUnits says that
+// points and centres have the length 1. Steps has
 //
-//     nearest(point, clusters, areUnits)    the nearest centre, of vectors of length 1 where they are
-//     add(point, center, n)                 center + point
-//     scale(center, factor, n)              center * factor
+//     nearest(point, clusters, areUnits)     returns a NearestCenter
+//     add(point, center, n)                  center += point
+//     scale(center, factor, n)               center *= factor
 //     squaredLength(center, n)
 template <class Steps, class T>
 void bindPoints(Plane<const T> points, const uint32_t* indices, int32_t n, const Clusters& clusters,
@@ -102,7 +103,8 @@ void makeMeans(const Clusters& clusters)
                          clusters.dim);
 }
 
-// Centres whose points cancel each other out stay as they are, and endless ones too.
+// Scales the new centres to the length 1. Sums of almost 0, and those whose length overflows, stay as they
+// are.
 template <class Steps>
 void makeUnits(const Clusters& clusters)
 {
@@ -116,7 +118,7 @@ void makeUnits(const Clusters& clusters)
 
 } // namespace nmb::matching
 
-// The functions of a variant, whose names end in its letter.
+// Defines the functions of a variant, whose names end in its letter.
 #define NMB_CLUSTERING(letter, Steps)                                                                        \
     int32_t inmbClusterEuclideanf32Helper##letter(                                                           \
         const float* points, uint32_t, int32_t dim, uint32_t pointStride, const uint32_t* indices,           \

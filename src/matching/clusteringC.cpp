@@ -17,7 +17,7 @@ float squaredDistance(const T* a, const float* b, size_t n)
     return sum;
 }
 
-// Of vectors of length 1.
+// |a - b|^2 = 2 - 2 * a * b for vectors of length 1.
 template <class T>
 float squaredDistanceOfUnits(const T* a, const float* b, size_t n)
 {
@@ -40,12 +40,12 @@ float squaredDistanceOfUnits(const T* a, const float* b, size_t n)
     return squared < 0 ? 0 : squared;
 }
 
-struct Singly {
+struct PortableSteps {
     template <class T>
     static auto nearest(const T* point, const Clusters& clusters, bool areUnits)
     {
         const auto squared = areUnits ? squaredDistanceOfUnits<T> : squaredDistance<T>;
-        Nearest<false> result;
+        NearestCenter<false> result;
         for (uint32_t c = 0; c < clusters.count; ++c)
             result.offer(c, std::bit_cast<uint32_t>(squared(point, clusters.centers.row(c), clusters.dim)));
         return result;
@@ -75,7 +75,7 @@ struct Singly {
 
 } // namespace
 
-NMB_CLUSTERING(C, Singly)
+NMB_CLUSTERING(C, PortableSteps)
 
 int32_t nmbClusterEuclideanNormed36f32C(const float* points, uint32_t numPoints, uint32_t pointStride,
                                         const uint32_t* indices, int32_t numIndices, int32_t numClusters,

@@ -9,15 +9,15 @@ using namespace nmb::matching;
 
 namespace {
 
-struct InFours {
-    // Distances go through memory, many at once: an in-order processor waits long for what passes from its
-    // vectors to its core.
+struct VectorSteps {
+    // Calculates the squares for a block of centres before it compares them. They go through memory, because
+    // moving vector lanes to core registers takes long.
     template <class T>
     static auto nearest(const T* point, const Clusters& clusters, bool areUnits)
     {
         constexpr size_t block = 32;
         uint32_t squares[block];
-        Nearest<std::is_same_v<T, float>> result;
+        NearestCenter<std::is_same_v<T, float>> result;
         for (size_t begin = 0; begin < clusters.count; begin += block) {
             const size_t end = std::min(begin + block, clusters.count);
             for (size_t c = begin; c < end; c += 4) {
@@ -25,7 +25,7 @@ struct InFours {
                 const float* const rows[4] = {row(0), row(1), row(2), row(3)};
                 vst1q_u32(squares + (c - begin),
                           vreinterpretq_u32_f32(
-                              areUnits ? ofUnits(point, rows, clusters.dim)
+                              areUnits ? squaredDistancesOfUnits(point, rows, clusters.dim)
                                        : sumTerms(point, rows, clusters.dim, addSquaredDifference)));
             }
             for (size_t c = begin; c < end; ++c)
@@ -35,7 +35,7 @@ struct InFours {
     }
 
     template <class T>
-    static float32x4_t ofUnits(const T* point, const float* const (&rows)[4], size_t n)
+    static float32x4_t squaredDistancesOfUnits(const T* point, const float* const (&rows)[4], size_t n)
     {
         const float32x4_t products = sumTerms(point, rows, n, addProduct);
         return vmaxq_f32(vsubq_f32(vdupq_n_f32(2), vaddq_f32(products, products)), vdupq_n_f32(0));
@@ -77,4 +77,4 @@ struct InFours {
 
 } // namespace
 
-NMB_CLUSTERING(V, InFours)
+NMB_CLUSTERING(V, VectorSteps)

@@ -1,4 +1,5 @@
-// Descriptors of 17 x 17 patches: gradient sums over 3 x 3 cells of 5 x 5 pixels.
+// Descriptors of patches of 17 x 17 pixels. The inner 15 x 15 pixels are divided into 3 x 3 cells of 5 x 5,
+// each with four weighted sums: of the gradients in x and in y, and of their magnitudes.
 #pragma once
 
 #include <cmath>
@@ -8,7 +9,7 @@ namespace nmb::matching {
 
 constexpr int patchSide = 17, cellSide = 5, descriptorSize = 36;
 
-// What a gradient counts, for every pixel but those on the border; the last column fills a vector.
+// The weight of each gradient by its place in the 15 x 15 interior. Column 16 pads the rows to a vector.
 constexpr uint8_t gradientWeights[15][16] = {{4, 4, 6, 6, 8, 8, 8, 8, 8, 8, 8, 6, 6, 4, 4},
                                              {4, 9, 12, 12, 10, 10, 15, 15, 15, 10, 10, 12, 12, 9, 4},
                                              {6, 12, 16, 15, 12, 12, 18, 24, 18, 12, 12, 15, 16, 12, 6},
@@ -25,15 +26,15 @@ constexpr uint8_t gradientWeights[15][16] = {{4, 4, 6, 6, 8, 8, 8, 8, 8, 8, 8, 6
                                              {4, 9, 12, 12, 10, 10, 15, 15, 15, 10, 10, 12, 12, 9, 4},
                                              {4, 4, 6, 6, 8, 8, 8, 8, 8, 8, 8, 6, 6, 4, 4}};
 
-// The largest magnitude that a sum keeps, from the sum of all squares.
-inline int32_t largestSum(uint32_t squares)
+// The limit to which sums are clamped: about 5/32 of the descriptor's length, whose square is given.
+inline int32_t clampingLimit(uint32_t squares)
 {
     const uint32_t length = static_cast<uint32_t>(std::sqrt(double(squares)));
     return 20 * length >= 128 ? static_cast<int32_t>(20 * length / 128) : 1;
 }
 
-// How many descriptors a sample takes.
-inline int32_t samples(int32_t first, int32_t last)
+// The number of descriptors from "first" to "last", at most 101.
+inline int32_t sampleSize(int32_t first, int32_t last)
 {
     const int64_t all = int64_t(last) - first + 1;
     return static_cast<int32_t>(all < 0 ? 0 : all > 101 ? 101 : all);

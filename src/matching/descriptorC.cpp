@@ -28,7 +28,7 @@ int32_t nmbDescriptor17x17u8To36s8C(const uint8_t* patch, int8_t* descriptor, in
     }
     if (!squares)
         return -1;
-    const int32_t limit = largestSum(squares);
+    const int32_t limit = clampingLimit(squares);
     int32_t largest = 0;
     for (int32_t& sum : sums) {
         sum = std::clamp(sum, -limit, limit);
@@ -50,7 +50,7 @@ int32_t nmbDescriptorSampledMeanAndVar36f32C(const float* descriptors, int32_t f
 {
     std::fill_n(means, descriptorSize, 0.0f);
     std::fill_n(vars, descriptorSize, 0.0f);
-    const int32_t n = samples(first, last);
+    const int32_t n = sampleSize(first, last);
     if (!n)
         return 0;
     for (int32_t k = 0; k < n; ++k) {

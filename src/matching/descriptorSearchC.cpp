@@ -3,53 +3,54 @@
 #include "nimbro/matching.h"
 
 #include <algorithm>
-#include <array>
-#include <cstring>
 
 using namespace nmb::matching;
 
 namespace {
 
-constexpr size_t length = 36;
+constexpr size_t descriptorSize = 36;
 
 // ---- the k-means tree
 
-struct Best {
-    uint32_t center = 0;
+// Keeps the centre with the highest score, and the first one among equals.
+struct BestCenter {
+    uint32_t index = 0;
     int64_t score = INT64_MIN;
 
-    void offer(uint32_t number, uint32_t scale, int32_t dot)
+    void offer(uint32_t offeredIndex, uint32_t scale, int32_t dot)
     {
-        const int64_t offered = int64_t(scale) * dot;
-        if (offered > score)
-            *this = {number, offered};
+        const int64_t offeredScore = int64_t(scale) * dot;
+        if (offeredScore > score)
+            *this = {offeredIndex, offeredScore};
     }
 };
 
 // ---- the linear search
 
-struct Found {
+struct Neighbor {
     uint32_t distance, entry;
 };
 
-// The 8 nearest, the first ones among equals.
+// Keeps the 8 nearest entries in order, and the first ones among equals.
 struct Nearest8 {
-    Found found[8];
+    static constexpr uint32_t capacity = 8;
+
+    Neighbor neighbors[capacity];
     uint32_t count = 0;
 
-    void offer(Found next)
+    void offer(Neighbor next)
     {
-        constexpr uint32_t most = 8;
-        if (count == most && found[most - 1].distance <= next.distance)
+        if (count == capacity && neighbors[capacity - 1].distance <= next.distance)
             return;
-        uint32_t place = count < most ? count++ : most - 1;
-        for (; place > 0 && found[place - 1].distance > next.distance; --place)
-            found[place] = found[place - 1];
-        found[place] = next;
+        uint32_t i = count < capacity ? count++ : capacity - 1;
+        for (; i > 0 && neighbors[i - 1].distance > next.distance; --i)
+            neighbors[i] = neighbors[i - 1];
+        neighbors[i] = next;
     }
 };
 
-// In Q31, from inverse lengths in Q38.
+// The squared distance 2 - 2 * a * b of two descriptors scaled to the length 1, in Q31, from their dot
+// product and their inverse lengths in Q38.
 uint32_t distanceOf(uint32_t dot, uint32_t inverseA, uint32_t inverseB)
 {
     const uint64_t scale = (uint64_t(inverseA) * inverseB) >> 32;
@@ -57,12 +58,13 @@ uint32_t distanceOf(uint32_t dot, uint32_t inverseA, uint32_t inverseB)
     return distance < 0 ? 0 : static_cast<uint32_t>(distance >> 12);
 }
 
-// Which targets to leave out. A prepared database has the entries of a target together.
-class Ignored {
+// The list of targets to ignore. Remembers the last answer, because a prepared database has all entries of a
+// target next to each other.
+class IgnoredTargets {
 public:
-    Ignored(const uint16_t* targets, uint32_t count) : targets_(targets), end_(targets + count) {}
+    IgnoredTargets(const uint16_t* targets, uint32_t count) : targets_(targets), end_(targets + count) {}
 
-    bool has(uint16_t target)
+    bool contain(uint16_t target)
     {
         if (target != last_) {
             last_ = target;
@@ -89,40 +91,35 @@ struct Database {
     {
         if (a == b)
             return;
-        using Descriptor = std::array<int8_t, length>;
-        int8_t *const first = descriptors + a * int64_t(length), *const second =
-                                                                     descriptors + b * int64_t(length);
-        Descriptor one, other;
-        memcpy(&one, first, length);
-        memcpy(&other, second, length);
-        memcpy(first, &other, length);
-        memcpy(second, &one, length);
+        int8_t* const first = descriptors + a * int64_t(descriptorSize);
+        std::swap_ranges(first, first + descriptorSize, descriptors + b * int64_t(descriptorSize));
         std::swap(inverseLengths[a], inverseLengths[b]);
         std::swap(targets[a], targets[b]);
         std::swap(originals[a], originals[b]);
     }
 };
 
-struct Range {
+// Entries from "first" to "last", both included.
+struct EntryRange {
     int64_t first, last;
-    uint16_t least; // no target in it is below
+    uint16_t minTarget; // a lower bound of their targets
 
-    int64_t size() const { return last - first; }
+    int64_t steps() const { return last - first; }
 };
 
-// In the same time for any order.
-void sortByHeap(Range range, Database database)
+// Heapsort: its time doesn't depend on the order.
+void heapsort(EntryRange range, Database database)
 {
-    const auto sink = [&](int64_t place, int64_t n) {
+    const auto sink = [&](int64_t parent, int64_t n) {
         const auto target = [&](int64_t i) { return database.targets[range.first + i]; };
-        for (int64_t child; (child = 2 * place + 1) < n; place = child) {
+        for (int64_t child; (child = 2 * parent + 1) < n; parent = child) {
             child += child + 1 < n && target(child) < target(child + 1);
-            if (target(place) >= target(child))
+            if (target(parent) >= target(child))
                 return;
-            database.swap(range.first + place, range.first + child);
+            database.swap(range.first + parent, range.first + child);
         }
     };
-    const int64_t n = range.size() + 1;
+    const int64_t n = range.steps() + 1;
     for (int64_t i = n / 2; i-- > 0;)
         sink(i, n);
     for (int64_t end = n - 1; end > 0; --end) {
@@ -131,34 +128,36 @@ void sortByHeap(Range range, Database database)
     }
 }
 
-// Quicksort by target. The longer part waits, so there are never more than 32. Where many entries have one
-// target, it is soon known to be the least, and nothing has to be compared with it. Only for the most
-// unfortunate orders another sort finishes the work, which leaves entries of one target in another order.
+// Quicksort by target, whose order among equal targets users see in the database. Two measures keep it fast
+// without changing that order: when the pivot is the lowest possible target, as happens soon when many
+// entries share one, no entry can lie below it and the comparisons are skipped; and after far too many
+// comparisons a heapsort finishes the range, though with another order among equal targets.
 void linearSearchSortRange(int64_t first, int64_t last, Database database)
 {
-    int64_t patience = 2000 * (last - first);
-    Range waiting[32];
+    int64_t comparisonsLeft = 2000 * (last - first);
+    EntryRange waiting[32]; // enough, as the shorter part is always sorted first
     int count = 0;
-    Range range = {first, last, 0};
+    EntryRange range = {first, last, 0};
     for (;;) {
         while (range.first < range.last) {
-            if (patience < 0) {
-                sortByHeap(range, database);
+            if (comparisonsLeft < 0) {
+                heapsort(range, database);
                 break;
             }
             const int64_t middle = (range.first + range.last) / 2;
             const uint16_t pivot = database.targets[middle];
             database.swap(middle, range.last);
             int64_t store = range.first;
-            if (pivot != range.least) {
-                patience -= range.size();
+            if (pivot != range.minTarget) {
+                comparisonsLeft -= range.steps();
                 for (int64_t i = range.first; i < range.last; ++i)
                     if (database.targets[i] < pivot)
                         database.swap(store++, i);
             }
             database.swap(store, range.last);
-            const Range below = {range.first, store - 1, range.least}, above = {store + 1, range.last, pivot};
-            const bool isBelowLonger = below.size() > above.size();
+            const EntryRange below = {range.first, store - 1, range.minTarget},
+                             above = {store + 1, range.last, pivot};
+            const bool isBelowLonger = below.steps() > above.steps();
             waiting[count++] = isBelowLonger ? below : above;
             range = isBelowLonger ? above : below;
         }
@@ -178,9 +177,9 @@ uint32_t nmbKMeansTreeSearch36x10s8C(const int8_t* centers, const uint32_t* cent
     for (uint32_t node = 0;;) {
         const size_t first = size_t(node) * 10;
         const uint32_t* const scales = centerScales + first;
-        const auto center = [=](uint32_t i) { return centers + (first + i) * length; };
+        const auto center = [=](uint32_t i) { return centers + (first + i) * descriptorSize; };
         const uint32_t n = numChildren[node];
-        Best best;
+        BestCenter best;
         uint32_t i = 0;
         for (; i + 4 <= n; i += 4) {
             int32_t dots[4];
@@ -190,7 +189,7 @@ uint32_t nmbKMeansTreeSearch36x10s8C(const int8_t* centers, const uint32_t* cent
         }
         for (; i < n; ++i)
             best.offer(i, scales[i], nmbDotProduct36x1s8(key, center(i)));
-        const uint32_t child = children[first + best.center];
+        const uint32_t child = children[first + best.index];
         if (child & leaf)
             return child & ~leaf;
         node = child;
@@ -206,16 +205,16 @@ void nmbLinearSearch8x36s8C(const uint32_t* dbLUT, uint32_t, const int8_t* descD
                             uint32_t* correspondenceDistanceQ31, uint32_t maxNumCorrespondences,
                             uint32_t* numCorrespondences)
 {
-    Ignored ignored(targetsToIgnore, numTargetsToIgnore);
+    IgnoredTargets ignored(targetsToIgnore, numTargetsToIgnore);
     uint32_t count = 0;
     for (uint32_t s = 0; s < numSrcDesc && count < maxNumCorrespondences; ++s) {
-        const int8_t* const descriptor = srcDesc + s * length;
+        const int8_t* const descriptor = srcDesc + s * descriptorSize;
         const uint32_t* const range = dbLUT + 2 * size_t(srcDescIdx[s]);
         Nearest8 nearest;
         for (uint64_t d = range[0], end = d + range[1]; d < end; ++d) {
-            if (ignored.has(descDBTargetId[d]))
+            if (ignored.contain(descDBTargetId[d]))
                 continue;
-            const int32_t dot = nmbDotProduct36x1s8(descriptor, descDB + d * length);
+            const int32_t dot = nmbDotProduct36x1s8(descriptor, descDB + d * descriptorSize);
             if (dot < 1)
                 continue;
             const uint32_t distance = distanceOf(uint32_t(dot), descDBInvLenQ38[d], srcDescInvLenQ38[s]);
@@ -223,9 +222,9 @@ void nmbLinearSearch8x36s8C(const uint32_t* dbLUT, uint32_t, const int8_t* descD
                 nearest.offer({distance, static_cast<uint32_t>(d)});
         }
         for (uint32_t i = 0; i < nearest.count && count < maxNumCorrespondences; ++i, ++count) {
-            correspondenceDBIdx[count] = nearest.found[i].entry;
+            correspondenceDBIdx[count] = nearest.neighbors[i].entry;
             correspondencSrcDescIdx[count] = s;
-            correspondenceDistanceQ31[count] = nearest.found[i].distance;
+            correspondenceDistanceQ31[count] = nearest.neighbors[i].distance;
         }
     }
     *numCorrespondences = count;

@@ -10,9 +10,9 @@ using namespace nmb::matching;
 
 namespace {
 
-// The weighted gradients of a row, by columns, and their magnitudes. 5 rows of very strong gradients
-// saturate.
-struct Columns {
+// Sums of weighted gradients, and of their magnitudes, over the five rows of a band of cells: one for each of
+// 16 columns. Only very strong gradients saturate.
+struct ColumnSums {
     int16x8_t sums[2] = {vdupq_n_s16(0), vdupq_n_s16(0)};
     uint16x8_t magnitudes[2] = {vdupq_n_u16(0), vdupq_n_u16(0)};
 
@@ -23,8 +23,9 @@ struct Columns {
         add(1, vget_high_u8(a), vget_high_u8(b), vget_high_u8(weights));
     }
 
-    // The columns of each of the three cells.
-    void reduce(int32x4_t (&cells)[3], uint32x4_t (&magnitudeCells)[3]) const
+    // Splits the sums into those of the three cells, whose columns are 0 to 4, 5 to 9 and 10 to 14. The four
+    // lanes of each result are still to be added up.
+    void splitIntoCells(int32x4_t (&cells)[3], uint32x4_t (&magnitudeCells)[3]) const
     {
         alignas(16) static constexpr uint16_t first[2][8] = {{65535, 65535, 65535, 65535, 65535},
                                                              {65535, 65535}};
@@ -51,7 +52,7 @@ private:
     }
 };
 
-int32x2_t pairs(int32x4_t a)
+int32x2_t addPairs(int32x4_t a)
 {
     return vpadd_s32(vget_low_s32(a), vget_high_s32(a));
 }
@@ -62,7 +63,7 @@ int32_t nmbDescriptor17x17u8To36s8V(const uint8_t* patch, int8_t* descriptor, in
 {
     int32x4_t sums[9];
     for (int band = 0; band < 3; ++band) {
-        Columns dx, dy;
+        ColumnSums dx, dy;
         for (int y = cellSide * band; y < cellSide * (band + 1); ++y) {
             const uint8_t* const row = patch + patchSide * (y + 1);
             const uint8x16_t weights = vld1q_u8(gradientWeights[y]);
@@ -71,12 +72,12 @@ int32_t nmbDescriptor17x17u8To36s8V(const uint8_t* patch, int8_t* descriptor, in
         }
         int32x4_t x[3], y[3];
         uint32x4_t magnitudeX[3], magnitudeY[3];
-        dx.reduce(x, magnitudeX);
-        dy.reduce(y, magnitudeY);
+        dx.splitIntoCells(x, magnitudeX);
+        dy.splitIntoCells(y, magnitudeY);
         for (int c = 0; c < 3; ++c) {
-            const int32x2_t plain = vpadd_s32(pairs(x[c]), pairs(y[c]));
-            const int32x2_t magnitude = vpadd_s32(pairs(vreinterpretq_s32_u32(magnitudeX[c])),
-                                                  pairs(vreinterpretq_s32_u32(magnitudeY[c])));
+            const int32x2_t plain = vpadd_s32(addPairs(x[c]), addPairs(y[c]));
+            const int32x2_t magnitude = vpadd_s32(addPairs(vreinterpretq_s32_u32(magnitudeX[c])),
+                                                  addPairs(vreinterpretq_s32_u32(magnitudeY[c])));
             sums[3 * band + c] = vshrq_n_s32(vcombine_s32(plain, magnitude), 3);
         }
     }
@@ -86,7 +87,7 @@ int32_t nmbDescriptor17x17u8To36s8V(const uint8_t* patch, int8_t* descriptor, in
     const uint32_t square = total(vreinterpretq_u32_s32(squares));
     if (!square)
         return -1;
-    const int32x4_t limit = vdupq_n_s32(largestSum(square));
+    const int32x4_t limit = vdupq_n_s32(clampingLimit(square));
     for (int32x4_t& cell : sums) {
         cell = vmaxq_s32(vminq_s32(cell, limit), vnegq_s32(limit));
         largest = vmaxq_s32(largest, vabsq_s32(cell));
@@ -113,7 +114,7 @@ int32_t nmbDescriptor17x17u8To36s8V(const uint8_t* patch, int8_t* descriptor, in
 int32_t nmbDescriptorSampledMeanAndVar36f32V(const float* descriptors, int32_t first, int32_t last,
                                              const uint32_t* indices, float* means, float* vars, uint32_t)
 {
-    const int32_t n = samples(first, last);
+    const int32_t n = sampleSize(first, last);
     const float inverse = n ? 1 / static_cast<float>(n) : 0;
     constexpr int vectors = 3;
     for (int j = 0; j < descriptorSize; j += 4 * vectors) {

@@ -1,11 +1,15 @@
-// The parts of a search tree over vectors of 36 bytes. Users find its operations, so the names are theirs.
+// A k-d tree over vectors of 36 bytes. Each vector is given with the inverse of its length and counts as
+// scaled to the length 1. All functions are exported symbols, hence their names.
 #pragma once
 
 #include "nimbro/matching.h"
 
 NIMBRO_BEGIN
 
-enum { KDTREE_DIMENSIONS = 36, KDTREE_SAMPLES = 101 };
+enum {
+    KDTREE_DIMENSIONS = 36,
+    KDTREE_SAMPLES = 101 // the most vectors from which a node's split is calculated
+};
 
 struct KDTrees36s8f32Entry {
     const int8_t* vector;
@@ -17,8 +21,8 @@ struct KDTrees36s8f32Dataset {
     KDTrees36s8f32Entry* entries;
 };
 
-// A leaf has no children and its vector's number as feature. In other nodes, vectors with less than
-// splitValue in the dimension "feature" are on the left.
+// Inner nodes: vectors whose element "feature" is below splitValue are on the left. Leaves: left and right
+// are -1, and "feature" is the index of the leaf's vector.
 struct KDTrees36s8f32Node {
     uint32_t feature;
     float splitValue;
@@ -30,13 +34,14 @@ struct KDTrees36s8f32Pool {
     KDTrees36s8f32Node* block;
 };
 
-// Branches that a search didn't take, the nearest first. Entry 0 isn't used.
+// A binary heap of the branches that a search hasn't taken yet, the smallest key first. The key is a lower
+// bound of the squared distance.
 struct HeapLocalEntry {
     uint32_t node;
     float key;
 };
 struct HeapLocal {
-    HeapLocalEntry* entries;
+    HeapLocalEntry* entries; // from entries[1] on
     int32_t capacity, count;
 };
 
@@ -45,23 +50,28 @@ struct KDTrees36s8f32Neighbor {
     float distance;
 };
 struct KDTrees36s8f32ResultSet {
-    KDTrees36s8f32Neighbor* entries; // nearest first
-    int32_t capacity, last;
+    KDTrees36s8f32Neighbor* entries; // the nearest first
+    int32_t capacity, last;          // last: the index of the last entry, -1 for none
 };
 
 struct KDTrees36s8f32Tree {
-    int32_t* index;     // an order of the vectors; later the last query that met each vector
-    int32_t queryStamp; // below all numbers of vectors
+    // While the tree is built: the vectors' indices, in an order in which every node covers a range of them.
+    // Afterwards: for each vector the stamp of the last query that compared it. Stamps are negative, so that
+    // no index is taken for one.
+    int32_t* index;
+    int32_t queryStamp;
     int32_t count;
-    float* mean; // these three while the tree is built
+    // Null but while the tree is built.
+    float* mean;
     float* variance;
     float (*samples)[KDTREE_DIMENSIONS];
+
     int32_t root;
     HeapLocal* heap;
     KDTrees36s8f32Pool* pool;
     KDTrees36s8f32Dataset* dataset;
     int32_t maxNNs;
-    float worstInit;
+    float worstInit; // above all distances: the limit until the result set is full
 };
 
 struct nmbKDTree36s8f32 {

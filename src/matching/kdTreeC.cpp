@@ -29,7 +29,7 @@ void release(T*& block)
     freeHeap(std::exchange(block, nullptr));
 }
 
-// 0 to k - 1.
+// A random number from 0 to k - 1.
 int32_t draw(int32_t k)
 {
     return static_cast<int32_t>(k * (randValue(0) * 0x1p-31));
@@ -47,7 +47,8 @@ void releaseBuffers(KDTrees36s8f32Tree* tree)
     release(tree->samples);
 }
 
-// Moves the vectors below the split value to the front and returns where the others begin.
+// Moves the vectors below the split value to the front and returns the index of the first one of the others.
+// When all are on one side, returns the middle, so that neither half is empty.
 int32_t partition(const KDTrees36s8f32Tree* tree, uint32_t feature, float splitValue, int32_t first,
                   int32_t last)
 {
@@ -78,11 +79,11 @@ void insertNeighbor(KDTrees36s8f32ResultSet* result, KDTrees36s8f32Neighbor foun
     } else {
         ++result->last;
     }
-    // Not halved again and again: a distance that isn't a number stands in no order.
-    KDTrees36s8f32Neighbor* const place =
+    // No binary search: with a distance of NaN the entries aren't ordered.
+    KDTrees36s8f32Neighbor* const position =
         std::find_if(begin, end, [=](const KDTrees36s8f32Neighbor& other) { return isBetter(found, other); });
-    std::copy_backward(place, end, end + 1);
-    *place = found;
+    std::copy_backward(position, end, end + 1);
+    *position = found;
 }
 
 } // namespace
@@ -174,24 +175,26 @@ void KDTrees36s8f32_compMeanVar(KDTrees36s8f32Tree* tree, int32_t first, int32_t
 
 int32_t KDTrees36s8f32_selectDivision(const float* variance)
 {
-    constexpr int32_t most = 5;
-    int32_t candidates[most], n = 0;
+    // Draws one of the 5 dimensions with the largest variance.
+    constexpr int32_t maxCandidates = 5;
+    int32_t candidates[maxCandidates], n = 0;
     for (int32_t d = 0; d < KDTREE_DIMENSIONS; ++d) {
-        if (n < most)
+        if (n < maxCandidates)
             ++n;
-        else if (!(variance[d] > variance[candidates[most - 1]]))
+        else if (!(variance[d] > variance[candidates[maxCandidates - 1]]))
             continue;
-        int32_t place = n - 1;
-        for (; place > 0 && variance[d] > variance[candidates[place - 1]]; --place)
-            candidates[place] = candidates[place - 1];
-        candidates[place] = d;
+        int32_t i = n - 1;
+        for (; i > 0 && variance[d] > variance[candidates[i - 1]]; --i)
+            candidates[i] = candidates[i - 1];
+        candidates[i] = d;
     }
-    return candidates[draw(most)];
+    return candidates[draw(maxCandidates)];
 }
 
-// Nodes come in depth-first order, left before right, so a left child follows its parent, and ranges are
-// divided from first to last. The nodes whose right side waits are linked through "right" and keep the end of
-// their range in "left": a tree may be as deep as it has leaves.
+// Nodes are stored in depth-first order, left before right, so that a left child follows its parent. There is
+// no recursion, as a tree can be as deep as it has leaves. Instead, nodes whose right half isn't divided yet
+// form a stack: until then "right" links to the next one of them, and "left" holds the last index of their
+// range.
 void KDTrees36s8f32_divideTree(KDTrees36s8f32Tree* tree, int32_t* out, int32_t first, int32_t last)
 {
     for (int32_t i = 0; i < tree->count; ++i)
@@ -201,7 +204,7 @@ void KDTrees36s8f32_divideTree(KDTrees36s8f32Tree* tree, int32_t* out, int32_t f
 
     KDTrees36s8f32Node* const nodes = tree->pool->block;
     constexpr int32_t none = -1;
-    int32_t waiting = none, known;
+    int32_t waiting = none, unused;
     for (;;) {
         const int32_t number = static_cast<int32_t>(tree->pool->count++);
         *out = number;
@@ -215,7 +218,7 @@ void KDTrees36s8f32_divideTree(KDTrees36s8f32Tree* tree, int32_t* out, int32_t f
             node.right = waiting;
             waiting = number;
             last = split - 1;
-            out = &known;
+            out = &unused; // the left child's index follows from its parent's
             continue;
         }
         node = {static_cast<uint32_t>(tree->index[first]), 0, none, none};

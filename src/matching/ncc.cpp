@@ -4,8 +4,8 @@ using namespace nmb::matching;
 
 namespace {
 
-// Both signatures of a search have one implementation.
-template <auto& portable, uint32_t largest>
+// Both public functions of a search have the same implementations.
+template <auto& portable, uint32_t maxSize>
 int32_t search(const char* function, const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY, uint32_t size,
                int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY, int32_t* bestNCC,
@@ -13,7 +13,7 @@ int32_t search(const char* function, const uint8_t* patch, const uint8_t* src, u
 {
     const bool hasOutputs = bestX && bestY && bestNCC && (!findSubPixel || (subX && subY));
     Choice<portable> choice(function);
-    choice.gpuNeeds(multiples(16, src) && multiples(8, srcWidth) && patch && src && size <= largest &&
+    choice.gpuNeeds(multiples(16, src) && multiples(8, srcWidth) && patch && src && size <= maxSize &&
                     hasOutputs);
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, patch));
     if (!choice.accepts(patch && src && hasOutputs && srcWidth && srcHeight && size))

@@ -1,4 +1,10 @@
-// Normalised correlation of a patch with the windows around a centre: what all searches share.
+// Normalised cross-correlation (NCC) of a patch with the windows around a centre, shared by all searches. For
+// a patch p and a window w, both less their means, it is
+//
+//     sum(p * w) / sqrt(sum(p * p) * sum(w * w))
+//
+// The code calls these sums the numerator, the patch's variance and the window's variance. Each comes from a
+// sum over the pixels as they are, from which the product of the means is subtracted.
 #pragma once
 
 #include "core/convert.h"
@@ -11,15 +17,16 @@
 
 namespace nmb::matching {
 
-// Sum holds that of all squares.
+// The sums of a window's pixels and of their squares.
 template <class Sum>
 struct WindowSums {
     uint32_t sum;
     Sum squares;
 };
 
-// Tables of the searched region, bordered: entry (x, y) sums up the pixels left of column x and above row y.
-// They wrap, so that only as many rows of a window as a band has can be summed up at once.
+// Integral images of the searched region: entry (x, y) is the sum of the pixels left of column x and above
+// row y, modulo 2^32. The sum of the squares of a large window may not fit in 32 bits; therefore it is
+// calculated in bands of rows, whose sums do.
 struct Integrals {
     const uint32_t *sums, *squares;
     size_t stride, patchWidth, patchHeight, bandHeight;
@@ -27,118 +34,122 @@ struct Integrals {
     template <class Sum>
     WindowSums<Sum> window(size_t x, size_t y) const
     {
-        const auto in = [=, this](const uint32_t* table, size_t row, size_t rows) {
+        const auto sumOf = [=, this](const uint32_t* table, size_t row, size_t rows) {
             const uint32_t *const top = table + (y + row) * stride + x, *const bottom = top + rows * stride;
             return bottom[patchWidth] + top[0] - top[patchWidth] - bottom[0];
         };
-        Sum ofSquares = 0;
+        Sum sumOfSquares = 0;
         for (size_t row = 0; row < patchHeight; row += bandHeight)
-            ofSquares += in(squares, row, std::min(bandHeight, patchHeight - row));
-        return {in(sums, 0, patchHeight), ofSquares};
+            sumOfSquares += sumOf(squares, row, std::min(bandHeight, patchHeight - row));
+        return {sumOf(sums, 0, patchHeight), sumOfSquares};
     }
 };
 
-// How sums of 64 pixels lose their mean.
-struct MeanOf64 {
+// For sums a and b over 64 pixels each: what the means contribute to the sum of the products, a * b / 64.
+struct MeansOf64Pixels {
     using Sum = uint32_t;
 
-    static uint32_t mean(uint32_t a, uint32_t b) { return (a * b) >> 6; }
-    static uint32_t exactMean(uint32_t a) { return mean(a, a); }
+    static uint32_t product(uint32_t a, uint32_t b) { return (a * b) >> 6; }
+    static uint32_t exactSquare(uint32_t a) { return product(a, a); }
 };
 
-// The same for any number of pixels whose squares have such a sum: quickly for the search, exactly for what
-// it reports.
+// The same for any number of pixels. Sum must hold the sum of their squares. product() is fast, for the
+// search; exactSquare() is exact, for the result.
 template <class SumOfSquares>
-struct MeanOfAny {
+struct MeansOfAnyPixels {
     using Sum = SumOfSquares;
 
     uint32_t pixels;
     float inverse = 1 / static_cast<float>(pixels);
 
-    Sum mean(uint32_t a, uint32_t b) const
+    Sum product(uint32_t a, uint32_t b) const
     {
         return toInteger<Sum>(inverse * static_cast<float>(uint64_t(a) * b));
     }
-    Sum exactMean(uint32_t a) const { return static_cast<Sum>(uint64_t(a) * a / pixels); }
+    Sum exactSquare(uint32_t a) const { return static_cast<Sum>(uint64_t(a) * a / pixels); }
 };
 
-// 128 for a window that differs from the patch in brightness and contrast only; a little more where the
-// contrast is so low that rounding shows.
+// The correlation times 128. Rounding can make it a little more than 128 where the contrast is low.
 inline int16_t nccScore(float numerator, float patchVariance, float windowVariance)
 {
     const float score = numerator * 128.0f / std::sqrt(patchVariance * windowVariance);
     return static_cast<int16_t>(toInteger<int32_t>(score > 0 ? score + 0.5f : score - 0.5f));
 }
 
-// Where the parabola through three scores has its peak, beside the middle one.
+// The offset of the peak from the middle of three neighbouring scores: that of the parabola through them.
 inline float peakOffset(int16_t before, int16_t middle, int16_t after)
 {
     const int16_t curvature = static_cast<int16_t>(4 * middle - 2 * (before + after));
     return curvature ? static_cast<float>(after - before) / static_cast<float>(curvature) : 0;
 }
 
+// The score of a search that ended because the contrast was below the threshold.
 constexpr int32_t rejectedScore = -127;
 
-template <class Mean>
+// Positions are offsets (dx, dy) from the centre of the search, up to halfWidth and halfHeight in both
+// directions.
+template <class Means>
 class CorrelationSearch {
 public:
-    using Sum = typename Mean::Sum;
+    using Sum = typename Means::Sum;
     using Difference = std::make_signed_t<Sum>;
     using Sums = WindowSums<Sum>;
 
-    // numerators is work space: rows of the integrals' stride, as many as there are positions.
-    CorrelationSearch(const Integrals& integrals, Mean mean, Sums patch, int32_t halfWidth,
+    // numerators is working memory: a row of the integrals' stride for each row of positions.
+    CorrelationSearch(const Integrals& integrals, Means means, Sums patch, int32_t halfWidth,
                       int32_t halfHeight, float* numerators)
-        : patchVariance(static_cast<Difference>(patch.squares - mean.mean(patch.sum, patch.sum))),
-          integrals_(integrals), mean_(mean), patch_(patch), halfWidth_(halfWidth), halfHeight_(halfHeight),
+        : patchVariance(static_cast<Difference>(patch.squares - means.product(patch.sum, patch.sum))),
+          integrals_(integrals), means_(means), patch_(patch), halfWidth_(halfWidth), halfHeight_(halfHeight),
           numerators_(numerators)
     {
     }
 
-    // extent(dy) says how far a row goes to both sides, dots(dx, dy, n, to) writes the patch's dot products
-    // with n windows from there on. False when nothing correlates. Of equal matches the first one counts.
-    template <class Extent, class Dots>
-    bool run(Extent extent, Dots dots, Sum* products)
+    // Finds the position with the highest correlation, the first one among equals. Row dy is searched from
+    // -extent(dy) to extent(dy). writeDots(dx, dy, n, products) writes the patch's dot products with the n
+    // windows from (dx, dy) on. False when no window correlates.
+    template <class Extent, class WriteDots>
+    bool run(Extent extent, WriteDots writeDots, Sum* products)
     {
-        float bestNumerator = 1, bestVariance = 1; // the numerator squared
+        // Correlations are compared by their squares, numerator^2 / variance, multiplied out.
+        float bestNumeratorSquared = 1, bestVariance = 1;
         for (int32_t dy = -halfHeight_; dy <= halfHeight_; ++dy) {
             const int32_t half = extent(dy);
             std::fill_n(&numeratorAt(-halfWidth_, dy), 2 * halfWidth_ + 1, 0.0f);
-            dots(-half, dy, static_cast<uint32_t>(2 * half + 1), products);
+            writeDots(-half, dy, static_cast<uint32_t>(2 * half + 1), products);
             for (int32_t dx = -half; dx <= half; ++dx) {
                 const Sums window = windowAt(dx, dy);
                 const Difference numerator =
-                    static_cast<Difference>(products[dx + half] - mean_.mean(patch_.sum, window.sum));
+                    static_cast<Difference>(products[dx + half] - means_.product(patch_.sum, window.sum));
                 if (numerator <= 0)
                     continue;
                 const Difference variance =
-                    static_cast<Difference>(window.squares - mean_.mean(window.sum, window.sum));
-                if (variance <= 0) { // a flat window, whose numerator is noise
-                    metFlat = true;
+                    static_cast<Difference>(window.squares - means_.product(window.sum, window.sum));
+                if (variance <= 0) { // a flat window: its numerator is only a rounding error
+                    metFlatWindow = true;
                     continue;
                 }
                 const float n = static_cast<float>(numerator), d = static_cast<float>(variance);
                 numeratorAt(dx, dy) = n;
-                if (hasPosition && !(bestVariance * (n * n) > bestNumerator * d))
+                if (hasPosition && !(bestVariance * (n * n) > bestNumeratorSquared * d))
                     continue;
                 hasPosition = true;
                 x = dx;
                 y = dy;
-                bestNumerator = n * n;
+                bestNumeratorSquared = n * n;
                 bestVariance = d;
             }
         }
-        // A numerator of 1 says as little as none.
-        return bestNumerator != 1;
+        // 1 is also the start value, so a best numerator of exactly 1 counts as "not found".
+        return bestNumeratorSquared != 1;
     }
 
     Difference varianceAt(int32_t dx, int32_t dy) const
     {
         const Sums window = windowAt(dx, dy);
-        return static_cast<Difference>(window.squares - mean_.exactMean(window.sum));
+        return static_cast<Difference>(window.squares - means_.exactSquare(window.sum));
     }
 
-    // 0 where there is no contrast.
+    // 0 where the patch or the window has no contrast.
     int16_t scoreAt(int32_t dx, int32_t dy) const
     {
         const Difference variance = varianceAt(dx, dy);
@@ -148,14 +159,14 @@ public:
                    : 0;
     }
 
-    // How far the peak lies beside the best position. Without neighbours that correlate it isn't known; the
-    // last position but one isn't asked.
+    // The offset of the correlation's peak from the best position, whose score is given. 0 when a neighbour
+    // doesn't correlate, and at the first and the last two positions.
     float offsetX(int16_t score) const { return offset(x, halfWidth_, 1, 0, score); }
     float offsetY(int16_t score) const { return offset(y, halfHeight_, 0, 1, score); }
 
-    int32_t x = 0, y = 0; // the best position beside the centre
+    int32_t x = 0, y = 0; // the best position
     const Difference patchVariance;
-    bool hasPosition = false, metFlat = false;
+    bool hasPosition = false, metFlatWindow = false;
 
 private:
     Sums windowAt(int32_t dx, int32_t dy) const
@@ -168,16 +179,16 @@ private:
         return numerators_[size_t(dy + halfHeight_) * integrals_.stride + size_t(dx + halfWidth_)];
     }
 
-    float offset(int32_t place, int32_t half, int32_t dx, int32_t dy, int16_t score) const
+    float offset(int32_t position, int32_t half, int32_t dx, int32_t dy, int16_t score) const
     {
-        if (place <= -half || place >= half - 1 || numeratorAt(x - dx, y - dy) <= 0 ||
+        if (position <= -half || position >= half - 1 || numeratorAt(x - dx, y - dy) <= 0 ||
             numeratorAt(x + dx, y + dy) <= 0)
             return 0;
         return peakOffset(scoreAt(x - dx, y - dy), score, scoreAt(x + dx, y + dy));
     }
 
     const Integrals integrals_;
-    const Mean mean_;
+    const Means means_;
     const Sums patch_;
     const int32_t halfWidth_, halfHeight_;
     float* const numerators_;

@@ -1,4 +1,4 @@
-// The searches for a patch of 8 x 8 pixels.
+// The searches for a patch of 8 x 8 pixels, shared by both variants.
 #pragma once
 
 #include "arithmetic/offers.h"
@@ -8,8 +8,9 @@
 
 namespace nmb::matching {
 
+// The arguments of a call.
 struct Search8x8 {
-    static constexpr uint32_t side = 8, largestHalf = 5, tableSide = 2 * largestHalf + 1 + side;
+    static constexpr uint32_t side = 8, maxHalf = 5, tableSide = 2 * maxHalf + 1 + side;
 
     const uint8_t* patch;
     const uint8_t* src;
@@ -25,16 +26,25 @@ struct Search8x8 {
         float numerators[tableSide * tableSide];
     };
 
-    // What a search returns; the last two look like "nothing" to the caller.
-    enum : int32_t { found, isHuge, leavesImage, nothing, flatPatch, flatWindow, noMemory, tooLarge };
-    static int32_t code(int32_t result) { return result >= noMemory ? int32_t(nothing) : result; }
+    // The results of a search. The public functions return the last two as "notFound".
+    enum : int32_t {
+        found,
+        refusedSize,
+        leavesImage,
+        notFound,
+        flatPatch,
+        flatWindow,
+        noMemory,
+        exceedsTables
+    };
+    static int32_t publicResult(int32_t result) { return result >= noMemory ? int32_t(notFound) : result; }
 
-    // Tools are a variant's own:
+    // Tools is a class of the variant, with
     //
-    //     Memory                                                 a pointer to Tables, perhaps null
-    //     integrate(rows, width, x, side, sums, squares)         of the region that begins in column x
-    //     integratePatch(patch, sum, squares)
-    //     dotProducts(patch, image, width, height, x, y, n, to)
+    //     Memory                                                a smart pointer to Tables, which may be null
+    //     integrate(rows, width, x, side, sums, squares)        integral images of side x side pixels from
+    //     column x on integratePatch(patch, sum, squares) dotProducts(patch, image, width, height, x, y, n,
+    //     to)
     template <class Tools>
     int32_t inCircle(uint32_t radius) const
     {
@@ -54,12 +64,12 @@ struct Search8x8 {
 
 private:
     template <class Tools, class Extent>
-    int32_t run(uint32_t half, bool isTooLarge, Extent extent) const
+    int32_t run(uint32_t half, bool isRefused, Extent extent) const
     {
         *bestX = *bestY = 0;
         *bestNCC = 0;
-        if (isTooLarge)
-            return isHuge;
+        if (isRefused)
+            return refusedSize;
         const uint32_t margin = half + side / 2, region = 2 * margin;
         if (centerX < margin || uint64_t(centerX) + margin >= width || centerY < margin ||
             uint64_t(centerY) + margin >= height)
@@ -67,10 +77,10 @@ private:
         typename Tools::Memory memory;
         if (!memory)
             return noMemory;
-        if (half > largestHalf)
-            return tooLarge;
+        if (half > maxHalf)
+            return exceedsTables;
 
-        // Only the rows searched, because tables aren't made of tall images.
+        // The tools get only the rows that are searched, because they refuse very tall images.
         const uint8_t* const rows = src + size_t(centerY - margin) * width;
         Tables& tables = *memory;
         Tools::integrate(rows, width, centerX - margin, region, tables.sums, tables.squares);
@@ -78,23 +88,23 @@ private:
         uint32_t patchSquares, products[tableSide];
         Tools::integratePatch(patch, &patchSum, &patchSquares);
         CorrelationSearch search(Integrals{tables.sums, tables.squares, region + 1, side, side, side},
-                                 MeanOf64(), {patchSum, patchSquares}, static_cast<int32_t>(half),
+                                 MeansOf64Pixels(), {patchSum, patchSquares}, static_cast<int32_t>(half),
                                  static_cast<int32_t>(half), tables.numerators);
         if (varianceThreshold && search.patchVariance < varianceThreshold) {
             *bestNCC = rejectedScore;
             return flatPatch;
         }
-        const auto dots = [=, this](int32_t dx, int32_t dy, uint32_t n, uint32_t* to) {
+        const auto writeDots = [=, this](int32_t dx, int32_t dy, uint32_t n, uint32_t* to) {
             Tools::dotProducts(patch, rows, width, region, static_cast<int32_t>(centerX) + dx,
                                static_cast<int32_t>(margin) + dy, n, to);
         };
-        const bool isMatch = search.run(extent, dots, products);
+        const bool isMatch = search.run(extent, writeDots, products);
         if (search.hasPosition) {
             *bestX = static_cast<uint16_t>(int64_t(centerX) + search.x);
             *bestY = static_cast<uint16_t>(int64_t(centerY) + search.y);
         }
         if (!isMatch)
-            return nothing;
+            return notFound;
         if (varianceThreshold && search.varianceAt(search.x, search.y) <= varianceThreshold) {
             *bestNCC = rejectedScore;
             return flatWindow;
@@ -109,7 +119,7 @@ private:
     }
 };
 
-// The tools that follow the operation mode.
+// Tools that call the public functions, which run in the variant of the operation mode.
 struct PublicTools {
     static void integrate(const uint8_t* rows, uint32_t width, uint32_t x, uint32_t side, uint32_t* sums,
                           uint32_t* squares)
@@ -122,8 +132,8 @@ struct PublicTools {
 
 } // namespace nmb::matching
 
-// An implementation that runs a search and looks at its result and score.
-#define NMB_SEARCH_8X8(function, run, look)                                                                  \
+// Defines an implementation: runs a member function of Search8x8, then calls logResult(result, score).
+#define NMB_SEARCH_8X8(function, run, logResult)                                                             \
     int32_t function(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,        \
                      uint32_t searchCenterX, uint32_t searchCenterY, uint32_t size,                          \
                      int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY, int32_t* bestNCC,          \
@@ -133,6 +143,6 @@ struct PublicTools {
             patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,           \
             bestX, bestY, bestNCC,  findSubPixel, subX,          subY};                                      \
         const int32_t result = search.run(size);                                                             \
-        look(result, *bestNCC);                                                                              \
-        return nmb::matching::Search8x8::code(result);                                                       \
+        logResult(result, *bestNCC);                                                                         \
+        return nmb::matching::Search8x8::publicResult(result);                                               \
     }

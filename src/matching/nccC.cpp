@@ -10,7 +10,7 @@ using namespace nmb::matching;
 namespace {
 
 constexpr char source[] = "src/cpu/nimbroNCCPatchC";
-constexpr int32_t largestScore = 128;
+constexpr int32_t maxScore = 128;
 
 struct ScratchTables {
     explicit operator bool() const { return bool(memory_); }
@@ -35,23 +35,23 @@ struct SquareTools : PublicTools {
     using Memory = ScratchTables;
 };
 
-template <int lineOfMemory, int lineOfSize>
-void logOddities(int32_t result, int32_t score)
+// The template's arguments are the source lines that the log names.
+template <int memoryLine, int sizeLine>
+void logResult(int32_t result, int32_t score)
 {
     if (result == Search8x8::noMemory)
-        logAssertion(source, lineOfMemory, "sumTbl");
-    if (result == Search8x8::tooLarge)
-        logAssertion(source, lineOfSize, "sumW <= ((2*5+1)+8)");
-    if (score > largestScore)
+        logAssertion(source, memoryLine, "sumTbl");
+    if (result == Search8x8::exceedsTables)
+        logAssertion(source, sizeLine, "sumW <= ((2*5+1)+8)");
+    if (score > maxScore)
         logAssertion(source, 127, "(iNCC >= -128) && (iNCC <= 128)");
 }
 
-// The tables of a whole image, however tall.
+// Integral images of any height; the public function refuses 2048 rows and more.
 void integrate(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t* sums,
                uint32_t* squares)
 {
-    constexpr uint32_t tall = 2048; // what the public function refuses
-    if (height < tall)
+    if (height < 2048)
         nmbIntegratePatchu8_v2(src, width, height, stride, 0, 0, width, height, sums, squares);
     else
         nmbIntegratePatchu8C(src, width, height, stride, 0, 0, width, height, sums, squares);
@@ -59,8 +59,8 @@ void integrate(const uint8_t* src, uint32_t width, uint32_t height, uint32_t str
 
 } // namespace
 
-NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8C, inCircle<CircleTools>, (logOddities<195, 208>))
-NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8C, inSquare<SquareTools>, (logOddities<417, 429>))
+NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8C, inCircle<CircleTools>, (logResult<195, 208>))
+NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8C, inSquare<SquareTools>, (logResult<417, 429>))
 
 nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, uint32_t patchHeight,
                                  const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -87,17 +87,18 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
         {entries, entries, entries, stride, stride});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    uint32_t *sums, *squares, *parts;
+    uint32_t *sums, *squares, *products;
     float* numerators;
-    uint64_t* wholes;
-    std::tie(sums, squares, numerators, parts, wholes) = memory.parts();
+    uint64_t* wideProducts;
+    std::tie(sums, squares, numerators, products, wideProducts) = memory.parts();
     const uint32_t pixels = patchWidth * patchHeight;
-    // As many rows of a patch as have products whose sum fits in 32 bits.
-    constexpr uint32_t mostPixels = UINT32_MAX / (255 * 255);
-    const uint32_t bandHeight = std::clamp(mostPixels / patchWidth, 1u, patchHeight);
+    // Products of up to this many pixels have a sum that fits in 32 bits. Larger patches are divided into
+    // bands of rows, whose sums are added up in 64 bits.
+    constexpr uint32_t maxBandPixels = UINT32_MAX / (255 * 255);
+    const uint32_t bandHeight = std::clamp(maxBandPixels / patchWidth, 1u, patchHeight);
 
-    const auto find = [&](auto mean, auto* products, size_t i) {
-        using Search = CorrelationSearch<decltype(mean)>;
+    const auto find = [&](auto means, auto* sumsOfProducts, size_t i) {
+        using Search = CorrelationSearch<decltype(means)>;
         const uint8_t* const patch = patches + i * pixels;
         const uint8_t* const region =
             src + size_t(searchCenterY[i] - marginY) * srcStride + size_t(searchCenterX[i] - marginX);
@@ -107,32 +108,32 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
             patchSums.sum += patch[k];
             patchSums.squares += uint32_t(patch[k]) * patch[k];
         }
-        Search search({sums, squares, stride, patchWidth, patchHeight, bandHeight}, mean, patchSums,
+        Search search({sums, squares, stride, patchWidth, patchHeight, bandHeight}, means, patchSums,
                       static_cast<int32_t>(halfWidth), static_cast<int32_t>(halfHeight), numerators);
         if (varianceThreshold && search.patchVariance < varianceThreshold) {
             bestNCC[i] = rejectedScore;
             return NIMBRO_RESULT_BAD_ARGUMENT;
         }
-        const auto dotsOfBand = [&](uint32_t row, uint32_t height, int32_t dx, int32_t dy, uint32_t n,
-                                    uint32_t* to) {
+        const auto writeBandDots = [&](uint32_t row, uint32_t height, int32_t dx, int32_t dy, uint32_t n,
+                                       uint32_t* to) {
             const int64_t x = int64_t(marginX) + dx, top = int64_t(marginY) + dy - patchHeight / 2 + row;
             current(dotProductN_)(patch + size_t(row) * patchWidth, patchWidth, height, region, srcStride,
                                   static_cast<uint32_t>(x), static_cast<uint32_t>(top + height / 2), n, to);
         };
-        const auto dots = [&](int32_t dx, int32_t dy, uint32_t n, auto* to) {
-            if constexpr (sizeof *to == sizeof *parts)
-                return dotsOfBand(0, patchHeight, dx, dy, n, to);
+        const auto writeDots = [&](int32_t dx, int32_t dy, uint32_t n, auto* to) {
+            if constexpr (sizeof *to == sizeof *products)
+                return writeBandDots(0, patchHeight, dx, dy, n, to);
             std::fill_n(to, n, 0);
             for (uint32_t row = 0; row < patchHeight; row += bandHeight) {
-                dotsOfBand(row, std::min(bandHeight, patchHeight - row), dx, dy, n, parts);
+                writeBandDots(row, std::min(bandHeight, patchHeight - row), dx, dy, n, products);
                 for (uint32_t k = 0; k < n; ++k)
-                    to[k] += parts[k];
+                    to[k] += products[k];
             }
         };
         const bool found =
             search.patchVariance > 0 &&
-            search.run([=](int32_t) { return static_cast<int32_t>(halfWidth); }, dots, products);
-        if (search.metFlat)
+            search.run([=](int32_t) { return static_cast<int32_t>(halfWidth); }, writeDots, sumsOfProducts);
+        if (search.metFlatWindow)
             logAssertion(source, 994, "denomImage > 0");
         if (search.hasPosition) {
             bestX[i] = searchCenterX[i] + static_cast<uint32_t>(search.x);
@@ -145,7 +146,7 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
             return NIMBRO_RESULT_FAIL;
         }
         const int16_t score = search.scoreAt(search.x, search.y);
-        if (score > largestScore)
+        if (score > maxScore)
             logAssertion(source, 841, "(iNCC >= -128) && (iNCC <= 128)");
         bestNCC[i] = score;
         if (findSubPixel) {
@@ -155,8 +156,9 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
         return NIMBRO_RESULT_OK;
     };
     for (size_t i = 0; i < numSearches; ++i) {
-        const nmbResult result = bandHeight == patchHeight ? find(MeanOfAny<uint32_t>{pixels}, parts, i)
-                                                           : find(MeanOfAny<uint64_t>{pixels}, wholes, i);
+        const nmbResult result = bandHeight == patchHeight
+                                     ? find(MeansOfAnyPixels<uint32_t>{pixels}, products, i)
+                                     : find(MeansOfAnyPixels<uint64_t>{pixels}, wideProducts, i);
         if (result != NIMBRO_RESULT_OK)
             return result;
     }

@@ -38,18 +38,18 @@ struct CircleTools : SquareTools {
 
 void logNothing(int32_t, int32_t) {}
 
-void logTooLarge(int32_t result, int32_t)
+void logExceededTables(int32_t result, int32_t)
 {
-    if (result == Search8x8::tooLarge)
+    if (result == Search8x8::exceedsTables)
         logAssertion("src/lanex/nimbroNCCPatchV", 468, "sumW <= ((2*5+1)+8)");
 }
 
 } // namespace
 
 NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8V, inCircle<CircleTools>, logNothing)
-NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8V, inSquare<SquareTools>, logTooLarge)
+NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8V, inSquare<SquareTools>, logExceededTables)
 
-// Every pixel of the patch meets those of eight windows, or four, side by side.
+// Multiplies each pixel of the patch with those of eight neighbouring windows at once.
 void dotProductNV(const uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight, const uint8_t* src,
                   uint32_t srcStride, uint32_t x, uint32_t y, uint32_t count, uint32_t* out)
 {

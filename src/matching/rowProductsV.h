@@ -1,4 +1,4 @@
-// A vector against four rows at once.
+// Dot products and distances between one vector and four others at once.
 #pragma once
 
 #include "lanes/lanes.h"
@@ -9,7 +9,7 @@
 
 namespace nmb::matching {
 
-// Four floats, or eight bytes.
+// A block of elements as floats: four from floats, eight from bytes.
 inline std::array<float32x4_t, 1> loadBlock(const float* from)
 {
     return {vld1q_f32(from)};
@@ -21,7 +21,8 @@ inline std::array<float32x4_t, 2> loadBlock(const uint8_t* from)
     return {vcvtq_f32_u32(vmovl_u16(vget_low_u16(wide))), vcvtq_f32_u32(vmovl_u16(vget_high_u16(wide)))};
 }
 
-// For each of four rows the sum of its n terms add(sum, x, row): of whole blocks first, then one by one.
+// For each of four rows, the sum of n terms of x[i] and row[i]. add(sum, x, row) adds a term in each lane.
+// Whole blocks are summed first, then the remaining elements.
 template <class T, class Add>
 inline float32x4_t sumTerms(const T* x, const float* const (&rows)[4], size_t n, Add add)
 {

@@ -1,4 +1,4 @@
-// The kernels of support-vector machines, for one value or for one in each lane of a vector.
+// Support-vector machines, shared by both variants.
 #pragma once
 
 #include "core/rows.h"
@@ -9,11 +9,11 @@
 
 namespace nmb::matching {
 
-constexpr float logE = 1.4426950216293335f; // to the base of 2
+constexpr float log2OfE = 1.4426950216293335f;
 
-// The caller's machine.
-struct Machine {
-    uint32_t kernel;
+// The caller's machine: "count" support vectors with "length" elements each.
+struct SupportVectorMachine {
+    uint32_t kernel; // NIMBRO_SVM_...
     int32_t degree;
     float gamma, coef0;
     Plane<const float> supportVectors;
@@ -22,6 +22,7 @@ struct Machine {
     float rho;
 };
 
+// base ^ degree by squaring, for floats and for vectors of them; "one" for negative degrees.
 template <class Number>
 Number power(Number base, int32_t degree, Number one)
 {
@@ -32,11 +33,11 @@ Number power(Number base, int32_t degree, Number one)
     return result;
 }
 
-// kernelRow(machine, vector, to) writes the kernel of a vector with every support vector, decide(machine,
-// row) weighs them.
-template <class Row, class Decide>
-nmbResult predict(const Machine& machine, Plane<const float> vectors, uint32_t numVectors, float* decisions,
-                  Row kernelRow, Decide decide)
+// writeKernels(machine, vector, to) writes the kernel's value for a vector with every support vector,
+// sumKernels(machine, kernels) returns their weighted sum.
+template <class WriteKernels, class SumKernels>
+nmbResult predict(const SupportVectorMachine& machine, Plane<const float> vectors, uint32_t numVectors,
+                  float* decisions, WriteKernels writeKernels, SumKernels sumKernels)
 {
     const Scratch<float> kernels(Size(machine.count) * numVectors);
     if (!kernels)
@@ -44,14 +45,15 @@ nmbResult predict(const Machine& machine, Plane<const float> vectors, uint32_t n
     if (machine.kernel > NIMBRO_SVM_SIGMOID)
         return NIMBRO_RESULT_BAD_ARGUMENT;
     for (size_t i = 0; i < numVectors; ++i)
-        kernelRow(machine, vectors.row(i), kernels + i * machine.count);
+        writeKernels(machine, vectors.row(i), kernels + i * machine.count);
     for (size_t i = 0; i < numVectors; ++i)
-        decisions[i] = decide(machine, kernels + i * machine.count) - machine.rho;
+        decisions[i] = sumKernels(machine, kernels + i * machine.count) - machine.rho;
     return NIMBRO_RESULT_OK;
 }
 
-// The portable kernel of a vector with the support vector of this number, or of their squared distance.
-float kernelOf(const Machine& machine, const float* vector, size_t number);
-float radialKernel(const Machine& machine, float squaredDistance);
+// The portable kernel, which the vector variant uses for the last support vectors: of a vector and the
+// support vector "index", and the radial one of their squared distance.
+float kernelOf(const SupportVectorMachine& machine, const float* vector, size_t index);
+float radialKernel(const SupportVectorMachine& machine, float squaredDistance);
 
 } // namespace nmb::matching

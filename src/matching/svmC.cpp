@@ -11,7 +11,8 @@ using namespace nmb::matching;
 
 namespace {
 
-// About 2 ^ t.
+// 2 ^ t, up to 3 % off: t becomes the exponent and the fraction of a float, which is linear between powers
+// of 2.
 float exponential(float t)
 {
     return std::bit_cast<float>(
@@ -20,14 +21,14 @@ float exponential(float t)
 
 } // namespace
 
-float nmb::matching::radialKernel(const Machine& machine, float squaredDistance)
+float nmb::matching::radialKernel(const SupportVectorMachine& machine, float squaredDistance)
 {
-    return exponential((squaredDistance * machine.gamma) * -logE);
+    return exponential((squaredDistance * machine.gamma) * -log2OfE);
 }
 
-float nmb::matching::kernelOf(const Machine& machine, const float* vector, size_t number)
+float nmb::matching::kernelOf(const SupportVectorMachine& machine, const float* vector, size_t index)
 {
-    const float* const support = machine.supportVectors.row(number);
+    const float* const support = machine.supportVectors.row(index);
     if (machine.kernel == NIMBRO_SVM_RADIAL) {
         float sum = 0;
         for (size_t i = 0; i < machine.length; ++i) {
@@ -42,8 +43,9 @@ float nmb::matching::kernelOf(const Machine& machine, const float* vector, size_
     const float scaled = machine.coef0 + product * machine.gamma;
     if (machine.kernel == NIMBRO_SVM_POLYNOMIAL)
         return power(scaled, machine.degree, 1.0f);
-    // Beyond 2 ^ 64 the result is -1 anyway, and soon after the exponential has no meaning.
-    const float e = exponential(std::min(scaled * -2.0f * logE, 64.0f));
+    // tanh(scaled) = (1 - e) / (1 + e) with e = exp(-2 * scaled). From 2^64 on this is -1 in any case; from
+    // 2^128 on e would overflow.
+    const float e = exponential(std::min(scaled * -2.0f * log2OfE, 64.0f));
     return (1 - e) / (e + 1);
 }
 
@@ -53,16 +55,16 @@ nmbResult nmbSVMPredict2Classf32C(uint32_t kernelType, int32_t degree, float gam
                                   float rho, const float* vectors, uint32_t numVectors, uint32_t vectorStride,
                                   float* decisions)
 {
-    const Machine machine = {
+    const SupportVectorMachine machine = {
         kernelType,        degree,         gamma, coef0, {supportVectors, svStride}, vectorLength,
         numSupportVectors, svCoefficients, rho};
     return predict(
         machine, {vectors, vectorStride}, numVectors, decisions,
-        [](const Machine& m, const float* vector, float* to) {
+        [](const SupportVectorMachine& m, const float* vector, float* to) {
             for (size_t i = 0; i < m.count; ++i)
                 to[i] = kernelOf(m, vector, i);
         },
-        [](const Machine& m, const float* kernels) {
+        [](const SupportVectorMachine& m, const float* kernels) {
             float sum = 0;
             for (size_t i = 0; i < m.count; ++i)
                 sum += m.coefficients[i] * kernels[i];

@@ -9,19 +9,19 @@ using namespace nmb::matching;
 
 namespace {
 
-// About 2 ^ t.
+// As in the portable variant.
 float32x4_t exponential(float32x4_t t)
 {
     const float32x4_t shifted = vaddq_f32(vmaxq_f32(t, vdupq_n_f32(-126)), vdupq_n_f32(126.94269561767578f));
     return vreinterpretq_f32_u32(vcvtq_u32_f32(vmulq_n_f32(shifted, 8388608.0f)));
 }
 
-// The kernels of a vector with four support vectors; the portable one says why.
-float32x4_t fourKernels(const Machine& m, const float* vector, const float* const (&rows)[4])
+// The kernel's values for a vector with four support vectors, by the same formulas as kernelOf().
+float32x4_t fourKernels(const SupportVectorMachine& m, const float* vector, const float* const (&rows)[4])
 {
     if (m.kernel == NIMBRO_SVM_RADIAL) {
         const float32x4_t squares = sumTerms(vector, rows, m.length, addSquaredDifference);
-        return exponential(vmulq_n_f32(squares, m.gamma * -logE));
+        return exponential(vmulq_n_f32(squares, m.gamma * -log2OfE));
     }
     const float32x4_t products = sumTerms(vector, rows, m.length, addProduct);
     if (m.kernel == NIMBRO_SVM_LINEAR)
@@ -29,16 +29,17 @@ float32x4_t fourKernels(const Machine& m, const float* vector, const float* cons
     const float32x4_t scaled = vmlaq_n_f32(vdupq_n_f32(m.coef0), products, m.gamma), one = vdupq_n_f32(1);
     if (m.kernel == NIMBRO_SVM_POLYNOMIAL)
         return power(scaled, m.degree, one);
-    const float32x4_t e = exponential(vminq_f32(vmulq_n_f32(scaled, -2 * logE), vdupq_n_f32(64)));
+    const float32x4_t e = exponential(vminq_f32(vmulq_n_f32(scaled, -2 * log2OfE), vdupq_n_f32(64)));
     return vmulq_f32(vsubq_f32(one, e), estimatedInverse<2>(vaddq_f32(e, one)));
 }
 
-// The remaining support vectors have the portable kernel, but for the order of this sum.
-float remainingKernel(const Machine& m, const float* vector, size_t number)
+// For the last support vectors, which are fewer than four: the portable kernel, but the radial one with the
+// order of additions that vectors have.
+float remainingKernel(const SupportVectorMachine& m, const float* vector, size_t index)
 {
     if (m.kernel != NIMBRO_SVM_RADIAL)
-        return kernelOf(m, vector, number);
-    const float* const support = m.supportVectors.row(number);
+        return kernelOf(m, vector, index);
+    const float* const support = m.supportVectors.row(index);
     float32x4_t sums = vdupq_n_f32(0);
     size_t i = 0;
     for (; i + 4 <= m.length; i += 4)
@@ -49,7 +50,7 @@ float remainingKernel(const Machine& m, const float* vector, size_t number)
     return radialKernel(m, sum);
 }
 
-void kernelRow(const Machine& m, const float* vector, float* to)
+void writeKernels(const SupportVectorMachine& m, const float* vector, float* to)
 {
     size_t i = 0;
     for (; i + 4 <= m.count; i += 4) {
@@ -62,7 +63,7 @@ void kernelRow(const Machine& m, const float* vector, float* to)
         to[i] = remainingKernel(m, vector, i);
 }
 
-float decide(const Machine& m, const float* kernels)
+float sumKernels(const SupportVectorMachine& m, const float* kernels)
 {
     float32x4_t sums = vdupq_n_f32(0);
     size_t i = 0;
@@ -82,8 +83,8 @@ nmbResult nmbSVMPredict2Classf32V(uint32_t kernelType, int32_t degree, float gam
                                   float rho, const float* vectors, uint32_t numVectors, uint32_t vectorStride,
                                   float* decisions)
 {
-    const Machine machine = {
+    const SupportVectorMachine machine = {
         kernelType,        degree,         gamma, coef0, {supportVectors, svStride}, vectorLength,
         numSupportVectors, svCoefficients, rho};
-    return predict(machine, {vectors, vectorStride}, numVectors, decisions, kernelRow, decide);
+    return predict(machine, {vectors, vectorStride}, numVectors, decisions, writeKernels, sumKernels);
 }

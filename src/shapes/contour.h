@@ -1,4 +1,4 @@
-// What both forms of the binary image share.
+// Shared by both variants of nmbPreProcessu8, which prepares an image for the contour finders.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 namespace nmb::shapes {
 
-inline void clearFrame(uint8_t* image, uint32_t width, uint32_t height, uint32_t stride)
+inline void clearOutermostPixels(uint8_t* image, uint32_t width, uint32_t height, uint32_t stride)
 {
     for (size_t y = 0; y < height; ++y)
         image[y * stride] = image[y * stride + width - 1] = 0;

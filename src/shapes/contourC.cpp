@@ -1,5 +1,5 @@
-// Border following after Suzuki and Abe (1985): the first pixel of a border that a scan finds starts it, and
-// marks on its pixels keep the scan from finding it again.
+// Border following after Suzuki and Abe (1985): a scan goes through the image row by row. Where it meets an
+// unmarked border, the border is traced, and its pixels are marked so that the scan doesn't start it again.
 #include "core/assertion.h"
 #include "core/rows.h"
 #include "core/scratch.h"
@@ -16,9 +16,9 @@ namespace {
 
 constexpr char source[] = "src/cpu/nimbroContourC";
 
-// The eight neighbours, counter-clockwise from the east.
-constexpr int8_t aside[8] = {1, 1, 0, -1, -1, -1, 0, 1};
-constexpr int8_t down[8] = {0, -1, -1, -1, 0, 1, 1, 1};
+// A direction is a neighbour's number: 0 is the right one, the others follow counter-clockwise.
+constexpr int8_t stepX[8] = {1, 1, 0, -1, -1, -1, 0, 1};
+constexpr int8_t stepY[8] = {0, -1, -1, -1, 0, 1, 1, 1};
 
 enum class Retrieval { external, list, components, tree };
 
@@ -27,19 +27,20 @@ struct Image {
     uint32_t width, height, stride;
 };
 
-struct Contours {
-    uint32_t most;
+// The caller's arrays.
+struct Output {
+    uint32_t maxContours;
     uint32_t* count;
     uint32_t* holeFlag;
     uint32_t* numPoints;
     uint32_t** starts;
     uint32_t* points;
-    uint32_t room; // in the point buffer, in values
+    uint32_t pointsSize; // in values, two for each point
     nmbContourLinks* links;
 };
 
-// The first column from x on with another value, or the row's end.
-uint32_t otherValue(const uint8_t* row, uint32_t x, uint32_t end, uint8_t value)
+// The first column from x on whose pixel differs from the value, or "end".
+uint32_t findOtherValue(const uint8_t* row, uint32_t x, uint32_t end, uint8_t value)
 {
     const uint64_t same = value * uint64_t(0x0101010101010101);
     for (; x + 8 <= end; x += 8) {
@@ -53,111 +54,117 @@ uint32_t otherValue(const uint8_t* row, uint32_t x, uint32_t end, uint8_t value)
     return x;
 }
 
-// A pixel on a border holds the border's number, negative where the border has the background to its east.
-// Pixels have room for numbers up to 127; a map beside the image has those from there on.
+// Marks border pixels with the number of their border, negated where the pixel to the right is background.
+// Numbers begin at 2; without a hierarchy all borders have 2. Pixels hold marks up to 127, which then stands
+// for all higher numbers; the number itself is in a map with an entry for each pixel.
 template <Retrieval retrieval>
-class Search {
+class ContourSearch {
 public:
-    Search(const Image& image, const Contours& found) : image(image), found(found)
+    ContourSearch(const Image& image, const Output& output) : image(image), output(output)
     {
         for (int i = 0; i < 16; ++i)
-            steps[i] = aside[i % 8] + down[i % 8] * ptrdiff_t(image.stride);
+            offsets[i] = stepX[i % 8] + stepY[i % 8] * ptrdiff_t(image.stride);
     }
 
     void run()
     {
         current(nmbPreProcessu8_)(image.data, image.width, image.height, image.stride);
-        bool goOn = true;
-        for (uint32_t y = 1; goOn && y + 1 < image.height; ++y)
-            goOn = scan(y);
-        *found.count = count;
-        if constexpr (nested)
-            for (uint32_t i = 0; i < registered; ++i)
-                found.links[i].previous = std::max(found.links[i].previous, -1);
+        bool hasRoom = true;
+        for (uint32_t y = 1; hasRoom && y + 1 < image.height; ++y)
+            hasRoom = scanRow(y);
+        *output.count = count;
+        if constexpr (hasHierarchy)
+            for (uint32_t i = 0; i < linked; ++i)
+                output.links[i].previous = std::max(output.links[i].previous, -1);
     }
 
 private:
-    static constexpr bool nested = retrieval == Retrieval::components || retrieval == Retrieval::tree;
-    static constexpr int highest = 127;
+    static constexpr bool hasHierarchy = retrieval == Retrieval::components || retrieval == Retrieval::tree;
+    static constexpr uint32_t firstNumber = 2; // 1 is an unmarked pixel
+    static constexpr int highestMark = 127;
 
-    // False at the end of the search.
-    bool scan(uint32_t y)
+    // False when a contour has no room.
+    bool scanRow(uint32_t y)
     {
         uint8_t* const row = image.data + size_t(y) * image.stride;
-        uint8_t before = 0;
-        int8_t last = 0;     // external: the last pixel that wasn't 0
-        uint32_t border = 0; // nested: the last border that was passed
-        for (uint32_t x = 1; (x = otherValue(row, x, image.width, before)) < image.width; ++x) {
+        uint8_t before = 0;      // the pixel to the left
+        int8_t lastNonZero = 0;  // only for external contours
+        uint32_t lastBorder = 0; // the number of the last border that the scan crossed; only for a hierarchy
+        for (uint32_t x = 1; (x = findOtherValue(row, x, image.width, before)) < image.width; ++x) {
             const uint8_t value = row[x];
-            const bool outer = value == 1 && !before && (retrieval != Retrieval::external || last <= 0);
+            const bool outer =
+                value == 1 && !before && (retrieval != Retrieval::external || lastNonZero <= 0);
             const bool hole = retrieval != Retrieval::external && !value && int8_t(before) > 0;
             if (outer || hole) {
                 const uint32_t start = hole ? x - 1 : x;
                 if (hole && before > 1)
-                    border = numberAt(start, y);
-                if (count == found.most || (nested && !hasNumber()))
+                    lastBorder = numberAt(start, y);
+                if (count == output.maxContours || (hasHierarchy && !canNumberNext()))
                     return false;
-                add(hole, border);
-                if (!follow(start, y, hole ? 0 : 4))
+                add(hole, lastBorder);
+                if (!trace(start, y, hole ? 0 : 4))
                     return false;
                 ++count;
                 before = row[x];
                 if (before)
-                    last = int8_t(before);
-                border = numberAt(start, y);
+                    lastNonZero = int8_t(before);
+                lastBorder = numberAt(start, y);
             } else {
                 before = value;
                 if (value)
-                    last = int8_t(value);
+                    lastNonZero = int8_t(value);
                 if (value > 1)
-                    border = numberAt(x, y);
+                    lastBorder = numberAt(x, y);
             }
         }
         return true;
     }
 
-    // Whether there is one for the next border. Few images need the map.
-    bool hasNumber()
+    // Makes the map when the next border is the first to need it. False when there is no memory for it.
+    bool canNumberNext()
     {
         const uint32_t number = count + firstNumber;
-        if (number == highest)
+        if (number == highestMark)
             numbers = map.emplace(Size(image.width) * image.height);
-        return number <= highest || numbers;
+        return number <= highestMark || numbers;
     }
 
     uint32_t numberAt(uint32_t x, uint32_t y) const
     {
-        if constexpr (!nested)
+        if constexpr (!hasHierarchy)
             return 0;
         const int mark = std::abs(int8_t(image.data[size_t(y) * image.stride + x]));
-        return mark == highest && numbers ? numbers[size_t(y) * image.width + x] : uint32_t(mark);
+        return mark == highestMark && numbers ? numbers[size_t(y) * image.width + x] : uint32_t(mark);
     }
 
-    void add(bool hole, uint32_t border)
+    // Starts a new contour and links it into the hierarchy: as a sibling of the last border that the scan
+    // crossed when both are outer borders or both are holes, else as its child.
+    void add(bool hole, uint32_t lastBorder)
     {
-        found.numPoints[count] = 0;
-        found.starts[count] = found.points + used;
+        output.numPoints[count] = 0;
+        output.starts[count] = output.points + pointsUsed;
         const int32_t contour = int32_t(count);
         if constexpr (retrieval == Retrieval::external) {
-            found.links[contour] = {-1, contour - 1, -1, -1};
+            output.links[contour] = {-1, contour - 1, -1, -1};
             if (contour)
-                found.links[contour - 1].next = contour;
-        } else if constexpr (nested) {
-            registered = count + 1;
-            found.holeFlag[contour] = hole;
+                output.links[contour - 1].next = contour;
+        } else if constexpr (hasHierarchy) {
+            linked = count + 1;
+            output.holeFlag[contour] = hole;
             int32_t parent = -1;
-            if (border && (hole || retrieval == Retrieval::tree)) {
-                const int32_t passed = int32_t(border - firstNumber);
-                parent = found.holeFlag[passed] == uint32_t(hole) ? found.links[passed].parent : passed;
+            if (lastBorder && (hole || retrieval == Retrieval::tree)) {
+                const int32_t last = int32_t(lastBorder - firstNumber);
+                parent = output.holeFlag[last] == uint32_t(hole) ? output.links[last].parent : last;
             }
-            append(contour, parent);
+            appendTo(parent, contour);
         }
     }
 
-    // While the search runs, the first contour of a level keeps the last one in its free link, below -1.
-    void append(int32_t contour, int32_t parent)
+    // Makes a contour the last child of its parent, -1 for the top level. Until the search ends, the first
+    // sibling's unused "previous" holds the last sibling s, as -2 - s, so that appending needs no walk.
+    void appendTo(int32_t parent, int32_t contour)
     {
-        nmbContourLinks* const links = found.links;
+        nmbContourLinks* const links = output.links;
         links[contour] = {-1, -2 - contour, -1, parent};
         if (parent >= 0 && links[parent].firstChild < 0) {
             links[parent].firstChild = contour;
@@ -170,67 +177,66 @@ private:
         }
     }
 
-    // Follows a border from a pixel that has the background in direction "from". False when the points don't
-    // fit.
-    bool follow(uint32_t x, uint32_t y, int from)
+    // Traces a border from the pixel (x, y), whose neighbour in the direction "background" lies outside the
+    // region. False when the points don't fit.
+    bool trace(uint32_t x, uint32_t y, int background)
     {
-        const uint32_t number = nested ? count + firstNumber : firstNumber;
-        const uint8_t mark = uint8_t(std::min<uint32_t>(number, highest));
+        const uint32_t number = hasHierarchy ? count + firstNumber : firstNumber;
+        const uint8_t mark = uint8_t(std::min<uint32_t>(number, highestMark));
         uint8_t* const start = image.data + size_t(y) * image.stride + x;
         uint8_t* pixel = start;
-        const auto note = [&](uint8_t value) {
+        const auto setMark = [&](uint8_t value) {
             *pixel = value;
-            if (nested && mark == highest && numbers)
+            if (hasHierarchy && mark == highestMark && numbers)
                 numbers[size_t(y) * image.width + x] = number;
         };
-        const auto store = [&] {
-            if (found.room - used <= 2)
+        const auto storePoint = [&] {
+            if (output.pointsSize - pointsUsed <= 2)
                 return false;
-            found.points[used] = x;
-            found.points[used + 1] = y;
-            used += 2;
-            ++found.numPoints[count];
+            output.points[pointsUsed] = x;
+            output.points[pointsUsed + 1] = y;
+            pointsUsed += 2;
+            ++output.numPoints[count];
             return true;
         };
 
-        int back = from;
+        int back = background; // the direction of the border's previous pixel
         do
             back = (back - 1) & 7;
-        while (back != from && !pixel[steps[back]]);
-        if (back == from) {
-            note(uint8_t(-mark));
-            return store();
+        while (back != background && !pixel[offsets[back]]);
+        if (back == background) { // a single pixel
+            setMark(uint8_t(-mark));
+            return storePoint();
         }
-        const uint8_t* const second = pixel + steps[back];
+        const uint8_t* const last = pixel + offsets[back];
         for (;;) {
             int direction = back + 1;
-            while (!pixel[steps[direction]])
+            while (!pixel[offsets[direction]])
                 ++direction;
-            if (direction > 8)
-                note(uint8_t(-mark));
+            if (direction > 8) // passed the right neighbour, which is background
+                setMark(uint8_t(-mark));
             else if (*pixel == 1)
-                note(mark);
-            if (!store())
+                setMark(mark);
+            if (!storePoint())
                 return false;
-            uint8_t* const next = pixel + steps[direction];
-            if (next == start && pixel == second)
+            uint8_t* const next = pixel + offsets[direction];
+            if (next == start && pixel == last)
                 return true;
-            x += uint32_t(aside[direction & 7]);
-            y += uint32_t(down[direction & 7]);
+            x += uint32_t(stepX[direction & 7]);
+            y += uint32_t(stepY[direction & 7]);
             pixel = next;
             back = (direction + 4) & 7;
         }
     }
 
-    static constexpr uint32_t firstNumber = 2;
-
     const Image image;
-    const Contours found;
+    const Output output;
     std::optional<Scratch<uint32_t>> map;
-    uint32_t* numbers = nullptr;
-    ptrdiff_t steps[16]; // twice around, so that a turn needs no wrapping
-    uint32_t count = 0, registered = 0;
-    uint32_t used = 0; // values of the point buffer
+    uint32_t* numbers = nullptr; // the map's entries
+    ptrdiff_t offsets[16];       // to the neighbours, twice around, so that turns need no wrapping
+    uint32_t count = 0;          // complete contours
+    uint32_t linked = 0;         // contours in the hierarchy: the last one may be incomplete
+    uint32_t pointsUsed = 0;     // values in output.points
 };
 
 } // namespace
@@ -238,7 +244,7 @@ private:
 void nmbPreProcessu8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride)
 {
     NMB_ASSERT(source, 64, , src && srcWidth && srcHeight && (srcStride >= srcWidth));
-    clearFrame(src, srcWidth, srcHeight, srcStride);
+    clearOutermostPixels(src, srcWidth, srcHeight, srcStride);
     for (size_t y = 0; y < srcHeight; ++y)
         for (size_t x = 0; x < srcWidth; ++x)
             src[y * srcStride + x] = src[y * srcStride + x] != 0;
@@ -249,7 +255,7 @@ nmbContourHandle* nmbFindContoursAllocateC(uint32_t srcStride)
     nmbContourHandle* const handle =
         static_cast<nmbContourHandle*>(nmbMemAlign(sizeof(nmbContourHandle), 16));
     for (int i = 0; handle && i < 16; ++i)
-        handle->offsets[i] = int32_t(uint32_t(aside[i % 8]) + uint32_t(down[i % 8]) * srcStride);
+        handle->offsets[i] = int32_t(uint32_t(stepX[i % 8]) + uint32_t(stepY[i % 8]) * srcStride);
     return handle;
 }
 
@@ -258,7 +264,7 @@ void nmbFindContoursDeleteC(nmbContourHandle* contourHandle)
     nmbMemAlignFree(contourHandle);
 }
 
-// The finders make the handle's steps themselves: one of another stride would lead out of the image.
+// The finders don't use the handle's offsets: those of another stride would lead out of the image.
 
 void nmbFindContoursExternalu8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint32_t maxNumContours, uint32_t* numContours, uint32_t* numContourPoints,
@@ -266,9 +272,9 @@ void nmbFindContoursExternalu8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHei
                                 uint32_t pointBufferSize, nmbContourLinks* hierarchy, const nmbContourHandle*)
 {
     defaultStride(srcStride, srcWidth);
-    Search<Retrieval::external>({src, srcWidth, srcHeight, srcStride},
-                                {maxNumContours, numContours, nullptr, numContourPoints, contourStartPoints,
-                                 pointBuffer, pointBufferSize, hierarchy})
+    ContourSearch<Retrieval::external>({src, srcWidth, srcHeight, srcStride},
+                                       {maxNumContours, numContours, nullptr, numContourPoints,
+                                        contourStartPoints, pointBuffer, pointBufferSize, hierarchy})
         .run();
 }
 
@@ -278,9 +284,9 @@ void nmbFindContoursListu8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                             const nmbContourHandle*)
 {
     defaultStride(srcStride, srcWidth);
-    Search<Retrieval::list>({src, srcWidth, srcHeight, srcStride},
-                            {maxNumContours, numContours, nullptr, numContourPoints, contourStartPoints,
-                             pointBuffer, pointBufferSize, nullptr})
+    ContourSearch<Retrieval::list>({src, srcWidth, srcHeight, srcStride},
+                                   {maxNumContours, numContours, nullptr, numContourPoints,
+                                    contourStartPoints, pointBuffer, pointBufferSize, nullptr})
         .run();
 }
 
@@ -293,9 +299,9 @@ void nmbFindContoursListu8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
         *numContours = 0;                                                                                    \
         NMB_ASSERT(source, line, , maxNumContours > 126);                                                    \
         defaultStride(srcStride, srcWidth);                                                                  \
-        Search<retrieval>({src, srcWidth, srcHeight, srcStride},                                             \
-                          {maxNumContours, numContours, holeFlag, numContourPoints, contourStartPoints,      \
-                           pointBuffer, pointBufferSize, hierarchy})                                         \
+        ContourSearch<retrieval>({src, srcWidth, srcHeight, srcStride},                                      \
+                                 {maxNumContours, numContours, holeFlag, numContourPoints,                   \
+                                  contourStartPoints, pointBuffer, pointBufferSize, hierarchy})              \
             .run();                                                                                          \
     }
 

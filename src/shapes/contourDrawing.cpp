@@ -2,7 +2,7 @@
 
 using namespace nmb::shapes;
 
-// These images have no smallest size for the DSP.
+// Chooses the variant by the rules that all contour drawers share. Small images may go to the DSP too.
 template <auto& portable>
 static Choice<portable> drawingChoice(const uint8_t* src, uint32_t width, uint32_t stride,
                                       const uint32_t* points, const char* function = __builtin_FUNCTION())

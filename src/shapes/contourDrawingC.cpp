@@ -3,19 +3,19 @@
 
 using namespace nmb::shapes;
 
-// A contour with all that lie in it. They have no more points than the finder's buffer had room for, unless
-// their links lead back to where they came from.
+// Draws a contour with all contours inside it. More points than the finder's buffer can hold mean that the
+// links form a loop: then nothing is drawn.
 template <class Canvas>
 static void drawContour(const Canvas& canvas, const Canvas& holeCanvas, const Contours& contours,
-                        int32_t first, uint32_t room, bool outline)
+                        int32_t outermost, uint32_t pointBufferSize, bool outline)
 {
-    uint32_t points = 0;
-    const bool fits = eachWithin(contours, first, [&](int32_t contour) {
+    uint32_t points = 0, left = pointBufferSize;
+    const bool fits = eachWithin(contours, outermost, [&](int32_t contour) {
         const uint32_t here = contours.starts[contour] ? contours.numPoints[contour] : 0;
-        const uint32_t taken = std::max(here, 1u);
-        if (taken > room)
+        const uint32_t taken = std::max(here, 1u); // so that loops of empty contours end too
+        if (taken > left)
             return false;
-        room -= taken;
+        left -= taken;
         points += here;
         return true;
     });
@@ -24,15 +24,15 @@ static void drawContour(const Canvas& canvas, const Canvas& holeCanvas, const Co
     const Scratch<INMB_Edges> edges(points, unalignedScratch);
     if (!edges)
         return;
-    uint32_t written = 0;
-    eachWithin(contours, first, [&](int32_t contour) {
-        written += retrieveContour<RealSlopes>(holeCanvas, contours, contour, edges + written);
+    uint32_t count = 0;
+    eachWithin(contours, outermost, [&](int32_t contour) {
+        count += retrieveContour<FloatSlopes>(holeCanvas, contours, contour, edges + count);
         return true;
     });
     if (outline)
-        drawEdges<RealSlopes>(canvas, edges, written);
+        drawEdges<FloatSlopes>(canvas, edges, count);
     else
-        fillEdges<RealSlopes>(canvas, edges, written);
+        fillEdges<FloatSlopes>(canvas, edges, count);
 }
 
 template <class Canvas>
@@ -42,7 +42,7 @@ static void drawContours(const Canvas& canvas, const Canvas& holeCanvas, const C
     const nmbContourLinks* const links = contours.hierarchy;
     if (!nContours || !links)
         return;
-    int32_t contour = 0, ahead = 0; // which goes twice as fast, and comes back only where the way is a ring
+    int32_t contour = 0, ahead = 0; // "ahead" moves twice as fast: they meet only where the links form a loop
     do {
         drawContour(canvas, holeCanvas, contours, contour, pointBufferSize, outline);
         contour = links[contour].next;
@@ -92,11 +92,11 @@ void nmbSegmentFGMasku8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
                          uint32_t minContourPoints)
 {
     constexpr char source[] = "src/cpu/nimbroSegmentMaskC";
-    constexpr uint32_t most = 126;
-    uint32_t numPoints[most];
-    uint32_t* starts[most];
-    nmbContourLinks hierarchy[most];
-    // A border passes a pixel up to four times.
+    constexpr uint32_t maxContours = 126;
+    uint32_t numPoints[maxContours];
+    uint32_t* starts[maxContours];
+    nmbContourLinks hierarchy[maxContours];
+    // A border passes a pixel up to four times, and each time adds two values.
     const Size pointBufferSize = Size(srcWidth) * srcHeight * 8;
     const Scratch<uint32_t> pointBuffer(pointBufferSize, unalignedScratch);
     NMB_ASSERT(source, 1649, , pointBuffer);
@@ -104,7 +104,7 @@ void nmbSegmentFGMasku8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     if (!handle)
         return;
     uint32_t count = 0;
-    nmbFindContoursExternalu8(src, srcWidth, srcHeight, srcStride, most, &count, numPoints, starts,
+    nmbFindContoursExternalu8(src, srcWidth, srcHeight, srcStride, maxContours, &count, numPoints, starts,
                               pointBuffer, pointBufferSize.value(), hierarchy, handle);
     nmbFindContoursDelete(handle);
 
@@ -114,7 +114,7 @@ void nmbSegmentFGMasku8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
             continue;
         const Scratch<INMB_Edges> edges(numPoints[i], unalignedScratch);
         if (edges)
-            fillEdges<RealSlopes>(OneChannel{src, srcStride, 255}, edges,
-                                  retrieveEdges(numPoints[i], starts[i], +edges));
+            fillEdges<FloatSlopes>(OneChannel{src, srcStride, 255}, edges,
+                                   retrieveEdges(numPoints[i], starts[i], +edges));
     }
 }

@@ -1,5 +1,5 @@
-// Lines and filled polygons from edges: one pixel writer for each image layout, one rule for each kind of
-// slope.
+// Draws lines and fills polygons that are given by their edges. Templates take a canvas for the image's
+// layout, and float or integer arithmetic for the slopes.
 #pragma once
 
 #include "core/assertion.h"
@@ -12,7 +12,8 @@
 
 namespace nmb::shapes {
 
-// ---- image layouts: row() writes the pixels from x to end - 1
+// ---- canvases: set() writes a pixel, row() those from x to end - 1. fillLine is the source line that the
+// log names when fillEdges() has no memory.
 
 struct OneChannel {
     uint8_t* data;
@@ -67,50 +68,53 @@ struct Planar {
     }
 };
 
-// ---- slopes: how far a line has moved aside after a number of steps, and where a polygon's side stands some
-// rows above its end
+// ---- slopes. LineSlope(minor, major) is that of a line which covers so many pixels along its minor and its
+// major axis; minorAfter(n) is how far it has moved along the minor axis after n pixels. SideSlope(columns,
+// rows) is of a polygon's side; columnAbove(end, n) is its column n rows above its lower end, which lies in
+// column "end".
 
-struct RealSlopes {
+struct FloatSlopes {
     using Edge = INMB_Edges;
 
-    struct Line {
+    struct LineSlope {
         double slope;
 
-        Line(int32_t aside, int32_t steps) : slope(double(aside) / steps) {}
-        int32_t after(int32_t steps) const { return static_cast<int32_t>(slope * steps); }
+        LineSlope(int32_t minor, int32_t major) : slope(double(minor) / major) {}
+        int32_t minorAfter(int32_t n) const { return static_cast<int32_t>(slope * n); }
     };
-    struct Side {
+    struct SideSlope {
         float slope;
 
-        Side(int32_t aside, int32_t rows) : slope(float(aside) / float(rows)) {}
-        int32_t above(int32_t end, int32_t rows) const
+        SideSlope(int32_t columns, int32_t rows) : slope(float(columns) / float(rows)) {}
+        int32_t columnAbove(int32_t end, int32_t n) const
         {
-            return static_cast<int32_t>(float(end) - slope * float(rows));
+            return static_cast<int32_t>(float(end) - slope * float(n));
         }
     };
 };
 
-struct WholeSlopes {
+struct IntegerSlopes {
     using Edge = INMB_Edges_Fix;
 
-    struct Line {
-        int64_t aside, steps;
+    struct LineSlope {
+        int64_t minor, major;
 
-        Line(int32_t aside, int32_t steps) : aside(aside), steps(steps) {}
-        int32_t after(int32_t n) const // rounded down
+        LineSlope(int32_t minor, int32_t major) : minor(minor), major(major) {}
+        int32_t minorAfter(int32_t n) const // rounded down
         {
-            const int64_t moved = aside * n;
-            return static_cast<int32_t>((moved < 0 ? moved - steps + 1 : moved) / steps);
+            const int64_t product = minor * n;
+            return static_cast<int32_t>((product < 0 ? product - major + 1 : product) / major);
         }
     };
-    struct Side : Line {
-        using Line::Line;
-        int32_t above(int32_t end, int32_t rows) const { return end - after(rows) - (aside * rows < 0); }
+    struct SideSlope : LineSlope {
+        using LineSlope::LineSlope;
+        int32_t columnAbove(int32_t end, int32_t n) const { return end - minorAfter(n) - (minor * n < 0); }
     };
 };
 
 // ---- lines
 
+// Leaves out the pixel "to", unless it is the only one.
 template <class Slopes, class Canvas>
 void drawLine(const Canvas& canvas, INMB_Points from, INMB_Points to)
 {
@@ -124,13 +128,13 @@ void drawLine(const Canvas& canvas, INMB_Points from, INMB_Points to)
         else
             canvas.row(to.x + 1, from.x + 1, from.y);
     } else if (dx * stepX > dy * stepY) {
-        const typename Slopes::Line line(dy, dx * stepX);
+        const typename Slopes::LineSlope slope(dy, dx * stepX);
         for (int32_t i = 0; i < dx * stepX; ++i)
-            canvas.set(from.x + i * stepX, from.y + line.after(i));
+            canvas.set(from.x + i * stepX, from.y + slope.minorAfter(i));
     } else {
-        const typename Slopes::Line line(dx, dy * stepY);
+        const typename Slopes::LineSlope slope(dx, dy * stepY);
         for (int32_t i = 0; i < dy * stepY; ++i)
-            canvas.set(from.x + line.after(i), from.y + i * stepY);
+            canvas.set(from.x + slope.minorAfter(i), from.y + i * stepY);
     }
 }
 
@@ -144,31 +148,32 @@ void drawEdges(const Canvas& canvas, const typename Slopes::Edge* edges, uint32_
 // ---- polygons
 
 template <class Edge>
-void turnRound(Edge& edge)
+void swapEnds(Edge& edge)
 {
     std::swap(edge.x0, edge.x1);
     std::swap(edge.y0, edge.y1);
 }
 
-// Fills between the first and the second edge of each row, the third and the fourth, and so on. An edge's
-// last row and a span's right end don't belong to the area.
+// Scan-line fill: each row is filled from its first edge to the second, from the third to the fourth, and so
+// on. The row of an edge's lower end and the last pixel of a span are left out.
 template <class Slopes, class Canvas>
 void fillEdges(const Canvas& canvas, typename Slopes::Edge* edges, uint32_t count,
-               int line = Canvas::fillLine)
+               int logLine = Canvas::fillLine)
 {
-    struct Active {
+    // An edge that crosses the current row, in column x. It ends at (endX, endY).
+    struct ActiveEdge {
         int32_t x, endX, endY;
-        typename Slopes::Side side;
+        typename Slopes::SideSlope slope;
     };
 
     if (count < 2)
         return;
     for (uint32_t i = 0; i < count; ++i)
         if (edges[i].y0 > edges[i].y1)
-            turnRound(edges[i]);
+            swapEnds(edges[i]);
     std::sort(edges, edges + count, [](const auto& a, const auto& b) { return a.y0 < b.y0; });
-    const Scratch<Active> activeEdges(count, unalignedScratch);
-    NMB_ASSERT("src/cpu/nimbroSegmentMaskC", line, , activeEdges);
+    const Scratch<ActiveEdge> activeEdges(count, unalignedScratch);
+    NMB_ASSERT("src/cpu/nimbroSegmentMaskC", logLine, , activeEdges);
 
     uint32_t next = 0, active = 0;
     for (int32_t y = edges[0].y0;; ++y) {
@@ -190,14 +195,14 @@ void fillEdges(const Canvas& canvas, typename Slopes::Edge* edges, uint32_t coun
             y = edges[next].y0 - 1;
             continue;
         }
-        const auto leftFirst = [](const Active& a, const Active& b) { return a.x < b.x; };
+        const auto leftFirst = [](const ActiveEdge& a, const ActiveEdge& b) { return a.x < b.x; };
         if (!std::is_sorted(+activeEdges, activeEdges + active, leftFirst))
             std::sort(+activeEdges, activeEdges + active, leftFirst);
         for (uint32_t i = 0; i + 1 < active; i += 2) {
-            Active &a = activeEdges[i], &b = activeEdges[i + 1];
+            ActiveEdge &a = activeEdges[i], &b = activeEdges[i + 1];
             canvas.row(a.x, std::max(a.x + 1, b.x), y);
-            for (Active* edge : {&a, &b})
-                edge->x = edge->side.above(edge->endX, edge->endY - y - 1);
+            for (ActiveEdge* edge : {&a, &b})
+                edge->x = edge->slope.columnAbove(edge->endX, edge->endY - y - 1);
         }
     }
 }
@@ -207,6 +212,7 @@ inline bool onOneLine(int64_t ax, int64_t ay, int64_t bx, int64_t by, int64_t cx
     return (bx - ax) * (cy - ay) == (by - ay) * (cx - ax);
 }
 
+// inmbRetrieveEdges() for both kinds of edges.
 template <class Edge>
 uint32_t retrieveEdges(uint32_t count, const uint32_t* points, Edge* edges)
 {
@@ -241,8 +247,9 @@ uint32_t retrieveEdges(uint32_t count, const uint32_t* points, Edge* edges)
     return written;
 }
 
-// ---- contours and what lies in them
+// ---- contours
 
+// The contours of an image as a finder returned them.
 struct Contours {
     uint32_t width, height;   // of the image
     const uint32_t* holeFlag; // may be null
@@ -251,14 +258,15 @@ struct Contours {
     const nmbContourLinks* hierarchy;
 };
 
-// Calls visit(c) for a contour and all that lie in it, each before those within. Without a start a contour
-// stands alone. False when a call has returned false, which ends the walk.
+// Calls visit(c) for a contour and all contours inside it, parents before their children. The children of a
+// contour without a start pointer are skipped. Ends, and returns false, as soon as a call returns false.
 template <class Visit>
 bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, uint32_t level = 0)
 {
     if (!visit(contour))
         return false;
-    // How deep contours can lie in each other: each level takes a row and a column on both sides.
+    // Every level takes at least one row and one column on both sides, so a deeper one means that the links
+    // form a loop.
     if (!contours.starts[contour] || level > std::min(contours.width, contours.height) / 2)
         return true;
     const nmbContourLinks* const links = contours.hierarchy;
@@ -268,8 +276,8 @@ bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, u
     return true;
 }
 
-// Writes a contour's edges, fills it if it is a hole, and returns their number. A contour without a start or
-// one that reaches out of the image has none.
+// Writes a contour's edges and returns their number; fills it with the hole colour when it is a hole. A
+// contour without a start pointer, or with points outside the image, has no edges.
 template <class Slopes, class Canvas>
 uint32_t retrieveContour(const Canvas& holeCanvas, const Contours& contours, int32_t contour,
                          typename Slopes::Edge* edges)

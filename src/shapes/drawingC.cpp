@@ -12,7 +12,7 @@ int32_t inmbIscolinear(int32_t ax, int32_t ay, int32_t bx, int32_t by, int32_t c
     return onOneLine(ax, ay, bx, by, cx, cy);
 }
 
-// ---- edges of both kinds
+// ---- sorting and copying, for edges of both kinds
 
 template <class Edge, class Order>
 static void sortEdges(Edge* edges, int32_t left, int32_t right, Order* compare)
@@ -58,7 +58,7 @@ static int32_t partitionEdges(Edge* edges, int32_t left, int32_t right, int32_t 
     }                                                                                                        \
     void inmbSwapEdge##suffix(Edge* edge)                                                                    \
     {                                                                                                        \
-        turnRound(*edge);                                                                                    \
+        swapEnds(*edge);                                                                                     \
     }                                                                                                        \
     void inmbQuicksortEdges##suffix(Edge* edges, int32_t left, int32_t right, Order* compare)                \
     {                                                                                                        \
@@ -75,7 +75,8 @@ EDGES(INMB_Edges_Fix, inmbEdgeOrderFix, Fix)
 
 // ---- drawing in every layout
 
-// Below the first level also those that follow.
+// The edges of a contour and all contours inside it; with a depth other than 0 also those of its next
+// siblings.
 template <class Slopes, class Canvas>
 static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t depth, const Contours& contours,
                             typename Slopes::Edge* edges)
@@ -89,7 +90,8 @@ static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t de
     return count;
 }
 
-// The colour's parameters and the canvas that they make are given in parentheses.
+// Defines the functions of one layout. The parameters for the colour, and the canvas made from them, contain
+// commas: they stand in parentheses, which UNPACKED removes.
 #define UNPACKED(...) __VA_ARGS__
 #define DRAWING(suffix, Slopes, colors, canvas, fillLine)                                                    \
     void inmbDrawLine##suffix(uint8_t* dst, uint32_t, [[maybe_unused]] uint32_t height, uint32_t stride,     \
@@ -122,9 +124,9 @@ static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t de
 
 #define THREE_COLORS (uint8_t color0, uint8_t color1, uint8_t color2)
 
-DRAWING(, RealSlopes, (uint8_t color), (OneChannel{dst, stride, color}), OneChannel::fillLine)
-DRAWING(Fix, WholeSlopes, (uint8_t color), (OneChannel{dst, stride, color}), 702)
-DRAWING(Interleaved, RealSlopes, THREE_COLORS, (Interleaved{dst, stride, {color0, color1, color2}}),
+DRAWING(, FloatSlopes, (uint8_t color), (OneChannel{dst, stride, color}), OneChannel::fillLine)
+DRAWING(Fix, IntegerSlopes, (uint8_t color), (OneChannel{dst, stride, color}), 702)
+DRAWING(Interleaved, FloatSlopes, THREE_COLORS, (Interleaved{dst, stride, {color0, color1, color2}}),
         Interleaved::fillLine)
-DRAWING(Planar, RealSlopes, THREE_COLORS, (Planar{dst, stride, {color0, color1, color2}, height}),
+DRAWING(Planar, FloatSlopes, THREE_COLORS, (Planar{dst, stride, {color0, color1, color2}, height}),
         Planar::fillLine)

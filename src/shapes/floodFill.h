@@ -1,4 +1,5 @@
-// Filling, but for how long runs are followed.
+// Flood fill by horizontal runs of pixels, shared by both variants. Each brings a class Skip, which finds the
+// end of long runs quickly.
 #pragma once
 
 #include "core/scratch.h"
@@ -9,7 +10,7 @@
 
 namespace nmb::shapes::flood {
 
-constexpr uint64_t eachByte = 0x0101010101010101; // byte of a word
+constexpr uint64_t oneInEachByte = 0x0101010101010101;
 
 inline uint64_t load8(const uint8_t* from)
 {
@@ -18,36 +19,39 @@ inline uint64_t load8(const uint8_t* from)
     return word;
 }
 
-struct Images {
+struct SourceAndResult {
     const uint8_t* src;
     uint32_t width, height, srcStride;
     uint8_t* dst;
     uint32_t dstStride;
 
-    const uint8_t* from(uint32_t y) const { return src + size_t(y) * srcStride; }
-    uint8_t* to(uint32_t y) const { return dst + size_t(y) * dstStride; }
+    const uint8_t* srcRow(uint32_t y) const { return src + size_t(y) * srcStride; }
+    uint8_t* dstRow(uint32_t y) const { return dst + size_t(y) * dstStride; }
 };
 
-// One row of an image that is being filled. A pixel is open when it has the seed's value and isn't filled
-// yet: the result is still 0 there, or, in a copy of the source, the seed's value.
-template <bool Copy>
+// A row of the source and of the result. A pixel is open when it has the seed's value and isn't filled yet:
+// then the result is still 0 there, or still has the seed's value when it began as a copy of the source.
+template <bool IsCopy>
 struct Row {
-    const uint8_t *from, *to;
-    uint8_t seed;
+    const uint8_t *src, *dst;
+    uint8_t seedValue;
 
-    // 0 where it is open.
-    uint8_t closed(uint32_t x) const { return Copy ? to[x] ^ seed : (from[x] ^ seed) | to[x]; }
+    // 0 for open pixels.
+    uint8_t closed(uint32_t x) const { return IsCopy ? dst[x] ^ seedValue : (src[x] ^ seedValue) | dst[x]; }
+    // The same for 8 pixels, one in each byte.
     uint64_t closed8(uint32_t x) const
     {
-        return Copy ? load8(to + x) ^ seed * eachByte : (load8(from + x) ^ seed * eachByte) | load8(to + x);
+        const uint64_t seedValues = seedValue * oneInEachByte;
+        return IsCopy ? load8(dst + x) ^ seedValues : (load8(src + x) ^ seedValues) | load8(dst + x);
     }
-    bool filled(uint32_t x) const { return from[x] == seed && closed(x); }
+    bool isFilled(uint32_t x) const { return src[x] == seedValue && closed(x); }
 
-    // The first open pixel from x on, or the end.
+    // The first open pixel from x on, or "end".
     uint32_t nextOpen(uint32_t x, uint32_t end) const
     {
         for (; x + 8 <= end; x += 8) {
-            const uint64_t word = closed8(x), open = (word - eachByte) & ~word & eachByte << 7;
+            // The highest bit of the lowest byte that is 0; higher bytes may be wrong.
+            const uint64_t word = closed8(x), open = (word - oneInEachByte) & ~word & oneInEachByte << 7;
             if (open)
                 return x + uint32_t(__builtin_ctzll(open)) / 8;
         }
@@ -55,7 +59,8 @@ struct Row {
             ++x;
         return x;
     }
-    // Long runs are left to skip(row, x, end), which may go on by open pixels.
+    // The first pixel from x on that isn't open, or "end". After 8 open pixels skip(row, x, end) may pass
+    // more.
     template <class Skip>
     uint32_t nextClosed(uint32_t x, uint32_t end, Skip&& skip) const
     {
@@ -70,7 +75,7 @@ struct Row {
             ++x;
         return x;
     }
-    // Where the run of open pixels begins that ends with x.
+    // The first pixel of the run of open pixels that contains x.
     uint32_t runStart(uint32_t x) const
     {
         for (; x >= 8; x -= 8)
@@ -82,26 +87,29 @@ struct Row {
     }
 };
 
-// Fills run by run. Runs whose neighbours are still to be looked at wait in a ring.
-template <bool Copy, class Skip>
-class Fill {
+// Fills run by run. Filled runs wait in a ring buffer until the rows above and below them are searched for
+// open pixels. When the ring is full, runs are dropped; a scan of the whole image then continues the fill.
+template <bool IsCopy, class Skip>
+class FloodFill {
 public:
-    Fill(const Images& images, uint8_t seed, uint8_t value, bool corners, void* ring)
-        : images(images), seed(seed), value(value), reach(corners), ring(static_cast<uint8_t*>(ring)),
-          size(2 * std::max(images.width, images.height))
+    // The ring buffer has 48 bytes for each pixel of the longer side: two runs.
+    FloodFill(const SourceAndResult& images, uint8_t seedValue, uint8_t fillValue, bool eightNeighbours,
+              void* ring)
+        : images(images), seedValue(seedValue), fillValue(fillValue), reach(eightNeighbours),
+          ring(static_cast<uint8_t*>(ring)), capacity(2 * std::max(images.width, images.height))
     {
     }
 
     nmbConnectedComponent run(uint32_t x, uint32_t y)
     {
-        area = {0, seed, x, y, x, y}; // at first the last column and row stand for the size
-        const Row<Copy> row = at(y);
+        area = {0, seedValue, x, y, x, y};
+        const Row<IsCopy> row = rowAt(y);
         const uint32_t left = row.runStart(x), right = row.nextClosed(x, images.width, Skip()) - 1;
-        take({y, left, right, right + 1, right, 1});
-        drain();
-        while (dropped) {
-            dropped = false;
-            sweep();
+        fillRun({y, left, right, right + 1, right, 1});
+        searchNeighbours();
+        while (hasDropped) {
+            hasDropped = false;
+            continueDropped();
         }
         area.rectWidth -= area.rectLeft - 1;
         area.rectHeight -= area.rectTop - 1;
@@ -109,97 +117,100 @@ public:
     }
 
 private:
+    // A run and its parent, the run next to which it was found. The first run has an empty parent.
     struct Run {
         uint32_t y, left, right;
-        uint32_t parentLeft, parentRight; // the run from which it was found
-        int32_t direction;                // from there to here
+        uint32_t parentLeft, parentRight;
+        int32_t direction; // from the parent's row to this one: 1 or -1
     };
 
-    Row<Copy> at(uint32_t y) const { return {images.from(y), images.to(y), seed}; }
+    Row<IsCopy> rowAt(uint32_t y) const { return {images.srcRow(y), images.dstRow(y), seedValue}; }
 
-    void take(const Run& run)
+    void fillRun(const Run& run)
     {
-        memset(images.to(run.y) + run.left, value, run.right - run.left + 1);
+        memset(images.dstRow(run.y) + run.left, fillValue, run.right - run.left + 1);
         area.pixelCount += run.right - run.left + 1;
         area.rectLeft = std::min(area.rectLeft, run.left);
         area.rectWidth = std::max(area.rectWidth, run.right);
         area.rectTop = std::min(area.rectTop, run.y);
         area.rectHeight = std::max(area.rectHeight, run.y);
-        if (waiting == size) {
-            dropped = true;
+        if (waiting == capacity) {
+            hasDropped = true;
             return;
         }
         memcpy(ring + sizeof(Run) * write, &run, sizeof run);
-        write = write + 1 == size ? 0 : write + 1;
+        write = write + 1 == capacity ? 0 : write + 1;
         ++waiting;
     }
 
-    void drain()
+    void searchNeighbours()
     {
         while (waiting) {
             Run run;
             memcpy(&run, ring + sizeof(Run) * read, sizeof run);
-            read = read + 1 == size ? 0 : read + 1;
+            read = read + 1 == capacity ? 0 : read + 1;
             --waiting;
             const uint32_t left = run.left - (run.left >= reach ? reach : 0), right = run.right + 1 + reach;
-            look(run, run.direction, left, right);
-            // Back to where it was found only beside what it was found from.
-            look(run, -run.direction, left, run.parentLeft);
-            look(run, -run.direction, run.parentRight + 1, right);
+            searchRow(run, run.direction, left, right);
+            // In the parent's row, the pixels beside the parent.
+            searchRow(run, -run.direction, left, run.parentLeft);
+            searchRow(run, -run.direction, run.parentRight + 1, right);
         }
     }
 
-    // Takes the open runs that touch the columns from x to end - 1 in the next row.
-    void look(const Run& parent, int32_t direction, uint32_t x, uint32_t end)
+    // Fills the runs of open pixels with a pixel in the columns from x to end - 1 of the row next to the
+    // parent.
+    void searchRow(const Run& parent, int32_t direction, uint32_t x, uint32_t end)
     {
         const uint32_t y = parent.y + uint32_t(direction);
         if (y >= images.height)
             return;
-        const Row<Copy> row = at(y);
+        const Row<IsCopy> row = rowAt(y);
         end = std::min(end, images.width);
-        bool first = true;
+        bool first = true; // only the first run can begin before x
         for (; (x = row.nextOpen(x, end)) < end; first = false) {
             const uint32_t left = first ? row.runStart(x) : x;
             const uint32_t stop = row.nextClosed(x, images.width, Skip());
-            take({y, left, stop - 1, parent.left, parent.right, direction});
+            fillRun({y, left, stop - 1, parent.left, parent.right, direction});
             x = stop + 1;
         }
     }
 
-    // Goes on where runs were lost because the ring was full: wherever an open pixel touches a filled one.
-    void sweep()
+    // Looks for open pixels that touch filled ones, and fills on from there.
+    void continueDropped()
     {
         for (uint32_t y = 0; y < images.height; ++y) {
-            const Row<Copy> row = at(y);
+            const Row<IsCopy> row = rowAt(y);
             for (uint32_t x = 0; (x = row.nextOpen(x, images.width)) < images.width;) {
                 const uint32_t stop = row.nextClosed(x, images.width, Skip());
-                if ((y && touches(at(y - 1), x, stop)) ||
-                    (y + 1 < images.height && touches(at(y + 1), x, stop))) {
-                    take({y, x, stop - 1, stop, stop - 1, 1});
-                    drain();
+                if ((y && touchesFilled(rowAt(y - 1), x, stop)) ||
+                    (y + 1 < images.height && touchesFilled(rowAt(y + 1), x, stop))) {
+                    fillRun({y, x, stop - 1, stop, stop - 1, 1});
+                    searchNeighbours();
                 }
                 x = stop + 1;
             }
         }
     }
 
-    bool touches(const Row<Copy>& row, uint32_t x, uint32_t end) const
+    // Whether a run from x to end - 1 touches a filled pixel in the row next to it.
+    bool touchesFilled(const Row<IsCopy>& row, uint32_t x, uint32_t end) const
     {
         end = std::min(end + reach, images.width);
         for (x -= x >= reach ? reach : 0; x < end; ++x)
-            if (row.filled(x))
+            if (row.isFilled(x))
                 return true;
         return false;
     }
 
-    const Images images;
-    const uint8_t seed, value;
-    const uint32_t reach; // to neighbours at corners
+    const SourceAndResult images;
+    const uint8_t seedValue, fillValue;
+    const uint32_t reach; // 1 when pixels that touch at a corner are connected, else 0
     uint8_t* const ring;
-    const uint32_t size;
+    const uint32_t capacity; // in runs
     uint32_t read = 0, write = 0, waiting = 0;
-    bool dropped = false;
-    nmbConnectedComponent area;
+    bool hasDropped = false;
+    nmbConnectedComponent area; // until run() ends, its width and height are the last column and row
 };
 
 template <class Skip>
@@ -207,14 +218,15 @@ void fillSimple(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
                 uint32_t dstStride, uint32_t seedX, uint32_t seedY, uint8_t newValue,
                 nmbConnectedComponent* component, uint8_t connectivity, void* lineBuffer)
 {
-    const Images images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
+    const SourceAndResult images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
     const size_t size = size_t(dstStride) * srcHeight;
     memset(dst, 0, size);
     nmbConnectedComponent area = {};
     if (seedX < srcWidth && seedY < srcHeight) {
-        const uint8_t marker = newValue ? newValue : 255; // it tells what is filled
-        area = Fill<false, Skip>(images, images.from(seedY)[seedX], marker, connectivity == 8, lineBuffer)
-                   .run(seedX, seedY);
+        const uint8_t marker = newValue ? newValue : 255; // 0 would mean "not filled yet"
+        area =
+            FloodFill<false, Skip>(images, images.srcRow(seedY)[seedX], marker, connectivity == 8, lineBuffer)
+                .run(seedX, seedY);
         if (!newValue)
             memset(dst, 0, size);
     }
@@ -227,23 +239,23 @@ nmbResult fillMerged(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
                      uint8_t* dst, uint32_t dstStride, uint32_t seedX, uint32_t seedY, uint8_t newValue,
                      nmbConnectedComponent* component, uint8_t connectivity)
 {
-    const Images images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
+    const SourceAndResult images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
     if (seedX >= srcWidth || seedY >= srcHeight)
         return NIMBRO_RESULT_BAD_ARGUMENT;
     const Scratch<uint8_t> lineBuffer(Size(std::max(srcWidth, srcHeight)) * 48);
     if (!lineBuffer)
         return NIMBRO_RESULT_NO_MEMORY;
-    const auto copy = [&] {
+    const auto copySource = [&] {
         for (uint32_t y = 0; y < srcHeight; ++y)
-            memcpy(images.to(y), images.from(y), srcWidth);
+            memcpy(images.dstRow(y), images.srcRow(y), srcWidth);
     };
-    copy();
-    const uint8_t seed = images.from(seedY)[seedX];
-    const uint8_t marker = newValue == seed ? uint8_t(~seed) : newValue;
+    copySource();
+    const uint8_t seedValue = images.srcRow(seedY)[seedX];
+    const uint8_t marker = newValue == seedValue ? uint8_t(~seedValue) : newValue;
     const nmbConnectedComponent area =
-        Fill<true, Skip>(images, seed, marker, connectivity == 8, lineBuffer).run(seedX, seedY);
-    if (newValue == seed)
-        copy();
+        FloodFill<true, Skip>(images, seedValue, marker, connectivity == 8, lineBuffer).run(seedX, seedY);
+    if (newValue == seedValue)
+        copySource();
     if (!component)
         return NIMBRO_RESULT_FAIL;
     *component = area;

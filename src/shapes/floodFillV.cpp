@@ -7,14 +7,15 @@ using namespace nmb::shapes::flood;
 namespace {
 
 struct SkipVectors {
-    // Kept apart, or every row would prepare for it.
-    template <bool Copy>
-    [[gnu::noinline]] uint32_t operator()(Row<Copy> row, uint32_t x, uint32_t end) const
+    // Inlined, its constants would be loaded for every row, also where all runs are short.
+    template <bool IsCopy>
+    [[gnu::noinline]] uint32_t operator()(Row<IsCopy> row, uint32_t x, uint32_t end) const
     {
-        const uint8x16_t seed = vdupq_n_u8(row.seed);
+        const uint8x16_t seedValue = vdupq_n_u8(row.seedValue);
         const auto closed = [&](uint32_t at) {
-            const uint8x16_t to = vld1q_u8(row.to + at);
-            return Copy ? veorq_u8(to, seed) : vorrq_u8(veorq_u8(vld1q_u8(row.from + at), seed), to);
+            const uint8x16_t dst = vld1q_u8(row.dst + at);
+            return IsCopy ? veorq_u8(dst, seedValue)
+                          : vorrq_u8(veorq_u8(vld1q_u8(row.src + at), seedValue), dst);
         };
         for (; x + 32 <= end; x += 32) {
             const uint8x16_t both = vorrq_u8(closed(x), closed(x + 16));

@@ -1,4 +1,4 @@
-// How edge pixels vote for the centres of circles, which lie along their gradients.
+// The votes of edge pixels for the centres of circles, which lie along the pixels' gradients.
 #pragma once
 
 #include "nimbro/shapes.h"
@@ -7,22 +7,24 @@
 
 NIMBRO_BEGIN
 
-// Orders the indices by their keys, the largest first. Which of equal keys comes first shows in the circles
-// found.
+// Sorts the indices by their keys, the largest first: keys[indices[i]] descends. The order among equal keys
+// affects which circles are found, so any change to it changes results.
 NIMBRO_API void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys);
 
 NIMBRO_END
 
 namespace nmb::shapes {
 
-// Positions are in 1/1024 pixels.
+// A ray from an edge pixel along its gradient. At radius r it is at (x + r * stepX, y + r * stepY), all in
+// 1/1024 pixels.
 struct Ray {
     int32_t x, y, stepX, stepY;
 
-    Ray back() const { return {x, y, -stepX, -stepY}; }
+    Ray reversed() const { return {x, y, -stepX, -stepY}; }
 
-    // The first radius from this one on whose row is inside, for a ray that leads there.
-    int64_t enters(int64_t first, uint32_t height) const
+    // The first radius, not below "first", at which the ray is in a row from 0 to height - 1. For a ray that
+    // never is, any radius not below "first".
+    int64_t enterRows(int64_t first, uint32_t height) const
     {
         const int64_t end = int64_t(height) * 1024, start = y + first * stepY;
         if (start < 0 && stepY > 0)
@@ -32,13 +34,16 @@ struct Ray {
         return first;
     }
 
-    // How many radii from the first on lie inside the image.
-    int64_t inside(int64_t first, int64_t last, uint32_t width, uint32_t height) const
+    // The number of radii from "first" to "last" before the ray leaves the image.
+    int64_t countInside(int64_t first, int64_t last, uint32_t width, uint32_t height) const
     {
         return std::max<int64_t>(
-            std::min({last, reach(x, stepX, first, width), reach(y, stepY, first, height)}) - first + 1, 0);
+            std::min({last, lastInside(x, stepX, first, width), lastInside(y, stepY, first, height)}) -
+                first + 1,
+            0);
     }
 
+    // Adds a vote at each of "count" radii from "first" on. The stride is in cells.
     template <class Cell>
     void vote(int64_t first, int64_t count, Cell* accumulator, uint32_t stride) const
     {
@@ -48,8 +53,9 @@ struct Ray {
     }
 
 private:
-    // The last radius at which a coordinate is inside; below the first when none is.
-    static int64_t reach(int32_t from, int32_t step, int64_t first, uint32_t size)
+    // The last radius at which a coordinate is between 0 and size; first - 1 when it is outside already at
+    // "first".
+    static int64_t lastInside(int32_t from, int32_t step, int64_t first, uint32_t size)
     {
         const int64_t end = int64_t(size) * 1024, start = from + first * step;
         if (start < 0 || start >= end)

@@ -13,16 +13,18 @@ using namespace nmb::shapes;
 void calc_accumDataC(int32_t stepX, int32_t stepY, int32_t x0, int32_t y0, int32_t minRadius,
                      int32_t maxRadius, uint32_t accStride, uint32_t* accum, uint32_t height, uint32_t width)
 {
-    const Ray ray = {x0, y0, stepX, stepY};
-    for (const Ray& way : {ray, ray.back()})
-        way.vote(minRadius, way.inside(minRadius, maxRadius, width, height), accum, accStride);
+    const Ray forward = {x0, y0, stepX, stepY};
+    for (const Ray& ray : {forward, forward.reversed()})
+        ray.vote(minRadius, ray.countInside(minRadius, maxRadius, width, height), accum, accStride);
 }
 
-// ---- sorting: a quicksort after Bentley and McIlroy. Its steps decide which of equal keys comes first.
+// ---- sorting: the quicksort of Bentley and McIlroy. Results depend on the order in which it leaves equal
+// keys.
 
 namespace {
 
-struct Order {
+// Sorts indices of keys, the largest key first.
+struct DescendingKeys {
     const int32_t* keys;
 
     bool before(int32_t a, int32_t b) const { return keys[a] > keys[b]; }
@@ -54,19 +56,20 @@ struct Order {
     }
 };
 
-struct Range {
+// Indices from "first" to "last", both included.
+struct IndexRange {
     int32_t *first, *last;
 
     ptrdiff_t size() const { return last - first + 1; }
 };
 
-// Leaves in front what comes before the pivot, at the end what comes after it, and equal keys between them.
-// False when it found nothing to move.
-bool partition(const Order& order, Range all, Range& front, Range& end)
+// Three-way partition: moves the keys before the pivot to the front, those after it to the end, and those
+// equal to it between them. False when nothing had to be swapped.
+bool partition(const DescendingKeys& order, IndexRange all, IndexRange& front, IndexRange& end)
 {
     std::swap(*order.pivot(all.first, all.last), *all.first);
     const int32_t pivot = *all.first;
-    // Equal keys gather at both ends first.
+    // Keys equal to the pivot are gathered at both ends first, and moved to the middle afterwards.
     int32_t *left = all.first + 1, *right = all.last, *leftEqual = left, *rightEqual = right;
     bool moved = false;
     for (;; ++left, --right) {
@@ -101,20 +104,22 @@ bool partition(const Order& order, Range all, Range& front, Range& end)
 
 void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys)
 {
-    const Order order = {keys};
-    Range waiting[48]; // the longer parts: each is at most half of the one before it
+    const DescendingKeys order = {keys};
+    // The shorter part is always sorted first, so that of the waiting ones each is at most half as long as
+    // the one before it.
+    IndexRange waiting[48];
     int count = 0;
     if (n > 1)
         waiting[count++] = {indices, indices + n - 1};
     while (count) {
-        Range range = waiting[--count], front, end;
+        IndexRange range = waiting[--count], front, end;
         while (range.size() > 1) {
             if (range.size() <= 7 || !partition(order, range, front, end)) {
                 order.insertionSort(range.first, range.last);
                 break;
             }
             const bool frontWaits = front.size() > end.size();
-            const Range& longer = frontWaits ? front : end;
+            const IndexRange& longer = frontWaits ? front : end;
             range = frontWaits ? end : front;
             if (range.size() > 1)
                 waiting[count++] = longer;
@@ -128,32 +133,32 @@ void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys)
 
 namespace {
 
-// What the detector knows of an image, and its work area.
+// The image's edges and gradients in packed rows, and working memory.
 struct CircleSearch {
     uint32_t width, height;
-    const uint8_t* edges;    // in packed rows
-    int16_t *dx, *dy;        // likewise; for edge points they become steps of 1/1024 pixels
-    uint32_t* accumulator;   // cleared; rows of width + 2
-    uint8_t *work, *workEnd; // may begin with the edges and gradients, which are read first
+    const uint8_t* edges;
+    int16_t *dx, *dy;        // replaced, at edge pixels, by the step along the gradient in 1/1024 pixels
+    uint32_t* accumulator;   // cleared; rows of width + 2 cells
+    uint8_t *work, *workEnd; // overlaps the edges and gradients: usable once the votes are cast
 };
 
-struct CircleRules {
-    uint32_t most, minDistance, threshold, minRadius, maxRadius;
+struct CircleLimits {
+    uint32_t maxCircles, minDistance, threshold, minRadius, maxRadius;
 };
 
-struct Point {
+struct EdgePoint {
     int32_t x, y;
 };
 
-// A sequence that releases its blocks.
-struct Sequence : nmbSeq {
-    explicit Sequence(uint32_t elemSize)
+// A sequence with storage of its own, which it releases.
+struct OwningSequence : nmbSeq {
+    explicit OwningSequence(uint32_t elemSize)
     {
         nmbInitMemStorage(&own);
         nmbInitSeq(this, elemSize, &own);
     }
-    ~Sequence() { nmbDeInitMemStorage(&own); }
-    Sequence(const Sequence&) = delete;
+    ~OwningSequence() { nmbDeInitMemStorage(&own); }
+    OwningSequence(const OwningSequence&) = delete;
 
     nmbMemStorage own;
 };
@@ -163,6 +168,7 @@ int32_t rounded(float value) // halves away from zero
     return int32_t(value < 0 ? value - 0.5 : value + 0.5);
 }
 
+// Lists the edge pixels that have a gradient, and scales their gradients to steps of one pixel.
 void findEdgePoints(const CircleSearch& image, nmbSeq& points)
 {
     size_t at = 0;
@@ -170,10 +176,10 @@ void findEdgePoints(const CircleSearch& image, nmbSeq& points)
         for (uint32_t x = 0; x < image.width; ++x, ++at) {
             if (!image.edges[at] || !(image.dx[at] | image.dy[at]))
                 continue;
-            const float dx = image.dx[at], dy = image.dy[at], size = std::sqrt(dx * dx + dy * dy);
-            image.dx[at] = int16_t(rounded(dx * 1024 / size));
-            image.dy[at] = int16_t(rounded(dy * 1024 / size));
-            const Point point = {int32_t(x), int32_t(y)};
+            const float dx = image.dx[at], dy = image.dy[at], length = std::sqrt(dx * dx + dy * dy);
+            image.dx[at] = int16_t(rounded(dx * 1024 / length));
+            image.dy[at] = int16_t(rounded(dy * 1024 / length));
+            const EdgePoint point = {int32_t(x), int32_t(y)};
             nmbSeqPush(&points, &point);
         }
 }
@@ -183,7 +189,7 @@ void eachPoint(const nmbSeq& points, Visit visit)
 {
     uint32_t left = uint32_t(points.total);
     for (const nmbMemBlock* block = points.storage->firstBlock; left; block = block->next) {
-        const Point* const here = reinterpret_cast<const Point*>(block + 1);
+        const EdgePoint* const here = reinterpret_cast<const EdgePoint*>(block + 1);
         const uint32_t count = std::min(left, points.elemsPerBlock);
         for (uint32_t i = 0; i < count; ++i)
             visit(here[i]);
@@ -191,31 +197,32 @@ void eachPoint(const nmbSeq& points, Visit visit)
     }
 }
 
-// Long rays cross so much of a large accumulator that each vote would wait for memory. So all vote in one
-// band of rows, which a cache holds, before they go on in the next. Shorter ones stay among few rows anyway.
-void vote(const CircleSearch& image, const CircleRules& rules, const nmbSeq& points)
+// Long rays cross so much of a large accumulator that every vote would miss the cache. Therefore all points
+// vote in one band of rows that fits in the cache before they vote in the next band. When rays are short the
+// whole image is one band.
+void castVotes(const CircleSearch& image, const CircleLimits& limits, const nmbSeq& points)
 {
-    const uint32_t stride = image.width + 2, cached = std::max((1u << 17) / stride, 16u);
-    const int32_t least = int32_t(rules.minRadius), most = int32_t(rules.maxRadius);
-    const uint32_t rows = most > int64_t(16) * cached ? cached : image.height;
+    const uint32_t stride = image.width + 2, cachedRows = std::max((1u << 17) / stride, 16u);
+    const int32_t minRadius = int32_t(limits.minRadius), maxRadius = int32_t(limits.maxRadius);
+    const uint32_t rows = maxRadius > int64_t(16) * cachedRows ? cachedRows : image.height;
     for (uint32_t top = 0; top < image.height; top += std::min(rows, image.height - top)) {
         const uint32_t height = std::min(rows, image.height - top);
         uint32_t* const band = image.accumulator + size_t(top) * stride;
-        eachPoint(points, [&](const Point& point) {
+        eachPoint(points, [&](const EdgePoint& point) {
             const int32_t y = point.y - int32_t(top);
-            if (int64_t(y) + most < 0 || int64_t(y) - most >= height)
+            if (int64_t(y) + maxRadius < 0 || int64_t(y) - maxRadius >= height)
                 return;
             const size_t at = size_t(point.y) * image.width + size_t(point.x);
-            const Ray ray = {point.x * 1024, y * 1024, image.dx[at], image.dy[at]};
-            for (const Ray& way : {ray, ray.back()}) {
-                const int64_t first = way.enters(least, height);
-                way.vote(first, way.inside(first, most, image.width, height), band, stride);
+            const Ray forward = {point.x * 1024, y * 1024, image.dx[at], image.dy[at]};
+            for (const Ray& ray : {forward, forward.reversed()}) {
+                const int64_t first = ray.enterRows(minRadius, height);
+                ray.vote(first, ray.countInside(first, maxRadius, image.width, height), band, stride);
             }
         });
     }
 }
 
-// Cells with more votes than the threshold and than their neighbours at the sides.
+// Lists the indices of cells with more votes than the threshold and than their four neighbours.
 void findCentres(const CircleSearch& image, uint32_t threshold, nmbSeq& centres)
 {
     const uint32_t stride = image.width + 2;
@@ -230,23 +237,25 @@ void findCentres(const CircleSearch& image, uint32_t threshold, nmbSeq& centres)
         }
 }
 
-// Distances of the edge points from a centre, by whole pixels.
+// The distances of the edge points from a centre, with a histogram by whole pixels. Both arrays have room for
+// all edge points.
 class Distances {
 public:
-    Distances(uint32_t farthest, float* unsorted, float* sorted)
-        : counts(Size(farthest) + 2), farthest(farthest), unsorted(unsorted), sorted(sorted)
+    Distances(uint32_t maxDistance, float* unsorted, float* sorted)
+        : counts(Size(maxDistance) + 2), maxDistance(maxDistance), unsorted(unsorted), sorted(sorted)
     {
     }
-    explicit operator bool() const { return bool(counts); }
+    explicit operator bool() const { return bool(counts); } // false without memory
 
-    void measure(const nmbSeq& points, float x, float y, float least, float most)
+    // Takes the edge points whose squared distance from (x, y) lies between the limits.
+    void measure(const nmbSeq& points, float x, float y, float minSquared, float maxSquared)
     {
-        std::fill_n(+counts, farthest + 2, 0u);
+        std::fill_n(+counts, maxDistance + 2, 0u);
         n = 0;
-        eachPoint(points, [=, this](const Point& point) {
+        eachPoint(points, [=, this](const EdgePoint& point) {
             const float dx = x - float(point.x), dy = y - float(point.y), squared = dy * dy + dx * dx;
             unsorted[n] = squared;
-            n += squared >= least && squared <= most;
+            n += squared >= minSquared && squared <= maxSquared;
         });
         for (uint32_t i = 0; i < n; ++i) {
             unsorted[i] = std::sqrt(unsorted[i]);
@@ -254,62 +263,64 @@ public:
         }
     }
 
-    // Whether more than "threshold" may lie within a pixel of each other.
-    bool mayHold(uint32_t threshold) const
+    // Quick test from the histogram: false when no ring one pixel wide has more than "threshold" points.
+    bool mayExceed(uint32_t threshold) const
     {
-        for (uint32_t i = 0; i <= farthest; ++i)
+        for (uint32_t i = 0; i <= maxDistance; ++i)
             if (counts[i] + counts[i + 1] > threshold)
                 return true;
         return false;
     }
 
-    // The radius around which the most lie for its length, and how many they are.
-    uint32_t best(float maxRadius, float& radius)
+    // Divides the points into rings about one pixel wide and returns the number of points in the best one:
+    // that with the most points in proportion to its radius.
+    uint32_t findBestRing(float maxRadius, float& radius)
     {
         sort();
-        uint32_t start = 0, most = 0;
+        uint32_t start = 0, best = 0;
         radius = 0;
         for (uint32_t i = 1; i < n && sorted[i] <= maxRadius; ++i) {
             if (sorted[i] - sorted[start] <= 1)
                 continue;
             const uint32_t count = i - start;
             const float middle = sorted[(start + i + 1) / 2];
-            if (radius * float(count) >= float(most) * middle || (radius < 1.1920929e-07f && count >= most)) {
+            if (radius * float(count) >= float(best) * middle || (radius < 1.1920929e-07f && count >= best)) {
                 radius = middle;
-                most = count;
+                best = count;
             }
             start = i;
         }
-        return most;
+        return best;
     }
 
 private:
+    // Bucket sort: by whole pixels from the histogram, then within each bucket.
     void sort()
     {
         uint32_t end = 0;
-        for (uint32_t i = 0; i <= farthest + 1; ++i) // where each whole distance begins
+        for (uint32_t i = 0; i <= maxDistance + 1; ++i) // counts become the first index of each bucket
             end += std::exchange(counts[i], end);
-        for (uint32_t i = 0; i < n; ++i)
+        for (uint32_t i = 0; i < n; ++i) // and then the end of each bucket
             sorted[counts[uint32_t(unsorted[i])]++] = unsorted[i];
-        for (uint32_t i = 0, begin = 0; i <= farthest + 1; begin = counts[i++])
+        for (uint32_t i = 0, begin = 0; i <= maxDistance + 1; begin = counts[i++])
             std::sort(sorted + begin, sorted + counts[i]);
     }
 
     const Scratch<uint32_t> counts;
-    const uint32_t farthest;
+    const uint32_t maxDistance;
     float *const unsorted, *const sorted;
     uint32_t n = 0;
 };
 
 // Returns the number of circles.
-uint32_t findCircles(const CircleSearch& image, const CircleRules& rules, nmbCircle* circles)
+uint32_t findCircles(const CircleSearch& image, const CircleLimits& limits, nmbCircle* circles)
 {
-    Sequence points(sizeof(Point)), centres(sizeof(int32_t));
+    OwningSequence points(sizeof(EdgePoint)), centres(sizeof(int32_t));
     findEdgePoints(image, points);
     if (!points.total)
         return 0;
-    vote(image, rules, points);
-    findCentres(image, rules.threshold, centres);
+    castVotes(image, limits, points);
+    findCentres(image, limits.threshold, centres);
     if (!centres.total)
         return 0;
 
@@ -325,30 +336,31 @@ uint32_t findCircles(const CircleSearch& image, const CircleRules& rules, nmbCir
         return 0;
     }
 
-    const uint32_t farthest = std::min(rules.maxRadius, image.width + image.height);
+    const uint32_t maxDistance = std::min(limits.maxRadius, image.width + image.height);
     float* const values = reinterpret_cast<float*>(image.work);
-    Distances distances(farthest, values, values + points.total);
+    Distances distances(maxDistance, values, values + points.total);
     if (!distances)
         return 0;
-    const float apart = float(std::max(rules.minDistance, 1u)), least = float(rules.minRadius),
-                most = float(rules.maxRadius);
+    const float minDistance = float(std::max(limits.minDistance, 1u)), minRadius = float(limits.minRadius),
+                maxRadius = float(limits.maxRadius);
     uint32_t found = 0;
     nmbSeqReader reader;
     nmbStartReadSeq(&centres, &reader);
-    for (int32_t i = 0; i < centres.total && found < rules.most;
+    for (int32_t i = 0; i < centres.total && found < limits.maxCircles;
          ++i, nmbNextSeqElem(&reader, sizeof(int32_t))) {
         const uint32_t cell = *reinterpret_cast<const uint32_t*>(reader.current), stride = image.width + 2;
         const int32_t column = int32_t(cell % stride), row = int32_t(cell / stride);
         const float x = float(column) + 0.5f, y = float(row) + 0.5f;
-        const bool taken = std::any_of(circles, circles + found, [=](const nmbCircle& other) {
+        const bool isTooNear = std::any_of(circles, circles + found, [=](const nmbCircle& other) {
             const float dx = float(other.x) - x, dy = float(other.y) - y;
-            return dx * dx + dy * dy < apart * apart;
+            return dx * dx + dy * dy < minDistance * minDistance;
         });
-        if (taken)
+        if (isTooNear)
             continue;
-        distances.measure(points, x, y, least * least, most * most);
+        distances.measure(points, x, y, minRadius * minRadius, maxRadius * maxRadius);
         float radius;
-        if (distances.mayHold(rules.threshold) && distances.best(most, radius) > rules.threshold)
+        if (distances.mayExceed(limits.threshold) &&
+            distances.findBestRing(maxRadius, radius) > limits.threshold)
             circles[found++] = {column, row, rounded(radius)};
     }
     return found;
@@ -362,7 +374,8 @@ void nmbHoughCircleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
                        void* data)
 {
     *numCircle = 0;
-    // The votes, both planes of the gradient and the edges; only the smallest images lack the room for them.
+    // Votes, both planes of the gradient, edges. data is large enough for them, but for images that are one
+    // pixel wide or high or have only a few pixels.
     const uint64_t size = uint64_t(srcWidth) * srcHeight,
                    votes = (uint64_t(srcWidth) + 2) * (uint64_t(srcHeight) + 2) * sizeof(uint32_t),
                    used = votes + size * (2 * sizeof(int16_t) + 1);
@@ -388,10 +401,10 @@ void nmbHoughCircleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
                                  .accumulator = static_cast<uint32_t*>(data),
                                  .work = work,
                                  .workEnd = static_cast<uint8_t*>(data) + 16 * size};
-    const CircleRules rules = {.most = maxCircle,
-                               .minDistance = minDist,
-                               .threshold = accThreshold,
-                               .minRadius = minRadius,
-                               .maxRadius = maxRadius};
-    *numCircle = findCircles(search, rules, circles);
+    const CircleLimits limits = {.maxCircles = maxCircle,
+                                 .minDistance = minDist,
+                                 .threshold = accThreshold,
+                                 .minRadius = minRadius,
+                                 .maxRadius = maxRadius};
+    *numCircle = findCircles(search, limits, circles);
 }

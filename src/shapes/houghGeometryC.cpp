@@ -6,10 +6,10 @@
 
 namespace {
 
-// Angles are turned into sine and cosine in double precision; each coordinate is rounded to float where it is
-// stored.
+// The two points where a line crosses the border of its tile, y before x. Coordinates are calculated in
+// double precision and rounded to float only here.
 struct Crossing {
-    float *p1, *p2; // y before x
+    float *p1, *p2;
 
     void set(double y1, double x1, double y2, double x2) const
     {
@@ -18,7 +18,7 @@ struct Crossing {
     }
     void setFirst(double y, double x) const { p1[0] = float(y), p1[1] = float(x); }
     void setSecond(double y, double x) const { p2[0] = float(y), p2[1] = float(x); }
-    void miss() const { set(-1, -1, -1, -1); }
+    void setMissed() const { set(-1, -1, -1, -1); }
 };
 
 bool within(float value, float end)
@@ -26,7 +26,8 @@ bool within(float value, float end)
     return 0 <= value && value <= end;
 }
 
-bool isFlat(float theta) // more across than down
+// Whether the line with this normal is closer to horizontal than to vertical.
+bool isFlat(float theta)
 {
     return theta > M_PI_4 && theta < 3 * M_PI_4;
 }
@@ -41,6 +42,9 @@ float mean(const float* values, uint16_t n)
 
 } // namespace
 
+// In both functions the foot is the point of the line that is nearest to the corner: where the normal through
+// the corner meets the line.
+
 void getLineCoordsInTileFromUpperLeft(float theta, float rho, const uint16_t size[2], float p1[2],
                                       float p2[2])
 {
@@ -50,7 +54,7 @@ void getLineCoordsInTileFromUpperLeft(float theta, float rho, const uint16_t siz
     const float footX = float(rho * c), footY = float(rho * s);
     const bool inColumns = within(footX, w), inRows = within(footY, h);
     if (!inColumns && !inRows)
-        return crossing.miss();
+        return crossing.setMissed();
     if (theta == 0)
         return crossing.set(0, footX, h, footX);
     if (inColumns && inRows) {
@@ -78,7 +82,7 @@ void getLineCoordsInTileFromUpperLeft(float theta, float rho, const uint16_t siz
         else
             crossing.setFirst(0, p2[1] + t * h);
     } else {
-        crossing.miss();
+        crossing.setMissed();
     }
 }
 
@@ -91,7 +95,7 @@ void getLineCoordsInTileFromUpperRight(float theta, float rho, const uint16_t si
     const float footX = float(w + rho * c), footY = float(rho * s);
     const bool inColumns = within(footX, w), inRows = within(footY, h);
     if (!inColumns && !inRows)
-        return crossing.miss();
+        return crossing.setMissed();
     if (std::abs(double(theta - 1.5707964f)) < 1e-5)
         return crossing.set(footY, 0, footY, w);
     if (inColumns && inRows) {
@@ -118,7 +122,7 @@ void getLineCoordsInTileFromUpperRight(float theta, float rho, const uint16_t si
         else
             crossing.setFirst(0, p2[1] + t * h);
     } else {
-        crossing.miss();
+        crossing.setMissed();
     }
 }
 
@@ -205,7 +209,8 @@ void getLineCoordsByLinearRegression(const float* ys, const float* xs, const flo
                                      const float size[2], float theta, uint16_t n, float out1[2],
                                      float out2[2])
 {
-    // Along the axis that the line follows more closely, and across it.
+    // Coordinates are indexed as in points, 0 for y and 1 for x. The fit gives the coordinate "across" as a
+    // function of that "along" the axis to which the line is closer.
     const int along = isFlat(theta), across = !along;
     const float *const alongs = along ? xs : ys, *const acrosses = along ? ys : xs;
     float slope, intercept;

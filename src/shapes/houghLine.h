@@ -1,21 +1,22 @@
-// The geometry of lines in the tiles of the Hough transform.
+// The steps of the line detector: a Hough transform finds the strongest lines in each tile of the image, and
+// lines that continue each other in neighbouring tiles are joined.
 //
-// A line has a normal angle and a distance along the normal from a corner of its tile, so that no distance is
-// negative: below a quarter turn from the upper left corner, from there on from the upper right one. Both are
-// measured in the tile's own columns and rows. Single points are y before x, segments x before y.
+// A line in a tile is given by the angle of its normal, theta, from 0 to pi, and its distance from a corner
+// of the tile, rho: from the upper left corner when theta is below pi / 2, else from the upper right one. So
+// no distance is negative. Single points are y before x, segments x before y.
 #pragma once
 
 #include "nimbro/shapes.h"
 
 NIMBRO_BEGIN
 
-// A line found in a tile: the third strongest has rank 2.
+// A line found in a tile.
 typedef struct HoughTileLine {
-    uint16_t angle; // in parts of a half turn
+    uint16_t angle; // theta in units of pi / 64
     uint16_t distance;
     uint16_t votes;
-    uint16_t used; // 1 once it belongs to a line of the image
-    uint16_t rank;
+    uint16_t used; // 1 once it is part of a line across tiles
+    uint16_t rank; // among the tile's lines, 0 for the strongest
 } HoughTileLine;
 
 typedef struct HoughLineParams {
@@ -33,19 +34,20 @@ typedef struct HoughTileInfo {
 
 enum { houghLinePoints = 512 };
 
-// A line of the image while tiles are added at its ends.
+// A line across tiles, in the image's coordinates. It grows by one tile after another at both ends; its part
+// in each tile is a segment. Arrays of two hold a value for each end.
 typedef struct HoughGlobalLine {
     float x1, y1, x2, y2;
     float theta;
     float votes;
     float rho;
-    float pointX[houghLinePoints], pointY[houghLinePoints]; // ends of its parts, two for each
+    float pointX[houghLinePoints], pointY[houghLinePoints]; // the two ends of every part
     uint16_t tileX[2], tileY[2];
     uint16_t edgeType[2];
-    uint16_t pointCount; // parts
+    uint16_t pointCount; // the number of parts, each with two points
 } HoughGlobalLine;
 
-// Where on a tile's border a line ends, clockwise from the upper left corner.
+// Edge types: the corner or side of a tile at which a line ends, clockwise from the upper left corner.
 enum {
     houghUpperLeft,
     houghTop,
@@ -60,24 +62,27 @@ enum {
 
 // ---- one tile
 
-// Writes a tile's strongest lines: cells with more votes than the threshold and their neighbours at the
-// sides.
+// Writes a tile's strongest lines, up to maxLines, which is at most 3: the accumulator's local maxima with
+// more votes than the threshold.
 NIMBRO_API void localMaxSearchInArea(const uint16_t* accum, int32_t numAngles, int32_t numDists,
                                      HoughTileLine* lines, uint16_t* pCount, int32_t threshold,
                                      int32_t maxLines);
-// Keeps the three largest keys, votes before cells, in descending order.
+// Inserts a cell into the list of the three cells with the most votes. Entries are votes << 16 | cellIndex,
+// in descending order.
 NIMBRO_API void addLineIdxToList(uint32_t votes, uint32_t cellIndex, uint32_t list[3]);
 
-// The points where a line crosses its tile's border, (-1, -1) when it misses the tile. The size is width and
-// height.
+// The two points where a line crosses the border of its tile; both (-1, -1) when it misses the tile. rho is
+// the distance from the corner in the function's name. size is the tile's width and height.
 NIMBRO_API void getLineCoordsInTileFromUpperLeft(float theta, float rho, const uint16_t size[2], float p1[2],
                                                  float p2[2]);
 NIMBRO_API void getLineCoordsInTileFromUpperRight(float theta, float rho, const uint16_t size[2], float p1[2],
                                                   float p2[2]);
+// The edge type of a point on the border of a tile; leaves *type as it is for a point that isn't a number.
 NIMBRO_API void classifyEdgeType(const float p[2], uint32_t* type, const uint16_t size[2]);
-// Sets a line's ends from its angle and distance, the one with the smaller edge type first.
+// Sets the ends of a line in a single tile from its theta and rho, that with the smaller edge type first.
 NIMBRO_API void computeGlobLineCoords(const HoughLineParams* params, const HoughTileInfo* tile,
                                       HoughGlobalLine* line);
+// Convert rho from one corner of a tile of this width to the other.
 NIMBRO_API void convertDistFromUpLeftToUpRightCorner(float theta, float rho, float* out,
                                                      const uint16_t* width);
 NIMBRO_API void convertDistFromUpRightToUpLeftCorner(float theta, float rho, float* out,
@@ -85,39 +90,48 @@ NIMBRO_API void convertDistFromUpRightToUpLeftCorner(float theta, float rho, flo
 
 // ---- points and lines
 
-// -1 when the segment is a point.
+// The distance of a point from the line through a segment; -1 when the segment's ends are the same.
 NIMBRO_API float calcDistOfPointFromLine(const float p[2], const float segment[4]);
-// Squared; this point alone is x before y.
+// The squared distance of two points. Unlike in all other functions, p is x before y.
 NIMBRO_API float calcDistBtwPoints(const float p[2], float y, float x);
-// Fits a = intercept + slope * b. Both are the largest float when all b are the same.
+// Fits a = intercept + slope * b to n pairs. Both results are FLT_MAX when all b are the same.
 NIMBRO_API void linearRegression(const float* a, const float* b, uint16_t n, float* slope, float* intercept);
-// Fits a line of about this normal angle to points and cuts it at a rectangle: origin is y before x, size
-// height before width.
+// Fits a line to n points and clips it to a rectangle, given by its upper left corner (y before x) and its
+// size (height before width). theta, the line's approximate angle, decides along which axis the fit runs.
 NIMBRO_API void getLineCoordsByLinearRegression(const float* ys, const float* xs, const float origin[2],
                                                 const float size[2], float theta, uint16_t n, float out1[2],
                                                 float out2[2]);
 
-// ---- lines across tiles
+// ---- lines across tiles. tileLines has maxLinesPerTile entries for each tile, of which counts[tile] are
+// lines.
 
+// Joins the lines of all tiles, and appends them to pLines until it has maxLines.
 NIMBRO_API void mergeLineSegments(int32_t numTilesX, int32_t numTilesY, int32_t tileWidth, int32_t tileHeight,
                                   int32_t numAngles, int32_t imageWidth, int32_t imageHeight,
                                   int32_t maxLinesPerTile, HoughTileLine* tileLines, const uint16_t* counts,
                                   nmbLineSegment* pLines, uint32_t* pNumLines, int32_t maxLines);
+// Starts a line from the line "candidateIndex" of a tile, extends it at both ends as far as possible and
+// marks all its parts as used. Overwrites *tile.
 NIMBRO_API void buildLineFromSegments(const HoughLineParams* params, HoughTileInfo* tile,
                                       uint32_t candidateIndex, HoughGlobalLine* line,
                                       HoughTileLine* tileLines, const uint16_t* counts);
-// Which of a tile's lines belong to another one.
+// What searchSimilarLinesInTile looks for.
 enum {
-    houghBeside, // those that lie beside it: it is one of the same tile
-    houghOnward, // those that go on where it ends: it is one of the next tile
+    houghBeside, // lines close to the reference, which is a line of the same tile
+    houghOnward, // lines that continue the reference, which ends at refPoint on the border of a neighbour
+                 // tile
 };
-// Fits one segment to the tile's lines that belong to the reference, which ends at refPoint. Returns whether
-// there are any.
+// Searches a tile for up to three unused lines that are nearly parallel to the reference and match it as
+// "mode" says. Their indices go to "matched", filled up with 0xFFFF; "result" becomes a segment fitted to all
+// of them. Returns 0 when there are none, else 1.
 NIMBRO_API uint32_t searchSimilarLinesInTile(const HoughLineParams* params, const HoughTileInfo* tile,
                                              const HoughGlobalLine* reference, HoughGlobalLine* result,
                                              uint16_t matched[3], const HoughTileLine* tileLines,
                                              const uint16_t* counts, const float refPoint[2], uint32_t mode);
-// Move one end of a line into a neighbour tile; return whether there was a way.
+// Extend an end of a line, 0 or 1, into a neighbour tile; return 0 when no neighbour has a line that
+// continues it, else 1. scratchTile and work are working memory. extendGlobalLine chooses the neighbours by
+// the end's edge type; tryExtendWithPattern takes them in the order of the pattern, which holds their
+// directions as edge types.
 NIMBRO_API uint32_t extendGlobalLine(const HoughLineParams* params, HoughTileInfo* scratchTile,
                                      HoughGlobalLine* line, HoughGlobalLine* work, uint32_t end,
                                      HoughTileLine* tileLines, const uint16_t* counts);

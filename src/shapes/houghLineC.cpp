@@ -1,5 +1,4 @@
-// Lines in an edge image: a Hough transform finds the strongest in each tile, then those of neighbour tiles
-// that go on with each other are joined.
+// The line detector. shapes/houghLine.h explains its steps, and how lines are measured.
 #include "core/convert.h"
 #include "core/scratch.h"
 #include "shapes/functions.h"
@@ -35,7 +34,7 @@ uint32_t tileIndex(const HoughLineParams& params, const HoughTileInfo& tile)
     return tile.tileX + uint32_t(params.numTilesX) * tile.tileY;
 }
 
-// The normal angle of a line through its ends.
+// Calculates theta from the line's ends.
 void setAngle(HoughGlobalLine& line)
 {
     if (line.y2 == line.y1) {
@@ -58,8 +57,8 @@ void addPart(HoughGlobalLine& line, const HoughGlobalLine& part)
     line.pointY[at + 1] = part.y2;
 }
 
-// Whether two lines of a tile lie beside each other: as far from the reference's corner. Each was measured
-// from the corner that goes with its own angle.
+// Whether a line of the same tile is less than 4 pixels nearer to or farther from the reference's corner. Its
+// own distance may be measured from the other corner.
 bool liesBeside(const HoughGlobalLine& reference, float angle, float distance, uint16_t width)
 {
     if (reference.theta < M_PI_2 && angle >= M_PI_2)
@@ -69,9 +68,10 @@ bool liesBeside(const HoughGlobalLine& reference, float angle, float distance, u
     return std::abs(reference.rho - distance) < 4;
 }
 
-// Whether a tile's line goes on from where a line of the tile beside it ends, at (x, y) in this one: along
-// the normal of that line, theta, the end is as far from this line's corner as this line is.
-bool goesOn(float x, float y, float theta, float angle, float distance, uint16_t width)
+// Whether a tile's line, given by its angle and distance, passes within 4 pixels of (x, y), where a line with
+// the angle theta ends in a neighbour tile. Coordinates are relative to this tile. The lines are nearly
+// parallel, so the point's distance is taken along the normal of the ending line.
+bool continues(float x, float y, float theta, float angle, float distance, uint16_t width)
 {
     const double c = cos(double(theta)), s = sin(double(theta));
     float end;
@@ -103,7 +103,7 @@ void houghCPUAccumInAreaC(const uint8_t* src, uint32_t srcStride, uint16_t* accu
                           const float* sinTab)
 {
     const size_t pitch = size_t(numDists) + 2;
-    const auto vote = [](uint16_t* row, float distance) { // to the nearest whole one
+    const auto vote = [](uint16_t* row, float distance) { // rounded to whole pixels
         ++row[(int32_t(distance * 2) + 1) >> 1];
     };
     for (int32_t y = 0; y < h; ++y) {
@@ -115,7 +115,7 @@ void houghCPUAccumInAreaC(const uint8_t* src, uint32_t srcStride, uint16_t* accu
             int32_t k = 0;
             for (; k < numAngles / 2; ++k, cells += pitch)
                 vote(cells, float(x) * cosTab[k] + float(y) * sinTab[k]);
-            cells += pitch; // an empty row keeps the two kinds of distances apart
+            cells += pitch; // an empty row separates distances from the left and from the right corner
             for (; k < numAngles; ++k, cells += pitch)
                 vote(cells, float(y) * sinTab[k] - float(w - x) * cosTab[k]);
         }
@@ -178,8 +178,8 @@ uint32_t searchSimilarLinesInTile(const HoughLineParams* params, const HoughTile
         if (line.used || (turn >= 3 * M_PI / 64 && turn <= 61 * M_PI / 64))
             continue;
         const bool belongs = mode == houghBeside ? liesBeside(*reference, angle, line.distance, width)
-                                                 : goesOn(refPoint[1] - originX, refPoint[0] - originY, theta,
-                                                          angle, line.distance, width);
+                                                 : continues(refPoint[1] - originX, refPoint[0] - originY,
+                                                             theta, angle, line.distance, width);
         if (!belongs)
             continue;
         result->theta = angle;
@@ -218,16 +218,17 @@ uint32_t tryExtendWithPattern(const HoughLineParams* params, HoughTileInfo* scra
                               HoughGlobalLine* line, HoughGlobalLine* work, uint32_t end,
                               HoughTileLine* tileLines, const uint16_t* counts, const uint32_t pattern[3])
 {
-    // Steps to the neighbours by edge type, and the corners through which only lines of one slant go on.
-    constexpr int8_t across[8] = {-1, 0, 1, 1, 1, 0, -1, -1}, down[8] = {-1, -1, -1, 0, 1, 1, 1, 0};
+    // Steps to the neighbour tile behind each corner or side.
+    constexpr int8_t stepX[8] = {-1, 0, 1, 1, 1, 0, -1, -1}, stepY[8] = {-1, -1, -1, 0, 1, 1, 1, 0};
     float &x = end ? line->x2 : line->x1, &y = end ? line->y2 : line->y1;
     for (int i = 0; i < 3; ++i) {
         const uint32_t side = std::min(pattern[i], uint32_t(houghLeft));
-        const bool steep = line->theta < M_PI_2;
-        if (((side == houghUpperLeft || side == houghLowerRight) && steep) ||
-            ((side == houghUpperRight || side == houghLowerLeft) && !steep))
+        // A line can pass only those corners towards which it leans.
+        const bool leansRight = line->theta < M_PI_2; // from the lower left to the upper right
+        if (((side == houghUpperLeft || side == houghLowerRight) && leansRight) ||
+            ((side == houghUpperRight || side == houghLowerLeft) && !leansRight))
             continue;
-        const int32_t tileX = line->tileX[end] + across[side], tileY = line->tileY[end] + down[side];
+        const int32_t tileX = line->tileX[end] + stepX[side], tileY = line->tileY[end] + stepY[side];
         if (tileX < 0 || tileX >= params->numTilesX || tileY < 0 || tileY >= params->numTilesY)
             continue;
         *scratchTile = tileAt(*params, tileX, tileY);
@@ -262,7 +263,7 @@ uint32_t extendGlobalLine(const HoughLineParams* params, HoughTileInfo* scratchT
                           HoughGlobalLine* work, uint32_t end, HoughTileLine* tileLines,
                           const uint16_t* counts)
 {
-    // The neighbours to try, by the edge type of the end.
+    // The directions to try for each edge type: the neighbour behind the line's end, then those beside it.
     static constexpr uint32_t patterns[8][3] = {{0, 7, 1}, {1, 0, 2}, {2, 3, 1}, {3, 2, 4},
                                                 {4, 3, 5}, {5, 4, 6}, {6, 7, 5}, {7, 0, 6}};
     const uint32_t type = line->edgeType[end];
@@ -330,7 +331,7 @@ void mergeLineSegments(int32_t numTilesX, int32_t numTilesY, int32_t tileWidth, 
             for (uint32_t i = 0; i < counts[tile]; ++i) {
                 if (tileLines[tile * size_t(maxLinesPerTile) + i].used)
                     continue;
-                // Lines for which there is no room take their parts along all the same.
+                // Also when pLines is full: the lines' parts are marked as used either way.
                 HoughTileInfo info = tileAt(params, x, y);
                 buildLineFromSegments(&params, &info, i, &line, tileLines, counts);
                 if (int32_t(*pNumLines) < maxLines)
@@ -359,7 +360,7 @@ void nmbHoughLineu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
         cosines[k] = std::cos(angle);
         angle += halfTurn / angles;
     }
-    // A tile has 1024 pixels.
+    // The limit of 1024, the number of a tile's pixels, avoids an overflow.
     const int32_t votes = std::min(toInteger<int32_t>(threshold * 8), 1024) + 8;
 
     for (int32_t y = 0; y < rows; ++y)

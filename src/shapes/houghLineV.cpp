@@ -3,8 +3,8 @@
 
 using namespace nmb::shapes;
 
-// The distances of eight angles, rounded to whole ones.
-static uint16x8_t nearest(float32x4_t a, float32x4_t b)
+// Rounds eight distances to whole pixels.
+static uint16x8_t rounded(float32x4_t a, float32x4_t b)
 {
     const int32x4_t twiceA = vcvtq_n_s32_f32(a, 1), twiceB = vcvtq_n_s32_f32(b, 1);
     return vreinterpretq_u16_s16(vcombine_s16(vrshrn_n_s32(twiceA, 1), vrshrn_n_s32(twiceB, 1)));
@@ -35,9 +35,9 @@ void houghCPUAccumInAreaV(const uint8_t* src, uint32_t srcStride, uint16_t* accu
                                  vmulq_f32(left, vld1q_f32(cosTab + k)));
             };
             for (int32_t k = 0; k < angles / 2; k += 8) {
-                vst1q_u16(distances + k, nearest(fromLeft(k), fromLeft(k + 4)));
+                vst1q_u16(distances + k, rounded(fromLeft(k), fromLeft(k + 4)));
                 vst1q_u16(distances + k + angles / 2,
-                          nearest(fromRight(k + angles / 2), fromRight(k + angles / 2 + 4)));
+                          rounded(fromRight(k + angles / 2), fromRight(k + angles / 2 + 4)));
             }
             uint16_t* cells = accum + pitch + 1;
             for (int32_t k = 0; k < angles / 2; ++k, cells += pitch) {

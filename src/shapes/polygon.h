@@ -1,4 +1,5 @@
-// What both forms of the convex fill share: where its pixels lie.
+// Lines and convex polygons with clipping. Both variants of the polygon fill share all but the writing of a
+// row of pixels.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +9,8 @@
 
 namespace nmb::shapes {
 
-// An image that is drawn into with one colour. Channels is 0 when they are counted at run time.
+// An image to draw into, and the colour. Channels is the number of channels, or 0 when it is known only at
+// run time.
 template <uint32_t Channels>
 struct Canvas {
     uint8_t* data;
@@ -16,16 +18,16 @@ struct Canvas {
     uint32_t channels;
     const uint8_t* color;
 
-    uint32_t bytes() const { return Channels ? Channels : channels; }
-    uint8_t* at(int64_t x, int64_t y) const { return data + size_t(y) * stride + size_t(x) * bytes(); }
+    uint32_t pixelBytes() const { return Channels ? Channels : channels; }
+    uint8_t* at(int64_t x, int64_t y) const { return data + size_t(y) * stride + size_t(x) * pixelBytes(); }
     void set(uint8_t* pixel) const
     {
-        for (uint32_t i = 0; i < bytes(); ++i)
+        for (uint32_t i = 0; i < pixelBytes(); ++i)
             pixel[i] = color[i];
     }
 };
 
-// Calls draw(canvas) for a canvas that knows the usual numbers of channels.
+// Calls draw(canvas) with a canvas for which the compiler knows the number of channels when it is 1 or 3.
 template <class Draw>
 void onCanvas(Canvas<0> canvas, Draw&& draw)
 {
@@ -46,38 +48,40 @@ void onCanvas(Canvas<0> canvas, Draw&& draw)
 struct Segment {
     int64_t x0, y0, x1, y1;
 
-    // Cuts off what lies outside the image; false when nothing is left.
+    // Clips the segment to the image (Cohen and Sutherland), whose last column and row are "right" and
+    // "bottom". False when nothing is left.
     bool clip(int64_t right, int64_t bottom)
     {
-        const auto besides = [right](int64_t x) { return x < 0 ? 1 : x > right ? 2 : 0; };
-        const auto beyond = [bottom](int64_t y) { return y < 0 ? 4 : y > bottom ? 8 : 0; };
-        int from = besides(x0) | beyond(y0), to = besides(x1) | beyond(y1);
+        enum { onLeft = 1, onRight = 2, above = 4, below = 8 };
+        const auto sideOf = [right](int64_t x) { return x < 0 ? onLeft : x > right ? onRight : 0; };
+        const auto heightOf = [bottom](int64_t y) { return y < 0 ? above : y > bottom ? below : 0; };
+        int from = sideOf(x0) | heightOf(y0), to = sideOf(x1) | heightOf(y1);
         if (!(from | to))
             return true;
-        // Lines of this length leave no room for their products, and no image needs them.
+        // The products below would overflow for longer lines; nothing is drawn of them.
         if ((from & to) || std::max(std::abs(x1 - x0), std::abs(y1 - y0)) > INT32_MAX)
             return false;
-        if (from & 12) {
-            const int64_t y = from & 4 ? 0 : bottom;
+        if (from & (above | below)) {
+            const int64_t y = from & above ? 0 : bottom;
             x0 += (y - y0) * (x1 - x0) / (y1 - y0);
             y0 = y;
-            from = besides(x0);
+            from = sideOf(x0);
         }
-        if (to & 12) {
-            const int64_t y = to & 4 ? 0 : bottom;
+        if (to & (above | below)) {
+            const int64_t y = to & above ? 0 : bottom;
             x1 += (x1 - x0) * (y - y1) / (y1 - y0);
             y1 = y;
-            to = besides(x1);
+            to = sideOf(x1);
         }
         if (from & to)
             return false;
         if (from) {
-            const int64_t x = from == 1 ? 0 : right;
+            const int64_t x = from == onLeft ? 0 : right;
             y0 += (y1 - y0) * (x - x0) / (x1 - x0);
             x0 = x;
         }
         if (to) {
-            const int64_t x = to == 1 ? 0 : right;
+            const int64_t x = to == onLeft ? 0 : right;
             y1 += (y1 - y0) * (x - x1) / (x1 - x0);
             x1 = x;
         }
@@ -85,6 +89,7 @@ struct Segment {
     }
 };
 
+// Bresenham's algorithm, with steps in bytes.
 template <uint32_t Channels>
 void drawSegment(const Canvas<Channels>& canvas, Segment line)
 {
@@ -95,12 +100,12 @@ void drawSegment(const Canvas<Channels>& canvas, Segment line)
         std::swap(line.y0, line.y1);
     }
     ptrdiff_t major = ptrdiff_t(line.x1 - line.x0), minor = ptrdiff_t(std::abs(line.y1 - line.y0));
-    ptrdiff_t step = canvas.bytes(), side = canvas.stride;
+    ptrdiff_t majorStep = canvas.pixelBytes(), minorStep = canvas.stride;
     if (line.y1 < line.y0)
-        side = -side;
+        minorStep = -minorStep;
     if (minor > major) {
         std::swap(major, minor);
-        std::swap(step, side);
+        std::swap(majorStep, minorStep);
     }
     uint8_t* pixel = canvas.at(line.x0, line.y0);
     ptrdiff_t error = major - 2 * minor;
@@ -108,24 +113,27 @@ void drawSegment(const Canvas<Channels>& canvas, Segment line)
         canvas.set(pixel);
         if (!left)
             break;
-        pixel += step;
+        pixel += majorStep;
         if (error < 0) {
-            pixel += side;
+            pixel += minorStep;
             error += 2 * major;
         }
         error -= 2 * minor;
     }
 }
 
-// Follows one side of the polygon down, its place in 1/65536 pixels.
-struct Side {
-    uint32_t vertex, step;
-    int64_t x, slope, end;
+// Walks down the polygon's edges on one side, from vertex to vertex.
+struct EdgeWalker {
+    uint32_t vertex;  // the lower end of the current edge
+    uint32_t step;    // to the next vertex, modulo their number: 1 or n - 1
+    int64_t x, slope; // in the current row, and its change from row to row, both in 1/65536 pixels
+    int64_t lastRow;  // of the edge
 };
 
-// Draws the outline, then calls span(pixel, count) for the rows inside.
-template <uint32_t Channels, class Span>
-void fillConvex(const Canvas<Channels>& canvas, const int32_t* polygon, uint32_t n, Span&& span)
+// Draws the outline of a convex polygon with n corners, then calls fillSpan(pixel, count) for each row inside
+// it.
+template <uint32_t Channels, class FillSpan>
+void fillConvex(const Canvas<Channels>& canvas, const int32_t* polygon, uint32_t n, FillSpan&& fillSpan)
 {
     const auto x = [polygon](uint32_t i) { return int64_t(polygon[2 * size_t(i)]); };
     const auto y = [polygon](uint32_t i) { return int64_t(polygon[2 * size_t(i) + 1]); };
@@ -145,38 +153,38 @@ void fillConvex(const Canvas<Channels>& canvas, const int32_t* polygon, uint32_t
     if (n < 3 || right < 0 || bottom < 0 || left >= canvas.width || first > last)
         return;
 
-    Side sides[2] = {{top, 1, 0, 0, first}, {top, n - 1, 0, 0, first}};
-    uint32_t steps = n; // that both may take together
+    EdgeWalker walkers[2] = {{top, 1, 0, 0, first}, {top, n - 1, 0, 0, first}};
+    uint32_t stepsLeft = n; // both walkers together pass each vertex once; more steps mean a bad polygon
     for (int64_t row = first; row <= last;) {
         if (row < last || row == first)
-            for (Side& side : sides) {
-                if (row < side.end)
+            for (EdgeWalker& walker : walkers) {
+                if (row < walker.lastRow)
                     continue;
                 uint32_t passed;
                 do {
-                    if (!steps--)
+                    if (!stepsLeft--)
                         return;
-                    passed = side.vertex;
-                    side.vertex = uint32_t((uint64_t(passed) + side.step) % n);
-                } while (y(side.vertex) <= row);
-                side.end = y(side.vertex);
-                const int64_t height = side.end - row;
-                side.x = x(passed) * 65536;
-                side.slope = ((x(side.vertex) - x(passed)) * 131072 + height) / (2 * height);
+                    passed = walker.vertex;
+                    walker.vertex = uint32_t((uint64_t(passed) + walker.step) % n);
+                } while (y(walker.vertex) <= row);
+                walker.lastRow = y(walker.vertex);
+                const int64_t height = walker.lastRow - row;
+                walker.x = x(passed) * 65536;
+                walker.slope = ((x(walker.vertex) - x(passed)) * 131072 + height) / (2 * height);
             }
         int64_t rows = 1;
-        if (row < 0) { // on to where something changes
-            rows = std::min({sides[0].end, sides[1].end, int64_t(0)}) - row;
+        if (row < 0) { // above the image: skip to its first row, or to the end of an edge
+            rows = std::min({walkers[0].lastRow, walkers[1].lastRow, int64_t(0)}) - row;
         } else {
-            const int64_t begin = (std::min(sides[0].x, sides[1].x) + 32768) >> 16;
-            const int64_t end = (std::max(sides[0].x, sides[1].x) + 32768) >> 16;
+            const int64_t begin = (std::min(walkers[0].x, walkers[1].x) + 32768) >> 16;
+            const int64_t end = (std::max(walkers[0].x, walkers[1].x) + 32768) >> 16;
             const int64_t from = std::max<int64_t>(begin, 0);
             const int64_t to = std::min<int64_t>(end, int64_t(canvas.width) - 1);
             if (from <= to)
-                span(canvas.at(from, row), size_t(to - from + 1));
+                fillSpan(canvas.at(from, row), size_t(to - from + 1));
         }
-        for (Side& side : sides)
-            side.x += side.slope * rows;
+        for (EdgeWalker& walker : walkers)
+            walker.x += walker.slope * rows;
         row += rows;
     }
 }

@@ -40,6 +40,7 @@ int64_t cross(Vector a, Vector b)
 
 // ---- the distance to a polygon's nearest edge
 
+// A product of two 64-bit numbers in 128 bits.
 struct Product {
     uint64_t high, low;
 
@@ -56,16 +57,16 @@ struct Product {
     }
 };
 
-// A squared distance.
 struct Fraction {
-    uint64_t over, under;
+    uint64_t numerator, denominator;
 
     bool operator<(const Fraction& other) const
     {
-        return Product(over, other.under) < Product(other.over, under);
+        return Product(numerator, other.denominator) < Product(other.numerator, denominator);
     }
 };
 
+// The squared distance of p from the edge between a and b.
 Fraction squaredDistance(Point p, Point a, Point b)
 {
     const Vector edge = b - a, fromA = p - a, fromB = p - b;
@@ -76,7 +77,8 @@ Fraction squaredDistance(Point p, Point a, Point b)
     const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), length = uint64_t(dot(edge, edge));
     if (area <= UINT32_MAX)
         return {area * area, length};
-    // Beyond some 40,000 pixels the square leaves its 64 bits.
+    // The square doesn't fit in 64 bits: the quotient is calculated in double precision instead. Small ones
+    // keep 22 binary places.
     const double squared = double(area) / double(length) * double(area);
     const uint64_t scale = squared < double(1ull << 40) ? 1 << 22 : 1;
     return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};
@@ -89,7 +91,8 @@ bool between(uint32_t x, uint32_t a, uint32_t b)
 
 // ---- the hull
 
-// a, b and c in turn.
+// The orientation of three successive points: positive for a left turn at b, negative for a right turn, 0
+// when they lie on one line.
 int64_t turn(Point a, Point b, Point c)
 {
     return cross(c - b, b - a);
@@ -131,10 +134,10 @@ void nmbFillConvexPolyu8C(uint32_t nPts, const int32_t* polygon, uint32_t nChann
 {
     onCanvas({dst, dstWidth, dstHeight, dstStride, nChannel, color}, [=](const auto& canvas) {
         fillConvex(canvas, polygon, nPts, [&](uint8_t* pixel, size_t count) {
-            if (canvas.bytes() == 1)
+            if (canvas.pixelBytes() == 1)
                 memset(pixel, color[0], count);
             else
-                for (; count; --count, pixel += canvas.bytes())
+                for (; count; --count, pixel += canvas.pixelBytes())
                     canvas.set(pixel);
         });
     });
@@ -152,7 +155,9 @@ void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, 
             break;
         const Point a = vertex(polygonContour, i - 1), b = vertex(polygonContour, i < n ? i : 0);
         if ((a.y > py) != (b.y > py)) {
-            if (a.x >= px || b.x >= px) { // crosses the row of the point, perhaps to its right
+            // The edge crosses the point's row. Crossings to the right of the point are counted: inside,
+            // their number is odd.
+            if (a.x >= px || b.x >= px) {
                 const int64_t side = cross(b - a, p - a);
                 onEdge = !side;
                 inside ^= b.y < a.y ? side < 0 : side > 0;
@@ -168,8 +173,8 @@ void nmbPointPolygonTestC(uint32_t nPtsContour, const uint32_t* polygonContour, 
     }
     *resultFlag = onEdge ? 0 : inside ? 1 : -1;
     if (distance) {
-        const float size = onEdge ? 0 : std::sqrt(float(nearest.over) / float(nearest.under));
-        *distance = *resultFlag < 0 ? -size : size;
+        const float length = onEdge ? 0 : std::sqrt(float(nearest.numerator) / float(nearest.denominator));
+        *distance = *resultFlag < 0 ? -length : length;
     }
 }
 
@@ -184,13 +189,14 @@ int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, 
     return !turn({uint32_t(x0), uint32_t(y0)}, {uint32_t(x1), uint32_t(y1)}, {uint32_t(x2), uint32_t(y2)});
 }
 
-// Melkman's algorithm. The hull so far lies in a list that grows at both ends, which are the same point.
+// Melkman's algorithm. The hull of the vertices so far is a list that grows at both ends; its first and its
+// last point are the same.
 void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, uint32_t* convexHull,
                         uint32_t* nPtsHull, uint32_t* tmpBuff)
 {
     const uint32_t n = nPtsContour / 2;
     uint32_t at = 0;
-    // The next vertex that doesn't lie on a line with its neighbours.
+    // Returns the next vertex; skips those on a straight line between their neighbours.
     const auto next = [&] {
         while (
             at && at + 1 < n &&
@@ -205,7 +211,9 @@ void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, ui
         return;
     const Point third = next();
 
-    uint32_t* const list = tmpBuff + (nPtsContour % 2 ? 0 : 1); // points lie at odd or even places
+    // The first point takes the values nPtsContour - 1 and nPtsContour, in the middle of tmpBuff, so that
+    // there is room on both sides. "list" is the first value from which whole points lead there.
+    uint32_t* const list = tmpBuff + (nPtsContour % 2 ? 0 : 1);
     uint32_t bottom = (nPtsContour - 1) / 2, top = bottom;
     const auto get = [&](uint32_t i) { return vertex(list, i); };
     const auto put = [&](uint32_t i, Point p) {

@@ -8,7 +8,7 @@ using namespace nmb::shapes;
 void nmbBoundingRectangleV(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
                            uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight)
 {
-    // x and y stay side by side in the lanes.
+    // Even lanes hold x, odd lanes y. Two pairs of vectors shorten the chain of dependent instructions.
     uint32x4_t low = vdupq_n_u32(UINT32_MAX), high = vdupq_n_u32(0), low2 = low, high2 = high;
     const bool enough = coverBlocks<32>(0, 2 * size_t(numPoints), [&](size_t i) {
         for (const uint32_t* from = xy + i; from < xy + i + 32; from += 16) {

@@ -14,7 +14,7 @@ nmbResult nmbImageSegmentationRegionGrow(const uint8_t* src, uint32_t srcWidth, 
     if (choice.is(NIMBRO_IMPL_DSP)) {
         choice.dspNeeds(srcStride * srcHeight > smallImage && srcStride % 24 == 0 &&
                         multiples(8, srcWidth, src) && multiples(16, dst, workBuffer));
-        choice.vectorNeeds(false); // what the DSP doesn't take is the portable variant's
+        choice.vectorNeeds(false); // images that the DSP doesn't take go to the portable variant
     }
     choice.row(uint64_t(srcWidth) * 4);
     if (!choice.accepts(src && dst && workBuffer && srcWidth && srcHeight &&

@@ -11,14 +11,16 @@ using namespace nmb::shapes;
 namespace {
 
 template <class Coordinate>
-struct Place {
+struct PixelPosition {
     Coordinate x, y;
 };
 
-// Spreads from a pixel to its neighbours at the sides, and from each that joins. join(from, x, y) decides,
-// and must not let a pixel join twice. Waiting has room for all pixels but one.
+// Grows a region from a pixel over its four neighbours, from these over theirs, and so on. join(from, x, y)
+// says whether the pixel (x, y), reached from its neighbour "from", belongs to the region; it must refuse
+// pixels that already do. "waiting" has room for all pixels but one.
 template <class Coordinate, class Join>
-void spread(uint32_t width, uint32_t height, Place<Coordinate>* waiting, Place<Coordinate> from, Join&& join)
+void growRegion(uint32_t width, uint32_t height, PixelPosition<Coordinate>* waiting,
+                PixelPosition<Coordinate> from, Join&& join)
 {
     size_t count = 0;
     const auto reach = [&](uint32_t x, uint32_t y) {
@@ -42,42 +44,43 @@ void spread(uint32_t width, uint32_t height, Place<Coordinate>* waiting, Place<C
 
 // ---- splitting an image into regions
 
+// First joins similar pixels. Then regions that are small or similar to a neighbour merge, in several passes.
 template <uint32_t Channels>
-class Regions {
+class Segmentation {
 public:
-    Regions(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int32_t threshold,
-            uint32_t smallest, uint8_t* work)
+    Segmentation(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int32_t threshold,
+                 uint32_t minRegionSize, uint8_t* work)
         : src(src), width(width), height(height), srcStride(srcStride), threshold(threshold),
-          smallest(smallest), pixels(size_t(width) * height)
+          minRegionSize(minRegionSize), pixels(size_t(width) * height)
     {
-        // The work buffer has 12 bytes for each pixel and its flags and means. It may begin anywhere: one
-        // pixel never waits, which leaves room to align the words.
+        // For each pixel the work buffer has 12 bytes, and one for each flag and mean. It may begin at any
+        // address: "waiting" needs an entry less than there are pixels, which leaves room to align the words.
         uint32_t* const words =
             reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
         labels = words;
         best = labels + pixels;
-        waiting = reinterpret_cast<Place<uint16_t>*>(best + pixels);
-        // Regions are numbered from 1, so that the last entry of a list lies in the next one's first, which
-        // nobody uses.
+        waiting = reinterpret_cast<PixelPosition<uint16_t>*>(best + pixels);
+        // The following arrays are indexed by region number, from 1 to "pixels". Entry 0 is unused: it lies
+        // on the last entry of the array before.
         isSmall = reinterpret_cast<uint8_t*>(best + 2 * pixels - 1);
         isNear = isSmall + pixels;
         for (uint32_t i = 0; i < Channels; ++i)
             means[i] = isNear + pixels * (i + 1);
     }
 
-    // Leaves the labels in packed rows.
+    // Writes the labels in packed rows. Merges until a pass removes less than 5 % of the regions.
     void run(uint32_t* dst)
     {
-        uint32_t regions = grow();
-        uint32_t* next = dst;
+        uint32_t regions = joinSimilarPixels();
+        uint32_t* nextLabels = dst;
         for (;;) {
-            findNearest();
-            const uint32_t left = merge(next);
-            std::swap(labels, next);
-            const float gone = float(regions - left), all = float(regions);
-            if (double(gone) < double(all) * 0.05)
+            findNearestNeighbours();
+            const uint32_t remaining = mergeRegions(nextLabels);
+            std::swap(labels, nextLabels);
+            const float removed = float(regions - remaining), all = float(regions);
+            if (double(removed) < double(all) * 0.05)
                 break;
-            regions = left;
+            regions = remaining;
         }
         if (labels != dst)
             memcpy(dst, labels, 4 * pixels);
@@ -106,7 +109,8 @@ private:
             difference[i] = a[i] - b[i];
         return distance(difference) < threshold;
     }
-    int32_t distance(uint32_t a, uint32_t b) const
+    // Of the means of two regions.
+    int32_t meanDistance(uint32_t a, uint32_t b) const
     {
         int32_t difference[Channels];
         for (uint32_t i = 0; i < Channels; ++i)
@@ -114,9 +118,10 @@ private:
         return distance(difference);
     }
 
-    // Numbers the regions that join() makes, and notes their means and which are small.
+    // Grows regions from all pixels in turn, as join() says. Writes their labels, means and isSmall, and
+    // returns their number.
     template <class Join>
-    uint32_t number(uint32_t* to, Join&& join)
+    uint32_t labelRegions(uint32_t* to, Join&& join)
     {
         memset(to, 0, 4 * pixels);
         uint32_t label = 0;
@@ -134,24 +139,25 @@ private:
                         sums[i] += at(x, y)[i];
                 };
                 take(x, y);
-                spread<uint16_t>(width, height, waiting, {uint16_t(x), uint16_t(y)},
-                                 [&](Place<uint16_t> from, uint32_t x, uint32_t y) {
-                                     if (to[index(x, y)] || !join(from, x, y))
-                                         return false;
-                                     take(x, y);
-                                     return true;
-                                 });
+                growRegion<uint16_t>(width, height, waiting, {uint16_t(x), uint16_t(y)},
+                                     [&](PixelPosition<uint16_t> from, uint32_t x, uint32_t y) {
+                                         if (to[index(x, y)] || !join(from, x, y))
+                                             return false;
+                                         take(x, y);
+                                         return true;
+                                     });
                 for (uint32_t i = 0; i < Channels; ++i)
                     means[i][label] = uint8_t(sums[i] / count);
-                isSmall[label] = count < smallest;
+                isSmall[label] = count < minRegionSize;
             }
         return label;
     }
 
-    // Joins similar pixels. The lists of flags have two lives: here they first tell which pixels are similar
-    // to the one below and to the one on the left. The flag of a small region is written over that of a
-    // pixel, which can matter only for the very first regions; results depend on it.
-    uint32_t grow()
+    // isSmall and isNear are used twice: here they first say, by pixel, which pixels are similar to the one
+    // below and to the one on the left. labelRegions() overwrites isSmall, by region, while these flags are
+    // still read. That shows only as long as each of the first pixels is a region of its own, but results
+    // depend on it.
+    uint32_t joinSimilarPixels()
     {
         uint8_t *const down = isSmall, *const left = isNear;
         for (uint32_t y = 0; y < height; ++y)
@@ -159,13 +165,16 @@ private:
                 left[index(x, y)] = x && similar(at(x - 1, y), at(x, y));
                 down[index(x, y)] = y + 1 < height && similar(at(x, y), at(x, y + 1));
             }
-        return number(labels, [=, this](Place<uint16_t> from, uint32_t x, uint32_t y) {
+        return labelRegions(labels, [=, this](PixelPosition<uint16_t> from, uint32_t x, uint32_t y) {
             return x == from.x ? down[index(x, std::min<uint32_t>(y, from.y))]
                                : left[index(std::max<uint32_t>(x, from.x), y)];
         });
     }
 
-    void findNearest()
+    // Sets each region's "best" to the neighbour with the nearest mean, and isNear when one differs by less
+    // than the threshold. Only the neighbours of one pixel are compared with each other, so that the region's
+    // last pixel with neighbours decides.
+    void findNearestNeighbours()
     {
         memset(isNear, 0, pixels);
         memset(best, 0, 4 * pixels);
@@ -177,9 +186,9 @@ private:
                 for (const uint32_t other : {pixel[-ptrdiff_t(width)], pixel[width], pixel[-1], pixel[1]}) {
                     if (other == own || other == best[own - 1])
                         continue;
-                    const int32_t far = distance(own, other);
-                    if (far < nearest) {
-                        nearest = far;
+                    const int32_t distance = meanDistance(own, other);
+                    if (distance < nearest) {
+                        nearest = distance;
                         best[own - 1] = other;
                     }
                 }
@@ -188,12 +197,12 @@ private:
             }
     }
 
-    uint32_t merge(uint32_t* to)
+    uint32_t mergeRegions(uint32_t* to)
     {
         const auto joins = [this](uint32_t a, uint32_t b) {
             return best[a - 1] == b && (isSmall[a] || isNear[a]);
         };
-        return number(to, [=, this](Place<uint16_t> from, uint32_t x, uint32_t y) {
+        return labelRegions(to, [=, this](PixelPosition<uint16_t> from, uint32_t x, uint32_t y) {
             const uint32_t a = labels[index(from.x, from.y)], b = labels[index(x, y)];
             return a == b || joins(a, b) || joins(b, a);
         });
@@ -202,20 +211,21 @@ private:
     const uint8_t* const src;
     const uint32_t width, height, srcStride;
     const int32_t threshold;
-    const uint32_t smallest;
+    const uint32_t minRegionSize;
     const size_t pixels;
 
-    // By region.
-    uint8_t *isSmall, *isNear; // near to another one
+    // Indexed by region number.
+    uint8_t *isSmall, *isNear; // isNear: the mean of a neighbour differs by less than the threshold
     uint8_t* means[Channels];
-    uint32_t* best; // neighbour; from region 1 on
+    uint32_t* best; // the nearest neighbour of region r is best[r - 1]
 
-    Place<uint16_t>* waiting;
-    uint32_t* labels;
+    PixelPosition<uint16_t>* waiting;
+    uint32_t* labels; // of each pixel
 };
 
-// Packed rows of labels apart, from the last one on, with 0 between them.
-void spaceOut(uint32_t* labels, uint32_t width, uint32_t height, uint32_t stride)
+// Moves packed rows of labels to their places in an image with this stride, the last row first, and clears
+// the gaps between them.
+void unpackRows(uint32_t* labels, uint32_t width, uint32_t height, uint32_t stride)
 {
     const size_t pitch = stride / 4;
     uint8_t* end = reinterpret_cast<uint8_t*>(labels) + size_t(stride) * height;
@@ -231,7 +241,7 @@ void spaceOut(uint32_t* labels, uint32_t width, uint32_t height, uint32_t stride
 // ---- growing regions from seeds
 
 template <uint32_t Channels>
-bool close(const int16_t* a, const int16_t* b, uint32_t threshold)
+bool isSimilar(const int16_t* a, const int16_t* b, uint32_t threshold)
 {
     if constexpr (Channels == 1)
         return uint32_t(std::abs(a[0] - b[0])) < threshold;
@@ -244,7 +254,7 @@ bool close(const int16_t* a, const int16_t* b, uint32_t threshold)
 template <uint32_t Channels>
 void growSeeds(Plane<const int16_t> src, uint32_t width, uint32_t height, uint32_t threshold,
                const uint32_t* seeds, uint32_t numSeeds, bool fixedRange, Plane<uint32_t> dst,
-               Place<uint32_t>* waiting)
+               PixelPosition<uint32_t>* waiting)
 {
     const auto at = [=](uint32_t x, uint32_t y) { return src.row(y) + size_t(x) * Channels; };
     uint32_t label = 0;
@@ -253,19 +263,19 @@ void growSeeds(Plane<const int16_t> src, uint32_t width, uint32_t height, uint32
         if (seedX >= width || seedY >= height)
             continue;
         const int16_t* const seed = at(seedX, seedY);
-        for (uint32_t place = 0; place < 9; ++place) {
-            const uint32_t x = seedX + place % 3 - 1, y = seedY + place / 3 - 1;
+        for (uint32_t k = 0; k < 9; ++k) { // the 3 x 3 pixels around the seed
+            const uint32_t x = seedX + k % 3 - 1, y = seedY + k / 3 - 1;
             if (x >= width || y >= height || dst.row(y)[x])
                 continue;
             dst.row(y)[x] = ++label;
-            spread<uint32_t>(width, height, waiting, {x, y},
-                             [&](Place<uint32_t> from, uint32_t x, uint32_t y) {
-                                 const int16_t* const reference = fixedRange ? seed : at(from.x, from.y);
-                                 if (dst.row(y)[x] || !close<Channels>(at(x, y), reference, threshold))
-                                     return false;
-                                 dst.row(y)[x] = label;
-                                 return true;
-                             });
+            growRegion<uint32_t>(
+                width, height, waiting, {x, y}, [&](PixelPosition<uint32_t> from, uint32_t x, uint32_t y) {
+                    const int16_t* const reference = fixedRange ? seed : at(from.x, from.y);
+                    if (dst.row(y)[x] || !isSimilar<Channels>(at(x, y), reference, threshold))
+                        return false;
+                    dst.row(y)[x] = label;
+                    return true;
+                });
         }
     }
 }
@@ -277,17 +287,17 @@ nmbResult nmbImageSegmentationRegionGrowC(const uint8_t* src, uint32_t srcWidth,
                                           uint32_t minRegionSize, uint32_t* dst, uint32_t dstStride,
                                           void* workBuffer)
 {
-    const auto split = [&]<uint32_t Channels>(Regions<Channels> regions) {
-        regions.run(dst);
-        spaceOut(dst, srcWidth, srcHeight, dstStride);
+    const auto split = [&]<uint32_t Channels>(Segmentation<Channels> segmentation) {
+        segmentation.run(dst);
+        unpackRows(dst, srcWidth, srcHeight, dstStride);
     };
     if (std::max(srcWidth, srcHeight) > 65536)
         return NIMBRO_RESULT_FAIL;
     uint8_t* const work = static_cast<uint8_t*>(workBuffer);
     if (nChannel == 1)
-        split(Regions<1>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
+        split(Segmentation<1>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
     else if (nChannel == 3)
-        split(Regions<3>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
+        split(Segmentation<3>(src, srcWidth, srcHeight, srcStride, threshold, minRegionSize, work));
     return NIMBRO_RESULT_OK;
 }
 
@@ -297,7 +307,7 @@ nmbResult nmbImageSegmentationSeedRegionGrows16C(const int16_t* src, uint32_t sr
                                                  uint32_t fixedRange, uint32_t* dst, uint32_t dstStride)
 {
     memset(dst, 0, size_t(dstStride) * srcHeight);
-    const Scratch<Place<uint32_t>> waiting(Size(srcWidth) * srcHeight);
+    const Scratch<PixelPosition<uint32_t>> waiting(Size(srcWidth) * srcHeight);
     if (!waiting)
         return NIMBRO_RESULT_NO_MEMORY;
     const auto grow = nChannel == 1 ? growSeeds<1> : nChannel == 3 ? growSeeds<3> : nullptr;

@@ -49,7 +49,6 @@ std::vector<Corner> find(const Bytes& image, int run, uint32_t barrier, bool hig
     return corners;
 }
 
-// A pixel is a corner up to its score and not beyond.
 TEST_P(Fast, ScoresAreTheLargestBarriers)
 {
     const Bytes image = noise(1);
@@ -65,7 +64,7 @@ TEST_P(Fast, ScoresAreTheLargestBarriers)
     }
 }
 
-// Neighbours from each place on the circle on, lighter or darker than the centre by 50.
+// Runs that begin at each of the 16 neighbours, brighter or darker than the centre by 50.
 TEST_P(Fast, CornersAreRunsOfNeighbours)
 {
     constexpr int columns[] = {0, 1, 2, 3, 3, 3, 2, 1, 0, -1, -2, -3, -3, -3, -2, -1};
@@ -81,6 +80,24 @@ TEST_P(Fast, CornersAreRunsOfNeighbours)
                     EXPECT_EQ(found, length >= run) << first << ", " << length << " of " << run;
                 }
             }
+}
+
+// Images with few columns or rows that can have corners: one, two and eight.
+TEST_P(Fast, SmallImages)
+{
+    for (const auto& [columns, rows] : {std::pair(7u, 7u), {8u, 8u}, {14u, 8u}}) {
+        const uint32_t x = columns - 4, y = rows - 4;
+        Bytes image(columns * rows, 255);
+        image[y * columns + x] = 0;
+        for (const uint32_t barrier : {0u, 254u, 255u})
+            for (const auto detect : {nmbCornerFast9u8, nmbCornerFast10u8}) {
+                Numbers xy(2 * columns * rows);
+                uint32_t count = 99;
+                detect(image.data(), columns, rows, 0, barrier, 0, xy.data(), columns * rows, &count);
+                xy.resize(2 * count);
+                EXPECT_EQ(xy, barrier < 255 ? Numbers({x, y}) : Numbers()) << columns << ", " << barrier;
+            }
+    }
 }
 
 TEST_P(Fast, OnlyTheHighestOfNeighboursRemain)
@@ -114,8 +131,8 @@ TEST_P(Fast, OnlyTheHighestOfNeighboursRemain)
     EXPECT_EQ(find(image, 9, 10, true), expected);
 }
 
-// What another implementation lists in no order can't be compared with its neighbours.
-TEST(FastScores, ListsOutOfOrderStayWhole)
+// Another library's detector may list corners in any order. Non-maximum suppression needs an ordered list.
+TEST(FastScores, UnorderedListsAreCopied)
 {
     const uint32_t xy[] = {5, 9, 5, 4, 6, 9}, scores[] = {1, 2, 3};
     uint32_t rows[10], left[6], leftScores[3], count;
@@ -144,8 +161,8 @@ TEST_P(Fast, BordersBeyondTheImageLeaveNothing)
     }
 }
 
-// The first pixel of each block decides in a larger mask, the block's bit in a smaller one.
-TEST_P(Fast, MasksTakeCornersAway)
+// In a mask larger than the image, the first bit of each pixel's block counts.
+TEST_P(Fast, MasksExcludeCorners)
 {
     constexpr uint32_t side = 64;
     Bytes image = noise(5);
@@ -181,7 +198,7 @@ TEST(FastScores, ImagesTooWideToSearchHaveNoCorners)
     EXPECT_EQ(count, 0u);
 }
 
-// Both kernels alike for every pixel that is a corner at the barrier.
+// The kernels are defined only for corners.
 TEST(FastScores, KernelsAgree)
 {
     const Bytes image = noise(7);

@@ -72,7 +72,8 @@ TEST_P(Harris, FindsTheCornersOfASquare)
     }
 }
 
-// The formula, from the definition of each step.
+// The score calculated directly from its definition. "reversed" exchanges the neighbours in the gradients,
+// which changes how they are rounded.
 int32_t scoreAt(const Bytes& image, int x, int y, bool reversed)
 {
     const int weights[] = {1, 4, 6, 4, 1};
@@ -115,7 +116,7 @@ TEST_P(Harris, CornersAreTheHighestScoresAround)
     EXPECT_EQ(scoreAt(image, int(x), int(y), true), best);
 }
 
-TEST_P(Harris, MasksTakeCornersAway)
+TEST_P(Harris, MasksExcludeCorners)
 {
     const Bytes image = noise(2);
     const Numbers all = harris(image, 1000);
@@ -157,8 +158,8 @@ TEST_P(Harris, GoodFeaturesKeepTheirDistance)
     }
 }
 
-// The smaller eigenvalue leaves out what isn't needed, which mustn't show.
-TEST_P(Harris, AHigherThresholdOnlyLeavesCornersOut)
+// Scores below the threshold aren't calculated, which must not change the other corners.
+TEST_P(Harris, AHigherThresholdOnlyRemovesCorners)
 {
     const Bytes image = noise(4);
     const Numbers all = goodFeatures(image, 0);
@@ -197,7 +198,7 @@ TEST_P(Harris, AdaptiveCornersLieBetweenThePixels)
     EXPECT_EQ(adaptive(shade, 100).size(), 8u);
 }
 
-// On a square the quotients between the pixels leave no rest.
+// Positions are rounded to 1/128 pixel; a square's corners lie exactly on such a step, these don't.
 TEST_P(Harris, AdaptiveCornersAreRounded)
 {
     const Image<uint8_t> image(20, 20, [](int x, int y) { return (x * 8 ^ y * 14) % 78; });

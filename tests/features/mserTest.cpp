@@ -54,7 +54,8 @@ struct Region {
 };
 
 struct Found {
-    uint32_t result, count;
+    uint32_t result;
+    alignas(8) uint32_t count; // so that the alignment never keeps a call from the DSP
     std::vector<Region> regions;
     bool operator==(const Found&) const = default;
 };
@@ -82,7 +83,7 @@ Found find(const Handle& handle, const Bytes& image, uint32_t width, uint32_t he
     return found;
 }
 
-// Soft hills with regions in regions.
+// Smooth hills and valleys with a little noise, in which regions lie within others.
 Bytes landscape(uint32_t width, uint32_t height, unsigned seed)
 {
     std::minstd_rand random(seed);
@@ -96,7 +97,8 @@ Bytes landscape(uint32_t width, uint32_t height, unsigned seed)
     return image;
 }
 
-// Squares in squares, each a little darker. The one that grows least before its border is stable.
+// Squares within squares, each a little darker, with sides of 20, 24, 25, 26 and 40 pixels. That of 26 is
+// stable.
 TEST_P(Mser, FindsTheStableSquare)
 {
     constexpr uint32_t width = 80, height = 70;
@@ -114,12 +116,13 @@ TEST_P(Mser, FindsTheStableSquare)
         EXPECT_EQ(region.box, (std::vector<uint16_t>{1, 26, 26, 1}));
         EXPECT_EQ(region.variation, 15599u); // from 625 pixels to 1600
         EXPECT_EQ(region.polarity, 1);
-        EXPECT_EQ(region.nodeId, 6u); // behind the components of the other polarity
+        EXPECT_EQ(region.nodeId, 6u); // after the components of the other polarity
         EXPECT_EQ(region.nodeCounter, 7u);
     }
 }
 
-// Two pictures, small enough to follow by hand, on which the rules for limits, levels and merging all show.
+// Two pictures and three settings whose regions depend on every rule: the limits, the grey levels that are
+// compared, and the merging of components.
 constexpr Settings sharp = {51, 20, 3, 1, 720, 2, 0.5}, soft = {51, 13, 1, 0, 252, 0.25, 0.25},
                    crowded = {51, 13, 1, 5, 50, 1, 0.1f};
 
@@ -161,7 +164,8 @@ TEST_P(Mser, ExactRegions)
               (std::vector<Exact>{{-96, 69333, 4}, {-154, 1428, 3}, {154, 1428, 62}, {168, 869, 91}}));
 }
 
-// The polarity with more regions gives some up. When each alone fills the list, they share it.
+// The polarity with more regions loses some. When each polarity alone would fill the list, both get half of
+// it.
 TEST_P(Mser, ListsAreTrimmed)
 {
     const struct {
@@ -174,7 +178,7 @@ TEST_P(Mser, ListsAreTrimmed)
                  {sharp, sharpPicture(), 3, 0, {-10, 9, 9}},
                  {sharp, sharpPicture(true), 3, 0, {-9, -9, 10}},
                  {soft, softPicture(), 3, 0, {-96, 154, 168}},
-                 {crowded, softPicture(), 5, 0, {9, 9, 9, 9, 9}}, // a full list may have missed some
+                 {crowded, softPicture(), 5, 0, {9, 9, 9, 9, 9}},
                  {crowded, softPicture(), 6, 1, {9, 9, 9, 9, 9, 9}}};
     for (const auto& at : cases) {
         const Found found =
@@ -228,7 +232,7 @@ TEST(MserVariants, Agree)
         }
 }
 
-// The planes that both variants prepare, for either polarity.
+// The masks and pixel stacks for the flood.
 TEST(MserVariants, PrepareTheSame)
 {
     std::minstd_rand random(5);
@@ -236,7 +240,7 @@ TEST(MserVariants, PrepareTheSame)
         Bytes image(width * 9);
         std::generate(image.begin(), image.end(), [&] { return uint8_t(random() >> 8 & 0x83); });
         const auto compare = [&](auto record, bool eight, nmbMserMask* portable, nmbMserMask* vector,
-                                 nmb::features::MserSide nmbMserHandle::*side) {
+                                 nmb::features::MserFlood nmbMserHandle::*side) {
             using Record = decltype(record);
             const Handle one({.width = width, .height = 9, .maxSize = 99}, eight),
                 other({.width = width, .height = 9, .maxSize = 99}, eight);
@@ -336,13 +340,14 @@ TEST_P(Mser, AllFormsGiveTheSameRegions)
     EXPECT_EQ(count + countPlus, 0u);
 }
 
-// What is announced is there, and a result of 1 means that nothing is missing.
+// A result of 1 means that no region is missing.
 TEST_P(Mser, FullListsAreNoSuccess)
 {
     constexpr uint32_t width = 96, height = 80;
     const Bytes image = landscape(width, height, 3);
     const Handle handle({.width = width, .height = height, .delta = 2, .maxVariation = 3});
-    const Found all = find(handle, image, width, height);
+    EXPECT_EQ(find(handle, image, width, height, 1).result, 0u);
+    const Found all = find(handle, image, width, height); // the handle's lists grow
     ASSERT_EQ(all.result, 1u);
     EXPECT_EQ(find(handle, image, width, height, all.count).result, 1u);
     for (uint32_t most = 1; most < all.count; most = 2 * most + 1) {
@@ -354,9 +359,11 @@ TEST_P(Mser, FullListsAreNoSuccess)
                 return whole.points == region.points && whole.box == region.box;
             }));
     }
-    const Found none = find(handle, image, width, height, 500, false, 100);
-    EXPECT_EQ(none.result, 0u);
-    EXPECT_EQ(none.count, 0u);
+    uint32_t numPoints = 0;
+    for (const Region& region : all.regions)
+        numPoints += uint32_t(region.points.size() / 2);
+    EXPECT_EQ(find(handle, image, width, height, 500, false, numPoints), all);
+    EXPECT_EQ(find(handle, image, width, height, 500, false, numPoints - 1), (Found{0, 0, {}}));
 }
 
 TEST_P(Mser, RefusesHandlesOfOtherKinds)
@@ -409,7 +416,7 @@ TEST(MserHandles, KeepNoTemporaryBuffer)
     nmbMemDeInit();
 }
 
-// Another library that has the detection, but not the handles, mustn't see ours.
+// Another library may implement the detector but not the handles: it must not get ours.
 TEST(MserHandles, StayWithThisLibrary)
 {
     constexpr uint32_t id = 314;
@@ -426,7 +433,7 @@ TEST(MserHandles, StayWithThisLibrary)
     nmbImplTable[id] = NIMBRO_IMPL_C;
 }
 
-// However many threads can be had, the regions are the same.
+// Where no more threads can be started, the work is done without them.
 TEST(MserThreads, MayBeMissing)
 {
     constexpr uint32_t width = 200, height = 150;

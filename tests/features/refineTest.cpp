@@ -40,7 +40,7 @@ struct Point {
 Point refine(const std::vector<uint8_t>& image, Start from, uint32_t iterations = 20, uint32_t halfWidth = 3,
              uint32_t halfHeight = 3)
 {
-    Point point; // in the same memory
+    Point point; // input and result share its memory
     static_assert(sizeof point == sizeof from);
     memcpy(&point, &from, sizeof point);
     EXPECT_EQ(nmbCornerRefineSubPixu8(image.data(), size, size, 0, halfWidth, halfHeight, iterations, 0.01f,
@@ -59,7 +59,6 @@ TEST_P(Refinement, FindsACrossingBetweenThePixels)
     }
 }
 
-// Its corners could lie anywhere along the edge.
 TEST_P(Refinement, LeavesPointsOnStraightEdgesAndFlatPlaces)
 {
     const auto edge = picture([](uint32_t, uint32_t y) { return uint8_t(y < 34 ? 159 : 161); });
@@ -70,7 +69,7 @@ TEST_P(Refinement, LeavesPointsOnStraightEdgesAndFlatPlaces)
     }
 }
 
-TEST_P(Refinement, LeavesPointsThatWouldGoFarOrLieOutside)
+TEST_P(Refinement, LeavesPointsThatWouldLeaveTheWindowOrLieOutside)
 {
     const auto image = picture(crossing);
     for (const Start from : {Start{34, 30}, {~0u, ~0u}, {70, 3}, {0x80000000u, 30}}) {
@@ -80,7 +79,7 @@ TEST_P(Refinement, LeavesPointsThatWouldGoFarOrLieOutside)
     }
 }
 
-// A slope with a bend, where every weight and each step's way count.
+// A ridge between two slopes: the results depend on every weight and on the number of iterations.
 TEST_P(Refinement, ExactPositions)
 {
     const Image<uint8_t> image(20, 20, [](int x, int y) { return std::max(x, 2 * y); });
@@ -90,11 +89,11 @@ TEST_P(Refinement, ExactPositions)
         uint32_t from[2];
         Point to;
     } cases[] = {{4, 1, 4, 0.01f, {13, 9}, {16.5958f, 9.6710f}},
-                 {5, 2, 5, 0.01f, {16, 8}, {16, 8}},             // too far in y only
+                 {5, 2, 5, 0.01f, {16, 8}, {16, 8}},             // leaves the window in y only
                  {4, 3, 3, 0.2f, {15, 12}, {15, 12}},            // in x only
-                 {3, 4, 2, 2.6f, {10, 4}, {10.1304f, 6.3661f}},  // stops within the shift
-                 {5, 4, 6, 1.3f, {16, 9}, {13.2447f, 12.0384f}}, // goes on beyond it
-                 {4, 1, 3, 1.2f, {15, 13}, {15, 13}}};           // nearly an edge
+                 {3, 4, 2, 2.6f, {10, 4}, {10.1304f, 6.3661f}},  // ends as the shift is below minShift
+                 {5, 4, 6, 1.3f, {16, 9}, {13.2447f, 12.0384f}}, // continues as it is above
+                 {4, 1, 3, 1.2f, {15, 13}, {15, 13}}};           // nearly a straight edge
     for (const auto& at : cases) {
         Point to;
         ASSERT_EQ(nmbCornerRefineSubPixu8(image.data(), 20, 20, 0, at.halfWidth, at.halfHeight, at.iterations,

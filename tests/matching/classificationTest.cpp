@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <random>
 #include <vector>
 
@@ -24,22 +25,22 @@ struct Clusters {
 
 TEST_P(Classification, PointsJoinTheNearestCentre)
 {
-    // In two dimensions, and in nine that say the same.
+    // Points in two dimensions, and the same with seven equal elements between x and y.
     for (const int32_t dim : {2, 9}) {
         const size_t d = size_t(dim);
-        const float places[][2] = {{0, 0}, {2, 0}, {10, 1}, {5, 0}, {99, 99}};
+        const float positions[][2] = {{0, 0}, {2, 0}, {10, 1}, {5, 0}, {99, 99}};
         const float centres[][2] = {{1, 0}, {9, 0}, {50, 50}};
         std::vector<float> points, centers;
         std::vector<uint8_t> bytes;
-        for (const auto& place : places)
+        for (const auto& position : positions)
             for (size_t i = 0; i < d; ++i) {
-                points.push_back(i == 0 ? place[0] : i == d - 1 ? place[1] : 3);
+                points.push_back(i == 0 ? position[0] : i == d - 1 ? position[1] : 3);
                 bytes.push_back(uint8_t(points.back()));
             }
         for (const auto& centre : centres)
             for (size_t i = 0; i < d; ++i)
                 centers.push_back(i == 0 ? centre[0] : i == d - 1 ? centre[1] : 3);
-        const uint32_t indices[] = {0, 1, 2, 3, 3}; // 3 is as far from both
+        const uint32_t indices[] = {0, 1, 2, 3, 3}; // point 3 is as far from centre 0 as from centre 1
         const uint32_t stride = 4 * uint32_t(dim);
         const auto check = [&](const Clusters& result, uint32_t twice) {
             EXPECT_EQ(result.members, (std::vector<uint32_t>{2 + twice, 1, 0}));
@@ -82,7 +83,7 @@ TEST_P(Classification, BindingsFollowTheList)
     EXPECT_EQ(result.newCenters, (std::vector<float>{1, 7, 4, 7}));
     EXPECT_EQ(result.distances, (std::vector<float>{0, 0}));
 
-    // No distance is below one that isn't a number, nor is that below any other.
+    // No comparison with NaN is true: a first distance of NaN stays the nearest, a later one never is.
     for (const uint32_t unknown : {0u, 1u}) {
         float some[] = {4, -1, 4, -1};
         some[2 * unknown] = NAN;
@@ -100,7 +101,7 @@ TEST_P(Classification, BindingsFollowTheList)
     EXPECT_EQ(result.members[0], 2u);
 }
 
-TEST_P(Classification, UnitVectorsThatLeaveTheCircle)
+TEST_P(Classification, SumsThatCannotBeScaledToLengthOne)
 {
     const auto cluster = [](const std::vector<float>& points, const float(&center)[2]) {
         const uint32_t indices[] = {0, 1};
@@ -111,14 +112,14 @@ TEST_P(Classification, UnitVectorsThatLeaveTheCircle)
                   0);
         return result;
     };
-    EXPECT_EQ(cluster({1, 0, -1, 0}, {0, 1}).newCenters, (std::vector<float>{0, 0})) << "nothing is left";
-    EXPECT_EQ(cluster({1e30f, 0}, {0, 1}).newCenters, (std::vector<float>{1e30f, 0})) << "too long";
+    EXPECT_EQ(cluster({1, 0, -1, 0}, {0, 1}).newCenters, (std::vector<float>{0, 0})) << "a sum of 0";
+    EXPECT_EQ(cluster({1e30f, 0}, {0, 1}).newCenters, (std::vector<float>{1e30f, 0})) << "overflows";
     EXPECT_EQ(cluster({1.0001f, 0}, {1, 0}).distances[0], 0);
 }
 
 TEST_P(Classification, VectorsOfLengthOne)
 {
-    constexpr size_t n = 50, k = 7, dim = 36;
+    constexpr size_t n = 50, k = 35, dim = 36;
     std::minstd_rand random(3);
     std::vector<float> vectors;
     for (size_t i = 0; i < n + k; ++i) {
@@ -146,6 +147,14 @@ TEST_P(Classification, VectorsOfLengthOne)
                                    normed36.bindings.data(), normed36.distances.data());
     EXPECT_EQ(normed, normed36);
     EXPECT_EQ(plain.bindings, normed.bindings);
+    for (size_t i = 0; i < n; ++i) {
+        const float* const point = &vectors[indices[i] * dim];
+        const auto dot = [=](size_t c) {
+            return std::inner_product(point, point + dim, centers + c * dim, 0.0);
+        };
+        for (size_t c = 0; c < k; ++c)
+            EXPECT_LE(dot(c), dot(plain.bindings[i]) + 1e-6);
+    }
     for (size_t c = 0; c < k; ++c) {
         EXPECT_NEAR(plain.distances[c], normed.distances[c], 1e-4);
         float squares = 0;
@@ -155,7 +164,8 @@ TEST_P(Classification, VectorsOfLengthOne)
     }
 }
 
-// Decisions against the kernels in double precision; the exponential is an approximation.
+// Compares decisions with a calculation in double precision. The tolerances are those of the approximate
+// exponential.
 TEST_P(Classification, SupportVectorKernels)
 {
     constexpr uint32_t length = 7, supports = 6, count = 3;
@@ -197,7 +207,7 @@ TEST_P(Classification, SupportVectorKernels)
     check(NIMBRO_SVM_SIGMOID, 0, 0.1, [](double dot, double) { return std::tanh(gamma * dot + coef0); });
 }
 
-TEST_P(Classification, KernelsFarOut)
+TEST_P(Classification, KernelsOfLargeValues)
 {
     const float supports[] = {1, 1, 1, 1}, alpha[] = {1, 0, 0, 0}, same = 1;
     float decision;
@@ -257,7 +267,7 @@ TEST_P(Classification, BinaryPatternsOfRamps)
         EXPECT_EQ(patterns(horizontal, side, radius, 8), all(radius, 241));
         EXPECT_EQ(patterns(vertical, side, radius, 8), all(radius, 199));
     }
-    // A point's bit is set where it doesn't lie on the darker side.
+    // On a ramp, the bits of all points are set but of those on the darker side.
     for (uint32_t points = 1; points <= 8; ++points) {
         uint8_t right = 0, below = 0;
         for (uint32_t k = 0; k < points; ++k) {

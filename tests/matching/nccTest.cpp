@@ -2,6 +2,7 @@
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <random>
 #include <vector>
 
@@ -32,7 +33,7 @@ struct Image {
         return part;
     }
 
-    // Twice as strong, so that the patch's first pixel lies at (x, y).
+    // Copies a patch to (x, y) with twice the contrast and another brightness.
     void plant(const Image& patch, uint32_t x, uint32_t y)
     {
         for (uint32_t i = 0; i < patch.pixels.size(); ++i)
@@ -65,8 +66,8 @@ Result inSquare(const Image& patch, const Image& image, uint32_t x, uint32_t y, 
     return r;
 }
 
-// In an image so tall that its own tables aren't made.
-TEST_P(Correlation, FindsAPatchInItsOtherBrightness)
+// The image is taller than the 2047 rows for which the public functions make integral images.
+TEST_P(Correlation, FindsAPatchWithOtherBrightnessAndContrast)
 {
     const Image patch(8, 8, 0, 120);
     Image image(60, 3000);
@@ -86,12 +87,14 @@ TEST_P(Correlation, FindsAPatchInItsOtherBrightness)
               0);
     EXPECT_EQ(y, 2904);
 
-    // Two patches larger than 257 pixels, in one call.
-    const Image large(20, 30, 0, 120);
-    image.plant(large, 12, 1000);
-    image.plant(large, 25, 2500);
-    std::vector<uint8_t> patches = large.pixels;
-    patches.insert(patches.end(), large.pixels.begin(), large.pixels.end());
+    // Two patches in one call, the second one upside down.
+    const Image first(20, 30, 0, 120);
+    Image second = first;
+    std::reverse(second.pixels.begin(), second.pixels.end());
+    image.plant(first, 12, 1000);
+    image.plant(second, 25, 2500);
+    std::vector<uint8_t> patches = first.pixels;
+    patches.insert(patches.end(), second.pixels.begin(), second.pixels.end());
     const uint32_t centerX[] = {24, 33}, centerY[] = {1010, 2517};
     uint32_t bestX[2], bestY[2];
     int32_t scores[2];
@@ -107,7 +110,7 @@ TEST_P(Correlation, FindsAPatchInItsOtherBrightness)
     EXPECT_EQ(scores[1], 128);
 }
 
-// A patch is found wherever it lies in the searched area, and nowhere else.
+// A patch is found at every position in the searched area, and at none outside it.
 TEST_P(Correlation, SearchesTheWholeArea)
 {
     const Image patch(8, 8, 0, 120);
@@ -130,6 +133,7 @@ TEST_P(Correlation, SearchesTheWholeArea)
     EXPECT_EQ(inSquare(patch, image, 20, 20, 11).x, 16);
 }
 
+// A bright spot with its centre at (cx, cy).
 Image blob(uint32_t width, uint32_t height, double cx, double cy)
 {
     Image image(width, height);
@@ -139,7 +143,6 @@ Image blob(uint32_t width, uint32_t height, double cx, double cy)
     return image;
 }
 
-// The peak between two pixels lies on the side of the brighter neighbour.
 TEST_P(Correlation, OffsetsPointToThePeak)
 {
     const Image patch = blob(8, 8, 4, 4), image = blob(40, 40, 20.25, 19.75);
@@ -164,7 +167,7 @@ struct RectResult {
     float subX = 7, subY = 7;
 };
 
-// The image is the left part of a wider one.
+// Searches only the first "width" columns of the image.
 RectResult inRect(const Image& patch, const Image& image, uint32_t width, uint32_t x, uint32_t y,
                   int32_t threshold = 0)
 {
@@ -197,12 +200,13 @@ TEST_P(Correlation, SearchesRectangles)
     EXPECT_NEAR(between.subX, 0.25, 0.1);
     EXPECT_NEAR(between.subY, -0.25, 0.1);
 
-    // Black and white: neither squares nor the variance fit in 32 bits.
+    // A patch of black and white pixels for which the sum of squares and the variance don't fit in 32 bits.
+    // It lies in the last column of the search.
     Image huge(400, 400), around(420, 410);
     for (uint32_t y = 0; y < 400; ++y)
         for (uint32_t x = 0; x < 400; ++x)
             around.at(x + 8, y + 6) = huge.at(x, y) = huge.at(x, y) < 128 ? 0 : 255;
-    const RectResult ofHuge = inRect(huge, around, 420, 209, 204);
+    const RectResult ofHuge = inRect(huge, around, 420, 204, 204);
     EXPECT_EQ(ofHuge.code, NIMBRO_RESULT_OK);
     EXPECT_EQ(ofHuge.x, 208u);
     EXPECT_EQ(ofHuge.y, 206u);
@@ -229,7 +233,7 @@ TEST_P(Correlation, SaysWhyNothingIsFound)
     EXPECT_EQ(inSquare(patch, image, 20, UINT32_MAX, 5).code, 2);
     EXPECT_EQ(inCircle(patch, image, 34, 6, 2).code, 2);
     EXPECT_EQ(inCircle(patch, image, 33, 6, 2).code, 0);
-    EXPECT_EQ(inCircle(patch, image, 20, 20, 6).code, 3); // larger than the tables
+    EXPECT_EQ(inCircle(patch, image, 20, 20, 6).code, 3); // exceeds the integral images
     EXPECT_EQ(inSquare(patch, image, 20, 20, 12).code, 3);
     EXPECT_EQ(inCircle(patch, flat, 20, 20, 3).code, 3);
     EXPECT_EQ(inCircle(flatPatch, image, 20, 20, 3).code, 3);
@@ -251,7 +255,7 @@ TEST_P(Correlation, SaysWhyNothingIsFound)
     EXPECT_EQ(inSquare(own.cut(16, 16), own, 20, 20, 1, variance - 1).code, 0);
 }
 
-// A reciprocal of 81 pixels gives flat windows a numerator, but no variance.
+// 1/81 isn't exact: rounding gives flat windows of 81 pixels a numerator other than 0, but no variance.
 TEST_P(Correlation, FlatAreasMatchNothing)
 {
     CapturedLog log;

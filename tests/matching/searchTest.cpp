@@ -50,7 +50,7 @@ TEST_P(Search, DescriptorsOfEdges)
     EXPECT_EQ(norm, 96774);
 }
 
-// Neither saturates nor rounds to a rule's simple case.
+// An irregular pattern, whose result depends on every weight and on rounding.
 TEST_P(Search, DescriptorOfAPattern)
 {
     Descriptor descriptor;
@@ -63,7 +63,7 @@ TEST_P(Search, DescriptorOfAPattern)
                                       -10, 14,  126, 126, 36,  31,  126, 126, -11, -2, 112, 125}));
 }
 
-// Rows and columns swap places, and with them cells and directions.
+// Transposing the patch transposes the cells and exchanges the sums in x and y.
 TEST_P(Search, DescriptorOfATransposedPatch)
 {
     std::minstd_rand random;
@@ -90,13 +90,14 @@ TEST_P(Search, MeansOfASample)
     EXPECT_EQ(nmbDescriptorSampledMeanAndVar36f32(descriptors.data(), 10, 199, indices.data(), means,
                                                   deviations, 1),
               0);
-    EXPECT_FLOAT_EQ(means[35], 139); // 101 of them, from 189 down
+    EXPECT_FLOAT_EQ(means[35], 139); // the first 101 descriptors of the range: 189 to 89
     EXPECT_NEAR(deviations[0], 101 * 100 * 102 / 12, 1);
     nmbDescriptorSampledMeanAndVar36f32(descriptors.data(), 3, 3, indices.data(), means, deviations, 0);
     EXPECT_EQ(means[0], 196);
     EXPECT_EQ(deviations[0], 0);
 }
 
+// Random vectors of 36 elements, of which a share is above 0 and the others are 0.
 struct Vectors {
     std::vector<int8_t> elements;
     std::vector<float> inverseLengths;
@@ -151,11 +152,11 @@ TEST_P(Search, TreeFindsAllNeighbours)
         ASSERT_EQ(count, n);
         for (uint32_t k = 0; k < n; ++k)
             ASSERT_EQ(std::pair(distances[k], found[k]), expected[k]);
-        EXPECT_EQ(KDTrees36s8f32_buildIndex(tree->tree, tree->dataset), 0); // in the same memory
+        EXPECT_EQ(KDTrees36s8f32_buildIndex(tree->tree, tree->dataset), 0); // a tree can be rebuilt
     }
     search(n + 1, expected[20].first, 0);
     EXPECT_LE(count, 20u);
-    search(5, 9, 0); // as soon as there are 5
+    search(5, 9, 0); // ends as soon as 5 are found
     EXPECT_EQ(count, 5u);
     search(0, 9, 100);
     EXPECT_EQ(count, 0u);
@@ -169,7 +170,7 @@ class Tree {
 public:
     explicit Tree(const Vectors& vectors) : vectors_(vectors)
     {
-        randValue(1); // the splits follow the generator
+        randValue(1); // the tree's splits depend on the random generator's state
         nmbKDTreeCreate36s8f32(vectors.elements.data(), vectors.inverseLengths.data(),
                                int32_t(vectors.inverseLengths.size()), &tree_);
     }
@@ -187,7 +188,7 @@ public:
         return found;
     }
 
-    // How many of the first n vectors are found, each a little changed.
+    // Queries the first n vectors with random changes up to "disturbance", and returns how many are found.
     int recall(size_t n, int disturbance, int32_t checks)
     {
         std::minstd_rand random(7);
@@ -211,7 +212,7 @@ private:
     nmbKDTree36s8f32* tree_ = nullptr;
 };
 
-// Few checks suffice only when the nearest branches come first.
+// With few checks, neighbours are found only if the search takes the nearest branches first.
 TEST_P(Search, TreeFindsNeighboursSoon)
 {
     const Vectors vectors(1000, 1);
@@ -229,7 +230,7 @@ TEST_P(Search, TreeFindsNeighboursSoon)
     EXPECT_GE(Tree(uneven).recall(300, 8, 30), 290);
 }
 
-// A query leaves nothing behind for the next one.
+// Vectors that one query has compared are marked; the next query must not skip them.
 TEST_P(Search, TreeForgetsItsQueries)
 {
     const Vectors vectors(200, 1);
@@ -239,14 +240,14 @@ TEST_P(Search, TreeForgetsItsQueries)
     EXPECT_EQ(tree.find(vectors.elements.data(), vectors.inverseLengths[0], 201, 0).size(), 200u);
 }
 
-// The nearest vector comes first even behind one whose distance isn't a number.
+// A distance of NaN in the list of neighbours must not keep a nearer one from its beginning.
 TEST_P(Search, NeighboursAreComparedOneByOne)
 {
-    constexpr int8_t places[][2] = {{80, 60}, {1, 1}, {60, 80}, {100, 0}};
+    constexpr int8_t positions[][2] = {{80, 60}, {1, 1}, {60, 80}, {100, 0}};
     const float lengths[] = {0.01f, NAN, 0.01f, 0.01f};
     int8_t vectors[4 * 36] = {};
     for (size_t i = 0; i < 4; ++i)
-        std::copy_n(places[i], 2, vectors + 36 * i);
+        std::copy_n(positions[i], 2, vectors + 36 * i);
     nmbKDTree36s8f32* made;
     ASSERT_EQ(nmbKDTreeCreate36s8f32(vectors, lengths, 4, &made), 0);
     KDTrees36s8f32Tree* const tree = made->tree;
@@ -289,7 +290,7 @@ TEST_P(Search, TreeOfOneOrNoVectorOrEqualOnes)
 
 TEST_P(Search, KMeansTreeFollowsTheBestCentre)
 {
-    // Two nodes with 10 and 5 centres; centre c looks along dimension c.
+    // Two nodes with 10 and 5 centres. Centre c of a node is a vector along dimension c.
     std::vector<int8_t> centers(2 * 10 * 36);
     std::vector<uint32_t> scales(20, 1u << 31), children(20);
     const uint8_t numChildren[] = {10, 5};
@@ -307,7 +308,7 @@ TEST_P(Search, KMeansTreeFollowsTheBestCentre)
     key[6] = 1;
     EXPECT_EQ(search(), 6u);
     key[9] = 2;
-    EXPECT_EQ(search(), 10u); // none of the second node looks along 6 or 9, and the first one wins
+    EXPECT_EQ(search(), 10u); // in the second node all products are 0, so the first centre is taken
     key[4] = 1;
     EXPECT_EQ(search(), 14u);
     scales[6] = UINT32_MAX;
@@ -341,7 +342,7 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
 {
     constexpr uint32_t n = 50000;
     const Vectors vectors(n, 0.5);
-    // One target for all, a few, as many as there are, and an order that is the worst for a plain quicksort.
+    // A single target, seven, more targets than entries, and a sawtooth of ascending targets.
     for (const auto& [factor, targets] : {std::pair(1u, 1u), {40503u, 7u}, {40503u, 65536u}, {1u, 1000u}}) {
         Database database(vectors);
         for (uint32_t i = 0; i < n; ++i)
@@ -366,8 +367,8 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
     EXPECT_EQ(database.prepare({0, n}), 0);
 }
 
-// A database's order is that of a plain quicksort, also where that takes long: here the middle entry is
-// always the least. Only far beyond that another sort takes over.
+// The order among entries of one target is that of a plain quicksort, even in its worst case, in which the
+// pivot (the middle entry) always has the lowest target. Only for far larger ranges another sort takes over.
 TEST(LinearSearch, PrepareSortsPlainly)
 {
     const auto unfortunate = [](size_t n, size_t entriesOfTarget) {
@@ -417,14 +418,14 @@ TEST(LinearSearch, PrepareMovesWholeEntries)
     EXPECT_EQ(descriptors[35], 1);
 }
 
-// Entries in a plane, so that angles are easy to see.
+// All descriptors have the length 100 and only two elements other than 0.
 TEST_P(Search, LinearSearchLeavesOut)
 {
-    constexpr int8_t places[][2] = {{100, 0}, {0, 100}, {-100, 0}, {100, 0}, {80, 60}};
-    constexpr uint32_t hundredth = 2748779070; // an inverse length
+    constexpr int8_t positions[][2] = {{100, 0}, {0, 100}, {-100, 0}, {100, 0}, {80, 60}};
+    constexpr uint32_t hundredth = 2748779070; // 1/100 in Q38
     std::vector<int8_t> entries(5 * 36);
     for (size_t i = 0; i < 5; ++i)
-        std::copy_n(places[i], 2, &entries[36 * i]);
+        std::copy_n(positions[i], 2, &entries[36 * i]);
     const std::vector<uint32_t> lengths(5, hundredth);
     const uint16_t targets[] = {0, 1, 2, 3, 4}, ignored = 0;
     const uint32_t range[] = {0, 5}, rangeOf = 0;

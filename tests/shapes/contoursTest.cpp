@@ -51,24 +51,25 @@ struct Found {
     std::vector<uint32_t*> starts;
     std::vector<nmbContourLinks> links;
 
-    // The image is left with the search's marks.
-    Found(Image& image, Retrieval retrieval, uint32_t most = 5000, uint32_t room = 100000,
-          uint32_t stride = 0)
-        : numPoints(most), holeFlag(most), points(room), starts(most), links(most)
+    // Leaves marks in the image.
+    Found(Image& image, Retrieval retrieval, uint32_t maxContours = 5000, uint32_t pointsSize = 100000,
+          uint32_t handleStride = 0)
+        : numPoints(maxContours), holeFlag(maxContours), points(pointsSize), starts(maxContours),
+          links(maxContours)
     {
-        nmbContourHandle* const handle = nmbFindContoursAllocate(stride ? stride : image.stride);
+        nmbContourHandle* const handle = nmbFindContoursAllocate(handleStride ? handleStride : image.stride);
         uint8_t* const src = image.pixels.data();
         if (retrieval == external)
-            nmbFindContoursExternalu8(src, image.width, image.height, image.stride, most, &count,
-                                      numPoints.data(), starts.data(), points.data(), room, links.data(),
-                                      handle);
+            nmbFindContoursExternalu8(src, image.width, image.height, image.stride, maxContours, &count,
+                                      numPoints.data(), starts.data(), points.data(), pointsSize,
+                                      links.data(), handle);
         else if (retrieval == list)
-            nmbFindContoursListu8(src, image.width, image.height, image.stride, most, &count,
-                                  numPoints.data(), starts.data(), points.data(), room, handle);
+            nmbFindContoursListu8(src, image.width, image.height, image.stride, maxContours, &count,
+                                  numPoints.data(), starts.data(), points.data(), pointsSize, handle);
         else
             (retrieval == tree ? nmbFindContoursTreeu8 : nmbFindContoursCcompu8)(
-                src, image.width, image.height, image.stride, most, &count, holeFlag.data(), numPoints.data(),
-                starts.data(), points.data(), room, links.data(), handle);
+                src, image.width, image.height, image.stride, maxContours, &count, holeFlag.data(),
+                numPoints.data(), starts.data(), points.data(), pointsSize, links.data(), handle);
         nmbFindContoursDelete(handle);
     }
 
@@ -102,7 +103,7 @@ TEST_P(Contours, AreFollowedCounterClockwise)
     EXPECT_EQ(Found(low, tree).count, 0u);
 }
 
-TEST_P(Contours, KnowWhatLiesInThem)
+TEST_P(Contours, AreLinkedInAHierarchy)
 {
     using Links = std::vector<int>;
     Image outside(rings), all(rings), two(rings), deep(rings);
@@ -146,7 +147,7 @@ TEST_P(Contours, AreFoundSideBySide)
     }
 }
 
-// More of them than a pixel has numbers for.
+// A pixel can hold the numbers of 126 contours; here are 288: squares of 3 x 3 pixels with a hole.
 TEST_P(Contours, KeepTheirLinksInCrowdedImages)
 {
     for (const Retrieval retrieval : {components, tree}) {
@@ -168,7 +169,8 @@ TEST_P(Contours, KeepTheirLinksInCrowdedImages)
     }
 }
 
-// The number of regions less that of holes follows from blocks of 2 x 2 pixels.
+// The number of regions less that of holes is the image's Euler number, which also follows from counting the
+// patterns of 2 x 2 pixels.
 TEST_P(Contours, AreAsManyAsTheImageHasRegionsAndHoles)
 {
     std::minstd_rand random(1);
@@ -194,7 +196,7 @@ TEST_P(Contours, AreAsManyAsTheImageHasRegionsAndHoles)
         const Found listed(other, list);
         ASSERT_EQ(listed.count, found.count);
         ASSERT_EQ(listed.points, found.points);
-        // Siblings are linked both ways, and every contour hangs where its parent says.
+        // Siblings are linked both ways, and a first sibling is its parent's first child.
         for (uint32_t i = 0; i < found.count; ++i) {
             const nmbContourLinks& links = found.links[i];
             if (links.previous >= 0)
@@ -205,15 +207,19 @@ TEST_P(Contours, AreAsManyAsTheImageHasRegionsAndHoles)
     }
 }
 
-TEST_P(Contours, StopWhereTheRoomEnds)
+TEST_P(Contours, EndWithTheFirstFullArray)
 {
     Image image(rings);
     EXPECT_EQ(Found(image, list, 2).count, 2u);
-    // 44 points of two contours, and the value to spare.
-    for (const uint32_t room : {1u, 2u, 4u, 49u, 88u, 89u, 90u, 106u}) {
+    // The first three contours have 24, 20 and 8 points; one value more is needed.
+    for (const uint32_t pointsSize : {1u, 2u, 4u, 49u, 88u, 89u, 90u, 106u}) {
         Image again(rings);
-        const Found found(again, tree, 127, room);
-        EXPECT_EQ(found.count, room < 49 ? 0u : room < 89 ? 1u : room < 105 ? 2u : 3u) << room;
+        const Found found(again, tree, 127, pointsSize);
+        EXPECT_EQ(found.count, pointsSize < 49    ? 0u
+                               : pointsSize < 89  ? 1u
+                               : pointsSize < 105 ? 2u
+                                                  : 3u)
+            << pointsSize;
         EXPECT_EQ(found.links[0].previous, -1);
     }
     CapturedLog log("E nimbro_lib_log: src/cpu/nimbroContourC@");
@@ -252,7 +258,7 @@ TEST(Drawing, LinesLeaveOutTheirEnd)
         inmbDrawLine(image.pixels.data(), 5, 2, image.stride, c.from, c.to, 0, 'x');
         EXPECT_EQ(image.rows(), c.rows);
     }
-    // Whole numbers are rounded down.
+    // Integer slopes round down.
     Image image({"....", "...."});
     inmbDrawLineFix(&image.at(0, 1), 4, 2, image.stride, {0, 0}, {3, -1}, 0, 'x');
     EXPECT_EQ(image.rows(), (Rows{".xx.", "x..."}));
@@ -290,7 +296,7 @@ TEST(Drawing, PolygonsAreFilledBetweenTheirSides)
 TEST(Drawing, SortsEdges)
 {
     std::vector<INMB_Edges> edges;
-    for (int32_t i = 0; i < 20000; ++i) // a long way down for a naive sort
+    for (int32_t i = 0; i < 20000; ++i) // sorted input would make a naive quicksort recurse as deeply
         edges.push_back({i, -i, 0, 0, 0});
     inmbQuicksortEdges(edges.data(), 0, 19999, edgeCompareY);
     inmbQuicksortEdges(edges.data(), 0, 19999, edgeCompareY);
@@ -348,7 +354,7 @@ TEST_P(Contours, AreDrawnInThreeColours)
             }
 }
 
-// What isn't as a finder leaves it ends early, without a write outside the image.
+// Contours that no finder returns for this image: too large, or with links that form a loop.
 TEST_P(Contours, ThatMakeNoSenseAreNotDrawn)
 {
     Image big(rings);
@@ -356,18 +362,22 @@ TEST_P(Contours, ThatMakeNoSenseAreNotDrawn)
     Image image(6, 6);
     draw(image, found, found.holeFlag.data(), true);
     EXPECT_EQ(image.rows(), (Rows{"......", "......", "......", "...xxx", "...xox", "...xxx"}))
-        << "what fits";
-    Image tooNarrow(3, 4), three(square);
-    draw(tooNarrow, Found(three, tree), nullptr, true);
-    EXPECT_EQ(tooNarrow.rows(), Rows(4, "..."));
+        << "only contours inside the image";
+    Image three(square);
+    const Found foundThree(three, tree);
+    for (Image tooSmall : {Image(3, 4), Image(4, 3)}) { // the contour has points in column 3 and in row 3
+        draw(tooSmall, foundThree, nullptr, true);
+        EXPECT_EQ(tooSmall.rows(), Image(tooSmall.width, tooSmall.height).rows());
+    }
 
-    // The room for points is that of each outermost contour with what lies in it: here 56 and 4 of them.
-    for (const uint32_t room : {55u, 56u}) {
+    // An outermost contour isn't drawn when it and the contours inside it have more points than the buffer's
+    // size: here 56 and 4.
+    for (const uint32_t pointsSize : {55u, 56u}) {
         Found all(big = Image(rings), tree);
-        all.points.resize(room);
+        all.points.resize(pointsSize);
         Image drawn(10, 12);
         draw(drawn, all, nullptr, true);
-        EXPECT_EQ(drawn.at(1, 1), room == 56 ? 'x' : 0);
+        EXPECT_EQ(drawn.at(1, 1), pointsSize == 56 ? 'x' : 0);
         EXPECT_EQ(drawn.at(3, 9), 'x');
     }
 
@@ -378,7 +388,7 @@ TEST_P(Contours, ThatMakeNoSenseAreNotDrawn)
     draw(whole, found, nullptr, false);
     EXPECT_EQ(whole.at(0, 0), 0);
 
-    // With a contour go all that lie in it.
+    // A contour without a start is skipped with all contours inside it.
     found = Found(big = Image(rings), tree);
     found.starts[0] = nullptr;
     Image rest(10, 12);
@@ -416,7 +426,7 @@ TEST_P(Contours, MakeAMaskOfLargeRegions)
             pixel = pixel == 255 ? '#' : pixel;
         EXPECT_EQ(image.rows(), c.mask);
     }
-    // The first 126 regions.
+    // 225 squares of 3 x 3 pixels: 126 remain, less the last pixel of two rows each.
     Image squares(64, 64);
     for (uint32_t i = 0; i < 60 * 60; ++i)
         squares.at(2 + i % 60, 2 + i / 60) = i % 4 < 3 && i / 60 % 4 < 3;

@@ -16,13 +16,13 @@ namespace {
 using Hough = BothVariants;
 IN_BOTH_VARIANTS(Hough);
 
-using Line = std::array<int, 3>; // angle, distance, votes
+using TileLine = std::array<int, 3>; // angle, distance, votes
 
 struct Tile {
     uint8_t pixels[32][32] = {};
     uint32_t width = 32;
 
-    std::vector<Line> strongest(int32_t threshold = 8)
+    std::vector<TileLine> strongest(int32_t threshold = 8)
     {
         float sines[64], cosines[64], angle = 0;
         for (int k = 0; k < 64; ++k, angle += 0.049087387f)
@@ -33,7 +33,7 @@ struct Tile {
         HoughTileLine lines[3];
         uint16_t count;
         localMaxSearchInArea(accumulator.data(), 64, 46, lines, &count, threshold, 3);
-        std::vector<Line> result;
+        std::vector<TileLine> result;
         for (int i = 0; i < count; ++i)
             result.push_back({lines[i].angle, lines[i].distance, lines[i].votes});
         return result;
@@ -44,22 +44,22 @@ TEST_P(Hough, TilesKnowTheirStrongestLines)
 {
     Tile empty, column, row, diagonal, other, narrow;
     empty.pixels[3][4] = 1;
-    EXPECT_EQ(empty.strongest(), std::vector<Line>());
+    EXPECT_EQ(empty.strongest(), std::vector<TileLine>());
     for (int i = 0; i < 32; ++i)
         column.pixels[i][10] = row.pixels[5][i] = diagonal.pixels[i][i] = other.pixels[i][31 - i] = 1;
-    EXPECT_EQ(column.strongest(), (std::vector<Line>{{0, 10, 32}, {63, 23, 21}, {1, 11, 20}}));
-    EXPECT_EQ(column.strongest(32), std::vector<Line>());
-    EXPECT_EQ(row.strongest(), (std::vector<Line>{{32, 5, 32}, {33, 6, 20}, {31, 6, 20}}));
-    EXPECT_EQ(diagonal.strongest()[0], (Line{48, 23, 32}));
-    EXPECT_EQ(other.strongest()[0], (Line{16, 22, 32}));
-    // In a narrow tile distances are measured from its own corner.
+    EXPECT_EQ(column.strongest(), (std::vector<TileLine>{{0, 10, 32}, {63, 23, 21}, {1, 11, 20}}));
+    EXPECT_EQ(column.strongest(32), std::vector<TileLine>());
+    EXPECT_EQ(row.strongest(), (std::vector<TileLine>{{32, 5, 32}, {33, 6, 20}, {31, 6, 20}}));
+    EXPECT_EQ(diagonal.strongest()[0], (TileLine{48, 23, 32}));
+    EXPECT_EQ(other.strongest()[0], (TileLine{16, 22, 32}));
+    // From pi / 2 on distances are measured from the upper right corner, here that of a narrow tile.
     for (int i = 0; i < 32; ++i)
         narrow.pixels[i][3] = 1;
     narrow.width = 5;
-    EXPECT_EQ(narrow.strongest()[1], (Line{63, 3, 20}));
+    EXPECT_EQ(narrow.strongest()[1], (TileLine{63, 3, 20}));
 }
 
-TEST_P(Hough, BothFormsVoteAlike)
+TEST_P(Hough, BothVariantsVoteAlike)
 {
     std::minstd_rand random(1);
     float sines[64], cosines[64], angle = 0;
@@ -123,7 +123,7 @@ TEST_P(Hough, LinesRunAcrossTiles)
 TEST_P(Hough, PartsBelongToOneLine)
 {
     Picture picture = {128, 96};
-    picture.draw(0, 24, 127, 36); // which never ends if they may be used again
+    picture.draw(0, 24, 127, 36); // the search would never end if a part could be used twice
     EXPECT_GT(picture.lines().size(), 0u);
 }
 
@@ -147,7 +147,6 @@ TEST_P(Hough, ASquareHasFourSides)
     EXPECT_EQ((Picture{32768, 1}).lines().size(), 0u) << "too wide";
 }
 
-// Every line takes its parts along, so the search ends whatever the image.
 TEST_P(Hough, EndsOnNoise)
 {
     std::minstd_rand random(1);
@@ -203,11 +202,12 @@ TEST(HoughGeometry, FitsAreCutAtTheRectangle)
     const float origin[2] = {0, 0}, size[2] = {10, 20};
     float a[2], b[2];
     const float ys[] = {4, 4, 4}, xs[] = {2, 5, 8};
-    getLineCoordsByLinearRegression(ys, xs, origin, size, 0, 3, a, b); // steep, but all at one height
+    getLineCoordsByLinearRegression(ys, xs, origin, size, 0, 3, a,
+                                    b); // theta says vertical, the points don't
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{4.f, 0.f, 4.f, 20.f}));
     getLineCoordsByLinearRegression(xs, ys, origin, size, 1.5f, 3, a, b);
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{0.f, 4.f, 10.f, 4.f}));
-    const float rising[] = {0, 1, 2}, along[] = {0, 1, 2}; // leaves through the lower side
+    const float rising[] = {0, 1, 2}, along[] = {0, 1, 2}; // leaves the rectangle through its lower side
     getLineCoordsByLinearRegression(rising, along, origin, size, 1.5f, 3, a, b);
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{0.f, 0.f, 10.f, 10.f}));
     float slope, intercept;
@@ -251,11 +251,10 @@ TEST(HoughVotes, EndAtTheImagesBorder)
     EXPECT_EQ(votes(calc_accumDataC, 1024, 0, 3, 2), 0);
     EXPECT_EQ(votes(calc_accumDataC, 1024, 0, 2000000000, 2000000001), 0);
     EXPECT_EQ(votes(calc_accumDataV, 1024, 0, 1, 3), 6);
-    EXPECT_EQ(votes(calc_accumDataV, 1024, 0, 1, 100), 4 + 4) << "by fours";
+    EXPECT_EQ(votes(calc_accumDataV, 1024, 0, 1, 100), 4 + 4) << "in groups of four";
 }
 
-// A disc with a soft border has its edge where its gradient is largest.
-TEST(HoughCircles, FindASoftDisc)
+TEST(HoughCircles, FindADiscWithASoftEdge)
 {
     for (const uint32_t width : {96u, 104u, 107u}) {
         const uint32_t height = 96;
@@ -287,6 +286,7 @@ struct Circle {
     auto operator<=>(const Circle&) const = default;
 };
 
+// Four discs on black, with noise between the rows.
 struct Discs {
     uint32_t width, height, stride;
     std::vector<uint8_t> image = std::vector<uint8_t>(stride * height);
@@ -350,7 +350,7 @@ TEST(HoughCircles, FindDiscsOfTheSizesAskedFor)
     }
 }
 
-// From a largest radius of 257 on, the votes in so wide an image are cast in bands of rows.
+// In an image as wide as this, votes are cast in bands of rows when maxRadius is above 256.
 TEST(HoughCircles, DoNotDependOnBands)
 {
     const Discs discs(8200, 96, 8200);

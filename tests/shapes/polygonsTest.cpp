@@ -23,7 +23,7 @@ std::vector<uint32_t> hullOf(const std::vector<uint32_t>& polygon)
 
 using Rows = std::vector<std::string>;
 
-// A picture drawn into with 'x', and read as text.
+// An image in packed rows that is drawn with letters and read as text; '.' is empty.
 struct Canvas {
     uint32_t width, height;
     std::string pixels = std::string(width * height, '.');
@@ -53,6 +53,8 @@ TEST(PolyLine, IsClippedToTheImage)
                                            {-5, 1, 15, 1, {none, "xxxxxx", none}},
                                            {1, -9, 1, 1, {".x....", ".x....", none}},
                                            {-3, -3, 9, 9, {"x.....", ".x....", "..x..."}},
+                                           {-2, 0, 2, 2, {none, "xx....", "..x..."}},
+                                           {3, 0, 7, 2, {"...xx.", ".....x", none}},
                                            {INT32_MIN, 0, INT32_MAX, 2, {none, none, none}},
                                            {-1, 0, -1, 2, {none, none, none}}}) {
         Canvas canvas = {6, 3};
@@ -173,7 +175,7 @@ TEST(PointPolygonTest, KnowsSideAndDistance)
     const uint32_t triangle[] = {1, 1, 1, 9, 9, 5};
     nmbPointPolygonTest(6, triangle, 1, 9, &distance, &flag);
     EXPECT_EQ(flag, 0) << "its lowest corner";
-    // A point is a polygon too, and none lies in nothing.
+    // Polygons of a single corner, and of none.
     const uint32_t point[] = {3, 4};
     nmbPointPolygonTest(2, point, 0, 0, &distance, &flag);
     EXPECT_EQ(flag, -1);
@@ -194,8 +196,8 @@ TEST(ConvexHull, LeavesOutInnerCorners)
     EXPECT_EQ(hullOf({0, 0, 0, 10, 10, 10}), (Points{10, 10, 0, 0, 0, 10, 10, 10}));
 }
 
-// Polygons that touch or cross themselves have no promised hull, but nothing may be written beside the
-// buffers; the sanitisers see that.
+// For polygons that touch or cross themselves the hull is undefined, but nothing may be written outside the
+// buffers, which the sanitisers check.
 TEST(ConvexHull, StaysInItsBuffers)
 {
     EXPECT_LE(hullOf({0, 0, 1, 1, 3, 0, 1, 1, 3, 3}).size(), 12u);

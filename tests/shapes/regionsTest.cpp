@@ -13,6 +13,7 @@ IN_BOTH_VARIANTS(Regions);
 using Bytes = std::vector<uint8_t>;
 using Labels = std::vector<uint32_t>;
 
+// nmbConnectedComponent, comparable.
 struct Component {
     uint32_t count, mean, left, top, width, height;
 
@@ -27,7 +28,7 @@ struct Component {
     bool operator==(const Component&) const = default;
 };
 
-// Another way to fill: by a list of single pixels.
+// A flood fill pixel by pixel: 1 for the seed's region, else 0.
 Bytes fillSlowly(const Bytes& image, uint32_t width, uint32_t seed, bool corners)
 {
     Bytes filled(image.size());
@@ -56,7 +57,7 @@ TEST_P(Regions, FloodReachesAllThatIsConnected)
         const uint32_t width = 1 + random() % 40, height = 1 + random() % 40, size = width * height;
         const bool corners = round % 2;
         Bytes image(size);
-        const uint32_t density = corners ? 45 : 62; // just connected: the most runs wait at once
+        const uint32_t density = corners ? 45 : 62; // regions that barely hang together need the most runs
         for (uint8_t& pixel : image)
             pixel = random() % 100 < density ? 3 : 4;
         const uint32_t seed = random() % size, x = seed % width, y = seed / width;
@@ -82,7 +83,8 @@ TEST_P(Regions, FloodReachesAllThatIsConnected)
     }
 }
 
-// More runs wait at once than the line buffer holds.
+// Squares with smaller squares on their corners, and so on: more runs wait at once than the line buffer
+// holds.
 TEST_P(Regions, FloodGoesOnAfterItsListWasFull)
 {
     constexpr int size = 64;
@@ -118,7 +120,7 @@ TEST_P(Regions, FloodReportsItsExtent)
     nmbFloodfillSimpleu8(image.data(), 4, 3, 0, dst.data(), 0, 3, 0, 1, &component, 8, lineBuffer.data());
     EXPECT_EQ(Component(component), Component(6, 5, 0, 0, 4, 3));
 
-    // From outside nothing is filled.
+    // A seed outside the image.
     nmbFloodfillSimpleu8(image.data(), 4, 3, 0, dst.data(), 0, 4, 0, 1, &component, 8, lineBuffer.data());
     EXPECT_EQ(Component(component), Component(0, 0, 0, 0, 0, 0));
     EXPECT_EQ(dst, Bytes(12));
@@ -129,13 +131,14 @@ TEST_P(Regions, FloodReportsItsExtent)
     EXPECT_EQ(dst[8], 1);
 }
 
-Labels split(const Bytes& image, uint32_t width, uint32_t channels, int32_t threshold, uint32_t smallest)
+Labels segment(const Bytes& image, uint32_t width, uint32_t channels, int32_t threshold,
+               uint32_t minRegionSize)
 {
     const uint32_t height = uint32_t(image.size()) / width / channels, stride = 4 * width + 8;
     Labels labels(height * stride / 4, 99);
     Bytes work(stride * height + (channels == 3 ? 13 : 11) * width * height);
-    EXPECT_EQ(nmbImageSegmentationRegionGrow(image.data(), width, height, 0, channels, threshold, smallest,
-                                             labels.data(), stride, work.data()),
+    EXPECT_EQ(nmbImageSegmentationRegionGrow(image.data(), width, height, 0, channels, threshold,
+                                             minRegionSize, labels.data(), stride, work.data()),
               NIMBRO_RESULT_OK);
     Labels packed;
     for (uint32_t i = 0; i < labels.size(); ++i)
@@ -148,18 +151,18 @@ Labels split(const Bytes& image, uint32_t width, uint32_t channels, int32_t thre
 
 TEST(Segmentation, JoinsSimilarPixels)
 {
-    EXPECT_EQ(split(Bytes(12, 7), 4, 1, 1, 0), Labels(12, 1));
+    EXPECT_EQ(segment(Bytes(12, 7), 4, 1, 1, 0), Labels(12, 1));
     Labels all(12);
     for (uint32_t i = 0; i < 12; ++i)
         all[i] = i + 1;
-    EXPECT_EQ(split(Bytes(12, 7), 4, 1, 0, 0), all);
-    EXPECT_EQ(split({10, 13}, 2, 1, 4, 0), (Labels{1, 1}));
-    EXPECT_EQ(split({10, 13}, 2, 1, 3, 0), (Labels{1, 2}));
-    EXPECT_EQ(split({1, 1, 1, 4, 1, 1}, 2, 3, 10, 0), (Labels{1, 1}));
-    EXPECT_EQ(split({1, 1, 1, 4, 1, 1}, 2, 3, 9, 0), (Labels{1, 2}));
-    // The flag of the first, small region takes the place of the next pixel's.
-    EXPECT_EQ(split({0, 50, 20, 99}, 2, 1, 1, 2), (Labels{1, 2, 3, 2}));
-    EXPECT_EQ(split({0, 50, 20, 99}, 2, 1, 1, 0), (Labels{1, 2, 3, 4}));
+    EXPECT_EQ(segment(Bytes(12, 7), 4, 1, 0, 0), all);
+    EXPECT_EQ(segment({10, 13}, 2, 1, 4, 0), (Labels{1, 1}));
+    EXPECT_EQ(segment({10, 13}, 2, 1, 3, 0), (Labels{1, 2}));
+    EXPECT_EQ(segment({1, 1, 1, 4, 1, 1}, 2, 3, 10, 0), (Labels{1, 1}));
+    EXPECT_EQ(segment({1, 1, 1, 4, 1, 1}, 2, 3, 9, 0), (Labels{1, 2}));
+    // The flag "small" of the first region overwrites the second pixel's flag "similar to the one below".
+    EXPECT_EQ(segment({0, 50, 20, 99}, 2, 1, 1, 2), (Labels{1, 2, 3, 2}));
+    EXPECT_EQ(segment({0, 50, 20, 99}, 2, 1, 1, 0), (Labels{1, 2, 3, 4}));
 }
 
 TEST(Segmentation, MergesSmallRegionsIntoTheNearest)
@@ -172,18 +175,18 @@ TEST(Segmentation, MergesSmallRegionsIntoTheNearest)
     Labels halves(image.size());
     for (uint32_t i = 0; i < image.size(); ++i)
         halves[i] = i % 20 < 10 ? 1 : 2;
-    EXPECT_EQ(split(image, 20, 1, 5, 4), halves);
+    EXPECT_EQ(segment(image, 20, 1, 5, 4), halves);
     Bytes colours;
     for (const uint8_t pixel : image)
         colours.insert(colours.end(), {pixel, 0, pixel});
-    EXPECT_EQ(split(colours, 20, 3, 5, 0)[5 * 20 + 5], 3u);
+    EXPECT_EQ(segment(colours, 20, 3, 5, 0)[5 * 20 + 5], 3u);
 
     EXPECT_EQ(
         nmbImageSegmentationRegionGrow(image.data(), 20, 10, 0, 2, 5, 4, halves.data(), 0, image.data()),
         NIMBRO_RESULT_FAIL);
 }
 
-// Small regions and similar ones join, pass after pass, the nearest by their rounded means.
+// Regions that need several passes to merge.
 TEST(Segmentation, MergesStepByStep)
 {
     Bytes grey, colours;
@@ -193,18 +196,18 @@ TEST(Segmentation, MergesStepByStep)
         for (int c = 0; c < 3; ++c)
             colours.push_back(uint8_t((x * x + y * y + c * x) % 7 * 8));
     }
-    EXPECT_EQ(split(grey, 8, 1, 6, 3), (Labels{1,  2,  3,  4, 3, 3, 3, 5, //
-                                               2,  2,  3,  4, 3, 3, 3, 5, //
-                                               2,  3,  3,  4, 3, 3, 3, 6, //
-                                               7,  3,  3,  3, 3, 3, 3, 8, //
-                                               9,  3,  3,  3, 3, 3, 3, 3, //
-                                               10, 11, 12, 3, 3, 3, 3, 13}));
-    EXPECT_EQ(split(colours, 8, 3, 400, 3), (Labels{1, 2, 2, 2, 2, 3, 4, 3, //
-                                                    1, 2, 2, 2, 3, 3, 3, 3, //
-                                                    2, 2, 2, 2, 2, 2, 2, 2, //
-                                                    2, 2, 2, 2, 2, 2, 2, 2, //
-                                                    2, 2, 2, 2, 2, 2, 2, 2, //
-                                                    5, 6, 2, 2, 2, 2, 2, 2}));
+    EXPECT_EQ(segment(grey, 8, 1, 6, 3), (Labels{1,  2,  3,  4, 3, 3, 3, 5, //
+                                                 2,  2,  3,  4, 3, 3, 3, 5, //
+                                                 2,  3,  3,  4, 3, 3, 3, 6, //
+                                                 7,  3,  3,  3, 3, 3, 3, 8, //
+                                                 9,  3,  3,  3, 3, 3, 3, 3, //
+                                                 10, 11, 12, 3, 3, 3, 3, 13}));
+    EXPECT_EQ(segment(colours, 8, 3, 400, 3), (Labels{1, 2, 2, 2, 2, 3, 4, 3, //
+                                                      1, 2, 2, 2, 3, 3, 3, 3, //
+                                                      2, 2, 2, 2, 2, 2, 2, 2, //
+                                                      2, 2, 2, 2, 2, 2, 2, 2, //
+                                                      2, 2, 2, 2, 2, 2, 2, 2, //
+                                                      5, 6, 2, 2, 2, 2, 2, 2}));
 }
 
 Labels growSeeds(const std::vector<int16_t>& image, uint32_t width, uint32_t channels, uint32_t threshold,
@@ -227,7 +230,7 @@ TEST(Segmentation, GrowsFromSeeds)
     EXPECT_EQ(growSeeds(ramp, 9, 1, 15, {9, 0, 4000000000, 7}, 1), Labels(9)) << "outside";
     EXPECT_EQ(growSeeds(flat, 5, 1, 0, {0, 0, 3, 3}, 0),
               (Labels{1, 2, 0, 0, 0, 3, 4, 0, 0, 0, 0, 0, 5, 6, 7, 0, 0, 8, 9, 10, 0, 0, 11, 12, 13}));
-    // The squared distance wraps to 9266.
+    // The squared distance is 2^32 + 9266, which wraps to 9266.
     const std::vector<int16_t> far = {-23000, -23000, 0, 23341, 23341, 0};
     EXPECT_EQ(growSeeds(far, 2, 3, 10000, {0, 0}, 0), (Labels{1, 1}));
     EXPECT_EQ(growSeeds(far, 2, 3, 9266, {0, 0}, 0), (Labels{1, 2}));
@@ -239,7 +242,7 @@ TEST(Segmentation, RunsOnThePortableVariantWhereTheDspDoesNot)
     nmbFunction* const entries = nmbFuncTable + NIMBRO_IMPLS * id;
     const nmbFunction vector = std::exchange(entries[NIMBRO_IMPL_VECTOR], nullptr);
     nmbImplTable[id] = NIMBRO_IMPL_DSP;
-    EXPECT_EQ(split(Bytes(12, 7), 4, 1, 1, 0), Labels(12, 1));
+    EXPECT_EQ(segment(Bytes(12, 7), 4, 1, 1, 0), Labels(12, 1));
     nmbImplTable[id] = NIMBRO_IMPL_C;
     entries[NIMBRO_IMPL_VECTOR] = vector;
 }
@@ -249,7 +252,7 @@ TEST(RegionsLog, NamesTheConditionThatFailed)
     CapturedLog log("E nimbro_lib_log: Assertion failed @");
     uint8_t image[64] = {};
     nmbFloodfillSimpleu8(nullptr, 0, 0, 0, nullptr, 0, 0, 0, 0, nullptr, 0, nullptr);
-    nmbFloodfillSimpleu8(image, 8, 4, 0, image, 7, 0, 0, 1, nullptr, 0, image); // rows in each other
+    nmbFloodfillSimpleu8(image, 8, 4, 0, image, 7, 0, 0, 1, nullptr, 0, image); // rows of dst would overlap
     const std::string text =
         "nmbFloodfillSimpleu8: src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) "
         "&& dstStride && lineBuffer\n";
