@@ -1,12 +1,13 @@
-// The pictures with four channels that clients edit.
+// Checks the images with four channels that the editing classes take.
 #pragma once
 
 #include "taru/types.h"
 
 namespace TARU {
 
-// Refuses what can't be read as one. The log names the operation and the parameter; the second name is that
-// in the text on colour formats, with its preposition.
+// Returns TARU_SUCCESS for an image with pixels in four channels. Else it logs the operation, the reason and
+// the name of the parameter. Where the reason is the colour format, "onName" stands for the name: " on
+// 'NAME'", or empty.
 Status checkPicture(const _Image* image, const char* operation, const char* name, const char* onName);
 
 } // namespace TARU

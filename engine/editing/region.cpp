@@ -7,7 +7,8 @@ namespace {
 
 constexpr Point directions[8] = {{1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}, {0, 1}, {1, 1}};
 
-// Walks one pixel on along the border, with the outside at the same hand. False for a single pixel.
+// Inner boundary tracing: moves to the next pixel along the border, with the outside always on the same side.
+// Returns false for a single pixel.
 bool follow(const ByteMap& map, Point& at, uint32_t& direction)
 {
     const uint32_t first = direction + (direction % 2 ? 6 : 7);
@@ -27,10 +28,10 @@ bool follow(const ByteMap& map, Point& at, uint32_t& direction)
 std::vector<Point> traceBorder(ByteMap map)
 {
     std::vector<Point> border;
-    const auto marked = [](uint8_t value) { return value != 0; };
+    const auto isMarked = [](uint8_t value) { return value != 0; };
     for (int32_t y = 0; y < map.height && border.empty(); ++y) {
         uint8_t* const row = map.row(y);
-        const uint8_t* const found = std::find_if(row, row + map.width, marked);
+        const uint8_t* const found = std::find_if(row, row + map.width, isMarked);
         if (found != row + map.width)
             border.push_back({int32_t(found - row), y});
     }
@@ -41,14 +42,15 @@ std::vector<Point> traceBorder(ByteMap map)
     uint32_t direction = 7;
     const size_t most = size_t(map.width) * map.height;
     while (follow(map, at, direction)) {
-        // Parts that meet only in the first pixel lead through it more than once.
+        // Where parts of the region meet only in the first pixel, the border passes it several times. It is
+        // complete when the second pixel follows on the first again.
         if (border.size() > 1 && border.back() == border[0] && at == border[1])
             break;
         border.push_back(at);
         if (border.size() > most)
             break;
     }
-    border.pop_back(); // the first pixel once more
+    border.pop_back(); // the first pixel again
     return border;
 }
 
@@ -74,7 +76,7 @@ void floodFill(ByteMap map, Point seed, uint8_t value)
             if (y < 0 || y >= map.height)
                 continue;
             const uint8_t* const other = map.row(y);
-            for (int32_t x = first; x < end; ++x) // one seed for each run
+            for (int32_t x = first; x < end; ++x) // one seed for each sequence of such pixels
                 if (other[x] == old && (x == first || other[x - 1] != old))
                     seeds.push_back({x, y});
         }

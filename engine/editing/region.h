@@ -1,4 +1,4 @@
-// Regions of pixels that a client painted, in maps of a byte per pixel.
+// Finds and fills connected regions in maps with one byte for each pixel.
 #pragma once
 
 #include <cstddef>
@@ -13,7 +13,7 @@ struct Point {
     friend bool operator==(Point, Point) = default;
 };
 
-// The first pixel is within a larger map where the stride says so.
+// A map, or a part of a larger one, whose stride it then has.
 struct ByteMap {
     uint8_t* data;
     int32_t width, height;
@@ -24,21 +24,23 @@ struct ByteMap {
     uint8_t* row(int32_t y) const { return data + std::ptrdiff_t(y) * stride; }
 };
 
-// How clients mark pixels in a picture with four channels; the last one doesn't matter.
+// Clients mark pixels in pure green. The fourth channel is ignored.
 inline bool isGreen(const uint8_t* pixel)
 {
     return pixel[0] == 0 && pixel[1] == 255 && pixel[2] == 0;
 }
 
-// The outer border of the first region in row order, once around; where the region is thin, a pixel comes
-// twice. A region is all that isn't 0 and touches at sides or corners. Empty without one, or for a single
+// Returns the pixels on the outer border of a region, once around. A region consists of pixels that aren't 0
+// and touch at sides or corners; of several regions the first in row order counts. Where it is one pixel
+// wide, a pixel is passed and listed twice. The result is empty when there is no region, or only a single
 // pixel.
 std::vector<Point> traceBorder(ByteMap map);
 
-// Gives a value to the pixels that have the seed's value and are connected to it at sides.
+// Changes the value of the seed and of all pixels with the same value that are connected to it by their
+// sides.
 void floodFill(ByteMap map, Point seed, uint8_t value);
 
-// Gives a value to the pixels of 0 that are connected to the map's edge.
+// Changes the value of all zeros that are connected to the map's edge by their sides.
 void fillOutside(ByteMap map, uint8_t value);
 
 } // namespace TARU

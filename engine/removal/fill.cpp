@@ -10,7 +10,7 @@ namespace {
 
 constexpr float infinite = 1e20f;
 
-// Each pixel's weight depends on its squared distance to the known ones.
+// Calls weight(squared distance to the nearest known pixel) for the pixels of the hole.
 template <class Weight>
 void weigh(Level& level, Weight weight)
 {
@@ -18,7 +18,7 @@ void weigh(Level& level, Weight weight)
     const Area patches = target.widened(patchRadius).within(level.all());
     for (int32_t y = patches.y0; y <= patches.y1; ++y)
         std::fill_n(level.weights + level.at(patches.x0, y), patches.columns(), 1.f);
-    const Area around = target.widened(1).within(level.all()); // where all is known
+    const Area around = target.widened(1).within(level.all()); // with a margin of known pixels
     const std::vector<float> distances = squaredDistances(level.state.get(), level.width, around);
     auto distance = distances.begin();
     for (int32_t y = around.y0; y <= around.y1; ++y)
@@ -27,19 +27,20 @@ void weigh(Level& level, Weight weight)
                 level.weights[level.at(x, y)] = float(weight(*distance));
 }
 
-// Rounds down, but not a whole number that came out a little too small.
+// Truncates. The tolerance keeps a whole number that rounding errors have made slightly smaller.
 uint8_t toByte(float value)
 {
     return uint8_t(std::clamp(value + 1.f / 64, 0.f, 255.f));
 }
 
-// Some pixels of a row that get the ring's values, each weighted with the inverse square of its distance.
+// Computes means of the ring's values for pixels of one row, weighted by the inverse squared distance. Always
+// 8 pixels are computed together, as vectors.
 class Batch {
 public:
     Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y), end(ring.size())
     {
-        // Around writing all over a large picture there are too many to look at each, and those near by say
-        // most.
+        // The ring around text all over a large picture is too long to sum up for each pixel. Its pixels in
+        // the rows near by have most of the weight.
         constexpr size_t many = 20000;
         constexpr int32_t near = 16;
         if (ring.size() <= many)
@@ -52,7 +53,8 @@ public:
         end = size_t(to - ring.y.begin());
     }
 
-    // Calls take with the pixel's column and its three values, for this pixel or later.
+    // Adds a pixel. Once 8 are collected, calls take(column, value0, value1, value2) for each. finish() does
+    // it for the rest.
     template <class Take>
     void add(int32_t x, Take&& take)
     {
@@ -99,7 +101,7 @@ private:
 
     const IrcRing& ring;
     const int32_t y;
-    size_t first = 0, end; // of the ring's pixels, which are in the order of their rows
+    size_t first = 0, end; // the pixels of the ring that are summed up; they are sorted by rows
     int count = 0;
     int32_t columns[size];
     float total[size], sums[3][size];
@@ -138,7 +140,7 @@ std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area ar
     std::vector<float> result(size_t(width) * height);
     const auto row = [&](int32_t y) { return &result[size_t(y) * width]; };
 
-    // Down and up the columns, one step more from each row to the next.
+    // Distances within the columns: from above, then also from below.
     for (int32_t y = 0; y < height; ++y) {
         const uint8_t* const marks = state + (area.y0 + y) * stride + area.x0;
         float* const to = row(y);
@@ -177,7 +179,7 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
     IrcRing ring;
     if (area.empty())
         return ring;
-    // Up to the area's end, where the picture may go on with what was only added to it.
+    // Only up to the area's end: behind it there may be columns and rows that only fill up the level's size.
     nmbFilterDilate3x3u8_v2(level.state.get(), area.x1 + 1, area.y1 + 1, level.width, scratch, level.width);
     for (int32_t y = area.y0; y <= area.y1; ++y)
         for (int32_t x = area.x0; x <= area.x1; ++x)
@@ -246,7 +248,7 @@ void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd)
 
 void ircRingOffsets(const Level& level, IrcRing& ring)
 {
-    constexpr float largest = 40; // beyond that it's another thing, not another light
+    constexpr float largest = 40; // a larger difference is due to another object, not to another light
     for (size_t i = 0; i < ring.size(); ++i) {
         const size_t source = level.at(level.match[level.at(ring.x[i], ring.y[i])]);
         bool small = true;

@@ -1,4 +1,5 @@
-// How the hole gets its colours: from afar at first, then from the matches, and without a seam at the end.
+// The steps that colour the hole: a first guess from the surrounding pixels, copies of the matches, and a
+// correction that hides the seam.
 #pragma once
 
 #include "engine/removal/level.h"
@@ -7,40 +8,47 @@
 
 namespace TARU {
 
-// The squared distance of each pixel of an area to the nearest one whose state is 0, in rows as wide as the
-// area; 1e20 where there is none. The area reaches beyond what isn't 0, or to the picture's edge.
+// Returns for each pixel of the area the squared distance to the nearest pixel in it whose state is 0; 1e20
+// when there is none. The area must extend beyond the pixels that aren't 0, unless these reach the picture's
+// edge.
 std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area area);
 
-// The distances of one row from those within its columns. The scratch has as many elements, and one more.
+// The distance transform of one row: d[x] is the least (x - i) * (x - i) + f[i] of all i. It is found as the
+// lower envelope of parabolas. "envelope" is scratch memory for n + 1 elements.
 struct Parabola {
-    float from;
-    int32_t at;
+    float from; // where it becomes the lowest one
+    int32_t at; // its vertex
 };
 void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n);
 
-// Weights for the patches, which count less the deeper they lie in the hole, and for the seam's offsets. They
-// are set as far as patches around the target area reach, and 1 where all is known.
+// Set Level::weights as far as patches around the target area reach. Known pixels get 1. Pixels of the hole
+// at the distance d from the nearest known one get 1.5^-d, for the search, or exp(-d * d / 50), for the
+// correction at the seam.
 void ircWeightMapPow(Level& level);
 void ircWeightMapGauss(Level& level);
 
-// The pixels around the hole, with a value for each channel.
+// The known pixels that touch the hole, with a value for each channel.
 struct IrcRing {
     std::vector<int32_t> x, y;
     std::vector<float> value[3];
 
     size_t size() const { return x.size(); }
 };
-// Those within an area, with their colours. The scratch is as large as the state map.
+// Returns the ring's pixels within an area, with their colours. "scratch" has the size of the state map.
 IrcRing ringAround(const Level& level, Area area, uint8_t* scratch);
 
-// Colours the hole's rows from the ring alone.
+// Colours some rows of the hole with means of the ring's colours, weighted by the inverse squared distance.
 void ircInitialFill(Level& level, const IrcRing& ring, int32_t rowStart, int32_t rowEnd);
 
+// Gives each pixel of the hole the colour of its match.
 void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd);
+// Gives each pixel of the hole a mean of the colours that its own match and those of its four neighbours
+// propose.
 void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd);
 
-// Turns the ring's colours into how much they differ from those of the matches.
+// Subtracts the colours of the matches from the ring's.
 void ircRingOffsets(const Level& level, IrcRing& ring);
+// Adds means of these differences to some rows of the hole, less and less towards its inside.
 void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

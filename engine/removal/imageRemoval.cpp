@@ -48,7 +48,8 @@ private:
     const Callback callback;
     void* const userData;
     DspSession dsp;
-    RequestWorker<Request> worker; // ends before what it uses
+    // The last member, so that it finishes its requests before the members that they use are destroyed.
+    RequestWorker<Request> worker;
 };
 
 Status check(const _Image* image, const _Image* mask)

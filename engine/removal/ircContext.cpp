@@ -19,7 +19,8 @@ using zun::graph::evenShare;
 using zun::graph::HardwareType;
 using zun::graph::Strips;
 
-// In the hole map each level is the average of the one below; a pixel counts from here on.
+// In the hole map of level 0 a pixel of the hole has the value fullHole. Coarser maps are averages; pixels
+// from leastHole on belong to the hole.
 constexpr uint8_t fullHole = 200, leastHole = 15;
 
 template <class T>
@@ -31,13 +32,11 @@ Block<T> allocateOrThrow(size_t count, _MemOption option)
     return block;
 }
 
-constexpr Area nothing = {INT32_MAX, -1, INT32_MAX, -1};
-
-// The smallest area with all of another's marked pixels.
+// The bounding box of the marked pixels in an area.
 template <class IsMarked>
 Area boundsOf(const Area& all, IsMarked isMarked)
 {
-    Area bounds = nothing;
+    Area bounds = {INT32_MAX, -1, INT32_MAX, -1}; // empty
     for (int32_t y = all.y0; y <= all.y1; ++y) {
         int32_t first = all.x0, last = all.x1;
         while (first <= last && !isMarked(first, y))
@@ -59,7 +58,8 @@ struct MaskView {
     bool operator()(int32_t x, int32_t y) const { return isGreen(data + y * stride + 4 * size_t(x)); }
 };
 
-// How far the hole's deepest pixel is from a known one; those at the image's edge count as known.
+// The distance of the hole's deepest pixel from the nearest known one. Pixels at the image's edge count as
+// known.
 float depthOf(const MaskView& mask, Area hole, int32_t width, int32_t height)
 {
     const Area inner = Area{0, width - 1, 0, height - 1}.widened(-1);
@@ -74,8 +74,8 @@ float depthOf(const MaskView& mask, Area hole, int32_t width, int32_t height)
     return std::sqrt(*std::max_element(squared.begin(), squared.end()));
 }
 
-// Runs work strip by strip: on the shared runners, or right here where waking them would take longer. The
-// result is the same.
+// Divides work into strips and runs them on the shared runners, or on the calling thread when waking the
+// runners would take longer than the work. The result is the same.
 class RowStrips {
 public:
     RowStrips(const char* name, uint32_t count, float nanoseconds, Strips::Work given)
@@ -86,7 +86,7 @@ public:
         for (uint32_t i = 0; strips && i < count; ++i)
             strips->place(i, zun::graph::hardwareCpu);
     }
-    // For work that gets its first and last row within an area.
+    // Divides the rows of an area. The work is called with the first and the last row of a strip.
     template <class Work>
     RowStrips(const char* name, const Area& area, float nanosecondsPerPixel, Work work)
         : RowStrips(name, std::min(uint32_t(area.rows()), 8u),
@@ -100,7 +100,7 @@ public:
 
     void placeOnDsp(uint32_t strip) { strips.value().place(strip, zun::graph::hardwareDsp); }
 
-    // Less time is needed where only a part of the pixels is left to work on.
+    // "part" is the share of the pixels that need work: the time is estimated by it.
     void run(float part = 1)
     {
         if (!strips || nanoseconds * part <= worthWaking)
@@ -119,7 +119,8 @@ private:
     std::optional<Strips> strips;
 };
 
-// Sets rows of a coarser level. A few columns at a time, so that they are still at hand for the next channel.
+// Computes some rows of a coarser level, in blocks of columns: so they are still in the cache when the next
+// channel is read.
 void halveColours(const Level& fine, Level& coarse, int32_t firstRow, int32_t lastRow)
 {
     constexpr int32_t most = 512;
@@ -175,7 +176,7 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
     if (bounds.empty())
         return;
 
-    // Matches lie at most as far from the hole as it is large, apart from the coarsest level's margins.
+    // Matches lie at most as far from the hole as that is wide or high, plus 20 pixels on the coarsest level.
     const int32_t count = levelsFor(depthOf(isHole, bounds, width, height), width, height);
     const int32_t scale = 1 << (count - 1), margin = 20 * scale;
     const auto roundUp = [=](int32_t size) { return (size + scale - 1) / scale * scale; };
@@ -194,15 +195,15 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
     buildPyramids();
     if (dsp)
         allocateDspStrip();
-    std::mt19937 seeds; // the strips' numbers have nothing to do with those of the other generator
+    std::mt19937 seeds; // gives each strip its own sequence of random numbers
     for (Generator& own : stripGenerators)
         own = {uint32_t(seeds()), uint32_t(seeds()), uint32_t(seeds()), uint32_t(seeds())};
 }
 
 void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 {
-    // These only take up memory around the hole, where they are written; the engine's blocks are there at
-    // once.
+    // The engine's allocator locks its blocks in RAM. These maps are only written around the hole, and need
+    // no RAM elsewhere.
     const size_t pixels = size_t(width) * height;
     awake = std::make_unique_for_overwrite<uint8_t[]>(pixels);
     moved = std::make_unique_for_overwrite<uint8_t[]>(pixels);
@@ -226,7 +227,8 @@ void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 void IrcContext::readImage(const _Image& image, const _Image& mask)
 {
     Level& finest = levels[0];
-    // Beyond the image's end its last column and row go on, as does a hole that touches them.
+    // Where the level is larger than the part of the image, the last column and row are repeated, and with
+    // them a hole that reaches them.
     Area& hole = finest.target;
     if (hole.x1 == part.columns() - 1)
         hole.x1 = finest.width - 1;
@@ -284,7 +286,7 @@ void IrcContext::fill()
 {
     for (Level& level : levels)
         findHole(level);
-    // The coarsest levels may have nothing left around the hole.
+    // Levels on which no known pixel is left around the hole are dropped.
     IrcRing ring;
     while (!levels.empty() && !(ring = ringAround(levels.back(), levels.back().target, awake.get())).size())
         levels.pop_back();
@@ -321,7 +323,7 @@ void IrcContext::fillLevel(int32_t number)
     ircFindSources(level);
     ircWeightMapPow(level);
     if (!(coarsest ? ircInitNnf(level, generator) : ircUpsampleNnf(level, levels[number + 1], generator)))
-        return; // there is nothing to copy
+        return; // no pixel can be a match
 
     RowStrips refresh("NND", level.target, 50,
                       [&](int32_t first, int32_t last) { ircRefreshDistances(level, first, last); });
@@ -353,8 +355,9 @@ void IrcContext::fillLevel(int32_t number)
     }
 }
 
-// Lets pixels rest unless something has changed around them: they would hardly find better matches, and small
-// holes would take six times as long. Returns how large a part of them is awake.
+// Marks the pixels for which the next iteration looks for better matches: all, or those beside which the last
+// iteration changed a match. The others would hardly find one, and small holes would take six times as long.
+// Returns the share of marked pixels.
 float IrcContext::wake(Level& level, bool changesAll)
 {
     const Area& target = level.target;
@@ -382,7 +385,7 @@ void IrcContext::finish(Level& level)
     ircWeightMapGauss(level);
     const Area area = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
     IrcRing ring = ringAround(level, area, awake.get());
-    if (!ring.size()) // all around the hole was painted too
+    if (!ring.size()) // no known pixel is left around the hole
         return;
     ircRingOffsets(level, ring);
     RowStrips("BLD", area, float(ring.size()), [&](int32_t first, int32_t last) {
@@ -390,11 +393,12 @@ void IrcContext::finish(Level& level)
     }).run();
 }
 
-// On fine levels the DSP takes twice as much as each of the processor's strips, if that is worth it.
+// Divides the target's rows into strips for the search. On all but the coarsest level the DSP gets the first
+// strip, twice as large as the others, if that makes 15 rows or more.
 void IrcContext::shareMatchRows(const Level& level, bool coarsest)
 {
     const int32_t rows = level.target.rows();
-    // On the coarsest level more strips would keep too much from each other.
+    // Good matches spread from pixel to pixel, but hardly between strips: the coarsest level has only two.
     const int32_t count = coarsest ? rows < 8 ? 1 : 2 : std::min(rows, 8);
     int32_t next = level.target.y0;
     const auto add = [&](int32_t size) {
@@ -421,7 +425,8 @@ void IrcContext::shareMatchRows(const Level& level, bool coarsest)
     rowsBefore.resize(matchStrips.size() * level.width);
 }
 
-// Strips are at work at the same time, so none looks at another's matches while they change.
+// Strips run in parallel. Each reads the matches of the row before it from a copy, because the original is
+// changing.
 void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
 {
     for (size_t i = 0; i < matchStrips.size(); ++i) {
@@ -430,7 +435,7 @@ void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
             std::copy_n(&level.match[level.at(level.target.x0, y)], level.target.columns(),
                         &rowsBefore[i * level.width + level.target.x0]);
     }
-    if (dspStrip.rows) // with the row behind the strip
+    if (dspStrip.rows) // the DSP also reads the row behind its strip
         std::copy_n(&level.match[dspStrip.first], dspStrip.pixels + level.width, dspStrip.match.get());
 }
 
@@ -446,7 +451,7 @@ void IrcContext::updateStrip(Level& level, uint32_t number, int32_t pass, Hardwa
     ircUpdateNnf(level, own, rows.y0, rows.y1, pass, isFirst ? nullptr : &rowsBefore[number * level.width]);
 }
 
-// ---- The DSP's strip. Its maps begin with the target area's first pixel and are as wide as the level. ----
+// The DSP's strip. Its maps begin with the target area's first pixel; their rows are as wide as the level's.
 
 void IrcContext::allocateDspStrip()
 {

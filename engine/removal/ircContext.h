@@ -13,34 +13,36 @@
 
 namespace TARU {
 
-// For a hole whose deepest pixel is so far from the nearest known one.
+// The number of the pyramid's levels. "depth" is the distance of the hole's deepest pixel from the nearest
+// known one.
 int32_t levelsFor(float depth, int32_t width, int32_t height);
 
-// How often a level's hole is painted anew, and how often matches are improved in between. 0 is the finest
-// level.
 struct Effort {
-    int32_t iterations, passes;
+    int32_t iterations; // how often the hole is painted
+    int32_t passes;     // how often matches are improved before it is painted
 };
+// Level 0 is the finest.
 Effort effortFor(int32_t level, int32_t levels);
 
-// Works on as much of the picture as matches can come from. Throws std::bad_alloc, and std::length_error when
-// that is more than 32767 pixels wide or high.
+// Works on the part of the picture in which matches may lie. Throws std::bad_alloc, and std::length_error
+// when that part is more than 32767 pixels wide or high.
 class IrcContext {
 public:
-    // With the companions, what the DSP reads lies in device memory.
+    // With companions, which may be null, the DSP takes part in the search. What it reads lies in device
+    // memory.
     IrcContext(const _Image& image, const _Image& mask, const DspCompanions* dsp);
 
     void fill();
-    // Until then the picture stays as it is.
+    // Writes the filled hole into the image, which hasn't changed until then.
     void writeTo(const _Image& image) const;
 
 private:
-    // The DSP's rows, from the target area's first pixel on.
+    // The rows that the DSP searches, and copies of the level's maps from the target area's first pixel on.
     struct DspStrip {
-        int32_t capacity = 0;
-        int32_t rows = 0;             // 0 where the processor does all
-        size_t first = 0, pixels = 0; // in the level's maps
-        Block<uint8_t> planes[4];     // of the whole level: its colours, and where its sources are
+        int32_t capacity = 0;         // the number of rows for which there is memory
+        int32_t rows = 0;             // 0 when the processor searches all rows
+        size_t first = 0, pixels = 0; // the strip's first pixel in the level's maps, and their number
+        Block<uint8_t> planes[4];     // of the whole level: its three channels, and Pixel::isSource
         Block<uint8_t> state;
         Block<Match> match;
         Block<float> distance, weights;
@@ -66,7 +68,9 @@ private:
     void endDspIteration(Level& level);
 
     const DspCompanions* const dsp;
-    Area part{0, -1, 0, -1}; // of the image; level 0 may go on beyond its end
+    // The part of the image that the levels show. Level 0 may be larger: its size is divisible by the scale
+    // of the coarsest level.
+    Area part{0, -1, 0, -1};
     std::vector<Level> levels;
     std::unique_ptr<uint8_t[]> moved, awake;
     std::unique_ptr<float[]> weights, distance;
@@ -74,7 +78,7 @@ private:
     Generator generator;
     std::array<Generator, 12> stripGenerators;
     std::vector<Area> matchStrips;
-    std::vector<Match> rowsBefore; // for each strip a copy of the row that comes before it in this pass
+    std::vector<Match> rowsBefore; // for each strip, the matches of the row before it in the pass's direction
 };
 
 } // namespace TARU

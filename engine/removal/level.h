@@ -10,12 +10,12 @@
 
 namespace TARU {
 
-// The centre of the 9x9 patch that a pixel takes after.
+// The match of a pixel: a pixel with similar surroundings, whose colour it can take.
 struct Match {
     int16_t x, y;
 };
 
-// Both ends belong to it.
+// A rectangle of pixels. Column x1 and row y1 belong to it.
 struct Area {
     int32_t x0, x1, y0, y1;
 
@@ -31,35 +31,37 @@ struct Area {
     }
 };
 
+// Matches are compared by the patches of 9 x 9 pixels around them.
 constexpr int32_t patchRadius = 4;
 
-// What a pixel's state says.
+// Values of Level::state.
 enum State : uint8_t {
     known = 0,
-    hole = 1,    // to be painted after its match
-    atRandom = 2 // near the hole or in it, with a match that was drawn and hasn't been improved since
+    hole = 1,    // gets the colour of its match
+    atRandom = 2 // in the hole or near it, with a match that was drawn at random and hasn't been improved yet
 };
 
 struct Pixel {
     uint8_t colour[3];
-    uint8_t isSource; // 1 where its patch doesn't touch the hole, so that it can be a match and needs none
+    uint8_t isSource; // 1 when its patch has no pixel of the hole: it can be a match, and needs none
 };
 
 struct Level {
     int32_t width, height;
-    int32_t imageSize;   // the longer side of the whole image on this level
-    Block<Pixel> pixels; // and one more, as patches are read in pairs of pixels
+    int32_t imageSize; // the longer side of the whole image on this level
+    // One more than width * height: the last pixel of a patch's row is read together with the next one.
+    Block<Pixel> pixels;
     Block<uint8_t> state;
     std::unique_ptr<Match[]> match;
 
-    // These are shared by all levels.
-    float* weights;  // of a pixel within the patches that hold it
-    float* distance; // from a pixel's patch to that of its match
-    uint8_t* moved; // where the match has changed in this iteration: the last pass in which it did, from 1 on
-    uint8_t* awake; // 1 where that was so around a pixel in the last one, so that it may find a better match
+    // Maps that all levels share.
+    float* weights;  // how much each pixel counts in the distance between patches
+    float* distance; // between the patches of each pixel and of its match
+    uint8_t* moved;  // the latest pass of this iteration that changed the match, counted from 1; 0 for none
+    uint8_t* awake;  // not 0 when a neighbour's match changed in the last iteration: a better one may exist
 
-    Area target; // the pixels that may need matches
-    Area search; // where matches may lie
+    Area target; // holds all pixels that need matches
+    Area search; // holds all possible matches
 
     Area all() const { return {0, width - 1, 0, height - 1}; }
     size_t at(int32_t x, int32_t y) const { return size_t(y) * width + x; }

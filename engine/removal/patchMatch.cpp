@@ -24,7 +24,7 @@ public:
             stride = level.width;
             return;
         }
-        // What lies beyond the picture's edge has no weight.
+        // A copy, in which pixels beyond the picture's edge have the weight 0.
         memset(copiedPixels, 0, sizeof copiedPixels);
         memset(copiedWeights, 0, sizeof copiedWeights);
         for (int32_t row = inside.y0; row <= inside.y1; ++row) {
@@ -38,7 +38,7 @@ public:
         stride = copiedStride;
     }
 
-    // Stops when the distance reaches the limit, and returns what it has by then.
+    // Returns the distance to the source's patch, or an incomplete sum as soon as that has reached the limit.
     float distance(Match source, float limit) const
     {
         if (source.x == x && source.y == y)
@@ -63,7 +63,7 @@ private:
         const uint8_t* const b = there[row * level.width - patchRadius].colour;
         const float* const weight = weights + row * stride - patchRadius;
         const uint8x16_t colours = vreinterpretq_u8_u32(vdupq_n_u32(0xFFFFFF));
-        // The sums of squares of the first two channels, and the square of the third
+        // For each pixel the sum of the first two channels' squares, and the third channel's square
         const auto squares = [](uint8x8_t difference) {
             return vpaddlq_u16(vmull_u8(difference, difference));
         };
@@ -76,7 +76,7 @@ private:
             sums = vaddq_f32(
                 sums, vmulq_f32(vld1q_f32(weight + i), toFloat(vaddq_u32(parts.val[0], parts.val[1]))));
         }
-        // The last pixel's parts are added apart.
+        // The ninth pixel's two sums go into two lanes: all lanes are added up at the end.
         const uint8x8_t last = vand_u8(vabd_u8(vld1_u8(a + 32), vld1_u8(b + 32)), vcreate_u8(0xFFFFFF));
         sums = vaddq_f32(sums, vmulq_f32(vdupq_n_f32(weight[8]), toFloat(squares(last))));
     }
@@ -92,20 +92,20 @@ private:
     float copiedWeights[patchSize * copiedStride];
 };
 
-// Draws pixels that can be matches.
+// Draws sources at random.
 class Drawing {
 public:
     Drawing(const Level& level, Generator& generator) : level(level), area(level.search), generator(generator)
     {
         if (area.empty())
             return;
-        // All others lie in the target area.
+        // Only in the target area are there pixels that aren't sources.
         const Area excluded = level.target.within(area);
         count = size_t(area.columns()) * area.rows();
         for (int32_t y = excluded.y0; y <= excluded.y1; ++y)
             for (int32_t x = excluded.x0; x <= excluded.x1; ++x)
                 count -= !level.pixels[level.at(x, y)].isSource;
-        // Where they are few, it would take too long to hit one.
+        // When fewer than 1 in 64 pixels are sources, it takes too long to hit one: then they are listed.
         if (count < size_t(area.columns()) * area.rows() / 64)
             for (int32_t y = area.y0; y <= area.y1; ++y)
                 for (int32_t x = area.x0; x <= area.x1; ++x)
@@ -138,7 +138,7 @@ struct Range {
     int32_t first, size;
 };
 
-// Around a place, but within the limits.
+// The positions from centre - radius to centre + radius that lie between first and last.
 Range window(int32_t centre, int32_t radius, int32_t first, int32_t last)
 {
     first = std::max(centre - radius, first);
@@ -151,20 +151,20 @@ int32_t pick(uint32_t random, Range range)
     return range.first + std::min(int32_t(part * float(range.size)), range.size - 1);
 }
 
-// Looks for a better match for one pixel than it has.
+// Improves the match of one pixel.
 class Search {
 public:
     Search(Level& level, int32_t x, int32_t y)
         : best(level.match[level.at(x, y)]), level(level), patch(level, x, y)
     {
         const size_t at = level.at(x, y);
-        // While it was at rest, colours in its patch may have changed.
+        // The distance of a pixel that wasn't awake is outdated when colours in its patch have changed.
         if (!std::exchange(level.awake[at], 1))
             level.distance[at] = patch.distance(best, INFINITY);
         least = level.distance[at];
     }
 
-    // Tries what lies beside a neighbour's match as the pixel does beside the neighbour.
+    // Tries the match of the neighbour at (x - dx, y - dy), shifted by (dx, dy).
     void follow(Match neighbour, int32_t dx, int32_t dy)
     {
         const Match candidate = {int16_t(neighbour.x + dx), int16_t(neighbour.y + dy)};
@@ -172,7 +172,7 @@ public:
             offer(candidate);
     }
 
-    // Tries one place after the other at random, ever closer to the best so far.
+    // Tries random places around the best match so far, within a radius that halves from one to the next.
     void lookAround(Generator& random)
     {
         const Area& area = level.search;
@@ -192,7 +192,7 @@ public:
     }
 
     Match best;
-    float least; // its distance
+    float least; // the distance of the best match
 
 private:
     void offer(Match candidate)
@@ -210,9 +210,10 @@ private:
     const Patch patch;
 };
 
-// Whether a pixel needs a match and there may be a better one, which there isn't for a distance of 0: all
-// that are awake get a first pass, and then those where a match has moved since the pass before. Of the
-// pixels around, only those in the rows that are worked on are looked at.
+// Tells whether to search for a better match. Sources need none, and a distance of 0 can't be improved. Pass
+// 0 treats all awake pixels. Besides, each pass treats pixels whose own match or a neighbour's has changed
+// since the pass before; neighbours outside these rows don't count, because other threads may be changing
+// them.
 bool mayImprove(const Level& level, const Area& rows, int32_t x, int32_t y, int32_t pass)
 {
     const size_t at = level.at(x, y);
@@ -252,7 +253,7 @@ void ircFindSources(Level& level)
             level.all());
     level.search = asked.within(level.all().widened(-patchRadius));
 
-    // Whether there is a hole in the patch: its neighbourhood grows with every step.
+    // A patch touches the hole when its centre lies in the hole widened by the patch's radius.
     const size_t first = level.at(target.x0, target.y0);
     const uint8_t* from = &level.state[first];
     for (int32_t by = 0; by < patchRadius; ++by) {
@@ -286,13 +287,14 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
             level.match[at] = {int16_t(x), int16_t(y)};
             if (level.pixels[at].isSource)
                 continue;
-            // A hole that vanished there left no matches.
+            // Where the hole has vanished on the coarser level, there are no matches.
             const Match above = coarse.target.contains(x >> 1, y >> 1)
                                     ? coarse.match[parent]
                                     : Match{int16_t(x >> 1), int16_t(y >> 1)};
             const Match candidate = {int16_t(2 * above.x + (x & 1)), int16_t(2 * above.y + (y & 1))};
             if (level.state[at]) {
-                // In the hole there is still the object: the coarser level knows better.
+                // The hole still shows the object. It gets the match's colour, or the coarser level's when
+                // the match lies in the hole too.
                 if (level.state[level.at(candidate)] == hole)
                     std::copy_n(coarse.pixels[parent].colour, 3, level.pixels[at].colour);
                 else

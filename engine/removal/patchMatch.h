@@ -1,4 +1,4 @@
-// The search for patches of the picture that continue what surrounds a hole.
+// PatchMatch: finds for the pixels in and near a hole others whose patches are as similar as possible.
 #pragma once
 
 #include "engine/removal/level.h"
@@ -22,29 +22,31 @@ struct Generator {
     }
 };
 
-// The weighted sum of squared differences between the patches of two pixels. Patches end at the picture's
-// edge.
+// The weighted sum of squared differences between the patches of a pixel and of a source. Pixels beyond the
+// picture's edge don't count.
 float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source);
 
-// Sets the search area, and finds the pixels of the target area that can't be matches.
+// Sets Level::search and Pixel::isSource.
 void ircFindSources(Level& level);
 
-// The next two leave the distances to be computed. They return false when there is nothing to match with;
-// pixels then match themselves.
+// The next two functions find first matches, but not their distances. They return false when no pixel can be
+// a match; each then matches itself.
 
 // Gives each pixel of the target area that needs one a match drawn at random.
 bool ircInitNnf(Level& level, Generator& generator);
-// Takes the matches over from the next coarser level, and the hole's colours with them.
+// Derives the matches from those of the next coarser level, and colours the hole with them.
 bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 
-// Improves the matches in some rows, of awake pixels first and then where matches still move, with those of
-// neighbours and by search: from the upper left in even passes, from the lower right in odd ones. The row
-// before the first one in that direction may belong to somebody else at work, so its matches come as a copy;
-// null where the target area ends.
+// Improves the matches in some rows: each pixel tries those of the two neighbours that came before it, and
+// random places. Even passes go from the upper left to the lower right, odd ones back. Pass 0 treats all
+// awake pixels, the others only pixels beside which a match has changed since the pass before.
+//
+// "rowBefore" holds the matches of the row before the first one in the direction of the pass. It is a copy,
+// because another thread may be changing that row. Null at the end of the target area.
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore);
 
-// Those of awake pixels.
+// Computes the distances of awake pixels again, because colours have changed.
 void ircRefreshDistances(Level& level, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

@@ -8,8 +8,8 @@ namespace {
 
 constexpr uint32_t width = Picture::width, height = Picture::height;
 
-// The picture as a camera sees it that a homography takes there.
-Picture seenThrough(const float* h, const Picture& picture)
+// Warps a picture. The homography maps each pixel of the result to its place in the picture.
+Picture warped(const float* h, const Picture& picture)
 {
     Picture result;
     for (uint32_t y = 0; y < height; ++y)
@@ -28,7 +28,7 @@ Picture seenThrough(const float* h, const Picture& picture)
     return result;
 }
 
-// Corners of a picture with a descriptor of what is around them.
+// The corners in a picture, with descriptors of their surroundings.
 struct Corners {
     std::vector<float> points; // x, y
     std::vector<int8_t> descriptors;
@@ -49,7 +49,8 @@ struct Corners {
 private:
     void add(const Bytes& grey, uint32_t x, uint32_t y)
     {
-        uint8_t patch[17 * 17]; // every other pixel, to see enough around it
+        // Every other pixel of 33 x 33: small patches of many windows look alike.
+        uint8_t patch[17 * 17];
         for (uint32_t i = 0; i < 17 * 17; ++i)
             patch[i] = grey[(y - 16 + i / 17 * 2) * width + x - 16 + i % 17 * 2];
         int8_t descriptor[36];
@@ -67,7 +68,7 @@ private:
 void alignment(Picture& picture)
 {
     const float otherPlace[] = {0.9f, -0.1f, 24, 0.08f, 0.94f, -8, -1e-4f, 1.5e-4f, 1};
-    const Picture town = picture, later = seenThrough(otherPlace, scene(0.5f));
+    const Picture town = picture, later = warped(otherPlace, scene(0.5f));
 
     const Corners here(picture), there(later);
     const uint32_t all[] = {0, there.count()}, n = here.count();
@@ -83,7 +84,8 @@ void alignment(Picture& picture)
     std::vector<float> a, b;
     std::vector<uint16_t> indices;
     for (uint32_t i = 0; i < count; ++i)
-        // The nearest stands first; windows that look like others say nothing.
+        // The matches of a corner follow each other, the nearest first. It counts when the second is twice as
+        // far: corners of windows that look alike match everywhere.
         if ((i == 0 || from[i] != from[i - 1]) && i + 1 < count && distances[i] < distances[i + 1] / 2) {
             a.insert(a.end(), &here.points[2 * from[i]], &here.points[2 * from[i]] + 2);
             b.insert(b.end(), &there.points[2 * found[i]], &there.points[2 * found[i]] + 2);
@@ -91,7 +93,7 @@ void alignment(Picture& picture)
         }
     const uint32_t matches = uint32_t(indices.size());
     const nmbCorrespondences corners = {a.data(), b.data(), 2, 2, matches, indices.data(), matches};
-    // A fit exists for any four matches, right or wrong: only one on which more agree shows the same place.
+    // Any four matches have a fit, also wrong ones. It is right when many more agree with it.
     constexpr float squaredDistance = 2;
     float homography[9];
     std::vector<uint16_t> agreeing(matches);
@@ -100,7 +102,7 @@ void alignment(Picture& picture)
         nmbGeomHomographyEvaluatef32(&corners, homography, squaredDistance, agreeing.data(), &agree);
     if (agree < 12)
         return;
-    const Picture aligned = seenThrough(homography, later);
+    const Picture aligned = warped(homography, later);
     for (uint32_t y = 0; y < height; ++y)
         for (uint32_t x = 0; x < Picture::half; ++x) {
             const Picture& shown = (x / 40 + y / 45) % 2 ? aligned : town;

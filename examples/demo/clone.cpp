@@ -7,8 +7,8 @@ void clone(Picture& picture)
     Picture otherDay;
     balloon.drawWithDay(otherDay);
     Half object, mask, target;
-    object.take(otherDay, left);
-    target.take(picture, left);
+    object.copyFrom(otherDay, left);
+    target.copyFrom(picture, left);
     for (uint32_t y = 0; y < Half::height; ++y)
         for (uint32_t x = 0; x < Half::width; ++x)
             if (balloon.at(left + x, y) != Balloon::Outside)
@@ -23,8 +23,8 @@ void clone(Picture& picture)
 
     balloon.drawWithDay(picture);
     Half pasted;
-    pasted.take(picture, left);
-    pasted.show(picture, 0);
-    target.show(picture, Half::width);
+    pasted.copyFrom(picture, left);
+    pasted.copyTo(picture, 0);
+    target.copyTo(picture, Half::width);
     divide(picture);
 }

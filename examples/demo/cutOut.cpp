@@ -27,7 +27,7 @@ void cutOut(Picture& picture)
     Balloon{138, 72, 43}.draw(picture);
     Half image;
     Plane strokes, mask;
-    image.take(picture, 18);
+    image.copyFrom(picture, 18);
     for (uint32_t i = 0; i < image.pixels.size(); i += 4)
         std::swap(image.pixels[i], image.pixels[i + 2]); // blue first
     strokes.stroke(object, 82, 80, 72, 4);
@@ -47,7 +47,7 @@ void cutOut(Picture& picture)
     TARU::Context::deleteInstance(context);
 
     constexpr uint8_t colours[][3] = {{}, {240, 50, 50}, {60, 255, 90}}, paper[] = {246, 246, 242};
-    image.take(picture, 18);
+    image.copyFrom(picture, 18);
     for (uint32_t i = 0; i < mask.pixels.size(); ++i) {
         const uint32_t x = i % Half::width, y = i / Half::width;
         const uint8_t* const pixel = image.at(x, y);

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-// The same houses as three hands would draw them.
+// The edges of the same houses as three drawings: in pencil, as a blueprint and in ink.
 void drawings(Picture& picture)
 {
     constexpr uint32_t width = Picture::width, height = Picture::height, pixels = width * height;

@@ -27,10 +27,10 @@ void shrunk(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
     nmbFilterErodeNxNu8(src, width, height, 0, 7, dst, 0);
 }
 
-// Five views of the same houses. Specks in the upper half of one show what the median takes away.
-
 } // namespace
 
+// Shows the same houses with five filters. Those for the median have specks, which it removes in the lower
+// half.
 void filters(Picture& picture)
 {
     constexpr uint32_t width = Picture::width / 5, height = Picture::height, left = 85;

@@ -16,7 +16,7 @@ Bytes grey(const Picture& picture)
     return luma;
 }
 
-// What a camera sees that has come nearer, and has turned a little.
+// The image as a camera sees it that has come nearer and turned a little.
 Bytes stepNearer(const Bytes& image)
 {
     Bytes nearer(width * height);
@@ -58,7 +58,7 @@ std::vector<int32_t> follow(const Bytes& from, const Pyramid& fromLevels, const 
     return status;
 }
 
-// A line that grows thicker.
+// Draws a line between two places of a point. It grows thicker towards the second.
 void drawFlow(Picture& picture, const float* from, const float* to)
 {
     constexpr uint8_t yellow[] = {255, 235, 60};
@@ -82,7 +82,7 @@ void flow(Picture& picture)
         for (uint32_t x = 12; x < width - 12; x += 12) {
             float mean, variance;
             nmbImageIntensityStats(before.data(), width, x - 6, y - 6, 13, 13, &mean, &variance);
-            if (variance > 200) // something to hold on to
+            if (variance > 200) // in plain areas no motion can be seen
                 points.insert(points.end(), {float(x), float(y)});
         }
     std::vector<float> found, back;

@@ -34,7 +34,8 @@ void drawBox(Picture& picture, int left, int top, int width, int height)
 
 } // namespace
 
-// The first frame on the left, the last one on the right, and the way between.
+// Shows the balloon in the first and the last frame, with the tracker's boxes, and dots where it was found in
+// between.
 void follow(Picture& picture)
 {
     using namespace TARU;
@@ -57,7 +58,8 @@ void follow(Picture& picture)
             tracker->RegisterObject(&image, box, &handle, 0);
         else
             tracker->TrackObjects(&image, &found, 1);
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // a camera would take longer still
+        // The tracker learns between the frames. A camera would leave it even more time.
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
         if (i % 8 == 0 && found.width)
             for (int dot = 0; dot < 9; ++dot)
                 paint(picture, int(found.x + found.width / 2) + dot % 3,

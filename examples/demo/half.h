@@ -1,4 +1,4 @@
-// Half a panel as the engine's classes take pictures.
+// Half a panel as an image with four channels, which the engine's classes take.
 #pragma once
 
 #include "panel.h"
@@ -22,13 +22,13 @@ struct Half : TARU::_Image {
 
     uint8_t* at(uint32_t x, uint32_t y) { return &pixels[4 * (y * width + x)]; }
 
-    void take(Picture& picture, uint32_t left)
+    void copyFrom(Picture& picture, uint32_t left)
     {
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x)
                 std::copy_n(picture.at(left + x, y), 3, at(x, y));
     }
-    void show(Picture& picture, uint32_t left)
+    void copyTo(Picture& picture, uint32_t left)
     {
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x)

@@ -7,7 +7,8 @@
 #include <cmath>
 #include <string_view>
 
-// Strokes for "a" to "z": lines between points on a grid, each point with its column and row, 0 at the top.
+// The letters from "a" to "z" as lines between points. Two digits are a point's column and row, counted from
+// the upper left. A blank lifts the pen.
 constexpr std::string_view letters[] = {"3236 3322120305162635",
                                         "0006 0312223335261605",
                                         "3322120305162635",
@@ -35,7 +36,7 @@ constexpr std::string_view letters[] = {"3236 3322120305162635",
                                         "0226 4218",
                                         "02320636"};
 
-// Writes at the place of the first letter's upper left corner. The image has rows of "rowWidth" pixels.
+// Writes a text whose upper left corner is (x, y), into an image with packed rows of "rowWidth" pixels.
 inline void write(Bytes& rgb, uint32_t rowWidth, float x, float y, std::string_view text)
 {
     constexpr float scale = 1.75f, pen = 0.95f;

@@ -1,5 +1,4 @@
-// The demo's picture consists of panels in two columns, each with a caption. One that compares has its two
-// halves beside each other.
+// The demo's picture consists of panels in two columns, each with a caption. Some have two halves to compare.
 #pragma once
 
 #include <cstddef>
@@ -19,22 +18,22 @@ struct Picture {
 
 constexpr uint8_t frameColour = 28;
 
-// An evening in a harbour town; the sun sinks with time.
+// An evening in a harbour town. The sun sinks as the time goes from 0 to 1.
 Picture scene(float time = 0);
 
-// A balloon over it, or a brighter one of another day with the sky around it.
 struct Balloon {
-    float x, y, radius; // of its envelope
+    float x, y, radius; // of its envelope, in pixels
 
     enum Part { Outside, Surroundings, Inside };
 
     void draw(Picture& picture) const;
+    // Draws it with the sky of another day in its surroundings.
     void drawWithDay(Picture& picture) const;
-    // The surroundings are a few pixels wide.
+    // Surroundings are up to 6 pixels from the balloon.
     Part at(uint32_t x, uint32_t y) const;
 };
 
-// Parts the two halves.
+// Draws the line between the two halves.
 inline void divide(Picture& picture)
 {
     for (uint32_t y = 0; y < Picture::height; ++y)
@@ -42,7 +41,7 @@ inline void divide(Picture& picture)
             picture.at(Picture::half - 2, y)[x] = frameColour;
 }
 
-// The panels: each is given the scene, and draws.
+// Each function draws one panel, over the scene that it is given.
 void follow(Picture& picture);
 void cutOut(Picture& picture);
 void removeObject(Picture& picture);

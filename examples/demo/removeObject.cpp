@@ -6,8 +6,8 @@ void removeObject(Picture& picture)
     const Balloon balloon{414, 148, 24};
     balloon.draw(picture);
     Half image, mask;
-    image.take(picture, left);
-    image.show(picture, 0);
+    image.copyFrom(picture, left);
+    image.copyTo(picture, 0);
     for (uint32_t y = 0; y < Half::height; ++y)
         for (uint32_t x = 0; x < Half::width; ++x)
             if (balloon.at(left + x, y) != Balloon::Outside)
@@ -18,6 +18,6 @@ void removeObject(Picture& picture)
     removal->Run(&image, &mask, nullptr, 0);
     TARU::ImageRemoval::deleteInstance(removal);
     TARU::Context::deleteInstance(context);
-    image.show(picture, Half::width);
+    image.copyTo(picture, Half::width);
     divide(picture);
 }

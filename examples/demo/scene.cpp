@@ -28,7 +28,7 @@ float fraction(float value)
 }
 
 struct House {
-    float left, width, eaves, ridge; // heights from the top of the picture
+    float left, width, eaves, ridge; // the last two are rows of the picture
     Colour wall;
 };
 constexpr House houses[] = {
@@ -38,7 +38,7 @@ constexpr House houses[] = {
     {264, 44, 122, 96, {232, 190, 120}}, {312, 30, 146, 128, {168, 52, 56}},
 };
 
-// Whether there is a house at the place, and its colour there.
+// Sets the colour of the house at this point. Returns false when there is none.
 bool house(float x, float y, Colour& colour)
 {
     for (const House& house : houses) {
@@ -108,7 +108,8 @@ uint8_t level(float value)
     return uint8_t(std::clamp(value + 0.5f, 0.f, 255.f));
 }
 
-// Colours each pixel from the mean of nine places in it. Null leaves a place as it is.
+// Sets each pixel to the mean colour of nine points in it. colourAt(x, y, colour) gets the pixel's colour and
+// may change it.
 template <typename ColourAt>
 void paint(Picture& picture, ColourAt colourAt)
 {
@@ -127,7 +128,8 @@ void paint(Picture& picture, ColourAt colourAt)
         }
 }
 
-// In radii from the envelope's centre.
+// Sets the balloon's colour at this point, which is given in radii from the envelope's centre. Returns false
+// beside it.
 bool balloon(float x, float y, Colour& colour)
 {
     const float width = y < 0.4f ? std::sqrt(std::max(0.f, 1 - y * y)) : 0.917f - 0.78f * (y - 0.4f);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t width = Picture::width, height = Picture::height;
 
-// Scales each channel of the picture and puts the result at a corner of "to".
+// Scales a picture and copies the result into another one, at (left, top).
 void placeScaled(const Picture& from, Picture& to, uint32_t left, uint32_t top, uint32_t scaledWidth,
                  uint32_t scaledHeight)
 {
@@ -27,7 +27,7 @@ void placeScaled(const Picture& from, Picture& to, uint32_t left, uint32_t top, 
 
 } // namespace
 
-// A tilted screen, with smaller ones beside it.
+// Shows the scene on a tilted screen, with smaller ones beside it.
 void views(Picture& picture)
 {
     constexpr float tilt[] = {1.1066f, 0.040735f,    -166.4f,      -0.10449f, 0.99265f,
@@ -35,7 +35,7 @@ void views(Picture& picture)
     Picture tilted, result = picture;
     nmb3ChannelWarpPerspectiveu8(picture.rgb.data(), width, height, tilted.rgb.data(), width, height, tilt);
     for (size_t i = 0; i < result.rgb.size(); i += 3)
-        for (size_t c = i; c < i + 3; ++c) // what the warp leaves black shows the scene at night
+        for (size_t c = i; c < i + 3; ++c) // where the warp leaves black, the darkened scene shows
             result.rgb[c] = tilted.rgb[i] + tilted.rgb[i + 1] + tilted.rgb[i + 2]
                                 ? tilted.rgb[c]
                                 : uint8_t(result.rgb[c] / 4);

@@ -8,15 +8,15 @@
 #include <future>
 #include <vector>
 
-// Picture and strokes have packed rows. A pixel of the picture has four bytes: blue, green, red and one that
-// doesn't matter. A pixel of the strokes has one: 2 on the object, 1 beside it, else 0. Returns false when
-// one of the steps fails, or when strokes of one kind are missing; the picture may then have changed.
+// Picture and strokes have packed rows. In the picture a pixel has four bytes: blue, green, red and one that
+// is ignored. In the strokes it has one: 2 on the object, 1 beside it, elsewhere 0. Returns false when
+// strokes of one kind are missing, or when a step fails; the picture may have changed then.
 inline bool moveObject(uint8_t* picture, uint8_t* strokes, uint32_t width, uint32_t height, int right,
                        int down)
 {
     using namespace TARU;
     const std::size_t pixels = std::size_t(width) * height;
-    // Without strokes of both kinds Run_Async has nothing to decide, and never calls back.
+    // Run_Async below doesn't call back unless there are strokes of both kinds.
     for (const uint8_t kind : {1, 2})
         if (std::find(strokes, strokes + pixels, kind) == strokes + pixels)
             return false;
@@ -30,8 +30,8 @@ inline bool moveObject(uint8_t* picture, uint8_t* strokes, uint32_t width, uint3
     _Image foundImage = image(found.data(), 1), gapImage = image(gap.data(), 4);
     _Image objectImage = image(object.data(), 4), shapeImage = image(shape.data(), 4);
 
-    // Requests return at once. Their callbacks come on other threads, with the pointer that the request was
-    // given: here a promise, which this thread waits for when it has nothing else to do.
+    // Asynchronous requests return at once. Their callbacks run on other threads and get a pointer that the
+    // request was given: here to a promise, whose future this thread waits for.
     using Done = std::promise<int>;
     Context* const context = Context::newInstance(TARU_MODE_CPU);
     ObjectSegmentation* const segmentation = ObjectSegmentation::newInstance(
@@ -49,8 +49,9 @@ inline bool moveObject(uint8_t* picture, uint8_t* strokes, uint32_t width, uint3
                  segmentation->Run_Async(&strokesImage, &foundImage, &cutOut) == TARU_SUCCESS &&
                  cutOut.get_future().get() == TARU_SUCCESS;
 
-    // This mask is 2 where the object is. The other classes want pure green, also a little around it, where
-    // its rim mixes with what lies behind. To be pasted, the object stands where it is to appear.
+    // The mask that was found is 2 on the object. The other classes take masks in pure green, which include a
+    // little around the object, where its edge mixes with the background. For cloning, the object is moved to
+    // where it is to appear.
     nmbFilterDilateNxNu8(found.data(), width, height, 0, 7, widened.data(), 0);
     for (int y = 0; y < int(height); ++y)
         for (int x = 0; x < int(width); ++x) {
@@ -64,7 +65,7 @@ inline bool moveObject(uint8_t* picture, uint8_t* strokes, uint32_t width, uint3
             std::copy_n(picture + 4 * at(x, y), 4, &object[4 * at(toX, toY)]);
         }
 
-    // While the gap is being filled, the object is made ready.
+    // While the gap is filled on another thread, this one prepares the object.
     works = works && removal->Run_Async(&pictureImage, &gapImage, 0, &removed) == TARU_SUCCESS;
     const bool ready = works && cloning->Init(&objectImage, &shapeImage, 1) == TARU_SUCCESS;
     works = works && removed.get_future().get() == TARU_SUCCESS && ready &&

@@ -11,8 +11,9 @@
 #include <cmath>
 #include <vector>
 
-// Both are grey levels in packed rows. The page lies over the photograph's centre, with all four borders in
-// sight, and nothing beside it has long straight edges. Returns false when a border can't be found.
+// Photograph and page are grey levels in packed rows. The page must cover the photograph's centre and show
+// all four borders, and nothing beside it may have long straight edges. Returns false when a border isn't
+// found.
 inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint8_t* page, uint32_t pageWidth,
                      uint32_t pageHeight)
 {
@@ -20,17 +21,17 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
 
     const std::size_t pixels = std::size_t(width) * height;
     std::vector<uint8_t> edges(pixels);
-    std::vector<int16_t> gx(pixels), gy(pixels); // not read here, but the filter needs them
+    std::vector<int16_t> gx(pixels), gy(pixels); // the filter writes gradients, too, which aren't needed here
     nmbFilterCannyu8(photo, width, height, 0, 3, 60, 150, 0, edges.data(), 0, gx.data(), gy.data(), 0);
     std::vector<nmbLineSegment> lines(400);
     uint32_t count = 0;
     nmbHoughLineu8(edges.data(), width, height, 0, 0.5f, uint32_t(lines.size()), &count, lines.data());
     lines.resize(count);
 
-    // The borders are the outermost long lines. Each is given by where it crosses the middle row or column,
-    // seen from the centre, and by how far it leans from there on.
+    // The page's borders are the outermost long lines.
     struct Border {
-        float place, lean;
+        float place; // where it crosses the photograph's middle row or column, in pixels from the centre
+        float lean;  // by how much it deviates from a vertical or horizontal line, for each pixel along that
     } left{}, right{}, above{}, below{};
     for (const nmbLineSegment& line : lines) {
         const float dx = line.x2 - line.x1, dy = line.y2 - line.y1;
@@ -46,7 +47,7 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
     if (!left.place || !right.place || !above.place || !below.place)
         return false;
 
-    // A warp asks where each pixel of its result comes from: the way leads from the page to the photograph.
+    // A warp takes the transform from its result to its source: here from the page to the photograph.
     std::vector<float> corners;
     for (const auto& [upright, level] :
          {std::pair{left, above}, {right, above}, {right, below}, {left, below}}) {
@@ -56,12 +57,12 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
     }
     const float lastX = float(pageWidth - 1), lastY = float(pageHeight - 1);
     const float upright[] = {0, 0, lastX, 0, lastX, lastY, 0, lastY};
-    float way[9];
-    nmbGetPerspectiveTransformf32(upright, corners.data(), way);
+    float toPhoto[9];
+    nmbGetPerspectiveTransformf32(upright, corners.data(), toPhoto);
     std::vector<uint8_t> flat(std::size_t(pageWidth) * pageHeight);
-    nmbWarpPerspectiveu8_v2(photo, width, height, 0, flat.data(), pageWidth, pageHeight, 0, way);
+    nmbWarpPerspectiveu8_v2(photo, width, height, 0, flat.data(), pageWidth, pageHeight, 0, toPhoto);
 
-    // White is what is hardly darker than its surroundings, so that shadows don't matter.
+    // Each pixel is compared with the mean of its surroundings, so that shadows don't matter.
     nmbAdaptiveThresholdMean11x11u8(flat.data(), pageWidth, pageHeight, 0, 255, 0, 10, page, 0);
     return true;
 }

@@ -1,4 +1,4 @@
-// Holds a video still: shows each frame from where the camera stood in the first one.
+// Holds a video still: shows each frame as if the camera hadn't moved since the first one.
 //
 //     SteadyVideo video(firstFrame, width, height);
 //     while (read(frame) && video.hold(frame, steady))
@@ -22,7 +22,8 @@ public:
 
         constexpr uint32_t most = 400;
         uint32_t xy[2 * most] = {}, count = most;
-        // A full list ends the search above the lower corners: then only stronger ones count.
+        // The search goes from top to bottom and stops when the list is full. It is repeated for stronger
+        // corners then, so that the lower part of the frame has some, too.
         for (float threshold = 20; count == most && threshold < 1e6f; threshold *= 2)
             nmbGoodFeatureToTracku8(firstFrame, width, height, 0, 8, 8, threshold, xy, most, &count);
         first_.assign(xy, xy + 2 * count);
@@ -35,7 +36,8 @@ public:
     }
     SteadyVideo(const SteadyVideo&) = delete;
 
-    // What the frame doesn't show becomes black. Returns false once too little of the first one is in sight.
+    // Parts that the frame doesn't show become black. Returns false, without a result, when the frame shows
+    // too little of the first one.
     bool hold(const uint8_t* frame, uint8_t* steady)
     {
         next_.take(frame, width_, height_);
@@ -48,18 +50,18 @@ public:
         std::swap(last_, next_);
         now_.swap(found);
 
-        // A warp asks where its pixels come from: the way leads from the first frame to this one. Corners
-        // that were lost, or lie on what moves by itself, don't agree with the others.
+        // A warp takes the transform from its result to its source: here from the first frame to this one.
+        // Corners that were lost, or that lie on moving objects, don't agree with it.
         std::vector<uint16_t> all(count), agreeing(count);
         std::iota(all.begin(), all.end(), 0);
-        const nmbCorrespondences ways{first_.data(), now_.data(), 2, 2, count, all.data(), count};
+        const nmbCorrespondences corners{first_.data(), now_.data(), 2, 2, count, all.data(), count};
         constexpr float near = 2 * 2; // two pixels: distances are squared
-        float way[9];
-        uint32_t agree = 0; // says how good the fit is
-        if (nmbGeomHomographyRobustFitf32(&ways, way, near) == NIMBRO_RESULT_OK)
-            nmbGeomHomographyEvaluatef32(&ways, way, near, agreeing.data(), &agree);
+        float toFrame[9];
+        uint32_t agree = 0; // the fit exists for any four corners: it is good when many agree
+        if (nmbGeomHomographyRobustFitf32(&corners, toFrame, near) == NIMBRO_RESULT_OK)
+            nmbGeomHomographyEvaluatef32(&corners, toFrame, near, agreeing.data(), &agree);
         if (agree >= 12)
-            nmbWarpPerspectiveu8_v2(frame, width_, height_, 0, steady, width_, height_, 0, way);
+            nmbWarpPerspectiveu8_v2(frame, width_, height_, 0, steady, width_, height_, 0, toFrame);
         return agree >= 12;
     }
 
