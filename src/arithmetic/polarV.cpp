@@ -3,6 +3,7 @@
 #include "arithmetic/functions.h"
 #include "core/rows.h"
 #include "lanes/blocks.h"
+#include "lanes/inverseV.h"
 #include "lanes/neon.h"
 
 using namespace nmb::arithmetic;
@@ -43,9 +44,7 @@ uint32x4_t phases(int16x4_t x16, int16x4_t y16)
     const float32x4_t part = vmulq_n_f32(vabsq_f32(vmulq_f32(x, y)), 0.5962269902229309f);
     const float32x4_t numerator = vmlaq_f32(part, y, y);
     const float32x4_t denominator = vaddq_f32(vmlaq_f32(part, x, x), numerator);
-    float32x4_t inverse = vrecpeq_f32(denominator);
-    inverse = vmulq_f32(inverse, vrecpsq_f32(denominator, inverse));
-    inverse = vmulq_f32(vrecpsq_f32(denominator, inverse), inverse);
+    const float32x4_t inverse = estimatedInverse<2>(denominator);
 
     const uint32x4_t signX = vreinterpretq_u32_f32(x), signY = vreinterpretq_u32_f32(y);
     const uint32x4_t sign = vdupq_n_u32(0x80000000);

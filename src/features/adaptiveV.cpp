@@ -1,6 +1,7 @@
 #include "features/adaptive.h"
 #include "features/marks.h"
 #include "lanes/columns.h"
+#include "lanes/inverseV.h"
 
 using namespace nmb::features;
 
@@ -18,10 +19,7 @@ uint32x4_t multiplyHigh(uint32x4_t a, uint32_t b)
 // bits. The remainder of the first estimate is divided again, after which the quotient is off by one at most.
 int32x4_t divide(int32x4_t a, int32x4_t divisor)
 {
-    const float32x4_t d = vcvtq_f32_s32(divisor);
-    float32x4_t reciprocal = vrecpeq_f32(d);
-    reciprocal *= vrecpsq_f32(d, reciprocal);
-    reciprocal *= vrecpsq_f32(d, reciprocal);
+    const float32x4_t reciprocal = estimatedInverse<2>(vcvtq_f32_s32(divisor));
     const auto estimate = [=](int32x4_t n) { return vcvtq_s32_f32(vcvtq_f32_s32(n) * reciprocal); };
     const int32x4_t magnitude = vabsq_s32(a);
     int32x4_t quotient = estimate(magnitude), remainder = magnitude - quotient * divisor;

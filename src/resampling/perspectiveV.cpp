@@ -1,3 +1,4 @@
+#include "lanes/inverseV.h"
 #include "resampling/functions.h"
 #include "resampling/pairs.h"
 #include "resampling/perspective.h"
@@ -10,9 +11,7 @@ namespace {
 float32x4_t reciprocal(float32x4_t numbers)
 {
 #ifdef __ARM_NEON
-    float32x4_t part = vrecpeq_f32(numbers);
-    part = vmulq_f32(part, vrecpsq_f32(numbers, part));
-    return vmulq_f32(part, vrecpsq_f32(numbers, part));
+    return estimatedInverse<2>(numbers);
 #else
     return 1 / numbers;
 #endif
