@@ -1,3 +1,4 @@
+#include "geometry/correspondences.h"
 #include "geometry/functions.h"
 
 using namespace nmb::geometry;
@@ -5,7 +6,8 @@ using namespace nmb::geometry;
 void nmbGeomAffineFitf32(const nmbCorrespondences* corrs, float* affine)
 {
     Choice<nmbGeomAffineFitf32C> choice;
-    NMB_CHECK(choice, corrs && affine);
+    if (!choice.accepts(hasPoints(corrs) && affine))
+        return choice.logRejected("corrs && affine");
     choice.call(corrs, affine);
 }
 
@@ -13,7 +15,7 @@ int nmbGeomAffineEvaluatef32(const nmbCorrespondences* corrs, const float* affin
                              uint16_t* inliers, uint32_t* numInliers)
 {
     Choice<nmbGeomAffineEvaluatef32C> choice;
-    if (!choice.accepts(corrs && affine && inliers && numInliers))
+    if (!choice.accepts(hasPoints(corrs) && affine && inliers && numInliers))
         return -1;
     return choice.call(corrs, affine, threshold, inliers, numInliers);
 }

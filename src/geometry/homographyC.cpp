@@ -24,6 +24,8 @@ void nmbGeomHomographyFitf32C(const nmbCorrespondences* corrs, float* homography
 
 void nmbGeomHomographyFitDPf32C(const nmbCorrespondences* corrs, float* homography)
 {
+    if (!hasPoints(corrs) || !homography)
+        return;
     std::fill_n(homography, 9, 0.0f);
     if (corrs->numIndices < 4)
         return;

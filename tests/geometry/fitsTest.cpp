@@ -189,10 +189,31 @@ TEST_P(Transforms, EvaluationsListTheInliers)
     uint16_t inlier;
     uint32_t count = 9;
     EXPECT_EQ(nmbGeomHomographyEvaluatef32(&record, twofold.data(), NAN, &inlier, &count), -1);
-    nmbCorrespondences incomplete = record;
-    incomplete.to = nullptr;
-    EXPECT_EQ(nmbGeomHomographyEvaluatef32(&incomplete, twofold.data(), 1, &inlier, &count), -1);
     EXPECT_EQ(count, 9u);
+}
+
+TEST_P(Transforms, RecordsWithANullMemberAreRefused)
+{
+    const Grid points(3, affinity);
+    nmbCorrespondences records[3];
+    std::fill(std::begin(records), std::end(records), points.record());
+    records[0].from = nullptr;
+    records[1].to = nullptr;
+    records[2].indices = nullptr;
+    const Matrix untouched(9, 7);
+    for (const nmbCorrespondences& record : records) {
+        Matrix result = untouched;
+        nmbGeomAffineFitf32(&record, result.data());
+        nmbGeomHomographyFitf32(&record, result.data());
+        nmbGeomHomographyFitDPf32C(&record, result.data());
+        EXPECT_EQ(result, untouched);
+
+        uint16_t inliers[9];
+        uint32_t count = 10;
+        EXPECT_EQ(nmbGeomAffineEvaluatef32(&record, affinity.data(), 1, inliers, &count), -1);
+        EXPECT_EQ(nmbGeomHomographyEvaluatef32(&record, affinity.data(), 1, inliers, &count), -1);
+        EXPECT_EQ(count, 10u);
+    }
 }
 
 TEST_P(Transforms, RobustFitLeavesOutliersOut)
