@@ -1,22 +1,49 @@
 #include "transforms/edgeWeighting.h"
 
+#include "lanes/blocks.h"
 #include "lanes/neon.h"
 
 using namespace nmb::transforms;
 
 namespace {
 
-// Part of a row, with one column more on either side, and room for whole vectors
+// Low frequencies from -8192 to 8191, as those of 8-bit images are, can be smoothed in 16 bits.
+constexpr int16_t shortLimit = 8192;
+
+bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32_t lowHeight)
+{
+    // Adding the limit makes these values 0 to 16383, which leave the upper two bits clear.
+    uint16x8_t bits = vdupq_n_u16(0);
+    uint32_t rest = 0;
+    for (uint32_t y = 0; y < lowHeight; ++y) {
+        const int16_t* const row = map.row(y);
+        const auto eight = [&](size_t x) {
+            const int16x8_t raised = vaddq_s16(vld1q_s16(row + x), vdupq_n_s16(shortLimit));
+            bits = vorrq_u16(bits, vreinterpretq_u16_s16(raised));
+        };
+        if (!coverBlocks<8>(0, lowWidth, eight))
+            for (uint32_t x = 0; x < lowWidth; ++x)
+                rest |= static_cast<uint16_t>(row[x] + shortLimit);
+    }
+    const uint16x4_t either = vorr_u16(vget_low_u16(bits), vget_high_u16(bits));
+    const uint64_t all = vget_lane_u64(vreinterpret_u64_u16(either), 0);
+    return !(all & 0xC000C000C000C000) && !(rest & 0xC000);
+}
+
+// The low frequencies of part of a row, smoothed over three rows, and their steps to the row below; with one
+// column more on either side, and room for whole vectors.
 constexpr uint32_t partWidth = 64;
+template <class Number>
 struct Part {
-    int16_t smoothed[partWidth + 16], steps[partWidth + 16]; // from the column before the first
+    Number smoothed[partWidth + 16], steps[partWidth + 16]; // from the column before the first
 };
 
-void prepare(Part& part, const WeightedRow& row, uint32_t first, uint32_t n)
+template <class Number>
+void prepare(Part<Number>& part, const WeightedRow& row, uint32_t first, uint32_t n)
 {
     const auto set = [&](size_t to, size_t x) {
-        part.smoothed[to] = static_cast<int16_t>(row.above[x] + 2 * row.low[x] + row.below[x]);
-        part.steps[to] = static_cast<int16_t>(row.low[x] - row.below[x]);
+        part.smoothed[to] = static_cast<Number>(row.above[x] + 2 * row.low[x] + row.below[x]);
+        part.steps[to] = static_cast<Number>(row.low[x] - row.below[x]);
     };
     set(0, before(first, row.lowWidth));
     for (uint32_t i = 0; i < n; ++i)
@@ -35,23 +62,62 @@ struct Weights {
     uint32_t gain;
 };
 
-// Eight values by the edges at their places, where weights and limits are below 32768
+// Both classes find the edges at eight places, across and down, from the columns beside them, and weigh eight
+// high frequencies by them.
+
+// For low frequencies that canSmoothInShorts(), and weights and limits below 32768. Edges fill 16 unsigned
+// bits.
 struct NarrowWeights : Weights {
-    int16x8_t operator()(int16x8_t values, uint32x4_t low, uint32x4_t high, uint32_t limit) const
+    using Number = int16_t;
+
+    static uint16x8_t across(const int16_t* smoothed)
+    {
+        return vreinterpretq_u16_s16(vabdq_s16(vld1q_s16(smoothed), vld1q_s16(smoothed + 1)));
+    }
+    static uint16x8_t down(const int16_t* steps)
+    {
+        const int16x8_t at = vld1q_s16(steps + 1), first = vaddq_s16(vld1q_s16(steps), at),
+                        second = vaddq_s16(at, vld1q_s16(steps + 2));
+        return vreinterpretq_u16_s16(vabdq_s16(first, vnegq_s16(second))); // |first + second|
+    }
+    static uint16x8_t mean(uint16x8_t a, uint16x8_t b) { return vhaddq_u16(a, b); }
+
+    int16x8_t operator()(int16x8_t values, uint16x8_t edges, uint32_t limit) const
     {
         const auto lanes = [](uint32_t value) { return vdupq_n_s16(static_cast<int16_t>(value)); };
-        const uint32x4_t most = vdupq_n_u32(static_cast<uint32_t>(cap));
-        const uint16x8_t edges =
-            vcombine_u16(vmovn_u32(vminq_u32(low, most)), vmovn_u32(vminq_u32(high, most)));
-        const int16x8_t weights = vmlaq_s16(lanes(base), vreinterpretq_s16_u16(edges), lanes(gain)),
-                        sizes = vabsq_s16(values);
+        const uint16x8_t most = vdupq_n_u16(static_cast<uint16_t>(std::min(uint32_t(cap), 0xFFFFu)));
+        const int16x8_t capped = vreinterpretq_s16_u16(vminq_u16(edges, most)),
+                        weights = vmlaq_s16(lanes(base), capped, lanes(gain)), sizes = vabsq_s16(values);
         return withSigns(vmaxq_s16(vqrdmulhq_s16(weights, sizes), vsubq_s16(sizes, lanes(limit))), values);
     }
 };
 
-// The same for any
+// For any numbers
 struct WideWeights : Weights {
-    int16x8_t operator()(int16x8_t values, uint32x4_t low, uint32x4_t high, uint32_t limit) const
+    using Number = int32_t;
+    struct Edges {
+        uint32x4_t low, high;
+    };
+
+    static Edges across(const int32_t* smoothed)
+    {
+        const auto four = [](const int32_t* at) {
+            return vreinterpretq_u32_s32(vabdq_s32(vld1q_s32(at), vld1q_s32(at + 1)));
+        };
+        return {four(smoothed), four(smoothed + 4)};
+    }
+    static Edges down(const int32_t* steps)
+    {
+        const auto four = [](const int32_t* before) {
+            const int32x4_t outer = vaddq_s32(vld1q_s32(before), vld1q_s32(before + 2)),
+                            twice = vshlq_n_s32(vld1q_s32(before + 1), 1);
+            return vreinterpretq_u32_s32(vabsq_s32(vaddq_s32(outer, twice)));
+        };
+        return {four(steps), four(steps + 4)};
+    }
+    static Edges mean(Edges a, Edges b) { return {vhaddq_u32(a.low, b.low), vhaddq_u32(a.high, b.high)}; }
+
+    int16x8_t operator()(int16x8_t values, Edges edges, uint32_t limit) const
     {
         const auto four = [=, this](uint32x4_t edges, uint16x4_t narrow) {
             const int32x4_t capped = vminq_s32(vreinterpretq_s32_u32(edges), vdupq_n_s32(cap));
@@ -62,8 +128,9 @@ struct WideWeights : Weights {
                                        vreinterpretq_s32_u32(vsubq_u32(sizes, vdupq_n_u32(limit)))));
         };
         const uint16x8_t sizes = vreinterpretq_u16_s16(vabsq_s16(values));
-        return withSigns(vcombine_s16(four(low, vget_low_u16(sizes)), four(high, vget_high_u16(sizes))),
-                         values);
+        return withSigns(
+            vcombine_s16(four(edges.low, vget_low_u16(sizes)), four(edges.high, vget_high_u16(sizes))),
+            values);
     }
 };
 
@@ -71,30 +138,20 @@ template <class Weigh>
 void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight, uint32_t edgeMapStride,
                 const Weigh& weigh, uint32_t sideLimit, uint32_t diagonalLimit)
 {
-    const auto down = [](int16x4_t before, int16x4_t at, int16x4_t behind) {
-        const int32x4_t sum = vaddl_s16(vadd_s16(before, at), vadd_s16(at, behind));
-        return vreinterpretq_u32_s32(vabsq_s32(sum));
-    };
-    const auto block = [=](const Part& part, size_t i, int16_t* toAcross, int16_t* toDown,
+    using RowPart = Part<typename Weigh::Number>;
+    const auto block = [=](const RowPart& part, size_t i, int16_t* toAcross, int16_t* toDown,
                            int16_t* toDiagonal) {
-        const int16x8_t s0 = vld1q_s16(part.smoothed + i + 1), s1 = vld1q_s16(part.smoothed + i + 2),
-                        d0 = vld1q_s16(part.steps + i), d1 = vld1q_s16(part.steps + i + 1),
-                        d2 = vld1q_s16(part.steps + i + 2);
-        const uint32x4_t acrossLow = vreinterpretq_u32_s32(vabdl_s16(vget_low_s16(s0), vget_low_s16(s1))),
-                         acrossHigh = vreinterpretq_u32_s32(vabdl_s16(vget_high_s16(s0), vget_high_s16(s1))),
-                         downLow = down(vget_low_s16(d0), vget_low_s16(d1), vget_low_s16(d2)),
-                         downHigh = down(vget_high_s16(d0), vget_high_s16(d1), vget_high_s16(d2));
-        const int16x8_t a = weigh(vld1q_s16(toAcross), acrossLow, acrossHigh, sideLimit),
-                        b = weigh(vld1q_s16(toDown), downLow, downHigh, sideLimit),
-                        c = weigh(vld1q_s16(toDiagonal), vhaddq_u32(acrossLow, downLow),
-                                  vhaddq_u32(acrossHigh, downHigh), diagonalLimit);
+        const auto across = Weigh::across(part.smoothed + i + 1), down = Weigh::down(part.steps + i);
+        const int16x8_t a = weigh(vld1q_s16(toAcross), across, sideLimit),
+                        b = weigh(vld1q_s16(toDown), down, sideLimit),
+                        c = weigh(vld1q_s16(toDiagonal), Weigh::mean(across, down), diagonalLimit);
         vst1q_s16(toAcross, a);
         vst1q_s16(toDown, b);
         vst1q_s16(toDiagonal, c);
     };
 
     eachWeightedRow(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, [=](const WeightedRow& row) {
-        Part part;
+        RowPart part;
         for (uint32_t first = 0; first < row.width; first += partWidth) {
             const uint32_t n = std::min(row.width - first, partWidth);
             prepare(part, row, first, n);
@@ -105,14 +162,17 @@ void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
                 block(part, i, across + i, below + i, diagonally + i);
             if (i == n)
                 continue;
-            // Results can't be weighted again, so the last few have a block of their own.
+            // Weighted values mustn't be weighted again, so the last few have a block of their own.
             int16_t rest[3][8] = {};
             int16_t* const places[] = {across + i, below + i, diagonally + i};
+            const auto copy = [=](int16_t* to, const int16_t* from) {
+                copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), 2 * (n - i));
+            };
             for (size_t band = 0; band < 3; ++band)
-                std::copy_n(places[band], n - i, rest[band]);
+                copy(rest[band], places[band]);
             block(part, i, rest[0], rest[1], rest[2]);
             for (size_t band = 0; band < 3; ++band)
-                std::copy_n(rest[band], n - i, places[band]);
+                copy(places[band], rest[band]);
         }
     });
 }
@@ -125,9 +185,14 @@ void nmbEdgeWeightings16V(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edge
 {
     if (!edgeCap)
         return;
+    defaultStride(edgeMapStride, edgeMapWidth * 2);
     const uint64_t largestEdge = std::min<uint64_t>(static_cast<uint32_t>(edgeCap), 0xFFFF);
     const Weights weights = {baseWeight, edgeCap, edgeGain};
-    if (baseWeight + largestEdge * edgeGain <= INT16_MAX && std::max(sideLimit, diagonalLimit) <= INT16_MAX)
+    const bool isNarrow = baseWeight + largestEdge * edgeGain <= INT16_MAX &&
+                          std::max(sideLimit, diagonalLimit) <= INT16_MAX &&
+                          canSmoothInShorts({edgeMap, edgeMapStride}, edgeMapWidth - edgeMapWidth / 2,
+                                            edgeMapHeight - edgeMapHeight / 2);
+    if (isNarrow)
         weighBands(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, NarrowWeights{weights}, sideLimit,
                    diagonalLimit);
     else

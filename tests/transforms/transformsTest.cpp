@@ -319,6 +319,13 @@ TEST_P(Transforms, EdgesKeepTheirHighFrequencies)
     const Shorts upper = {0, 0, 100, 100, 198, 100}, lower = {100, 100, 100, 100, 149, 100};
     for (size_t y = 0; y < 6; ++y)
         EXPECT_EQ(Shorts(map.begin() + y * 6, map.begin() + (y + 1) * 6), y < 3 ? upper : lower) << y;
+
+    // Sums of four large low frequencies need more than 16 bits.
+    map.assign(16, 400);
+    for (size_t y = 0; y < 2; ++y)
+        map[4 * y] = 0, map[4 * y + 1] = 16384;
+    nmbEdgeWeightings16(map.data(), 4, 4, 0, 8192, 1000, 1000, 1000, 20);
+    EXPECT_EQ(Shorts(map.begin(), map.begin() + 4), (Shorts{0, 16384, 344, 100}));
 }
 
 TEST_P(Transforms, FlatPartsLoseHighFrequenciesUpToALimit)
