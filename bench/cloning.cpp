@@ -1,4 +1,4 @@
-// Pasting an object into a picture, beside OpenCV's seamlessClone where that is installed.
+// Times ImageCloning, and OpenCV's seamlessClone where OpenCV is installed.
 #include "taru.h"
 
 #include <algorithm>
@@ -30,7 +30,7 @@ struct Picture : TARU::_Image {
     }
 };
 
-// Milliseconds: the median of as many runs as fit into the time.
+// The median time of a run in milliseconds. Runs for half a second, and at least three times.
 template <class Run>
 double measure(Run run)
 {

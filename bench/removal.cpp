@@ -1,4 +1,4 @@
-// Times the removal of an object from a picture of 1280 x 720 pixels, beside its peer where there is one.
+// Times ImageRemoval on a picture of 1280 x 720 pixels, and OpenCV's inpaint where OpenCV is installed.
 #include "taru.h"
 
 #include <algorithm>
@@ -24,6 +24,7 @@ struct Picture : TARU::_Image {
     }
 };
 
+// The least time of ten runs of "work" in milliseconds.
 double best(const std::function<void()>& prepare, const std::function<void()>& work)
 {
     using Clock = std::chrono::steady_clock;

@@ -1,5 +1,5 @@
-// Cutting an object out of a picture, beside OpenCV's grabCut from the same strokes, and finding the
-// superpixels for it, beside OpenCV's SLIC, where these are installed.
+// Times ObjectSegmentation and its superpixels, and compares the masks with the true object. Where OpenCV is
+// installed, its grabCut gets the same strokes, and its SLIC finds superpixels too.
 #include "engine/segmentation/segContext.h"
 #include "taru.h"
 
@@ -18,7 +18,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Smooth noise with details of all sizes, from -1 to 1 for the most part.
+// Smooth noise with details of all sizes. Most values lie between -1 and 1.
 class Texture {
 public:
     Texture(std::mt19937& random, double size) : size(size)
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    static constexpr int side = 64; // then it repeats
+    static constexpr int side = 64; // the texture repeats after so many cells
 
     double between(double x, double y) const
     {
@@ -54,8 +54,8 @@ private:
     float grid[side * side];
 };
 
-// An object with a waved outline: it and the ground have a texture between two colours each, under changing
-// light and noise. One stroke lies on the object and one above it.
+// An object with a wavy outline in front of a ground. Each has a texture of two colours; uneven light and
+// noise are added. One stroke lies on the object and one above it.
 struct Scene {
     int width, height;
     Bytes picture = Bytes(size_t(4) * width * height), object = Bytes(size_t(width) * height),
@@ -98,7 +98,7 @@ struct Scene {
             }
     }
 
-    // Of the object and what was found of it.
+    // The intersection of the true object and the found one, divided by their union.
     template <class IsFound>
     double overlap(IsFound isFound) const
     {
@@ -121,7 +121,7 @@ struct Scene {
     }
 };
 
-// Milliseconds: the least of some runs.
+// The least time of some runs in milliseconds.
 template <class Run>
 double measure(int runs, Run run)
 {
@@ -177,7 +177,7 @@ cv::Mat threeChannels(const Scene& scene)
     return bgr;
 }
 
-// Returns the overlap.
+// Returns the overlap of grabCut's result with the object.
 double grabCut(const Scene& scene)
 {
     cv::Mat found(scene.height, scene.width, CV_8UC1), models[2];

@@ -385,7 +385,7 @@ void IrcContext::finish(Level& level)
     ircWeightMapGauss(level);
     const Area area = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
     IrcRing ring = ringAround(level, area, awake.get());
-    if (!ring.size()) // no known pixel is left around the hole
+    if (!ring.size()) // the known pixels all around the hole were painted, too
         return;
     ircRingOffsets(level, ring);
     RowStrips("BLD", area, float(ring.size()), [&](int32_t first, int32_t last) {

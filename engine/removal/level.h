@@ -37,7 +37,7 @@ constexpr int32_t patchRadius = 4;
 // Values of Level::state.
 enum State : uint8_t {
     known = 0,
-    hole = 1,    // gets the colour of its match
+    hole = 1,    // in the hole, or so near that it is painted too: gets the colour of its match
     atRandom = 2 // in the hole or near it, with a match that was drawn at random and hasn't been improved yet
 };
 

@@ -31,7 +31,7 @@ TEST(CutGraph, SkipsWhatItRefuses)
     EXPECT_EQ(graph.arcs.size(), 2u);
 }
 
-// Against the best of all cuts.
+// Compares with the cheapest of all possible cuts of small random graphs.
 TEST(CutGraph, FindsTheLeastCut)
 {
     std::mt19937 random(1);

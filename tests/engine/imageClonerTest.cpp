@@ -23,7 +23,7 @@ uint32_t brighter(int x, int y)
     return texture(x, y) + 0x101010;
 }
 
-// A region with a concave border: points of the seam lie behind it.
+// A region shaped like an arch: from most of its pixels, parts of the seam lie behind other parts.
 Picture bentMask()
 {
     return {150, 83, [](int x, int y) {
@@ -31,7 +31,7 @@ Picture bentMask()
             }};
 }
 
-// Replaces OpenCL as long as it lives.
+// Replaces the OpenCL functions until it is destroyed.
 struct OpenClDouble {
     const OpenCl* (*const system)() = openCl;
 
@@ -50,7 +50,7 @@ TEST(ImageCloner, ShapesItsWorkGroups)
     EXPECT_EQ(workGroupSize(3), (Size{1, 3}));
 }
 
-// The kernel's other forms are for those who tune it for a device: they must go on working too.
+// The kernel has macros that tune it for a device. Every form must paint what the processor paints.
 TEST(ImageCloner, PaintsWhatTheProcessorPaintsInAllItsForms)
 {
     const std::unique_ptr<ImageCloner> cloner = taruImageCloningCreateG();
@@ -62,7 +62,7 @@ TEST(ImageCloner, PaintsWhatTheProcessorPaintsInAllItsForms)
 
     const OpenCl& cl = *openCl();
     const struct {
-        const char* options; // null for the kernel as it is
+        const char* options; // null for those that the library uses
         uint32_t (*target)(int, int);
     } forms[] = {{nullptr, ramp},
                  {"-DSWAP_XY -DVECTOR -DMEM_TO_REG -DLOAD_EARLY", ramp},

@@ -30,7 +30,7 @@ Cloning newCloning(ImageCloning::Callback callback = nullptr, void* userData = n
 
 TEST(ImageCloning, FollowsTheTargetsColours)
 {
-    // A plain object in a ramp becomes the ramp, and its one different pixel stays as different.
+    // An object of one colour becomes the target's ramp. Its one brighter pixel stays brighter by as much.
     const Box box{40, 30, 200, 150};
     const auto ramp = [](int x, int y) { return uint32_t(x) << 16 | uint32_t(y) << 8 | 90; };
     const Picture object(240, 180, [](int x, int y) { return grey(x == 100 && y == 80 ? 80 : 50); });
@@ -51,7 +51,7 @@ TEST(ImageCloning, FollowsTheTargetsColours)
     }
 }
 
-// A box of the object, shifted by the mean of the differences along its border.
+// Pastes a rectangular region in double precision, with mean-value coordinates of the samples on its border.
 void cloneByFormula(Picture& target, Picture& object, const Box& box)
 {
     std::vector<std::pair<int, int>> border; // from the upper left corner downwards
@@ -105,7 +105,7 @@ void cloneByFormula(Picture& target, Picture& object, const Box& box)
 
 TEST(ImageCloning, ShiftsColoursByMeanValueCoordinates)
 {
-    // The longer the border, the fewer of its pixels count.
+    // The longer the border, the more coarsely it is sampled.
     constexpr struct {
         int width, height;
         uint32_t padding;
@@ -173,9 +173,9 @@ TEST(ImageCloning, FillsAnOutlineWhereverItLies)
     const std::vector<uint8_t> whole = run(in(outer), 1);
     EXPECT_NE(whole, target().pixels);
     EXPECT_EQ(run(line(outer), 0), whole);
-    EXPECT_EQ(run(line(outer), 1), target().pixels); // nothing but border
+    EXPECT_EQ(run(line(outer), 1), target().pixels); // the region consists of border pixels only
 
-    // Lines to the picture's edge enclose nothing with it.
+    // The picture's edge doesn't close an outline.
     const auto withLines = [](auto region) {
         return [=](int x, int y) { return region(x, y) || (x <= 5 && (y == 20 || y == 70)); };
     };
@@ -251,7 +251,8 @@ TEST(ImageCloning, LeavesAloneWhatItCannotPaint)
     });
     const Cloning cloning = newCloning([](int, _Image*, void*, void*) { return 0; });
     CapturedLog log("E TARU: ");
-    // What is there first is the object: two pixels, and nothing within.
+    // The first target has another stride. The second mask begins with a region of two pixels, without any
+    // inside: it counts, not the larger one below.
     for (const auto& [region, padding] : {std::pair(&mask, 16u), {&speck, 0u}}) {
         Picture target(
             64, 48, [](int, int) { return grey(90); }, padding);
@@ -288,7 +289,7 @@ TEST(ImageCloning, ReportsASetUpThatFailedAndPastesNothingThen)
     EXPECT_EQ(target.pixels, before);
     log.take();
 
-    // What is refused at once changes nothing.
+    // Refused arguments leave the previous object.
     EXPECT_EQ(cloning->Init(&object, &mask, 1), TARU_SUCCESS);
     EXPECT_EQ(cloning->Init(&object, nullptr, 1), TARU_ERROR_INVALID_PARAM);
     log.take();

@@ -19,7 +19,7 @@ namespace {
 
 constexpr uint32_t green = 0x00FF00, red = 0x0000FF;
 
-// Colours have channel 0 in their lowest byte.
+// Colours are numbers with channel 0 in the lowest byte.
 struct Picture : _Image {
     std::vector<uint8_t> bytes;
 
@@ -83,12 +83,12 @@ void expectGone(ImageRemoval& removal, uint32_t (*texture)(uint32_t, uint32_t), 
     picture.fill(60, 40, size, size,
                  [&](uint32_t x, uint32_t y) { return (texture(x, y) & 0xFF000000) + red; });
     mask.fill(60, 40, size, size, green);
-    mask.fill(3, 150, 1, 1, green); // vanishes on coarser levels
+    mask.fill(3, 150, 1, 1, green); // a hole of one pixel, which vanishes on coarser levels
     EXPECT_EQ(removal.Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
     EXPECT_EQ(picture.bytes, whole.bytes);
 }
 
-// Something without repetition, with an object in it.
+// Noise on a gradient: no patch occurs twice.
 Picture landscape(uint32_t width, uint32_t height)
 {
     const Image<uint8_t> grain = noise<uint8_t>(width, height, 0, 40);
@@ -106,15 +106,17 @@ TEST(ImageRemoval, RestoresTexturesExactly)
         expectGone(*instance.removal, texture);
 }
 
-// Where the searched part of the picture is wide, and where the hole reaches the end of a width that no coarser level
-// divides.
+// In one case the searched part of the picture is more than 512 pixels wide. In the others the hole reaches
+// the picture's end, and the size isn't divisible by the scale of the coarsest level.
 TEST(ImageRemoval, RestoresTexturesBesideLargeHoles)
 {
     const Instance instance;
     const struct {
         uint32_t width, height, left, top, holeWidth, holeHeight;
         uint32_t (*texture)(uint32_t, uint32_t);
-    } cases[] = {{700, 90, 250, 30, 190, 30, stripes}, {133, 150, 33, 25, 100, 100, checks}, {150, 133, 25, 33, 100, 100, checks}};
+    } cases[] = {{700, 90, 250, 30, 190, 30, stripes},
+                 {133, 150, 33, 25, 100, 100, checks},
+                 {150, 133, 25, 33, 100, 100, checks}};
     for (const auto& [width, height, left, top, holeWidth, holeHeight, texture] : cases) {
         const Picture whole = Picture(width, height).draw(texture);
         Picture picture = whole, mask(width, height);
@@ -128,7 +130,8 @@ TEST(ImageRemoval, RestoresTexturesBesideLargeHoles)
     }
 }
 
-// The surroundings' light reaches into the hole, less and less; another thing's colours don't.
+// A difference in light around the hole fades out towards its inside. A larger difference is due to another
+// object and has no effect.
 TEST(ImageRemoval, FadesOtherLightIntoTheHole)
 {
     constexpr int size = 64, first = 20, last = 39;
@@ -157,7 +160,7 @@ TEST(ImageRemoval, FadesOtherLightIntoTheHole)
                 }
         }
 
-    // Near white and near black there is no room for all of it.
+    // Near white and near black, colours must saturate.
     for (const bool isDark : {false, true}) {
         const auto invert = [=](int value) { return uint32_t(isDark ? 255 - value : value); };
         Picture picture(size, size);
@@ -172,7 +175,7 @@ TEST(ImageRemoval, FadesOtherLightIntoTheHole)
     }
 }
 
-// A wooded shore between sky and water that look alike.
+// A dark strip, like a wooded shore between sky and water, must go on through the hole.
 TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
 {
     constexpr int size = 240, middle = size / 2, radius = 40;
@@ -197,13 +200,13 @@ TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
             for (int x = 0; x < size; ++x)
                 wrong += std::abs(picture.data[4 * (y * size + x)] - brightness(x, y)) > 30;
     }
-    EXPECT_LT(wrong, 2400); // of 20000
+    EXPECT_LT(wrong, 2400); // of some 20000 pixels in four holes
 }
 
 TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
 {
     const Instance instance;
-    // Sizes that no coarser level divides.
+    // A size that isn't divisible by the scale of the coarsest level.
     const Picture whole = Picture(203, 157).draw(plain);
     for (const uint32_t left : {0u, 172u}) {
         Picture picture = whole, mask(203, 157);
@@ -212,8 +215,8 @@ TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
         EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
         EXPECT_EQ(picture.bytes, whole.bytes);
     }
-    // So little is left that there is no patch to copy. What is known on coarse levels may have a trace of
-    // the object, but less than a twelfth.
+    // So little is left that there is no patch to copy. On coarse levels, pixels that count as known may
+    // contain up to a twelfth of the object's colour.
     Picture picture = whole, mask(203, 157);
     picture.fill(3, 3, 197, 151, 0xFF0000FF);
     mask.fill(3, 3, 197, 151, green);
@@ -247,7 +250,7 @@ TEST(ImageRemoval, ContinuesStripesToThePicturesEdges)
     }
 }
 
-// There are too many pixels around them to look at each, and no patch to copy.
+// The lines leave no patch to copy, and are surrounded by too many pixels to sum up all.
 TEST(ImageRemoval, RemovesLinesAllOverAPicture)
 {
     constexpr uint32_t size = 180;
@@ -268,7 +271,7 @@ TEST(ImageRemoval, LeavesPicturesAloneWhereThereIsNothingToDo)
 {
     const Instance instance;
     for (const auto& [width, height] : {std::pair{90u, 70u}, {1u, 1u}, {3u, 50u}, {9u, 9u}})
-        for (const uint32_t colour : {green + 1, green}) { // nothing to remove, and nothing to fill from
+        for (const uint32_t colour : {green + 1, green}) { // nothing is marked, or everything
             const Picture before = landscape(width, height);
             Picture picture = before, mask(width, height);
             mask.fill(0, 0, width, height, colour);
@@ -284,7 +287,7 @@ TEST(ImageRemoval, KeepsAPlainColourWhereLittleIsLeft)
         uint32_t width, height, left, top, right, bottom;
     } cases[] = {
         {49, 1, 7, 0, 47, 1},      {49, 6, 7, 3, 47, 4},      {49, 15, 7, 7, 47, 8}, // no patch to copy
-        {60, 60, 0, 12, 60, 60},   // only on the finer levels: all beside the hole is painted too
+        {60, 60, 0, 12, 60, 60},   // patches to copy only on the finer level
         {400, 40, 10, 0, 400, 40}, // few patches, in a narrow strip
         {400, 40, 0, 0, 390, 40},  {40, 400, 0, 10, 40, 400}, {40, 400, 0, 0, 40, 390},
     };
@@ -396,7 +399,7 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
     EXPECT_EQ(log.take().at(0), "newInstance - Invalid parameter 'pTaruContext'");
 }
 
-// Between the two marks it would be too much to search.
+// The rectangle around the two marks is too wide.
 TEST(ImageRemoval, ReportsAFailureAndLeavesThePictureAlone)
 {
     Picture picture(33000, 12), mask(33000, 12);
@@ -436,7 +439,7 @@ TEST(ImageRemoval, TakesFiveRequestsAtATime)
 
 namespace {
 
-// Device memory in ordinary blocks, for as many as are asked for; from some block on there is none.
+// Replaces device memory by heap blocks. Only the first "available" allocations succeed.
 struct DeviceHeap : PlatformScope {
     inline static std::map<void*, size_t> blocks;
     inline static int left;
@@ -475,7 +478,8 @@ struct DeviceHeap : PlatformScope {
     }
 };
 
-// Companions whose update of the matches is the processor's own, on a level made of what the DSP is given.
+// DSP companions that search matches with the processor's own code, on a level that is rebuilt from the DSP's
+// arguments.
 struct FakeDsp {
     inline static DspCompanions companions;
     inline static int sessions, closed, updates;
@@ -522,7 +526,7 @@ struct FakeDsp {
         level.target = {target[0], target[1], target[2], target[3]};
         level.search = {search[0], search[1], search[2], search[3]};
 
-        // The strip's maps begin with its first pixel, the weights with the first that its patches reach.
+        // The DSP's maps begin with the strip's first pixel, the weights with the first pixel of its patches.
         const size_t first = level.at(level.target.x0, firstRow);
         const size_t pixels = level.at(level.target.x1, lastRow) + 1 - first;
         const Area patches = Area{level.target.x0, level.target.x1, firstRow, lastRow}

@@ -36,7 +36,7 @@ struct Plane : _Image {
     uint8_t* at(uint32_t x, uint32_t y) { return data + size_t(y) * dimension.stride + channels * size_t(x); }
 };
 
-// Red on blue, and a stroke on each.
+// A red disc on blue, with a stroke on each.
 struct Disc {
     int width, height, radius;
 
@@ -114,7 +114,7 @@ TEST(ObjectSegmentation, FollowsColoursBeyondThoseOfTheStrokes)
 
 TEST(ObjectSegmentation, FillsHolesUnlessAStrokeSaysOtherwise)
 {
-    // Two rings of the object's colour, and one of them without a stroke.
+    // Two rings of the same colour. Only the left one has a stroke.
     const auto distance = [](int x, int y, int cx) { return std::hypot(x - cx + 0.5, y - 100 + 0.5); };
     const auto isRing = [](double d) { return d >= 30 && d < 60; };
     const Plane picture(300, 200, 4, [&](int x, int y) {
@@ -279,7 +279,7 @@ TEST(ObjectSegmentation, SaysWhatItRefuses)
         {init(&skewed), TARU_ERROR_INVALID_PARAM, "no valid images loaded"},
         {init(&flat), TARU_ERROR_INVALID_PARAM, "image size cannot be 0"},
         {init(&colours), TARU_ERROR_UNSUPPORTED, "4-channel image is acceptable. Channels = 3"},
-        {[&] { // and waits until it is prepared, which is logged too
+        {[&] { // waits until the picture is prepared, whose time is logged
              const Status status = segmentation->init(&picture);
              return status ? status : segmentation->Run_Sync(&strokes, &mask);
          },
@@ -312,7 +312,7 @@ TEST(ObjectSegmentation, ReportsASetUpThatFailed)
 {
     if (!slicGpuInit())
         GTEST_SKIP() << "no OpenCL here";
-    // With nothing but the device there must be a share for it.
+    // In this mode the device must take its share of the clusters, which is 0 for a tiny picture.
     const Segmentation segmentation = newSegmentation(nullptr, nullptr, TARU_MODE_GPU_ONLY);
     constexpr std::pair<Disc, Status> cases[] = {{{100, 100, 30}, TARU_SUCCESS},
                                                  {{8, 8, 3}, TARU_ERROR_MALLOC}};
@@ -349,7 +349,7 @@ TEST(ObjectSegmentation, RunsOneAtATimeBehindTheCaller)
             Order& order = *static_cast<Order*>(creationUserData);
             EXPECT_EQ(status, 0);
             order.reported.push_back(callUserData);
-            if (order.reported.size() == 1) { // both kinds of runs work here
+            if (order.reported.size() == 1) { // callbacks may start both kinds of runs
                 EXPECT_EQ(order.segmentation->Run_Sync(order.strokes, &order.masks[1]), TARU_SUCCESS);
                 EXPECT_EQ(order.segmentation->Run_Async(order.strokes, &order.masks[2], &order.masks[2]),
                           TARU_SUCCESS);

@@ -9,7 +9,7 @@
 struct Picture : TARU::_Image {
     std::vector<uint8_t> pixels;
 
-    // The rule gives red, green and blue at once, as 0xRRGGBB; the alpha differs from pixel to pixel.
+    // rule(x, y) returns a colour as 0xRRGGBB. The fourth channel differs from pixel to pixel.
     template <class Rule>
     Picture(uint32_t width, uint32_t height, Rule rule, uint32_t padding = 0)
         : TARU::_Image{.dimension = {.width = width, .height = height, .stride = 4 * width + padding},
@@ -40,7 +40,7 @@ inline uint32_t grey(int value)
 }
 
 struct Box {
-    int left, top, right, bottom; // the last two are outside
+    int left, top, right, bottom; // without column "right" and row "bottom"
 
     bool contains(int x, int y) const { return x >= left && x < right && y >= top && y < bottom; }
     Box within(int margin) const { return {left + margin, top + margin, right - margin, bottom - margin}; }

@@ -7,7 +7,7 @@ using namespace TARU;
 
 namespace {
 
-// Rows of equal length, one character per pixel; a blank is 0.
+// A map with one character for each pixel; a blank is 0.
 struct Drawing {
     std::vector<std::string> rows;
     std::string bytes = [&] {
@@ -40,7 +40,7 @@ TEST(Region, BorderGoesOnceAround)
         {{{" ##", " # "}}, {{1, 0}, {1, 1}, {2, 0}}},
         {{{"###", "###", "###"}}, {{0, 0}, {0, 1}, {0, 2}, {1, 2}, {2, 2}, {2, 1}, {2, 0}, {1, 0}}},
         {{{"    ", "### "}}, {{0, 1}, {1, 1}, {2, 1}, {1, 1}}},
-        // Both legs, although the way passes the first pixel in between
+        // Two parts that meet only in the first pixel: the border goes on after it returns there.
         {{{" # ", "# #"}}, {{1, 0}, {0, 1}, {1, 0}, {2, 1}}},
     };
     for (auto [drawing, border] : cases)
@@ -59,7 +59,7 @@ TEST(Region, FillsStopAtSidesAndLeaveWhatIsEnclosed)
                              "oo##o#"
                              "oooo#o");
 
-    // A bay may be open on one side of the map alone.
+    // Each bay is open at one side of the map only.
     Drawing bays{{"# #######", "# # ##   ", "### #####", "  # # ###", "### # ###"}};
     fillOutside(bays.map(), 'o');
     EXPECT_EQ(bays.bytes.find('\0'), std::string::npos);

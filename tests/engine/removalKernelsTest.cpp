@@ -37,7 +37,7 @@ TEST(RemovalKernels, ChooseLevelsByTheHolesDepth)
 TEST(RemovalKernels, MeasureDistancesExactly)
 {
     const int width = 20, height = 30;
-    for (const int least : {1, 40, 250, 256}) { // the last one leaves nothing known
+    for (const int least : {1, 40, 250, 256}) { // the last one marks all pixels
         const Image<uint8_t> values = noise<uint8_t>(width, height);
         const Image<uint8_t> marks(width, height, [&](int x, int y) { return values.at(x, y) < least; });
         const std::vector<float> found = squaredDistances(marks.data(), width, {0, width - 1, 0, height - 1});
@@ -53,7 +53,8 @@ TEST(RemovalKernels, MeasureDistancesExactly)
     }
 }
 
-// Pixels that rested while colours around them changed have distances from before.
+// The distance of a pixel that wasn't awake is outdated, and must be computed again before matches are
+// compared.
 TEST(RemovalKernels, CompareMatchesByTheColoursOfNow)
 {
     constexpr int32_t size = 40;

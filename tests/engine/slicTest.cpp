@@ -75,7 +75,7 @@ TEST(Slic, LaysOutItsGrid)
     EXPECT_EQ(state.centres[136].x, 1912);
 }
 
-// Also where the grid leaves pixels that no cluster reaches.
+// In some of the sizes the grid leaves pixels that no cluster reaches.
 TEST(Slic, GivesConnectedSuperpixelsInRowOrder)
 {
     const struct {
@@ -118,7 +118,7 @@ TEST(Slic, GivesConnectedSuperpixelsInRowOrder)
 
 TEST(Slic, FollowsEdges)
 {
-    // A disc on a plain ground: no superpixel has pixels of both.
+    // A disc on black: no superpixel may have pixels of both.
     constexpr int32_t size = 200;
     std::vector<uint8_t> pixels(4 * size * size);
     const auto inside = [](int32_t i) { return std::hypot(i % size - 90.5, i / size - 105.5) < 60; };
@@ -132,7 +132,8 @@ TEST(Slic, FollowsEdges)
     EXPECT_EQ(std::count(sides.begin(), sides.end(), 3), 0);
 }
 
-// A device takes part without changing the result, also when it fails on the way.
+// A device computes a part of the distances. The result stays the same, also when it fails in one of the
+// iterations.
 TEST(Slic, SharesItsWorkWithADevice)
 {
     const std::unique_ptr<SlicGpu> gpu = slicGpuInit();
@@ -166,7 +167,7 @@ TEST(Slic, SharesItsWorkWithADevice)
     }
     openCl = system;
 
-    // The device's share of a single cluster is nothing, which can't be had.
+    // With a single cluster the device's share is 0, for which no buffer can be allocated.
     EXPECT_THROW(labelsWith(gpu.get(), 60 * 60), std::bad_alloc);
 }
 

@@ -1,4 +1,4 @@
-// The example jobs on small made-up pictures.
+// Runs the example jobs on small synthetic pictures.
 #include "examples/jobs/moveObject.h"
 #include "examples/jobs/scanPage.h"
 #include "examples/jobs/steadyVideo.h"
@@ -10,7 +10,7 @@ namespace {
 
 using Grey = Image<uint8_t>;
 
-// Rectangles of any size and brightness, one upon the other.
+// Overlapping rectangles of random size and brightness.
 Grey clutter(uint32_t width, uint32_t height)
 {
     Grey image(width, height, 128);
@@ -26,7 +26,7 @@ Grey clutter(uint32_t width, uint32_t height)
     return image;
 }
 
-// Without the margins, where one of them may show nothing.
+// The mean difference of two images, without a margin in which one of them may be black.
 double meanDifference(const Grey& a, const Grey& b, uint32_t margin)
 {
     double sum = 0;
@@ -39,7 +39,7 @@ double meanDifference(const Grey& a, const Grey& b, uint32_t margin)
 TEST(Jobs, HoldAVideoStill)
 {
     const Grey street = clutter(320, 256);
-    const auto film = [&](int time) { // a shaking hand, and something that passes by
+    const auto film = [&](int time) { // seen by a shaking camera, with a moving object in front
         const float angle = 0.04f * std::sin(float(time)), c = std::cos(angle), s = std::sin(angle);
         const float way[] = {c, -s, 32 + 7 * std::sin(2.0f * float(time)), s, c, 32 + 5 * float(time % 4), 0,
                              0, 1};
@@ -56,14 +56,15 @@ TEST(Jobs, HoldAVideoStill)
         const Grey frame = film(time);
         Grey steady(256, 192);
         ASSERT_TRUE(video.hold(frame.data(), steady.data())) << time;
-        EXPECT_LT(meanDifference(steady, first, 28), 6) << time; // the frames differ by 12 and more
+        // The frames themselves differ by at least 12.
+        EXPECT_LT(meanDifference(steady, first, 28), 6) << time;
     }
     EXPECT_FALSE(video.hold(Grey(256, 192, 99).data(), Grey(256, 192).data()));
 }
 
 TEST(Jobs, ScanAPage)
 {
-    // Words of bars, in a photograph from the side, with a shadow over it.
+    // A page with bars for letters, photographed from the side and in uneven light.
     const Grey page(240, 320, [](int x, int y) {
         const bool word =
             x > 30 && x < 210 && y > 40 && y < 280 && y / 8 % 2 && (x / 4 * 7 + y / 16 * 5) % 11 > 3;
@@ -87,7 +88,7 @@ TEST(Jobs, ScanAPage)
 
 TEST(Jobs, MoveAnObject)
 {
-    // A red ball in front of a sky; its strokes are a spot and a frame.
+    // A red ball in front of a sky, with a stroke on its centre and one around it.
     constexpr uint32_t width = 160, height = 96;
     const auto fromBall = [](uint32_t x, uint32_t y) { return std::hypot(float(x) - 40, float(y) - 48); };
     const auto sky = [](uint32_t y) { return int(120 + y); };

@@ -16,8 +16,7 @@ void writeFile(const std::string& bytes)
     std::ofstream(path, std::ios::binary) << bytes;
 }
 
-// A JPEG file of 24 x 16 black pixels with a white corner at the upper left, as a camera turned that way
-// saves it.
+// A JPEG file of 24 x 16 black pixels with a white corner at the upper left, and an EXIF orientation.
 std::string photograph(uint8_t orientation, bool isLittleEndian)
 {
     std::array<uint8_t, 24 * 16> grey{};
@@ -29,7 +28,7 @@ std::string photograph(uint8_t orientation, bool isLittleEndian)
     };
     stbi_write_jpg_to_func(append, &file, 24, 16, 1, grey.data(), 95);
 
-    // A directory of two entries: the picture's width, and its orientation
+    // A directory with two entries: the width of the picture and its orientation
     std::string exif =
         isLittleEndian
             ? std::string("II*\0\10\0\0\0\2\0\0\1\3\0\1\0\0\0\30\0\0\0\22\1\3\0\1\0\0\0?\0\0\0", 34)
@@ -111,10 +110,10 @@ TEST(PictureFile, MarksAreGreenAndRedAlsoWhereTheirEdgesAreSmooth)
         {{0, 255, 0, 255}, black, green},
         {{255, 0, 0, 255}, black, red},
         {{0, 255, 0, 255}, {0, 255, 0, 255}, green}, // on an object of that colour
-        {{100, 255, 100, 255}, black, green},        // three fifths of a brush's edge over white
-        {{160, 255, 160, 255}, black, -1},
-        {{3, 252, 2, 255}, black, green}, // from a JPEG file
-        {{0, 255, 0, 100}, black, -1},    // in an almost transparent layer
+        {{100, 255, 100, 255}, black, green},        // at the edge of a stroke on white, three fifths green
+        {{160, 255, 160, 255}, black, -1},           // two fifths green
+        {{3, 252, 2, 255}, black, green},            // from a JPEG file
+        {{0, 255, 0, 100}, black, -1},               // in an almost transparent layer
         {{255, 255, 0, 255}, black, -1},
         {{255, 0, 255, 255}, black, -1},
         {poppy, poppy, -1}, // the picture's own colour, in a painted copy
