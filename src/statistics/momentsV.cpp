@@ -1,3 +1,4 @@
+#include "lanes/blocks.h"
 #include "lanes/lanes.h"
 #include "nimbro/unprefixed.h"
 #include "statistics/functions.h"
@@ -28,13 +29,15 @@ namespace {
 constexpr uint8_t places[32] = POWERS(FIRST);
 constexpr int16_t squares[32] = POWERS(SQUARE), cubes[32] = POWERS(CUBE);
 
-// Those of bytes have no need of a 32nd bit either.
-float32x4_t realSums(uint32x4_t sums)
+constexpr auto unchanged = [](float32x4_t sums) { return sums; };
+
+// Signed conversion, for which hosts have an instruction. Sums of u8 pixels stay below 2^31.
+float32x4_t toFloat(uint32x4_t sums)
 {
     return vcvtq_f32_s32(vreinterpretq_s32_u32(sums));
 }
 
-// Adds the products of all lanes, no matter to which of the sums.
+// Adds the eight products to the four sums in any order: only the total of the lanes is used.
 int32x4_t addProducts(int32x4_t sums, int16x8_t a, int16x8_t b)
 {
 #ifdef __ARM_NEON
@@ -44,26 +47,47 @@ int32x4_t addProducts(int32x4_t sums, int16x8_t a, int16x8_t b)
 #endif
 }
 
-// Tiles of full width; others are too few to matter. wholeRow(row) gives the row's sums by powers of x in
-// four lanes, which real() converts.
-template <class T, class Row, class Real>
+// sumRow(row) returns the sums of 32 pixels times 1, x, x^2 and x^3 in four lanes; numbers[y] is y in the
+// type of these lanes. All rows are summed before the first result is used: a processor that runs
+// instructions in order would wait for each of them.
+template <class T, class Number, class SumRow, class ToFloat>
 int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments,
-                       Row wholeRow, Real real)
+                       const Number* numbers, SumRow sumRow, ToFloat toFloat)
 {
-    if (width != tileSize)
+    // Short rows are padded with zeros, unless that costs more than it saves. Narrow tiles of floating-point
+    // pixels are summed in the portable order, so that they give the same result.
+    constexpr uint32_t leastWidth = std::is_same_v<T, float> ? tileSize : 4 * sizeof(T);
+    if (width < leastWidth || width > tileSize || height > tileSize)
         return momentsInTile(tile, width, height, stride, moments);
     const Plane image{tile, stride};
-    float32x4_t y0 = vdupq_n_f32(0), y1 = y0, y2 = y0, y3 = y0;
-    for (uint32_t row = 0; row < height; ++row) {
-        const auto sums = wholeRow(image.row(row));
-        const auto y = decltype(sums){} + static_cast<MomentSum<T>>(row);
-        const auto first = sums * y, second = first * y, third = second * y;
-        y0 = vaddq_f32(y0, real(sums));
-        y1 = vaddq_f32(y1, real(first));
-        y2 = vaddq_f32(y2, real(second));
-        y3 = vaddq_f32(y3, real(third));
+    using Sums = decltype(sumRow(tile));
+    Sums rows[tileSize];
+    if (width < tileSize) {
+        T padded[tileSize] = {};
+        for (uint32_t y = 0; y < height; ++y) {
+            copyFew(reinterpret_cast<uint8_t*>(padded), reinterpret_cast<const uint8_t*>(image.row(y)),
+                    width * sizeof(T));
+            rows[y] = sumRow(padded);
+        }
+    } else {
+#pragma clang loop unroll(disable)
+        for (uint32_t y = 0; y < height; ++y)
+            rows[y] = sumRow(image.row(y));
     }
-    const float all[] = {y0[0], y0[1], y1[0], y0[2], y1[1], y2[0], y0[3], y1[2], y2[1], y3[0]};
+    // Lane p of "constant" becomes the moment x^p, of "linear" x^p y. The last vector has y^2, x y^2 and y^3.
+    float32x4_t constant = vdupq_n_f32(0), linear = constant, higher = constant;
+#pragma clang loop unroll_count(4)
+    for (uint32_t row = 0; row < height; ++row) {
+        const Sums sums = rows[row], y = Sums{} + numbers[row];
+        const auto low = [](auto v) { return __builtin_shufflevector(v, v, 0, 1); };
+        const auto timesY = sums * y;
+        const auto timesY2 = low(timesY) * low(y), timesY3 = timesY2 * low(y);
+        constant = vaddq_f32(constant, toFloat(sums));
+        linear = vaddq_f32(linear, toFloat(timesY));
+        higher = vaddq_f32(higher, toFloat(__builtin_shufflevector(timesY2, timesY3, 0, 1, 2, 3)));
+    }
+    const float all[] = {constant[0], constant[1], linear[0], constant[2], linear[1],
+                         higher[0],   constant[3], linear[2], higher[1],   higher[2]};
     std::copy_n(all, 10, moments);
     return 0;
 }
@@ -73,7 +97,7 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
 int32_t nmbMomentsInTileu8V(const uint8_t* tile, uint32_t width, uint32_t height, uint32_t stride,
                             float* moments)
 {
-    const auto wholeRow = [](const uint8_t* row) {
+    const auto sumRow = [](const uint8_t* row) {
         uint16x8_t m0 = vdupq_n_u16(0), m1 = m0;
         int32x4_t m2 = vdupq_n_s32(0), m3 = m2;
 #pragma clang loop unroll(full)
@@ -85,36 +109,43 @@ int32_t nmbMomentsInTileu8V(const uint8_t* tile, uint32_t width, uint32_t height
             m2 = addProducts(m2, vreinterpretq_s16_u16(wide), vld1q_s16(squares + x));
             m3 = addProducts(m3, vreinterpretq_s16_u16(wide), vld1q_s16(cubes + x));
         }
-        return totals(vpaddlq_u16(m0), vpaddlq_u16(m1), vreinterpretq_u32_s32(m2), vreinterpretq_u32_s32(m3));
+        // Floating point from here on: a product with powers of y is rounded once, as the integer's
+        // conversion.
+        return toFloat(
+            totals(vpaddlq_u16(m0), vpaddlq_u16(m1), vreinterpretq_u32_s32(m2), vreinterpretq_u32_s32(m3)));
     };
-    return momentsInLanes(tile, width, height, stride, moments, wholeRow, realSums);
+    return momentsInLanes(tile, width, height, stride, moments, idx_LUTf32, sumRow, unchanged);
 }
 
 int32_t nmbMomentsInTiles32V(const int32_t* tile, uint32_t width, uint32_t height, uint32_t stride,
                              float* moments)
 {
-    const auto wholeRow = [](const int32_t* row) {
-        uint32x4_t m0 = vdupq_n_u32(0), m1 = m0, m2 = m0, m3 = m0;
+    // Column x = 4a + b is lane b of the row's vector a. Repeated addition gives the sums of the vectors
+    // times 1, a, a(a - 1)/2 and a(a - 1)(a - 2)/6. The sums with powers of x are combinations of these four,
+    // which takes far fewer multiplications than multiplying each pixel. All sums wrap.
+    const auto sumRow = [](const int32_t* row) {
+        uint32x4_t s0 = vdupq_n_u32(0), s1 = s0, s2 = s0, s3 = s0;
 #pragma clang loop unroll(full)
-        for (uint32_t x = 0; x < tileSize; x += 4) {
-            const auto power = [=](const int32_t* table) {
-                return vreinterpretq_u32_s32(vld1q_s32(table + x));
-            };
-            const uint32x4_t pixels = power(row);
-            m0 = vaddq_u32(m0, pixels);
-            m1 = vmlaq_u32(m1, pixels, power(idx_LUTs32));
-            m2 = vmlaq_u32(m2, pixels, power(idxSq_LUTs32));
-            m3 = vmlaq_u32(m3, pixels, power(idxCu_LUTs32));
+        for (uint32_t x = tileSize; x; x -= 4) {
+            s3 += s2;
+            s2 += s1;
+            s1 += s0;
+            s0 += vreinterpretq_u32_s32(vld1q_s32(row + x - 4));
         }
-        return totals(m0, m1, m2, m3);
+        const uint32x4_t b = {0, 1, 2, 3};
+        const uint32x4_t m1 = 4 * s1 + b * s0;
+        const uint32x4_t m2 = 32 * s2 + (16 + 8 * b) * s1 + b * b * s0;
+        const uint32x4_t m3 =
+            384 * s3 + (384 + 96 * b) * s2 + (64 + 48 * b + 12 * b * b) * s1 + b * b * b * s0;
+        return totals(s0, m1, m2, m3);
     };
-    return momentsInLanes(tile, width, height, stride, moments, wholeRow, realSums);
+    return momentsInLanes(tile, width, height, stride, moments, idx_LUTs32, sumRow, toFloat);
 }
 
 int32_t nmbMomentsInTilef32V(const float* tile, uint32_t width, uint32_t height, uint32_t stride,
                              float* moments)
 {
-    const auto wholeRow = [](const float* row) {
+    const auto sumRow = [](const float* row) {
         float32x4_t m0 = vdupq_n_f32(0), m1 = m0, m2 = m0, m3 = m0;
 #pragma clang loop unroll(full)
         for (uint32_t x = 0; x < tileSize; x += 4) {
@@ -126,6 +157,5 @@ int32_t nmbMomentsInTilef32V(const float* tile, uint32_t width, uint32_t height,
         }
         return totals(m0, m1, m2, m3);
     };
-    return momentsInLanes(tile, width, height, stride, moments, wholeRow,
-                          [](float32x4_t sums) { return sums; });
+    return momentsInLanes(tile, width, height, stride, moments, idx_LUTf32, sumRow, unchanged);
 }
