@@ -51,8 +51,8 @@ float4 membrane(int x, int y, global const int2* seam, global const float4* dCol
     float4 colour = 0;
     float weights = 0;
     for (int i = 0; i < numBdPoints; ++i) {
-        const float2 way = (float2)(x - seam[i].x, y - seam[i].y);
-        const float square = way.x * way.x + way.y * way.y;
+        const float2 toPixel = (float2)(x - seam[i].x, y - seam[i].y);
+        const float square = toPixel.x * toPixel.x + toPixel.y * toPixel.y;
         const float weight = square > 0 ? native_recip(square) : 1;
         colour += weight * dColor[i];
         weights += weight;
@@ -65,14 +65,14 @@ float4 membrane(int x, int y, global const int2* seam, global const float4* dCol
 /* The unit vector from a seam point to the pixel in x and y, the inverse of their distance in z. */
 float3 look(int x, int y, int2 seam)
 {
-    const float2 way = (float2)(x - seam.x, y - seam.y);
-    const float square = way.x * way.x + way.y * way.y;
+    const float2 toPixel = (float2)(x - seam.x, y - seam.y);
+    const float square = toPixel.x * toPixel.x + toPixel.y * toPixel.y;
 #ifdef FAST_MATH
     const float near = square > 0 ? native_rsqrt(square) : CLONE_LARGE_INF;
 #else
     const float near = square > 0 ? 1 / native_sqrt(square) : CLONE_LARGE_INF;
 #endif
-    return (float3)(way.x * near, way.y * near, near);
+    return (float3)(toPixel.x * near, toPixel.y * near, near);
 }
 
 /* The tangent of half the angle between two unit vectors: (1 - cos) / sin for obtuse angles, sin / (1 + cos)

@@ -102,7 +102,7 @@ Status ImageCloningImpl::Run_Async(_Image* pTarget, void* callUserData)
 
 Status ImageCloningImpl::clone(const _Image& given)
 {
-    if (!taruImageCloningSetTarget(given, handle))
+    if (!taruImageCloningSetTarget(given, handle)) // which is logged, but no failure
         return TARU_SUCCESS;
     target = given;
     return bands.run() ? TARU_ERROR_INTERNAL : TARU_SUCCESS;

@@ -1,6 +1,7 @@
 #include "engine/cloning/membrane.h"
 
-#include <algorithm>
+#include "engine/editing/picture.h"
+
 #include <cmath>
 #include <cstring>
 
@@ -84,8 +85,8 @@ float sum(const Lanes& a)
 // The last group is filled up with the first point, which also closes the seam. Between equal points the
 // angle is 0, so that the repeated ones have no weight.
 Membrane::Membrane(const std::vector<Point>& seam)
-    : groups(seam.size() / lanes + 1), wayX(lanes * groups.size() + 1), nearness(wayX.size()),
-      tangents(wayX.size())
+    : groups(seam.size() / lanes + 1), dx(lanes * groups.size() + 1), inverseDistances(dx.size()),
+      tangents(dx.size())
 {
     for (size_t i = 0; i < lanes * groups.size(); ++i) {
         const size_t here = i < seam.size() ? i : 0, next = i + 1 < seam.size() ? i + 1 : 0;
@@ -108,10 +109,10 @@ void Membrane::setColours(const std::vector<int16_t> (&colours)[3])
 void Membrane::setRow(int32_t y)
 {
     for (Group& group : groups) {
-        const Lanes wayY = float(y) - group.y;
-        group.squareY = wayY * wayY;
-        group.productY = wayY * (wayY - group.toNextY);
-        group.crossY = wayY * group.toNextX;
+        const Lanes dy = float(y) - group.y;
+        group.squareY = dy * dy;
+        group.productY = dy * (dy - group.toNextY);
+        group.crossY = dy * group.toNextX;
     }
 }
 
@@ -120,42 +121,40 @@ void Membrane::shift(int32_t x, const uint8_t* from, uint8_t* to)
     // Copied to locals, because the compiler must assume that the stores below change members.
     const Group* const group = groups.data();
     const size_t count = groups.size();
-    float *const ways = wayX.data(), *const near = nearness.data(), *const angles = tangents.data();
+    float *const toX = dx.data(), *const inverse = inverseDistances.data(), *const tangent = tangents.data();
 
     for (size_t i = 0; i < count; ++i) {
-        const Lanes way = float(x) - group[i].x;
-        store(ways + lanes * i, way);
-        store(near + lanes * i, inHalves<reciprocalRoot>(way * way + group[i].squareY));
+        const Lanes toPixel = float(x) - group[i].x;
+        store(toX + lanes * i, toPixel);
+        store(inverse + lanes * i, inHalves<reciprocalRoot>(toPixel * toPixel + group[i].squareY));
     }
 
     // tan(angle / 2) = (1 - cos) / sin for obtuse angles, sin / (1 + cos) for others: the subtraction never
     // cancels. The lower limit of the sine avoids a division by 0 for opposite directions.
     for (size_t i = 0; i < count; ++i) {
-        const Lanes way = load(ways + lanes * i);
-        const Lanes scale = load(near + lanes * i) * load(near + lanes * i + 1);
-        const Lanes cosine = (way * load(ways + lanes * i + 1) + group[i].productY) * scale;
+        const Lanes toPixel = load(toX + lanes * i);
+        const Lanes scale = load(inverse + lanes * i) * load(inverse + lanes * i + 1);
+        const Lanes cosine = (toPixel * load(toX + lanes * i + 1) + group[i].productY) * scale;
         const Lanes limit = Lanes{} + 1e-8f;
-        Lanes sine = absolute(group[i].crossY - way * group[i].toNextY) * scale;
+        Lanes sine = absolute(group[i].crossY - toPixel * group[i].toNextY) * scale;
         sine = sine > limit ? sine : limit;
         const Lanes rest = 1 + absolute(cosine);
         const auto obtuse = cosine < 0;
-        store(angles + lanes * i + 1, (obtuse ? rest : sine) * inHalves<reciprocal>(obtuse ? sine : rest));
+        store(tangent + lanes * i + 1, (obtuse ? rest : sine) * inHalves<reciprocal>(obtuse ? sine : rest));
     }
 
     Lanes weights{}, colours[3] = {};
     for (size_t i = 0; i < count; ++i) {
         const Lanes weight =
-            (load(angles + lanes * i) + load(angles + lanes * i + 1)) * load(near + lanes * i);
+            (load(tangent + lanes * i) + load(tangent + lanes * i + 1)) * load(inverse + lanes * i);
         weights += weight;
         for (int c = 0; c < 3; ++c)
             colours[c] += weight * group[i].colour[c];
     }
 
-    // Truncates. The tolerance keeps a whole number that rounding errors have made slightly smaller.
-    constexpr float tolerance = 1.f / 64;
     const float scale = 1 / sum(weights);
     for (int c = 0; c < 3; ++c)
-        to[c] = uint8_t(std::clamp(float(from[c]) + sum(colours[c]) * scale + tolerance, 0.f, 255.f));
+        to[c] = toColour(float(from[c]) + sum(colours[c]) * scale);
 }
 
 } // namespace TARU

@@ -37,11 +37,11 @@ private:
     };
 
     std::vector<Group> groups;
-    // For the current pixel and each point: the horizontal distance to the pixel, the inverse of the whole
-    // distance, and the tangent of half the angle at the pixel between this point and the next. One more
-    // element lets vectors read the next point's values (0 behind the last one) or the previous point's
-    // tangent: tangents begin at [1].
-    std::vector<float> wayX, nearness, tangents;
+    // For the current pixel and each point of the seam: x from the point to the pixel, the inverse of their
+    // distance, and the tangent of half the angle at the pixel between this point and the next. The vectors
+    // have one more element, so that shift can also load the next point's values, which are 0 behind the last
+    // one, and the previous point's tangent: tangents begin at index 1.
+    std::vector<float> dx, inverseDistances, tangents;
 };
 
 } // namespace TARU

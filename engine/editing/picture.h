@@ -1,7 +1,9 @@
-// Checks the images with four channels that the editing classes take.
+// What the editing classes have in common: checks of their images, and colours from calculated values.
 #pragma once
 
 #include "taru/types.h"
+
+#include <algorithm>
 
 namespace TARU {
 
@@ -9,5 +11,12 @@ namespace TARU {
 // the name of the parameter. Where the reason is the colour format, "onName" stands for the name: " on
 // 'NAME'", or empty.
 Status checkPicture(const _Image* image, const char* operation, const char* name, const char* onName);
+
+// Saturates and truncates. The tolerance keeps a whole number that rounding errors have made slightly
+// smaller.
+inline uint8_t toColour(float value)
+{
+    return uint8_t(std::clamp(value + 1.f / 64, 0.f, 255.f));
+}
 
 } // namespace TARU

@@ -1,5 +1,6 @@
 #include "engine/removal/fill.h"
 
+#include "engine/editing/picture.h"
 #include "nimbro/filters.h"
 
 #include <cmath>
@@ -25,12 +26,6 @@ void weigh(Level& level, Weight weight)
         for (int32_t x = around.x0; x <= around.x1; ++x, ++distance)
             if (*distance > 0)
                 level.weights[level.at(x, y)] = float(weight(*distance));
-}
-
-// Truncates. The tolerance keeps a whole number that rounding errors have made slightly smaller.
-uint8_t toByte(float value)
-{
-    return uint8_t(std::clamp(value + 1.f / 64, 0.f, 255.f));
 }
 
 // Computes means of the ring's values for pixels of one row, weighted by the inverse squared distance. Always
@@ -197,9 +192,9 @@ void ircInitialFill(Level& level, const IrcRing& ring, int32_t rowStart, int32_t
     for (int32_t y = rowStart; y <= rowEnd; ++y) {
         const auto paint = [&](int32_t x, float v0, float v1, float v2) {
             uint8_t* const colour = level.pixels[level.at(x, y)].colour;
-            colour[0] = toByte(v0);
-            colour[1] = toByte(v1);
-            colour[2] = toByte(v2);
+            colour[0] = toColour(v0);
+            colour[1] = toColour(v1);
+            colour[2] = toColour(v2);
         };
         Batch batch(ring, y);
         for (int32_t x = level.target.x0; x <= level.target.x1; ++x)
@@ -269,9 +264,9 @@ void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart
             const size_t at = level.at(x, y);
             const float weight = level.weights[at];
             uint8_t* const colour = level.pixels[at].colour;
-            colour[0] = toByte(float(colour[0]) + weight * v0);
-            colour[1] = toByte(float(colour[1]) + weight * v1);
-            colour[2] = toByte(float(colour[2]) + weight * v2);
+            colour[0] = toColour(float(colour[0]) + weight * v0);
+            colour[1] = toColour(float(colour[1]) + weight * v1);
+            colour[2] = toColour(float(colour[2]) + weight * v2);
         };
         Batch batch(ring, y);
         for (int32_t x = area.x0; x <= area.x1; ++x)

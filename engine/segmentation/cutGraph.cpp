@@ -156,8 +156,8 @@ private:
         orphans.push_back(i);
     }
 
-    // Returns the number of steps from a node to its terminal, and updates it in the nodes on the way. 0 when
-    // the way ends at an orphan.
+    // Returns the number of steps from a node to its terminal, and stores it in the nodes between them. 0
+    // when these include an orphan.
     int32_t distanceOf(int32_t from)
     {
         int32_t steps = 0;

@@ -62,11 +62,11 @@ std::vector<int32_t> follow(const Bytes& from, const Pyramid& fromLevels, const 
 void drawFlow(Picture& picture, const float* from, const float* to)
 {
     constexpr uint8_t yellow[] = {255, 235, 60};
-    for (float way = 0; way <= 1; way += 0.02f)
-        for (float y = 0; y <= 2 * way; ++y)
-            for (float x = 0; x <= 2 * way; ++x) {
-                const float atX = from[0] + way * (to[0] - from[0]) + x,
-                            atY = from[1] + way * (to[1] - from[1]) + y;
+    for (float share = 0; share <= 1; share += 0.02f)
+        for (float y = 0; y <= 2 * share; ++y)
+            for (float x = 0; x <= 2 * share; ++x) {
+                const float atX = from[0] + share * (to[0] - from[0]) + x,
+                            atY = from[1] + share * (to[1] - from[1]) + y;
                 if (atX >= 0 && atX < width && atY >= 0 && atY < height)
                     std::copy_n(yellow, 3, picture.at(uint32_t(atX), uint32_t(atY)));
             }

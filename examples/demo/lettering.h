@@ -64,8 +64,8 @@ inline void write(Bytes& rgb, uint32_t rowWidth, float x, float y, std::string_v
             const bool ends = i + 3 >= strokes.size() || strokes[i + 2] == ' ';
             const float toX = ends ? fromX : float(strokes[i + 2] - '0');
             const float toY = ends ? fromY : float(strokes[i + 3] - '0');
-            for (float way = 0; way <= 1; way += 0.125f)
-                dab(x + scale * (fromX + way * (toX - fromX)), y + scale * (fromY + way * (toY - fromY)));
+            for (float share = 0; share <= 1; share += 0.125f)
+                dab(x + scale * (fromX + share * (toX - fromX)), y + scale * (fromY + share * (toY - fromY)));
             right = std::max(right, fromX);
         }
         x += scale * (right + 1.9f);

@@ -41,10 +41,10 @@ TEST(Jobs, HoldAVideoStill)
     const Grey street = clutter(320, 256);
     const auto film = [&](int time) { // seen by a shaking camera, with a moving object in front
         const float angle = 0.04f * std::sin(float(time)), c = std::cos(angle), s = std::sin(angle);
-        const float way[] = {c, -s, 32 + 7 * std::sin(2.0f * float(time)), s, c, 32 + 5 * float(time % 4), 0,
-                             0, 1};
+        const float toStreet[] = {
+            c, -s, 32 + 7 * std::sin(2.0f * float(time)), s, c, 32 + 5 * float(time % 4), 0, 0, 1};
         Grey frame(256, 192);
-        nmbWarpPerspectiveu8_v2(street.data(), 320, 256, 0, frame.data(), 256, 192, 0, way);
+        nmbWarpPerspectiveu8_v2(street.data(), 320, 256, 0, frame.data(), 256, 192, 0, toStreet);
         for (uint32_t y = 4; y < 24; ++y)
             for (uint32_t x = 0; x < 20; ++x)
                 frame.at(uint32_t(8 * time) + x, y) = uint8_t((x / 5 + y / 5) % 2 * 255);
@@ -72,10 +72,10 @@ TEST(Jobs, ScanAPage)
     });
     const float onTable[] = {120, 60, 400, 90, 430, 440, 80, 400},
                 onPage[] = {0, 0, 239, 0, 239, 319, 0, 319};
-    float way[9];
-    nmbGetPerspectiveTransformf32(onTable, onPage, way);
+    float toPage[9];
+    nmbGetPerspectiveTransformf32(onTable, onPage, toPage);
     Grey photo(512, 480);
-    nmbWarpPerspectiveu8_v2(page.data(), 240, 320, 0, photo.data(), 512, 480, 0, way);
+    nmbWarpPerspectiveu8_v2(page.data(), 240, 320, 0, photo.data(), 512, 480, 0, toPage);
     for (uint32_t y = 0; y < photo.height; ++y)
         for (uint32_t x = 0; x < photo.width; ++x)
             photo.at(x, y) = uint8_t((30 + photo.at(x, y) * 3 / 4) * (1000 - x) / 1000);
