@@ -2,6 +2,7 @@
 
 #include "filters/functions.h"
 #include "lanes/columns.h"
+#include "lanes/neighbours.h"
 #include "lanes/pointwise.h"
 
 using namespace nmb::filters;
@@ -18,31 +19,50 @@ struct SmallestLanes : Smallest {
     uint8x16_t operator()(uint8x16_t a, uint8x16_t b) const { return vminq_u8(a, b); }
 };
 
-// Windows end where the image does, which is as if its outermost rows were repeated.
+// Windows end where the image does, which is as if its outermost pixels were repeated.
 template <class Extreme>
 void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
 {
     constexpr auto extreme = extremeOf<Extreme>;
-    // across(row) gives the extremes of a row's neighbours. Two rows that follow each other serve two
+    // across(row) gives the extremes of three neighbours in a row, store(row, pixels) writes those of
     // windows.
     const auto down = [=](auto across, auto store, size_t y, size_t end) {
-        uint8x16_t last = across(src.row(y));
-        uint8x16_t pair = extreme(last, across(src.row(y - (y > 0))));
+        RepeatedRows rows(src, height, ptrdiff_t(y) - 1);
+        const uint8x16_t first = across(rows.next());
+        uint8x16_t last = across(rows.next()), next = across(rows.next()), pair = extreme(first, last);
+        uint8_t* to = dst.row(y);
+        // Two rows that follow each other serve two windows.
 #pragma clang loop unroll_count(2)
         for (; y < end; ++y) {
-            const uint8x16_t next = across(src.row(y + (y + 1 < height))), both = extreme(last, next);
-            store(dst.row(y), extreme(pair, both));
+            const uint8x16_t following = across(rows.next()), both = extreme(last, next);
+            store(to, extreme(pair, both));
+            to = dst.below(to);
             last = next;
+            next = following;
             pair = both;
         }
     };
+    if (width > 16) {
+        for (size_t y = 0, end; y < height; y = end) {
+            end = std::min<size_t>(y + 32, height);
+            inBlocksWithNeighbours<16, 1>(width, [=](auto block) {
+                down(
+                    [=](const uint8_t* row) {
+                        return extreme(block.template neighbour<-1>(row), block.template neighbour<0>(row),
+                                       block.template neighbour<1>(row));
+                    },
+                    [=](uint8_t* row, uint8x16_t pixels) { vst1q_u8(row + block.column, pixels); }, y, end);
+            });
+        }
+        return;
+    }
     if (width > 2)
-        inTiles<16>(width - 2, 0, height, [=](auto columns, size_t y, size_t end) {
+        inColumnEnds<16>(width - 2, [=](auto columns) {
             down(
                 [=](const uint8_t* row) {
                     return extreme(columns.load(row), columns.load(row + 1), columns.load(row + 2));
                 },
-                [=](uint8_t* row, uint8x16_t pixels) { columns.store(row + 1, pixels); }, y, end);
+                [=](uint8_t* row, uint8x16_t pixels) { columns.store(row + 1, pixels); }, 0, height);
         });
     // The outermost columns together.
     const ColumnEnds<16, 1> outer{width};

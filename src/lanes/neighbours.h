@@ -1,0 +1,104 @@
+// Windows of bytes in vectors, for filters that repeat an image's outermost pixels beyond its border.
+#pragma once
+
+#include "core/rows.h"
+#include "lanes/lanes.h"
+
+#include <algorithm>
+
+namespace nmb {
+
+inline uint8x8_t loadBytes(const uint8_t* from, std::integral_constant<size_t, 8>)
+{
+    return load<8>(from);
+}
+inline uint8x16_t loadBytes(const uint8_t* from, std::integral_constant<size_t, 16>)
+{
+    return load<16>(from);
+}
+
+// A block of Size pixels of any row. neighbour<i>(row) loads the pixels that stand i columns to their right,
+// or to their left when i is negative; all of them lie inside the row.
+template <size_t Size>
+struct InnerBlock {
+    size_t column;
+
+    template <int i>
+    auto neighbour(const uint8_t* row) const
+    {
+        return loadBytes(row + column + i, std::integral_constant<size_t, Size>());
+    }
+};
+
+// The first pixels of a row: neighbours to the left of the row are copies of its first pixel.
+template <size_t Size>
+struct FirstBlock {
+    static constexpr size_t column = 0;
+
+    template <int i>
+    auto neighbour(const uint8_t* row) const
+    {
+        const auto pixels = InnerBlock<Size>{0}.template neighbour<std::max(i, 0)>(row);
+        if constexpr (i >= 0)
+            return pixels;
+        else if constexpr (Size == 8)
+            return vext_u8(vdup_n_u8(row[0]), pixels, 8 + i);
+        else
+            return vextq_u8(vdupq_n_u8(row[0]), pixels, 16 + i);
+    }
+};
+
+// The last pixels of a row: neighbours to the right of the row are copies of its last pixel.
+template <size_t Size>
+struct LastBlock {
+    size_t column;
+
+    template <int i>
+    auto neighbour(const uint8_t* row) const
+    {
+        const auto pixels = InnerBlock<Size>{column}.template neighbour<std::min(i, 0)>(row);
+        const uint8_t* const last = row + column + Size - 1;
+        if constexpr (i <= 0)
+            return pixels;
+        else if constexpr (Size == 8)
+            return vext_u8(pixels, vdup_n_u8(*last), i);
+        else
+            return vextq_u8(pixels, vdupq_n_u8(*last), i);
+    }
+};
+
+// Calls work(block) for blocks that together cover a row of at least Size + reach pixels. Blocks may overlap.
+template <size_t Size, size_t reach, class Work>
+void inBlocksWithNeighbours(size_t width, Work work)
+{
+    work(FirstBlock<Size>());
+    for (size_t x = Size; x + Size < width; x += Size)
+        work(InnerBlock<Size>{std::min(x, width - Size - reach)});
+    work(LastBlock<Size>{width - Size});
+}
+
+// The rows of an image from y on, one after the other. Above the image (y below 0) and below it the outermost
+// row is repeated.
+class RepeatedRows {
+public:
+    RepeatedRows(Plane<const uint8_t> image, size_t height, ptrdiff_t y)
+        : image_(image), row_(image.row(size_t(std::max<ptrdiff_t>(y, 0)))), y_(size_t(y)), last_(height - 1)
+    {
+    }
+
+    const uint8_t* next()
+    {
+        const uint8_t* const row = row_;
+        // A negative y is larger than any row as an unsigned number.
+        if (y_++ < last_)
+            row_ = image_.below(row_);
+        return row;
+    }
+
+private:
+    const Plane<const uint8_t> image_;
+    const uint8_t* row_;
+    size_t y_, last_;
+};
+
+} // namespace nmb
