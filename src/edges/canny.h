@@ -1,11 +1,12 @@
-// The Canny detector on Sobel derivatives, for both variants. Lines has what they do with a row of pixels:
+// The Canny detector on Sobel derivatives, for both variants. Lines has what they do with a row of n pixels:
 //
-//     strengths(n, to, gx, gy, squared)      |gx| + |gy|, or the square of their length
-//     eachAbove(n, strengths, low, mark)     calls mark(x) for the pixels beyond the threshold
+//     strengths(n, to, gx, gy, squared)                |gx| + |gy|, or the square of the gradient's length
+//     mark(n, marks, strengths, gx, gy, thresholds)    marks pixels that may be edges; the others stay 0
 #pragma once
 
 #include "core/rows.h"
 #include "core/scratch.h"
+#include "edges/marks.h"
 #include "nimbro/edges.h"
 
 #include <algorithm>
@@ -16,40 +17,58 @@ namespace nmb::edges {
 
 using SobelDerivative = __typeof__(nmbFilterSobel3x3u8s16);
 
-// The strengths in three rows, each at the column that is worked on.
+// What a local maximum of the strength is: above the low threshold, or above both. Other pixels have no mark.
+enum CannyMark : uint8_t { weakEdge = 128, edge = 255 };
+
+struct CannyThresholds {
+    uint32_t low, high;
+};
+
+// The tangent of 22.5 degrees in 1/32768. That of 67.5 degrees is larger by 2.
+constexpr uint32_t cannyTangent = 13573;
+
+// The strengths in three rows that follow each other. On each side a row goes on for one pixel, of strength
+// 0.
 struct CannyStrengths {
     const uint32_t *above, *here, *below;
 
-    // Whether the strength is a local maximum along the gradient.
-    bool isLargest(int16_t gx, int16_t gy) const
+    CannyMark markOf(ptrdiff_t x, int16_t gx, int16_t gy, CannyThresholds thresholds) const
     {
-        // The tangents of 22.5 and 67.5 degrees, in 1/32768.
-        constexpr uint32_t flat = 13573, steep = 79109;
-        const uint32_t strength = *here, across = uint32_t(std::abs(gx)), down = uint32_t(std::abs(gy));
-        if (down << 15 < across * flat)
-            return strength > here[-1] && strength >= here[1];
-        if (down << 15 > across * steep)
-            return strength > *above && strength >= *below;
-        if ((gx ^ gy) < 0 && gx && gy)
-            return strength > above[1] && strength > below[-1];
-        return strength > above[-1] && strength > below[1];
+        if (here[x] <= thresholds.low || !isLargest(x, gx, gy))
+            return {};
+        return here[x] > thresholds.high ? edge : weakEdge;
+    }
+
+private:
+    // Whether the strength is a local maximum along the gradient.
+    bool isLargest(ptrdiff_t x, int16_t gx, int16_t gy) const
+    {
+        const uint32_t strength = here[x], across = uint32_t(std::abs(gx)), down = uint32_t(std::abs(gy));
+        if (down << 15 < across * cannyTangent)
+            return strength > here[x - 1] && strength >= here[x + 1];
+        if (down << 15 > across * (cannyTangent + 65536))
+            return strength > above[x] && strength >= below[x];
+        const ptrdiff_t right = (gx ^ gy) < 0 ? 1 : -1;
+        return strength > above[x + right] && strength > below[x - right];
     }
 };
 
-// What is known of a pixel: nothing, or that it is a local maximum beyond a threshold.
-enum CannyMark : uint8_t { weakEdge = 128, edge = 255 };
-
-// Edges grow through all neighbours that are weak. The stack holds where they may still grow, up to its top.
+// Makes all weak edges part of an edge that touch one, also at a corner. The stack holds the edges whose
+// neighbours are still to be looked at, up to its top.
 inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top)
 {
     while (top > stack) {
         const size_t at = *--top;
-        for (const size_t row : {at - pitch, at, at + pitch})
-            for (size_t i = row - 1; i <= row + 1; ++i)
-                if (map[i] == weakEdge) {
-                    map[i] = edge;
-                    *top++ = uint32_t(i);
-                }
+        for (const size_t left : {at - pitch - 1, at - 1, at + pitch - 1}) {
+            uint32_t four; // and one pixel more than the three neighbours
+            memcpy(&four, map + left, sizeof four);
+            // Of the bits that edges have, weak ones have only the highest.
+            for (uint32_t weak = four & ~(four << 7) & 0x808080; weak; weak &= weak - 1) {
+                const size_t neighbour = left + size_t(__builtin_ctz(weak)) / 8;
+                map[neighbour] = edge;
+                *top++ = uint32_t(neighbour);
+            }
+        }
     }
 }
 
@@ -65,10 +84,10 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     if (derived != NIMBRO_RESULT_OK)
         return derived;
 
-    // The map and the rows of strengths have a pixel more on each side.
+    // The map and the rows of strengths have a pixel more on each side, and the map one behind them.
     const Size around = Size(width) + 2;
     const ScratchParts<uint8_t, uint32_t, uint32_t> memory(
-        {around * (Size(height) + 2), Size(width) * height, around * 3}, unalignedScratch);
+        {around * (Size(height) + 2) + Size(1), Size(width) * height, around * 3}, unalignedScratch);
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     const auto [map, stack, ring] = memory.parts();
@@ -81,7 +100,7 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
         const uint32_t most = uint32_t(std::min<int64_t>(std::abs(int64_t(value)), INT16_MAX));
         return squared ? most * most : most;
     };
-    const uint32_t least = threshold(low), enough = threshold(high);
+    const CannyThresholds thresholds = {threshold(low), threshold(high)};
     const Plane<const int16_t> planeX(gx, gradStride), planeY(gy, gradStride);
     uint32_t *above = ring + 1, *here = above + pitch, *below = here + pitch;
     uint32_t* top = stack;
@@ -91,16 +110,9 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
             Lines::strengths(width, below, planeX.row(y + 1), planeY.row(y + 1), squared);
         else
             std::fill_n(below, width, 0);
-        const int16_t *const rowX = planeX.row(y), *const rowY = planeY.row(y);
         const size_t at = (y + 1) * pitch + 1;
-        Lines::eachAbove(width, here, least, [&, map = map](ptrdiff_t x) {
-            if (!CannyStrengths{above + x, here + x, below + x}.isLargest(rowX[x], rowY[x]))
-                return;
-            const bool isEdge = here[x] > enough;
-            map[at + size_t(x)] = isEdge ? edge : weakEdge;
-            if (isEdge)
-                *top++ = uint32_t(at + size_t(x));
-        });
+        Lines::mark(width, map + at, {above, here, below}, planeX.row(y), planeY.row(y), thresholds);
+        eachMarked<edge & 1>(map + at, width, [&](size_t x) { *top++ = uint32_t(at + x); });
         std::swap(above, here);
         std::swap(here, below);
     }

@@ -7,6 +7,7 @@
 #include "core/assertion.h"
 #include "core/rows.h"
 #include "core/scratch.h"
+#include "edges/marks.h"
 #include "filters/offers.h"
 
 #include <algorithm>
@@ -132,21 +133,10 @@ inline void traceEdges(const CannyCall& call, const CannyMaps& maps)
     for (size_t y = 2; y < call.height - 2; ++y) {
         const uint8_t* const codes = maps.row(call, y).codes;
         uint8_t* const dst = call.dst.row(y) + 2;
-        const auto traceFrom = [&](size_t x) {
+        eachMarked<strong>(codes, n, [&](size_t x) {
             const uint8_t way = codes[x] & direction;
-            if (codes[x] & strong)
-                traceEdge(codes + x, codeSteps[way], dst + x, dstSteps[way]);
-        };
-        size_t x = 0;
-        for (; x + 8 <= n; x += 8) {
-            uint64_t eight;
-            memcpy(&eight, codes + x, sizeof eight);
-            if (eight & strong * 0x0101010101010101u)
-                for (size_t i = 0; i < 8; ++i)
-                    traceFrom(x + i);
-        }
-        for (; x < n; ++x)
-            traceFrom(x);
+            traceEdge(codes + x, codeSteps[way], dst + x, dstSteps[way]);
+        });
     }
 }
 

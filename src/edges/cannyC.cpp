@@ -102,12 +102,12 @@ struct SobelLines {
                 to[x] = uint32_t(std::abs(gx[x]) + std::abs(gy[x]));
     }
 
-    template <class Mark>
-    static void eachAbove(size_t n, const uint32_t* strengths, uint32_t low, Mark mark)
+    static void mark(size_t n, uint8_t* marks, CannyStrengths strengths, const int16_t* gx, const int16_t* gy,
+                     CannyThresholds thresholds)
     {
         for (size_t x = 0; x < n; ++x)
-            if (strengths[x] > low)
-                mark(ptrdiff_t(x));
+            if (strengths.here[x] > thresholds.low)
+                marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
     }
 };
 

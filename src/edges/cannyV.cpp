@@ -2,6 +2,7 @@
 
 #include "edges/canny3x3.h"
 #include "edges/functions.h"
+#include "lanes/blocks.h"
 #include "lanes/columns.h"
 
 using namespace nmb::edges;
@@ -14,26 +15,31 @@ struct SmoothedLines {
     static uint32_t gradients(size_t n, const uint8_t* smoothed, const uint8_t* above, CannyRow row)
     {
         uint16x8_t strongest = vdupq_n_u16(0);
-        inColumns<8>(n, [&](auto columns) {
-            const uint8x8_t here = columns.load(smoothed);
-            const int16x8_t dx = vreinterpretq_s16_u16(vsubl_u8(here, columns.load(smoothed - 1))),
-                            dy = vreinterpretq_s16_u16(vsubl_u8(here, columns.load(above)));
-            const int16x8_t lengthX = vabsq_s16(dx), lengthY = vabsq_s16(dy);
-            const uint16x8_t strength = vreinterpretq_u16_s16(vmlaq_s16(vmulq_s16(dx, dx), dy, dy));
-            const uint16x8_t isAcross = vcgtq_s16(lengthX, vaddq_s16(lengthY, lengthY)),
-                             isDown = vcgtq_s16(lengthY, vaddq_s16(lengthX, lengthX));
-            // The sign of the product: 0 or 1 more than falling.
-            const uint16x8_t diagonal =
-                vsraq_n_u16(vdupq_n_u16(falling), vreinterpretq_u16_s16(veorq_s16(dx, dy)), 15);
-            const uint16x8_t way =
-                vbslq_u16(isAcross, vdupq_n_u16(across), vbslq_u16(isDown, vdupq_n_u16(down), diagonal));
-            columns.store(row.codes, vmovn_u16(vandq_u16(way, vtstq_u16(strength, strength))));
-            columns.store(row.strengths, strength);
+        inColumns<16>(n, [&](auto columns) {
+            const uint8x16_t here = columns.load(smoothed), beside = columns.load(smoothed - 1),
+                             over = columns.load(above);
+            const uint8x16_t x = vabdq_u8(here, beside), y = vabdq_u8(here, over);
+            const uint8x16_t isAcross = vcgtq_u8(x, vqaddq_u8(y, y)), isDown = vcgtq_u8(y, vqaddq_u8(x, x)),
+                             hasOppositeSigns = veorq_u8(vcltq_u8(here, beside), vcltq_u8(here, over));
+            // A mask is -1: rising comes behind falling.
+            const uint8x16_t diagonal = vsubq_u8(vdupq_n_u8(falling), hasOppositeSigns);
+            const uint8x16_t way =
+                vbslq_u8(isAcross, vdupq_n_u8(across), vbslq_u8(isDown, vdupq_n_u8(down), diagonal));
+            const uint8x16_t either = vorrq_u8(x, y);
+            columns.store(row.codes, vandq_u8(way, vtstq_u8(either, either)));
+            const auto squared = [](uint8x8_t x, uint8x8_t y) { return vmlal_u8(vmull_u8(x, x), y, y); };
+            const uint16x8x2_t strengths = {
+                {squared(vget_low_u8(x), vget_low_u8(y)), squared(vget_high_u8(x), vget_high_u8(y))}};
+            columns.store(row.strengths, strengths);
+            strongest = vmaxq_u16(strongest, vmaxq_u16(strengths.val[0], strengths.val[1]));
             if (row.gx) {
-                columns.store(row.gx, dx);
-                columns.store(row.gy, dy);
+                const auto difference = [](uint8x16_t a, uint8x16_t b) {
+                    return uint16x8x2_t{{vsubl_u8(vget_low_u8(a), vget_low_u8(b)),
+                                         vsubl_u8(vget_high_u8(a), vget_high_u8(b))}};
+                };
+                columns.store(row.gx, difference(here, beside));
+                columns.store(row.gy, difference(here, over));
             }
-            strongest = vmaxq_u16(strongest, strength);
         });
         uint16x4_t most = vmax_u16(vget_low_u16(strongest), vget_high_u16(strongest));
         most = vpmax_u16(most, most);
@@ -104,6 +110,48 @@ void nmbFilterCanny3x3u8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t src
 
 namespace {
 
+// The directions of four gradients, from their lengths along the axes.
+struct Directions {
+    uint32x4_t isFlat, isSteep, isRising;
+
+    Directions(uint16x4_t across, uint16x4_t down, int16x4_t hasOppositeSigns)
+    {
+        // Both sides of a comparison with a tangent, in 1/32768.
+        const uint32x4_t height = vshll_n_u16(down, 15), flat = vmull_n_u16(across, cannyTangent),
+                         steep = vaddq_u32(flat, vshlq_n_u32(vmovl_u16(across), 16));
+        isFlat = vcltq_u32(height, flat);
+        isSteep = vcgtq_u32(height, steep);
+        isRising = vreinterpretq_u32_s32(vmovl_s16(hasOppositeSigns));
+    }
+
+    // Loads four numbers, each from where its gradient's direction says.
+    uint32x4_t load(const uint32_t* flat, const uint32_t* steep, const uint32_t* rising,
+                    const uint32_t* falling) const
+    {
+        const uint32x4_t diagonal = vbslq_u32(isRising, vld1q_u32(rising), vld1q_u32(falling));
+        return vbslq_u32(isFlat, vld1q_u32(flat), vbslq_u32(isSteep, vld1q_u32(steep), diagonal));
+    }
+};
+
+// CannyStrengths::markOf() for four pixels.
+uint16x4_t marksOf(CannyStrengths strengths, size_t x, const Directions& directions,
+                   CannyThresholds thresholds)
+{
+    const uint32_t *const above = strengths.above + x, *const here = strengths.here + x,
+                          *const below = strengths.below + x;
+    const uint32x4_t strength = vld1q_u32(here),
+                     before = directions.load(here - 1, above, above + 1, above - 1),
+                     behind = directions.load(here + 1, below, below - 1, below + 1);
+    // Of two equal neighbours the first one is the maximum, but neither on a diagonal.
+    const uint32x4_t isStraight = vorrq_u32(directions.isFlat, directions.isSteep);
+    const uint32x4_t isBeyondBehind =
+        vorrq_u32(vcgtq_u32(strength, behind), vandq_u32(vceqq_u32(strength, behind), isStraight));
+    const uint32x4_t isWeak = vandq_u32(vandq_u32(vcgtq_u32(strength, before), isBeyondBehind),
+                                        vcgtq_u32(strength, vdupq_n_u32(thresholds.low)));
+    const uint32x4_t isEdge = vcgtq_u32(strength, vdupq_n_u32(thresholds.high));
+    return vmovn_u32(vandq_u32(isWeak, vorrq_u32(isEdge, vdupq_n_u32(weakEdge))));
+}
+
 struct SobelLines {
     static constexpr SobelDerivative* derivatives[] = {nmbFilterSobel3x3u8s16V, nmbFilterSobel5x5u8s16V,
                                                        nmbFilterSobel7x7u8s16V};
@@ -111,35 +159,42 @@ struct SobelLines {
 
     static void strengths(size_t n, uint32_t* to, const int16_t* gx, const int16_t* gy, bool squared)
     {
-        const auto half = [=](int16x4_t x, int16x4_t y) {
-            // Negative only in its type.
-            return vreinterpretq_u32_s32(squared
-                                             ? vmlal_s16(vmull_s16(x, x), y, y)
-                                             : vaddq_s32(vabsq_s32(vmovl_s16(x)), vabsq_s32(vmovl_s16(y))));
+        const auto write = [=](auto halfOf) {
+            inColumns<8>(n, [=](auto columns) {
+                // Lengths are unsigned: that of -32768 is 32768.
+                const uint16x8_t x = vreinterpretq_u16_s16(vabsq_s16(columns.load(gx))),
+                                 y = vreinterpretq_u16_s16(vabsq_s16(columns.load(gy)));
+                columns.store(to, uint32x4x2_t{{halfOf(vget_low_u16(x), vget_low_u16(y)),
+                                                halfOf(vget_high_u16(x), vget_high_u16(y))}});
+            });
         };
-        inColumns<8>(n, [=](auto columns) {
-            const int16x8_t x = columns.load(gx), y = columns.load(gy);
-            columns.store(to, uint32x4x2_t{{half(vget_low_s16(x), vget_low_s16(y)),
-                                            half(vget_high_s16(x), vget_high_s16(y))}});
-        });
+        if (squared)
+            write([](uint16x4_t x, uint16x4_t y) { return vmlal_u16(vmull_u16(x, x), y, y); });
+        else
+            write([](uint16x4_t x, uint16x4_t y) { return vaddl_u16(x, y); });
     }
 
-    template <class Mark>
-    static void eachAbove(size_t n, const uint32_t* strengths, uint32_t low, Mark mark)
+    static void mark(size_t n, uint8_t* marks, CannyStrengths strengths, const int16_t* gx, const int16_t* gy,
+                     CannyThresholds thresholds)
     {
-        const uint32x4_t least = vdupq_n_u32(low);
-        size_t x = 0;
-        for (; x + 8 <= n; x += 8) {
-            const uint32x4_t a = vcgtq_u32(vld1q_u32(strengths + x), least),
-                             b = vcgtq_u32(vld1q_u32(strengths + x + 4), least);
-            if (isAny(vorrq_u32(a, b)))
-                for (size_t i = x; i < x + 8; ++i)
-                    if (strengths[i] > low)
-                        mark(ptrdiff_t(i));
-        }
-        for (; x < n; ++x)
-            if (strengths[x] > low)
-                mark(ptrdiff_t(x));
+        const uint32x4_t low = vdupq_n_u32(thresholds.low);
+        const auto markEight = [=](size_t i) {
+            const uint32_t* const here = strengths.here + i;
+            if (!isAny(vorrq_u32(vcgtq_u32(vld1q_u32(here), low), vcgtq_u32(vld1q_u32(here + 4), low))))
+                return;
+            const int16x8_t x = vld1q_s16(gx + i), y = vld1q_s16(gy + i);
+            const uint16x8_t across = vreinterpretq_u16_s16(vabsq_s16(x)),
+                             down = vreinterpretq_u16_s16(vabsq_s16(y));
+            const int16x8_t hasOppositeSigns = vshrq_n_s16(veorq_s16(x, y), 15);
+            const Directions low(vget_low_u16(across), vget_low_u16(down), vget_low_s16(hasOppositeSigns)),
+                high(vget_high_u16(across), vget_high_u16(down), vget_high_s16(hasOppositeSigns));
+            vst1_u8(marks + i, vmovn_u16(vcombine_u16(marksOf(strengths, i, low, thresholds),
+                                                      marksOf(strengths, i + 4, high, thresholds))));
+        };
+        if (coverBlocks<8>(0, n, markEight))
+            return;
+        for (size_t x = 0; x < n; ++x)
+            marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
     }
 };
 

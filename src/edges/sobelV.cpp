@@ -1,13 +1,356 @@
 #include "edges/sobel.h"
 
 #include "edges/functions.h"
+#include "lanes/columns.h"
+#include "lanes/neighbours.h"
 
 using namespace nmb::edges;
+
+namespace {
+
+// Makes compilers compute these vectors before what follows from them. Else they would widen each pixel by
+// itself, which takes more instructions, or finish one half of a block before they begin the other.
+template <class V>
+void computeFirst([[maybe_unused]] V& vector)
+{
+#ifdef __ARM_NEON
+    asm("" : "+w"(vector));
+#endif
+}
+template <class V>
+void computeFirst([[maybe_unused]] V& low, [[maybe_unused]] V& high)
+{
+#ifdef __ARM_NEON
+    asm("" : "+w"(low), "+w"(high));
+#endif
+}
+
+// ---- Along a row: one step of the filter for eight pixels, from their neighbours in the order of the
+// columns
+
+template <class Kernels>
+int16x8_t smoothed(const uint8x8_t* neighbours)
+{
+    constexpr size_t last = std::size(Kernels::smooth) - 1, middle = last / 2;
+    // Two sums, as each addition waits for the one before it.
+    uint16x8_t outer = vaddl_u8(neighbours[0], neighbours[last]),
+               inner = vmull_u8(neighbours[middle], vdup_n_u8(Kernels::smooth[middle]));
+    for (size_t i = 1; i < middle; ++i) {
+        const uint8x8_t weight = vdup_n_u8(Kernels::smooth[i]);
+        outer = vmlal_u8(outer, neighbours[i], weight);
+        inner = vmlal_u8(inner, neighbours[last - i], weight);
+    }
+    computeFirst(inner);
+    return vreinterpretq_s16_u16(vaddq_u16(outer, inner));
+}
+
+template <class Kernels>
+int16x8_t difference(const uint8x8_t* neighbours)
+{
+    constexpr size_t last = std::size(Kernels::difference) - 1, middle = last / 2;
+    uint16x8_t sum = vsubl_u8(neighbours[last], neighbours[0]);
+    computeFirst(sum);
+    for (size_t i = 1; i < middle; ++i) {
+        const uint8x8_t weight = vdup_n_u8(Kernels::difference[i]);
+        sum = vmlsl_u8(vmlal_u8(sum, neighbours[last - i], weight), neighbours[i], weight);
+    }
+    return vreinterpretq_s16_u16(sum);
+}
+
+template <>
+int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
+{
+    uint16x8_t outer = vsubl_u8(neighbours[4], neighbours[0]), inner = vsubl_u8(neighbours[3], neighbours[1]);
+    computeFirst(outer);
+    computeFirst(inner);
+    outer = vaddq_u16(outer, inner);
+    computeFirst(outer);
+    return vreinterpretq_s16_u16(vaddq_u16(outer, inner));
+}
+
+// ---- Down the columns. next() takes the sums of one more row and gives the result for the window that ends
+// there. The kernels are products of (1 1) and (1 0 -1), so that additions suffice.
+
+// The kernel (1 1) applied "order" times.
+template <size_t order>
+class Binomial {
+public:
+    int16x8_t next(int16x8_t row)
+    {
+        for (int16x8_t& last : last_) {
+            const int16x8_t sum = vaddq_s16(last, row);
+            last = row;
+            row = sum;
+        }
+        return row;
+    }
+
+private:
+    int16x8_t last_[order] = {};
+};
+
+template <>
+class Binomial<0> {
+public:
+    int16x8_t next(int16x8_t row) { return row; }
+};
+
+// The kernel (1 0 -1).
+class Slope {
+public:
+    int16x8_t next(int16x8_t row)
+    {
+        const int16x8_t slope = vsubq_s16(row, secondLast_);
+        secondLast_ = last_;
+        last_ = row;
+        return slope;
+    }
+
+private:
+    int16x8_t secondLast_ = {}, last_ = {};
+};
+
+template <class Kernels>
+class DerivativeX {
+public:
+    static int16x8_t across(const uint8x8_t* neighbours) { return difference<Kernels>(neighbours); }
+    int16x8_t next(int16x8_t row) { return smooth_.next(row); }
+
+private:
+    Binomial<std::size(Kernels::smooth) - 1> smooth_;
+};
+
+template <class Kernels>
+class DerivativeY {
+public:
+    static int16x8_t across(const uint8x8_t* neighbours) { return smoothed<Kernels>(neighbours); }
+    int16x8_t next(int16x8_t row) { return slope_.next(smooth_.next(row)); }
+
+private:
+    Binomial<std::size(Kernels::smooth) - 3> smooth_;
+    Slope slope_;
+};
+
+// Derivatives of 7 x 7 pixels leave 16 bits in their last step: it adds several rows at once and saturates.
+template <class Step, class... Rows>
+int16x8_t saturated(Step step, Rows... rows)
+{
+    return vcombine_s16(vqmovn_s32(step(vget_low_s16(rows)...)), vqmovn_s32(step(vget_high_s16(rows)...)));
+}
+
+template <>
+class DerivativeX<SobelKernels7> {
+public:
+    static int16x8_t across(const uint8x8_t* neighbours) { return difference<SobelKernels7>(neighbours); }
+
+    // The smoothing kernel is (1 1) three times, and then (1 3 3 1).
+    int16x8_t next(int16x8_t row)
+    {
+        const int16x8_t d = smooth_.next(row);
+        const int16x8_t result =
+            saturated([](int16x4_t a, int16x4_t b, int16x4_t c,
+                         int16x4_t d) { return vmlal_n_s16(vmlal_n_s16(vaddl_s16(a, d), b, 3), c, 3); },
+                      a_, b_, c_, d);
+        a_ = b_;
+        b_ = c_;
+        c_ = d;
+        return result;
+    }
+
+private:
+    Binomial<3> smooth_;
+    int16x8_t a_ = {}, b_ = {}, c_ = {};
+};
+
+template <>
+class DerivativeY<SobelKernels7> {
+public:
+    static int16x8_t across(const uint8x8_t* neighbours) { return smoothed<SobelKernels7>(neighbours); }
+
+    // The difference kernel is (1 0 -1), and then (1 4 6 4 1).
+    int16x8_t next(int16x8_t row)
+    {
+        const int16x8_t e = slope_.next(row);
+        const int16x8_t result = saturated(
+            [](int16x4_t outer, int16x4_t inner, int16x4_t middle) {
+                return vaddw_s16(vmlal_n_s16(vshll_n_s16(inner, 2), middle, 6), outer);
+            },
+            vaddq_s16(a_, e), vaddq_s16(b_, d_), c_);
+        a_ = b_;
+        b_ = c_;
+        c_ = d_;
+        d_ = e;
+        return result;
+    }
+
+private:
+    Slope slope_;
+    int16x8_t a_ = {}, b_ = {}, c_ = {}, d_ = {};
+};
+
+// A derivative of sixteen columns: two vectors of eight needn't wait for each other.
+template <class Derivative>
+class Twice {
+public:
+    template <size_t taps>
+    static int16x8x2_t across(const uint8x16_t (&neighbours)[taps])
+    {
+        // Without a loop, which would keep compilers from holding the halves in registers.
+        return [&]<size_t... i>(std::index_sequence<i...>)
+        {
+            const uint8x8_t lows[] = {vget_low_u8(neighbours[i])...},
+                            highs[] = {vget_high_u8(neighbours[i])...};
+            int16x8_t low = Derivative::across(lows), high = Derivative::across(highs);
+            computeFirst(low, high);
+            return int16x8x2_t{{low, high}};
+        }
+        (std::make_index_sequence<taps>());
+    }
+    int16x8x2_t next(int16x8x2_t row) { return {{low_.next(row.val[0]), high_.next(row.val[1])}}; }
+
+private:
+    Derivative low_, high_;
+};
+
+// ---- Whole planes
+
+// What suits the vector registers: pixels in a block, and whether a row's sums are made while the row before
+// it is finished.
+template <class Kernels>
+struct Layout {
+    static constexpr int reach = std::size(Kernels::smooth) / 2;
+    static constexpr size_t block = reach == 3 ? 8 : 16;
+    static constexpr bool isAhead = reach != 2;
+
+    template <class Derivative>
+    using InBlocks = std::conditional_t<block == 8, Derivative, Twice<Derivative>>;
+};
+
+// One derivative of an image. Rows beyond the image are copies of its outermost ones.
+template <class Derivative, class Layout>
+class DerivedPlane {
+public:
+    DerivedPlane(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<int16_t> dst)
+        : width_(width), height_(height), src_(src), dst_(dst)
+    {
+    }
+
+    // Sets the pixels whose window lies inside the image.
+    void setInterior() const
+    {
+        const size_t last = width_ - reach - size;
+        inTiles(reach, height_ - reach, [=](size_t y, size_t end) {
+            for (size_t x = reach; x < last; x += size)
+                setBlock(InnerBlock<size>{x}, y, end);
+            setBlock(InnerBlock<size>{last}, y, end);
+        });
+    }
+
+    // Sets all pixels, as if the outermost ones were repeated outside the image.
+    void setClamped() const
+    {
+        inTiles(0, height_, [=](size_t y, size_t end) {
+            inBlocksWithNeighbours<size, reach>(width_, [=](auto block) { setBlock(block, y, end); });
+        });
+    }
+
+private:
+    static constexpr int reach = Layout::reach;
+    static constexpr size_t size = Layout::block;
+
+    // Sets a block's columns in the rows from y to before "end".
+    template <class Block>
+    [[gnu::noinline]] void setBlock(Block block, size_t y, size_t end) const
+    {
+        typename Layout::template InBlocks<Derivative> derivative;
+        RepeatedRows rows(src_, height_, ptrdiff_t(y) - reach);
+        const auto across = [&] {
+            return [&]<int... i>(const uint8_t* row, std::integer_sequence<int, i...>)
+            {
+                const std::conditional_t<size == 8, uint8x8_t, uint8x16_t> neighbours[] = {
+                    block.template neighbour<i - reach>(row)...};
+                return derivative.across(neighbours);
+            }
+            (rows.next(), std::make_integer_sequence<int, 2 * reach + 1>());
+        };
+        for (int i = 0; i < 2 * reach; ++i)
+            derivative.next(across());
+        const Plane dst = dst_;
+        int16_t* to = dst.row(y) + block.column;
+        const auto write = [&](auto sums) {
+            store<size>(to, derivative.next(sums));
+            to = dst.below(to);
+        };
+        if constexpr (Layout::isAhead) {
+            auto sums = across();
+#pragma clang loop unroll_count(2)
+            for (; y < end; ++y) {
+                const auto following = across();
+                write(sums);
+                sums = following;
+            }
+        } else {
+#pragma clang loop unroll_count(2)
+            for (; y < end; ++y)
+                write(across());
+        }
+    }
+
+    const size_t width_, height_;
+    const Plane<const uint8_t> src_;
+    const Plane<int16_t> dst_;
+};
+
+// Calls set(plane) for both derivatives, unless their pointer is null.
+template <class Kernels, class Set>
+void eachDerivative(uint32_t width, uint32_t height, Plane<const uint8_t> src, int16_t* dx, int16_t* dy,
+                    uint32_t dxyStride, Set set)
+{
+    if (dx)
+        set(DerivedPlane<DerivativeX<Kernels>, Layout<Kernels>>(width, height, src, {dx, dxyStride}));
+    if (dy)
+        set(DerivedPlane<DerivativeY<Kernels>, Layout<Kernels>>(width, height, src, {dy, dxyStride}));
+}
+
+constexpr auto setClamped = [](auto plane) { plane.setClamped(); };
+constexpr auto setInterior = [](auto plane) { plane.setInterior(); };
+
+template <class Kernels>
+bool isClamped(uint32_t width, nmbBorderType borderType)
+{
+    return borderType == NIMBRO_BORDER_CLAMP && width >= Layout<Kernels>::block + Layout<Kernels>::reach;
+}
+
+template <class Kernels>
+nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
+                 int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue)
+{
+    if (isClamped<Kernels>(width, borderType)) {
+        eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride, setClamped);
+        return NIMBRO_RESULT_OK;
+    }
+    constexpr uint32_t margins = 2 * Layout<Kernels>::reach;
+    // The frame of a narrow image takes the convolution as long as the whole of it.
+    const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 100;
+    const bool isSmall = width < leastWidth || height <= margins;
+    const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
+        src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue,
+        isSmall ? NIMBRO_REGION_ALL : NIMBRO_REGION_FRAME);
+    if (result == NIMBRO_RESULT_OK && !isSmall)
+        eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride, setInterior);
+    return result;
+}
+
+} // namespace
 
 nmbResult nmbFilterSobel3x3u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
                                   nmbBorderType borderType, uint8_t borderValue)
 {
+    if (isClamped<SobelKernels3>(srcWidth, borderType)) {
+        eachDerivative<SobelKernels3>(srcWidth, srcHeight, {src, srcStride}, dx, dy, dxyStride, setClamped);
+        return NIMBRO_RESULT_OK;
+    }
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, SobelKernels3>(
         src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_FRAME);
     if (result != NIMBRO_RESULT_OK)
@@ -20,14 +363,14 @@ nmbResult nmbFilterSobel5x5u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
                                   nmbBorderType borderType, uint8_t borderValue)
 {
-    return deriveBoth<nmbFilterConvSepMxNs16V, SobelKernels5>(
-        src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_ALL);
+    return derive<SobelKernels5>(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType,
+                                 borderValue);
 }
 
 nmbResult nmbFilterSobel7x7u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
                                   nmbBorderType borderType, uint8_t borderValue)
 {
-    return deriveBoth<nmbFilterConvSepMxNs16V, SobelKernels7>(
-        src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_ALL);
+    return derive<SobelKernels7>(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType,
+                                 borderValue);
 }
