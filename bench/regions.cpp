@@ -1,4 +1,5 @@
-// Times the stable regions of a picture of 1280 x 720 pixels, beside their peer where there is one.
+// Times the detector of stable regions on an image of 1280 x 720 pixels, beside OpenCV's where that is
+// installed.
 #include "nimbro.h"
 
 #include <algorithm>
@@ -14,10 +15,10 @@
 namespace {
 
 constexpr int width = 1280, height = 720;
-constexpr uint32_t most = 20000, room = 20000000, delta = 5, minSize = 60, maxSize = 14400;
+constexpr uint32_t maxContours = 20000, maxPoints = 20000000, delta = 5, minSize = 60, maxSize = 14400;
 constexpr float maxVariation = 0.25f, minDiversity = 0.2f;
 
-// Slanted blocks with soft shading and a little noise.
+// Slanted blocks with smooth shading and a little noise.
 std::vector<uint8_t> picture()
 {
     std::vector<uint8_t> image(width * height);
@@ -32,25 +33,26 @@ std::vector<uint8_t> picture()
     return image;
 }
 
-struct Work {
+struct Candidate {
     const char* name;
     std::function<void()> run;
-    double best = 1e9;
+    double milliseconds = 1e9;
 };
 
-// The best of several rounds, taken in turns so that all see the same machine.
-void measure(std::vector<Work>& works)
+// Prints the shortest time of several rounds. All candidates run in each round, so that changes of the
+// machine's speed meet all of them.
+void measure(std::vector<Candidate>& candidates)
 {
     using Clock = std::chrono::steady_clock;
     for (int round = 0; round < 15; ++round)
-        for (Work& work : works) {
+        for (Candidate& candidate : candidates) {
             const auto start = Clock::now();
-            work.run();
-            work.best =
-                std::min(work.best, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
+            candidate.run();
+            const std::chrono::duration<double, std::milli> time = Clock::now() - start;
+            candidate.milliseconds = std::min(candidate.milliseconds, time.count());
         }
-    for (const Work& work : works)
-        printf("%-16s %8.2f ms\n", work.name, work.best);
+    for (const Candidate& candidate : candidates)
+        printf("%-16s %8.2f ms\n", candidate.name, candidate.milliseconds);
 }
 
 } // namespace
@@ -61,23 +63,25 @@ int main()
     nmbMserHandle* handle;
     if (!nmbMserInit(width, height, delta, minSize, maxSize, maxVariation, minDiversity, &handle))
         return 1;
-    std::vector<uint16_t> boxes(4 * most), points(2 * room);
-    std::vector<uint32_t> sizes(most);
+    std::vector<uint16_t> rectangles(4 * maxContours), points(2 * maxPoints);
+    std::vector<uint32_t> sizes(maxContours);
     uint32_t count = 0;
-    const auto find = [&](int variant) {
-        nmbSetOperationMode(INT32_MIN | variant);
-        nmbMseru8_v2(handle, image.data(), width, height, 0, most, &count, boxes.data(), sizes.data(), room,
-                     points.data());
+    const auto find = [&](nmbOperationMode mode) {
+        nmbSetOperationMode(mode);
+        nmbMseru8_v2(handle, image.data(), width, height, 0, maxContours, &count, rectangles.data(),
+                     sizes.data(), maxPoints, points.data());
     };
-    std::vector<Work> works = {{"one thread", [&] { find(2); }}, {"several threads", [&] { find(1); }}};
+    constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
+    std::vector<Candidate> candidates = {{"one thread", [&] { find(portable); }},
+                                         {"several threads", [&] { find(vector); }}};
 #ifdef HAS_OPENCV
     cv::setNumThreads(1);
     const cv::Mat from(height, width, CV_8U, const_cast<uint8_t*>(image.data()));
     const auto peer = cv::MSER::create(delta, minSize, maxSize, maxVariation, minDiversity);
     std::vector<std::vector<cv::Point>> regions;
-    std::vector<cv::Rect> rectangles;
-    works.push_back({"peer", [&] { peer->detectRegions(from, regions, rectangles); }});
+    std::vector<cv::Rect> peerRectangles;
+    candidates.push_back({"OpenCV", [&] { peer->detectRegions(from, regions, peerRectangles); }});
 #endif
-    measure(works);
+    measure(candidates);
     nmbMserRelease(handle);
 }

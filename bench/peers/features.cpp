@@ -4,17 +4,13 @@
 
 namespace {
 
-// The arguments behind the image's size and stride: barrier, border.
-Peer fast(bool highest)
+std::function<void()> fast(const variants::Call& call)
 {
-    return [=](const variants::Call& call) {
-        return
-            [=, image = mat(call, 0), barrier = int(call.value(4)),
-             corners = std::vector<cv::KeyPoint>()]() mutable { cv::FAST(image, corners, barrier, highest); };
-    };
+    return [image = mat(call, 0), barrier = int(call.value(4)),
+            corners = std::vector<cv::KeyPoint>()]() mutable { cv::FAST(image, corners, barrier, false); };
 }
 
-// The highest responses of their surroundings, from the best one down.
+// Unlike our functions, it sorts the corners by their score.
 Peer goodFeatures(bool harris)
 {
     return [=](const variants::Call& call) {
@@ -46,7 +42,7 @@ const AddPeer all[] = {
                  cv::cornerSubPix(image, corners, window, {-1, -1}, criteria);
              };
      }},
-    {"nmbCornerFast9u8", fast(false)},
+    {"nmbCornerFast9u8", fast},
 };
 
 } // namespace

@@ -5,7 +5,7 @@
 
 namespace {
 
-std::function<void()> bind(const variants::Call& call)
+std::function<void()> findNearestCenters(const variants::Call& call)
 {
     cv::Mat vectors;
     mat(call, 0).convertTo(vectors, CV_32F);
@@ -15,7 +15,7 @@ std::function<void()> bind(const variants::Call& call)
     };
 }
 
-std::function<void()> search(const variants::Call& call)
+std::function<void()> findNearestDescriptors(const variants::Call& call)
 {
     cv::Mat database, sources;
     mat(call, 1).rowRange(1000, 2000).convertTo(database, CV_32F);
@@ -35,13 +35,14 @@ std::function<void()> classify(const variants::Call& call)
     const cv::Ptr<cv::ml::SVM> machine = cv::ml::SVM::create();
     machine->setKernel(cv::ml::SVM::RBF);
     machine->setGamma(0.1);
-    machine->train(supports, cv::ml::ROW_SAMPLE, labels); // without a rule in them, all remain
+    // The labels follow no rule, so that training keeps all vectors as support vectors.
+    machine->train(supports, cv::ml::ROW_SAMPLE, labels);
     return [=, vectors = mat(call, 2).clone(), result = cv::Mat()]() mutable {
         machine->predict(vectors, result);
     };
 }
 
-// Whole windows around the centre, as many as we search.
+// Searches 11 x 11 windows, as many as our functions at their largest size.
 std::function<void()> correlate(const variants::Call& call)
 {
     const cv::Mat image = mat(call, 1);
@@ -50,8 +51,8 @@ std::function<void()> correlate(const variants::Call& call)
 }
 
 const AddPeer all[] = {
-    {"nmbClusterEuclideanf32", bind},           {"nmbClusterEuclideanu8", bind},
-    {"nmbLinearSearch8x36s8", search},          {"nmbSVMPredict2Classf32", classify},
-    {"nmbNCCPatchOnCircle8x8u8_v2", correlate}, {"nmbNCCPatchOnSquare8x8u8_v2", correlate}};
+    {"nmbClusterEuclideanf32", findNearestCenters},    {"nmbClusterEuclideanu8", findNearestCenters},
+    {"nmbLinearSearch8x36s8", findNearestDescriptors}, {"nmbSVMPredict2Classf32", classify},
+    {"nmbNCCPatchOnCircle8x8u8_v2", correlate},        {"nmbNCCPatchOnSquare8x8u8_v2", correlate}};
 
 } // namespace

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Points, every other value of which is a y, as OpenCV takes them.
+// OpenCV's points from a buffer of x and y in turn.
 std::vector<cv::Point> points(const variants::Buffer& buffer, size_t count)
 {
     const int32_t* const values = reinterpret_cast<const int32_t*>(buffer.data);
@@ -12,11 +12,10 @@ std::vector<cv::Point> points(const variants::Buffer& buffer, size_t count)
     return all;
 }
 
-Peer find(int retrieval)
+Peer findContours(int retrieval)
 {
     return [=](const variants::Call& call) {
-        // Ours leaves its marks.
-        cv::Mat image = mat(call, 0) != 0;
+        cv::Mat image = mat(call, 0) != 0; // our finder has left marks in the image
         return
             [=, found = std::vector<std::vector<cv::Point>>(), links = std::vector<cv::Vec4i>()]() mutable {
                 cv::findContours(image, found, links, retrieval, cv::CHAIN_APPROX_NONE);
@@ -24,18 +23,18 @@ Peer find(int retrieval)
     };
 }
 
-std::function<void()> bounds(const variants::Call& call)
+std::function<void()> boundingRectangle(const variants::Call& call)
 {
     return [all = points(call.buffers()[0], call.sizes().count)] { cv::boundingRect(all); };
 }
 
-std::function<void()> hull(const variants::Call& call)
+std::function<void()> convexHull(const variants::Call& call)
 {
     return [all = points(call.buffers()[0], call.sizes().count / 2),
             out = std::vector<cv::Point>()]() mutable { cv::convexHull(all, out); };
 }
 
-std::function<void()> distance(const variants::Call& call)
+std::function<void()> pointPolygonTest(const variants::Call& call)
 {
     const cv::Point2f point(float(call.value(2)), float(call.value(3)));
     return [=, all = points(call.buffers()[0], call.sizes().count / 2)] {
@@ -43,7 +42,7 @@ std::function<void()> distance(const variants::Call& call)
     };
 }
 
-std::function<void()> convex(const variants::Call& call)
+std::function<void()> fillConvexPolygon(const variants::Call& call)
 {
     const int count = int(call.value(0));
     return [=, corners = points(call.buffers()[0], size_t(count)), image = mat(call, 2, 3)]() mutable {
@@ -51,7 +50,7 @@ std::function<void()> convex(const variants::Call& call)
     };
 }
 
-std::function<void()> fill(const variants::Call& call)
+std::function<void()> floodFill(const variants::Call& call)
 {
     return [image = mat(call, 0), copy = cv::Mat(), flags = int(call.value(10))]() mutable {
         image.copyTo(copy);
@@ -59,22 +58,22 @@ std::function<void()> fill(const variants::Call& call)
     };
 }
 
-std::function<void()> lines(const variants::Call& call)
+std::function<void()> findLines(const variants::Call& call)
 {
     return [image = mat(call, 0), found = std::vector<cv::Vec4i>()]() mutable {
         cv::HoughLinesP(image, found, 1, CV_PI / 64, 30, 30, 3);
     };
 }
 
-const AddPeer all[] = {{"nmbFindContoursExternalu8", find(cv::RETR_EXTERNAL)},
-                       {"nmbFindContoursListu8", find(cv::RETR_LIST)},
-                       {"nmbFindContoursCcompu8", find(cv::RETR_CCOMP)},
-                       {"nmbFindContoursTreeu8", find(cv::RETR_TREE)},
-                       {"nmbBoundingRectangle", bounds},
-                       {"nmbFindConvexHull", hull},
-                       {"nmbPointPolygonTest", distance},
-                       {"nmbFillConvexPolyu8", convex},
-                       {"nmbFloodfillMergedu8", fill},
-                       {"nmbHoughLineu8", lines}};
+const AddPeer all[] = {{"nmbFindContoursExternalu8", findContours(cv::RETR_EXTERNAL)},
+                       {"nmbFindContoursListu8", findContours(cv::RETR_LIST)},
+                       {"nmbFindContoursCcompu8", findContours(cv::RETR_CCOMP)},
+                       {"nmbFindContoursTreeu8", findContours(cv::RETR_TREE)},
+                       {"nmbBoundingRectangle", boundingRectangle},
+                       {"nmbFindConvexHull", convexHull},
+                       {"nmbPointPolygonTest", pointPolygonTest},
+                       {"nmbFillConvexPolyu8", fillConvexPolygon},
+                       {"nmbFloodfillMergedu8", floodFill},
+                       {"nmbHoughLineu8", findLines}};
 
 } // namespace

@@ -15,6 +15,8 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
+constexpr nmbOperationMode portableMode = INT32_MIN | 2, vectorMode = INT32_MIN | 1;
+
 // Each call runs on one thread or on several.
 using Mser = BothVariants;
 IN_BOTH_VARIANTS(Mser);
@@ -223,11 +225,11 @@ TEST(MserVariants, Agree)
         for (const bool eight : {false, true}) {
             const Bytes image = landscape(width, 70, width + 1);
             const Handle handle({.width = width, .delta = 2, .maxVariation = 3}, eight);
-            nmbSetOperationMode(INT32_MIN | 2);
+            nmbSetOperationMode(portableMode);
             const Found portable = find(handle, image, width, 70, 900, eight);
-            nmbSetOperationMode(INT32_MIN | 1);
+            nmbSetOperationMode(vectorMode);
             EXPECT_EQ(find(handle, image, width, 70, 900, eight), portable) << width;
-            nmbSetOperationMode(INT32_MIN | 2);
+            nmbSetOperationMode(portableMode);
             EXPECT_GT(portable.count, 2u);
         }
 }
@@ -420,7 +422,7 @@ TEST(MserHandles, KeepNoTemporaryBuffer)
 TEST(MserHandles, StayWithThisLibrary)
 {
     constexpr uint32_t id = 314;
-    nmbSetOperationMode(INT32_MIN | 2);
+    nmbSetOperationMode(portableMode);
     const Handle handle;
     const Bytes image = landscape(80, 70, 1);
     const Found expected = find(handle, image, 80, 70);
@@ -442,7 +444,7 @@ TEST(MserThreads, MayBeMissing)
     const Found expected = find(handle, image, width, height, 5000, false, 2000000);
     EXPECT_EQ(expected.result, 1u);
 
-    nmbSetOperationMode(INT32_MIN | 1);
+    nmbSetOperationMode(vectorMode);
     static int left;
     const auto start = nmb::features::startThread;
     static auto system = start;
@@ -454,7 +456,7 @@ TEST(MserThreads, MayBeMissing)
         EXPECT_EQ(find(handle, image, width, height, 5000, false, 2000000), expected) << threads;
     }
     nmb::features::startThread = start;
-    nmbSetOperationMode(INT32_MIN | 2);
+    nmbSetOperationMode(portableMode);
 }
 
 } // namespace
