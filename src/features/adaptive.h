@@ -1,6 +1,6 @@
 // Harris corners with positions between the pixels. Scores are divided by the gradients' strength in a wider
-// neighbourhood, so that nextInColumn with little contrast have corners too. Beyond its edges the image
-// counts as black.
+// neighbourhood, so that places with little contrast have corners too. Beyond its edges the image counts as
+// black.
 #pragma once
 
 #include "core/rows.h"
@@ -58,8 +58,7 @@ void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     for (uint32_t y = 0; y < height + 2 * frame; ++y) {
         const uint8_t* around[5];
         for (uint32_t i = 0; i < 5; ++i) {
-            const uint32_t row =
-                y + i - frame - 2; // wraps above the image, which makes it larger than height
+            const uint32_t row = y + i - frame - 2; // above the image it wraps to a number beyond the height
             around[i] = row < height ? src + size_t(row) * stride : black;
         }
         Kernels::filterColumns(around, width, smooth, slope);
@@ -69,7 +68,7 @@ void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     }
 }
 
-// Returns the number of corners. Kernels are a variant's own:
+// Returns the number of corners. Kernels is a class of the variant, with
 //
 //     filterColumns(rows, width, smooth, slope)     filters five rows vertically, by smoothing and derivative
 //     filterRows(smooth, slope, n, products)        filters horizontally, and multiplies the gradients

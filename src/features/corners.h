@@ -33,8 +33,7 @@ private:
     uint32_t* count_;
 };
 
-// The columns, or rows, of an image that are at least "border" away from both ends: from "begin" to "end"
-// - 1.
+// The columns, or rows, of an image that have at least "border" others on both sides: begin <= i < end.
 struct InnerRange {
     uint32_t begin, end;
 

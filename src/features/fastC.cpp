@@ -138,18 +138,19 @@ void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* ro
             below = y < lowest ? rowStart[y + 1] : n;
         }
         const auto beats = [&](uint32_t other) { return scoresIn[other] >= scoresIn[i]; };
-        // In a neighbouring row, from its first corner that isn't left of all neighbours.
-        const auto beatsIn = [&](uint32_t& next, uint32_t beside) {
-            while (next < n && row(next) == beside && column(next) + 1 < x)
+        // Whether one of the three neighbours in an adjacent row does. "next" moves along that row's corners
+        // with x.
+        const auto beatsInRow = [&](uint32_t& next, uint32_t adjacentRow) {
+            while (next < n && row(next) == adjacentRow && column(next) + 1 < x)
                 ++next;
-            for (uint32_t k = next; k < n && row(k) == beside && column(k) <= x + 1; ++k)
+            for (uint32_t k = next; k < n && row(k) == adjacentRow && column(k) <= x + 1; ++k)
                 if (beats(k))
                     return true;
             return false;
         };
         const bool beaten = (i > 0 && row(i - 1) == y && column(i - 1) + 1 == x && beats(i - 1)) ||
                             (i + 1 < n && row(i + 1) == y && column(i + 1) == x + 1 && beats(i + 1)) ||
-                            beatsIn(above, y - 1) || beatsIn(below, y + 1);
+                            beatsInRow(above, y - 1) || beatsInRow(below, y + 1);
         if (!beaten)
             keep(i);
     }

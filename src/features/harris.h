@@ -64,7 +64,7 @@ struct HarrisRows {
 };
 
 // Adds image row y to the buffers and calculates the scores of row y - 2, which are valid after five rows.
-// Kernels are a variant's own:
+// Kernels is a class of the variant, with
 //
 //     setProducts(row, width, stride, rows)       writes the products of the gradients
 //     setScores(scoring, width, rows, scores)     smooths them and writes the scores

@@ -57,23 +57,22 @@ bool reallocate(MserRegion*& regions, uint32_t count)
 
 // Sets the image and the capacity of a call. False when the image doesn't fit the handle or memory is
 // missing.
-bool prepare(nmbMserHandle* pHandle, const MserImage& image, uint32_t maxContours)
+bool prepare(nmbMserHandle& handle, const MserImage& image, uint32_t maxContours)
 {
-    const uint32_t srcWidth = image.width, srcHeight = image.height, srcStride = image.stride;
-    // clang-format off
-    NMB_ASSERT(mserSource, 1430, false, pHandle->nHeight == srcHeight && pHandle->nWidth == srcWidth &&
-               srcWidth <= srcStride)
-    // clang-format on
-    if (!pHandle->plus.regions || !pHandle->minus.regions || pHandle->regionsCapacity < maxContours) {
-        pHandle->regionsCapacity = 0;
-        if (!reallocate(pHandle->plus.regions, maxContours) ||
-            !reallocate(pHandle->minus.regions, maxContours))
-            return false;
-        pHandle->regionsCapacity = maxContours;
+    if (handle.nHeight != image.height || handle.nWidth != image.width || image.width > image.stride) {
+        logAssertion(mserSource, 1430,
+                     "pHandle->nHeight == srcHeight && pHandle->nWidth == srcWidth && srcWidth <= srcStride");
+        return false;
     }
-    pHandle->nMaxContours = maxContours;
-    pHandle->src = image.src;
-    pHandle->srcStride = srcStride;
+    if (!handle.plus.regions || !handle.minus.regions || handle.regionsCapacity < maxContours) {
+        handle.regionsCapacity = 0;
+        if (!reallocate(handle.plus.regions, maxContours) || !reallocate(handle.minus.regions, maxContours))
+            return false;
+        handle.regionsCapacity = maxContours;
+    }
+    handle.nMaxContours = maxContours;
+    handle.src = image.src;
+    handle.srcStride = image.stride;
     return true;
 }
 
@@ -83,7 +82,7 @@ public:
     Detection(nmbMserHandle& handle, const MserImage& image, uint32_t maxContours, bool withDetails,
               bool onThreads)
     {
-        if (!prepare(&handle, image, maxContours))
+        if (!prepare(handle, image, maxContours))
             return;
         handle.minus.details = handle.plus.details = nullptr;
         if (withDetails) {

@@ -27,24 +27,18 @@ struct Search8x8 {
     };
 
     // The results of a search. The public functions return the last two as "notFound".
-    enum : int32_t {
-        found,
-        refusedSize,
-        leavesImage,
-        notFound,
-        flatPatch,
-        flatWindow,
-        noMemory,
-        exceedsTables
-    };
+    enum : int32_t { found, badSize, leavesImage, notFound, flatPatch, flatWindow, noMemory, exceedsTables };
     static int32_t publicResult(int32_t result) { return result >= noMemory ? int32_t(notFound) : result; }
 
     // Tools is a class of the variant, with
     //
-    //     Memory                                                a smart pointer to Tables, which may be null
-    //     integrate(rows, width, x, side, sums, squares)        integral images of side x side pixels from
-    //     column x on integratePatch(patch, sum, squares) dotProducts(patch, image, width, height, x, y, n,
-    //     to)
+    //     Memory     a smart pointer to Tables, which may be null
+    //
+    //     integrate(rows, width, x, side, sums, squares)     integral images of the square from column x on
+    //
+    //     integratePatch(patch, sum, squares)
+    //
+    //     dotProducts(patch, image, width, height, x, y, n, to)
     template <class Tools>
     int32_t inCircle(uint32_t radius) const
     {
@@ -69,7 +63,7 @@ private:
         *bestX = *bestY = 0;
         *bestNCC = 0;
         if (isRefused)
-            return refusedSize;
+            return badSize;
         const uint32_t margin = half + side / 2, region = 2 * margin;
         if (centerX < margin || uint64_t(centerX) + margin >= width || centerY < margin ||
             uint64_t(centerY) + margin >= height)

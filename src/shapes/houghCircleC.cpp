@@ -374,8 +374,8 @@ void nmbHoughCircleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
                        void* data)
 {
     *numCircle = 0;
-    // Votes, both planes of the gradient, edges. data is large enough for them, but for images that are one
-    // pixel wide or high or have only a few pixels.
+    // Votes, both planes of the gradient, edges. data is large enough for them, except for images that are
+    // one pixel wide or high or have only a few pixels.
     const uint64_t size = uint64_t(srcWidth) * srcHeight,
                    votes = (uint64_t(srcWidth) + 2) * (uint64_t(srcHeight) + 2) * sizeof(uint32_t),
                    used = votes + size * (2 * sizeof(int16_t) + 1);

@@ -117,9 +117,8 @@ NIMBRO_API void buildLineFromSegments(const HoughLineParams* params, HoughTileIn
                                       HoughTileLine* tileLines, const uint16_t* counts);
 // What searchSimilarLinesInTile looks for.
 enum {
-    houghBeside, // lines close to the reference, which is a line of the same tile
-    houghOnward, // lines that continue the reference, which ends at refPoint on the border of a neighbour
-                 // tile
+    houghBeside, // lines close to the reference, which lies in the same tile
+    houghOnward, // lines that continue the reference, which ends at refPoint in a neighbour tile
 };
 // Searches a tile for up to three unused lines that are nearly parallel to the reference and match it as
 // "mode" says. Their indices go to "matched", filled up with 0xFFFF; "result" becomes a segment fitted to all

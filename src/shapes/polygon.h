@@ -154,7 +154,7 @@ void fillConvex(const Canvas<Channels>& canvas, const int32_t* polygon, uint32_t
         return;
 
     EdgeWalker walkers[2] = {{top, 1, 0, 0, first}, {top, n - 1, 0, 0, first}};
-    uint32_t stepsLeft = n; // both walkers together pass each vertex once; more steps mean a bad polygon
+    uint32_t stepsLeft = n; // both walkers together pass each vertex once, unless the polygon isn't convex
     for (int64_t row = first; row <= last;) {
         if (row < last || row == first)
             for (EdgeWalker& walker : walkers) {

@@ -230,7 +230,7 @@ void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, ui
         const auto topHolds = [&] { return turnsLeft(get(top - 1), get(top), p); };
         if (bottomHolds() && topHolds())
             continue;
-        // Where the polygon touches itself no end may hold.
+        // When the polygon touches itself there may be no left turn at all: two points always remain.
         while (top - bottom > 1 && !topHolds())
             --top;
         put(++top, p);

@@ -202,8 +202,8 @@ TEST(HoughGeometry, FitsAreCutAtTheRectangle)
     const float origin[2] = {0, 0}, size[2] = {10, 20};
     float a[2], b[2];
     const float ys[] = {4, 4, 4}, xs[] = {2, 5, 8};
-    getLineCoordsByLinearRegression(ys, xs, origin, size, 0, 3, a,
-                                    b); // theta says vertical, the points don't
+    // The angle says that the line is vertical, but the points lie on a horizontal one.
+    getLineCoordsByLinearRegression(ys, xs, origin, size, 0, 3, a, b);
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{4.f, 0.f, 4.f, 20.f}));
     getLineCoordsByLinearRegression(xs, ys, origin, size, 1.5f, 3, a, b);
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{0.f, 4.f, 10.f, 4.f}));
