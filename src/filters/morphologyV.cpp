@@ -43,8 +43,7 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
         }
     };
     if (width > 16) {
-        for (size_t y = 0, end; y < height; y = end) {
-            end = std::min<size_t>(y + 32, height);
+        inTiles(0, height, [=](size_t y, size_t end) {
             inBlocksWithNeighbours<16, 1>(width, [=](auto block) {
                 down(
                     [=](const uint8_t* row) {
@@ -53,7 +52,7 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
                     },
                     [=](uint8_t* row, uint8x16_t pixels) { vst1q_u8(row + block.column, pixels); }, y, end);
             });
-        }
+        });
         return;
     }
     if (width > 2)

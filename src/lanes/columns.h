@@ -85,19 +85,19 @@ void inColumns(size_t n, Work&& work)
     work(Columns<Size>{n - Size});
 }
 
-// Calls work(from, to) for tiles of Height rows that together cover those from begin to end. So few rows of a
-// column, and of what lies around it, stay in the cache. The last tile may have half as many more.
-template <size_t Height = 16, class Work>
+// Calls work(from, to) for tiles of at most Height rows that together cover those from begin to end. A tile
+// has so few rows that the pixels of a block of columns, and those around it, stay in the cache.
+template <size_t Height = 24, class Work>
 void inTiles(size_t begin, size_t end, Work&& work)
 {
     for (size_t to; begin < end; begin = to) {
-        to = end - begin > Height + Height / 2 ? begin + Height : end;
+        to = std::min(begin + Height, end);
         work(begin, to);
     }
 }
 
 // The same for n columns in vectors: work(columns, from, to).
-template <size_t Size, size_t Height = 16, class Work>
+template <size_t Size, size_t Height = 24, class Work>
 void inTiles(size_t n, size_t begin, size_t end, Work&& work)
 {
     inTiles<Height>(begin, end, [&](size_t from, size_t to) {
