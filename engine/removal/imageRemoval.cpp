@@ -95,7 +95,7 @@ std::unique_ptr<IrcContext> ImageRemovalImplCpu::prepare(const Request& request)
     if (dsp.get())
         try {
             return std::make_unique<IrcContext>(*request.image, *request.mask, dsp.get());
-        } catch (const std::bad_alloc&) { // there is no device memory, and none to be expected
+        } catch (const std::bad_alloc&) { // without device memory the DSP isn't tried again
             dsp.giveUp();
         }
     return std::make_unique<IrcContext>(*request.image, *request.mask, nullptr);

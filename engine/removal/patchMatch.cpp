@@ -85,7 +85,7 @@ private:
 
     const Level& level;
     const int32_t x, y;
-    const Pixel* pixels; // from the centre on
+    const Pixel* pixels; // points to the patch's centre, as weights does
     const float* weights;
     ptrdiff_t stride;
     Pixel copiedPixels[patchSize * copiedStride];

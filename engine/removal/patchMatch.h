@@ -22,8 +22,8 @@ struct Generator {
     }
 };
 
-// The weighted sum of squared differences between the patches of a pixel and of a source. Pixels beyond the
-// picture's edge don't count.
+// The weighted sum of squared differences between the patches of a pixel and of a source, which is a possible
+// match. Pixels beyond the picture's edge don't count.
 float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source);
 
 // Sets Level::search and Pixel::isSource.

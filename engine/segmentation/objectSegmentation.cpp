@@ -255,8 +255,8 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
     return refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: fail to create thread.");
 }
 
-// Also a run prepares its picture: one that a callback makes is carried out at once, perhaps before the
-// request of init.
+// A run prepares its picture too, if that is still to be done: a run that a callback makes is carried out at
+// once, perhaps before the request of init.
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
     const std::shared_ptr<Picture> picture = std::exchange(request.picture, nullptr);

@@ -35,13 +35,13 @@ std::unique_ptr<SlicGpu> slicGpuInit();
 // element belongs to pixel (x0, y0).
 class SlicGpuDistances {
 public:
-    // Throws std::bad_alloc when the device can't allocate the buffers, also for 0 clusters.
+    // Throws std::bad_alloc when the device can't allocate the buffers, or when there are 0 clusters.
     SlicGpuDistances(SlicGpu& gpu, int32_t width, int32_t height, int32_t step, size_t clusters,
                      const std::array<const int16_t*, 3>& planes);
     ~SlicGpuDistances();
 
-    // start() returns at once; finish() waits for the distances. When one of them returns false, there are
-    // none.
+    // start() returns at once; finish() waits for the distances. When one of them returns false, there are no
+    // distances.
     bool start(const SlicCluster* clusters, const SlicWeight& weight);
     bool finish();
 
