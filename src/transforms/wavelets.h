@@ -1,14 +1,16 @@
 // One level of a wavelet transform, forward or back, along the rows and then along the columns.
 //
-// A line of n samples becomes a band of (n + 1) / 2 low frequencies and, behind it, one of n / 2 high ones.
-// Forward or back, each step makes two results from a few neighbours of the line in which samples, or low and
-// high frequencies, take turns.
+// A line, which is a row or a column, of n samples becomes a band of (n + 1) / 2 low frequencies and, behind
+// it, one of n / 2 high ones. On the way back, a line's low and high frequencies take turns, as its samples
+// do.
 //
 // A variant is a class with
-//     along<Wavelet, inverse>(line, out, n)      the steps of one line
-//     across<Wavelet>(rows, low, high, width)    one forward step of all columns
-//     turn(rows, pitch, width, dst, column, n)   writes up to 8 rows as columns
-// whose lines have room beside them, as below.
+//     squares<inverse>(upper, lower, first, second, width)    Haar's transform of two rows in both directions
+//     along(line, out, n)                                     LeGall's of a row, forward
+//     back<Wavelet>(low, high, out, n)                        a line from its bands
+//     across<inverse>(rows, first, second, width)             one step of LeGall's in all columns
+//     turn(rows, pitch, width, dst, column, n)                writes up to 8 rows as columns
+// Lines given to along(), back() and turn() have room beside them, as below.
 #pragma once
 
 #include "core/rows.h"
@@ -30,12 +32,10 @@ constexpr size_t pitchOf(uint32_t width)
 
 constexpr uint32_t noPlace = UINT32_MAX;
 
-// Pairs of neighbours
+// Sums and differences of pairs of neighbours
 struct Haar {
-    static constexpr uint32_t ahead = 0, kept = 2;
-
-    // Which element stands for one beyond the end: a lone sample is its own partner, and a lone frequency has
-    // none.
+    // Which element stands for element i of a line of n: a lone sample is its own partner, and a lone
+    // frequency has none.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
     {
@@ -43,11 +43,9 @@ struct Haar {
     }
 };
 
-// The 5/3 filters of LeGall: two further neighbours on either side
+// The 5/3 filters of LeGall, which take two further neighbours on either side
 struct LeGall {
-    static constexpr uint32_t ahead = 2, kept = 8;
-
-    // Lines are mirrored at their outermost elements.
+    // The same for a line that is mirrored at its outermost elements.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
     {
@@ -59,142 +57,216 @@ struct LeGall {
     }
 };
 
-// The steps of a line with what lies beyond its ends, which is written beside it
-template <class Variant, class Wavelet, bool inverse, class To>
-void transformLine(int16_t* line, To* out, uint32_t n)
+// ---- Lines
+
+// LeGall's transform of a line that has been copied to "line", beside which its mirrored ends are written.
+template <class Variant>
+void transformLine(int16_t* line, int16_t* out, uint32_t n)
 {
     const auto size = static_cast<int32_t>(n);
-    const auto extend = [=](int32_t beyond) {
-        const uint32_t place = Wavelet::template place<inverse>(beyond, size);
-        line[beyond] = place == noPlace ? int16_t(0) : line[place];
-    };
-    if (Wavelet::ahead) {
-        extend(-2);
-        extend(-1);
-    }
-    extend(size);
-    extend(size + 1);
-    Variant::template along<Wavelet, inverse>(line, out, n);
+    for (const int32_t beyond : {-2, -1, size, size + 1})
+        line[beyond] = line[LeGall::place<false>(beyond, size)];
+    Variant::along(line, out, n);
 }
 
-// ---- Forward. The columns need no turning: a step takes whole rows as its neighbours, and only the last few
-// of them are kept.
+// A line's bands with room for their neighbours
+struct Bands {
+    int16_t *low, *high;
 
-template <class Variant, class Wavelet, class From>
-class WaveletTransform {
+    // In memory for one line of n
+    Bands(int16_t* memory, uint32_t n) : low(memory), high(memory + (n - n / 2) + cellsBefore) {}
+
+    int16_t& operator[](int32_t i) { return (i & 1 ? high : low)[i >> 1]; }
+};
+
+template <class Variant, class Wavelet, class To>
+void rebuildLine(Bands bands, To* out, uint32_t n)
+{
+    const auto size = static_cast<int32_t>(n);
+    for (const int32_t beyond : {-1, size, size + 1}) {
+        const uint32_t place = Wavelet::template place<true>(beyond, size);
+        bands[beyond] = place == noPlace ? int16_t(0) : bands[static_cast<int32_t>(place)];
+    }
+    Variant::template back<Wavelet>(bands.low, bands.high, out, n);
+}
+
+// ---- Images
+
+// The rows of the result. Step k makes two of them: those of the low and the high frequencies k, or rows 2 k
+// and 2 k + 1 of the image. Where they are to be columns, those of 8 steps are collected first.
+template <class Variant, bool inverse, class To>
+class Results {
 public:
-    WaveletTransform(Plane<const From> src, uint32_t width, uint32_t height, Plane<int16_t> dst, bool turned,
-                     int16_t* lines)
-        : src_(src), dst_(dst), width_(width), height_(height), low_(height - height / 2), turned_(turned),
-          pitch_(pitchOf(width)), lines_(lines)
+    static constexpr uint32_t lines = 17;
+
+    // memory holds as many lines.
+    Results(Plane<To> dst, uint32_t width, uint32_t height, bool turned, int16_t* memory)
+        : dst_(dst), width_(width), height_(height), low_(height - height / 2), turned_(turned),
+          pitch_(pitchOf(width) * sizeof(int16_t) / sizeof(To)), memory_(reinterpret_cast<To*>(memory))
     {
     }
 
-    static Size cells(uint32_t width, bool turned)
+    To* first(uint32_t k) { return turned_ ? staged(inverse ? k % 8 * 2 : k % 8) : dst_.row(firstRow(k)); }
+
+    // An odd height leaves the last step without a second row.
+    To* second(uint32_t k)
     {
-        return Size(pitchOf(width)) * (turned ? firstStaged + staged : firstStaged);
+        if (2 * k + 1 == height_)
+            return staged(16);
+        return turned_ ? staged(inverse ? k % 8 * 2 + 1 : k % 8 + 8) : dst_.row(secondRow(k));
     }
 
-    void run()
+    // Call it after each step.
+    void finish(uint32_t k)
     {
-        for (uint32_t k = 0; k < low_; ++k) {
-            for (; ready_ < std::min(2 * k + 2 + Wavelet::ahead, height_); ++ready_) {
-                std::copy_n(src_.row(ready_), width_, line(raw));
-                transformLine<Variant, Wavelet, false>(line(raw), line(ready_ % Wavelet::kept), width_);
-            }
-            std::array<const int16_t*, 6> around;
-            for (int i = 0; i < 6; ++i)
-                around[i] = line(Wavelet::template place<false>(int32_t(2 * k) - 2 + i, int32_t(height_)) %
-                                 Wavelet::kept);
-            int16_t* const high = 2 * k + 1 < height_ ? result(k, true) : line(unused);
-            Variant::template across<Wavelet>(around.data() + 2, result(k, false), high, width_);
-            if (turned_ && (k % 8 == 7 || k + 1 == low_))
-                turn(k - k % 8, k % 8 + 1);
+        if (!turned_ || (k % 8 != 7 && k + 1 != low_))
+            return;
+        const uint32_t begin = k - k % 8, seconds = std::min(k + 1, height_ / 2) - begin;
+        if constexpr (inverse) {
+            const uint32_t rows = k + 1 - begin + seconds;
+            turn(0, firstRow(begin), std::min(rows, 8u));
+            turn(8, firstRow(begin) + 8, rows - std::min(rows, 8u));
+        } else {
+            turn(0, firstRow(begin), k + 1 - begin);
+            turn(8, secondRow(begin), seconds);
         }
     }
 
 private:
-    // Places of lines: the kept rows come first.
-    enum : uint32_t { raw = Wavelet::kept, unused, firstStaged };
-    static constexpr uint32_t staged = 16;
+    uint32_t firstRow(uint32_t k) const { return inverse ? 2 * k : k; }
+    uint32_t secondRow(uint32_t k) const { return inverse ? 2 * k + 1 : low_ + k; }
+    To* staged(uint32_t place) { return memory_ + place * pitch_; }
 
-    int16_t* line(uint32_t place) { return lines_ + place * pitch_ + cellsBefore; }
-
-    int16_t* result(uint32_t k, bool isHigh)
+    void turn(uint32_t place, uint32_t column, uint32_t n)
     {
-        return turned_ ? line(firstStaged + k % 8 + isHigh * 8) : dst_.row(k + isHigh * low_);
+        if (n)
+            Variant::turn(staged(place), pitch_, width_, dst_, column, n);
     }
 
-    // The staged results of "steps" steps, the first of them step k, become columns.
-    void turn(uint32_t k, uint32_t steps)
-    {
-        Variant::turn(line(firstStaged), pitch_, width_, dst_, k, steps);
-        if (const uint32_t high = std::min(steps, height_ - low_ - k))
-            Variant::turn(line(firstStaged + 8), pitch_, width_, dst_, low_ + k, high);
-    }
-
-    const Plane<const From> src_;
-    const Plane<int16_t> dst_;
+    const Plane<To> dst_;
     const uint32_t width_, height_, low_;
     const bool turned_;
     const size_t pitch_;
-    int16_t* const lines_;
-    uint32_t ready_ = 0;
+    To* const memory_;
 };
 
-// False, without output, when there is no memory. The result may lie where the source does.
-template <class Variant, class Wavelet, class From>
-bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dst,
-                        uint32_t dstStride, bool turned)
+// Haar's transform takes two rows at once. Nothing but its results passes through memory.
+template <class Variant, bool inverse, class From, class To>
+void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height,
+                    Results<Variant, inverse, To> results, int16_t* memory)
 {
-    using Transform = WaveletTransform<Variant, Wavelet, From>;
-    defaultStride(srcStride, static_cast<uint32_t>(width * sizeof(From)));
-    defaultStride(dstStride, (turned ? height : width) * 2);
+    const uint32_t low = height - height / 2;
+    // "memory" has room for a row of zeros, a lone frequency's partner.
+    if (inverse && height % 2)
+        std::fill_n(memory, width, int16_t(0));
+    for (uint32_t k = 0; k < low; ++k) {
+        const From *upper, *lower;
+        if constexpr (inverse) {
+            upper = src.row(k);
+            lower = low + k < height ? src.row(low + k) : memory;
+        } else {
+            upper = src.row(2 * k);
+            lower = src.row(std::min(2 * k + 1, height - 1));
+        }
+        Variant::template squares<inverse>(upper, lower, results.first(k), results.second(k), width);
+        results.finish(k);
+    }
+}
+
+// LeGall's transform first makes whole rows, of which a step in the columns takes the nearest six.
+template <class Variant, bool inverse>
+void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t height,
+                    Results<Variant, inverse, int16_t> results, int16_t* memory)
+{
+    const uint32_t low = height - height / 2;
+    const size_t pitch = pitchOf(width);
+    const auto line = [=](uint32_t place) { return memory + place * pitch + cellsBefore; };
+    int16_t *const raw = line(8), *const zeros = line(9);
+    if (inverse && height == 1)
+        std::fill_n(zeros, width, int16_t(0));
+    uint32_t ready = 0; // rows; the last eight are kept
+    for (uint32_t k = 0; k < low; ++k) {
+        for (; ready < std::min(2 * k + 4, height); ++ready) {
+            if constexpr (inverse) {
+                const int16_t* const row = src.row(ready % 2 ? low + ready / 2 : ready / 2);
+                const Bands bands(raw, width);
+                std::copy_n(row, width - width / 2, bands.low);
+                std::copy_n(row + (width - width / 2), width / 2, bands.high);
+                rebuildLine<Variant, LeGall>(bands, line(ready % 8), width);
+            } else {
+                std::copy_n(src.row(ready), width, raw);
+                transformLine<Variant>(raw, line(ready % 8), width);
+            }
+        }
+        std::array<const int16_t*, 6> around; // from two rows before the step's first one
+        for (int i = 0; i < 6; ++i) {
+            const uint32_t place = LeGall::place<inverse>(int32_t(2 * k) - 2 + i, int32_t(height));
+            around[i] = place == noPlace ? zeros : line(place % 8);
+        }
+        Variant::template across<inverse>(around.data() + 2, results.first(k), results.second(k), width);
+        results.finish(k);
+    }
+}
+
+// False, without output, when there is no memory. The result may lie where the source does.
+template <class Variant, class Wavelet, bool inverse, class From, class To>
+bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, To* dst,
+                   uint32_t dstStride, bool turned)
+{
+    constexpr uint32_t lines = 10; // for transformImage()
     Plane<const From> from(src, srcStride);
     const Plane to(dst, dstStride);
     const uint32_t resultRows = turned ? width : height, resultWidth = turned ? height : width;
     const void *const srcEnd = from.row(height - 1) + width, *const dstEnd =
                                                                  to.row(resultRows - 1) + resultWidth;
     const bool overlap = srcEnd > dst && dstEnd > src;
+    using Rows = Results<Variant, inverse, To>;
     const ScratchParts<int16_t, From> memory(
-        {Transform::cells(width, turned), overlap ? Size(width) * height : Size(0)}, unalignedScratch);
+        {Size(pitchOf(width)) * (lines + Rows::lines), overlap ? Size(width) * height : Size(0)},
+        unalignedScratch);
     if (!memory)
         return false;
-    const auto [lines, copy] = memory.parts();
+    const auto [own, copy] = memory.parts();
     if (overlap) {
         for (size_t y = 0; y < height; ++y)
             std::copy_n(from.row(y), width, copy + y * width);
         from = Plane<const From>(copy, static_cast<uint32_t>(width * sizeof(From)));
     }
-    Transform(from, width, height, to, turned, lines).run();
+    const Rows results(to, width, height, turned, own + lines * pitchOf(width));
+    transformImage<Variant, inverse>(Wavelet(), from, width, height, results, own);
     return true;
 }
 
-// ---- Back. Each line's bands are merged by a kernel that may be another variant's, so columns are turned to
-// lines too.
-
-// Rebuilds "lines" lines of n samples, as rows or as columns of dst. There is memory for 9 lines.
-template <class Variant, class Wavelet, class To>
-void rebuildLines(Plane<const int16_t> bands, uint32_t n, uint32_t lines, Plane<To> dst, bool turned,
-                  int16_t* memory)
+template <class Variant, class Wavelet, class From>
+bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dst,
+                        uint32_t dstStride, bool turned)
 {
-    const size_t pitch = pitchOf(n);
+    defaultStride(srcStride, static_cast<uint32_t>(width * sizeof(From)));
+    defaultStride(dstStride, (turned ? height : width) * 2);
+    return transformRows<Variant, Wavelet, false>(src, width, height, srcStride, dst, dstStride, turned);
+}
+
+// ---- Back, line by line: each line's bands are merged by a kernel that isn't ours.
+
+// Rebuilds "lines" lines of n samples, as rows or as columns of dst. There is memory for three of them.
+template <class Variant, class Wavelet, class To>
+void rebuildLines(nmbInterleave* merge, Plane<const int16_t> src, uint32_t n, uint32_t lines, Plane<To> dst,
+                  bool turned, int16_t* memory)
+{
     const uint32_t low = n - n / 2;
-    int16_t* const merged = memory + cellsBefore;
-    To* const rebuilt = reinterpret_cast<To*>(memory + pitch);
-    for (uint32_t first = 0; first < lines; first += 8) {
-        const uint32_t count = std::min(lines - first, 8u);
-        for (uint32_t i = 0; i < count; ++i) {
-            const int16_t* const line = bands.row(first + i);
-            current(interleaves16_)(line, line + low, n / 2, merged);
-            if (n % 2)
-                merged[n - 1] = line[low - 1];
-            transformLine<Variant, Wavelet, true>(merged, rebuilt + i * pitch, n);
-            if (!turned)
-                std::copy_n(rebuilt + i * pitch, n, dst.row(first + i));
-        }
-        if (turned)
-            Variant::turn(rebuilt, pitch, n, dst, first, count);
+    int16_t *const merged = memory, *const rebuilt = merged + 2 * pitchOf(n);
+    Bands bands(memory + pitchOf(n) + cellsBefore, n);
+    for (uint32_t y = 0; y < lines; ++y) {
+        const int16_t* const line = src.row(y);
+        merge(line, line + low, n / 2, merged);
+        if (n % 2)
+            merged[n - 1] = line[low - 1];
+        for (uint32_t i = 0; i < n; ++i)
+            bands[int32_t(i)] = merged[i];
+        To* const samples = reinterpret_cast<To*>(rebuilt);
+        rebuildLine<Variant, Wavelet>(bands, samples, n);
+        for (uint32_t i = 0; i < n; ++i)
+            (turned ? dst.row(i)[y] : dst.row(y)[i]) = samples[i];
     }
 }
 
@@ -204,14 +276,19 @@ bool rebuildFromWavelet(const int16_t* src, uint32_t width, uint32_t height, uin
 {
     defaultStride(srcStride, width * 2);
     defaultStride(dstStride, static_cast<uint32_t>((turned ? height : width) * sizeof(To)));
+    nmbInterleave* const merge = current(interleaves16_);
+    if (merge == interleaves16C || merge == interleaves16V)
+        return transformRows<Variant, Wavelet, true>(src, width, height, srcStride, dst, dstStride, turned);
+
     const ScratchParts<int16_t, int16_t> memory(
-        {Size(9) * pitchOf(std::max(width, height)), Size(width) * height}, unalignedScratch);
+        {Size(3) * pitchOf(std::max(width, height)), Size(width) * height}, unalignedScratch);
     if (!memory)
         return false;
     const auto [lines, columns] = memory.parts();
-    rebuildLines<Variant, Wavelet>({src, srcStride}, width, height, Plane(columns, height * 2), true, lines);
-    rebuildLines<Variant, Wavelet>({columns, height * 2}, height, width, Plane(dst, dstStride), !turned,
+    rebuildLines<Variant, Wavelet>(merge, {src, srcStride}, width, height, Plane(columns, height * 2), true,
                                    lines);
+    rebuildLines<Variant, Wavelet>(merge, {columns, height * 2}, height, width, Plane(dst, dstStride),
+                                   !turned, lines);
     return true;
 }
 

@@ -14,7 +14,7 @@ int32_t rounded(int32_t value)
 
 using Pair = std::array<int32_t, 2>;
 
-// Two results from the neighbours at -2 to 3
+// Both wavelets make two results from the neighbours at -2 to 3 of a line.
 
 template <bool inverse>
 Pair step(Haar, auto at)
@@ -54,28 +54,67 @@ void set(uint8_t& to, int32_t value)
     to = static_cast<uint8_t>(std::clamp(value, 0, 255));
 }
 
+Pair pairOf(int32_t a, int32_t b)
+{
+    const Pair pair = step<false>(Haar(), [=](int i) { return i ? b : a; });
+    return {static_cast<int16_t>(pair[0]), static_cast<int16_t>(pair[1])};
+}
+
 // Apart from their callers the loops keep more in registers.
 struct Portable {
-    template <class Wavelet, bool inverse, class To>
-    [[gnu::noinline]] static void along(const int16_t* line, To* out, size_t n)
+    template <bool inverse, class From, class To>
+    [[gnu::noinline]] static void squares(const From* upper, const From* lower, To* __restrict first,
+                                          To* __restrict second, size_t n)
+    {
+        const size_t pairs = n / 2, low = n - pairs;
+        const auto down = [=](size_t to, int32_t a, int32_t b) {
+            const Pair pair = step<inverse>(Haar(), [=](int i) { return i ? b : a; });
+            set(first[to], pair[0]);
+            set(second[to], pair[1]);
+        };
+        for (size_t k = 0; k < pairs; ++k) {
+            const size_t a = inverse ? k : 2 * k, b = inverse ? low + k : 2 * k + 1;
+            const Pair above = pairOf(upper[a], upper[b]), below = pairOf(lower[a], lower[b]);
+            down(inverse ? 2 * k : k, above[0], below[0]);
+            down(inverse ? 2 * k + 1 : low + k, above[1], below[1]);
+        }
+        if (n % 2) {
+            const size_t last = inverse ? low - 1 : n - 1;
+            const auto alone = [=](int32_t value) { return pairOf(value, inverse ? 0 : value)[0]; };
+            down(inverse ? n - 1 : low - 1, alone(upper[last]), alone(lower[last]));
+        }
+    }
+
+    [[gnu::noinline]] static void along(const int16_t* line, int16_t* out, size_t n)
     {
         const size_t low = n - n / 2;
         for (size_t k = 0; k < low; ++k) {
             const Pair pair =
-                step<inverse>(Wavelet(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
-            set(out[inverse ? 2 * k : k], pair[0]);
-            set(out[inverse ? 2 * k + 1 : low + k], pair[1]); // the one too many lies behind the line
+                step<false>(LeGall(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
+            set(out[k], pair[0]);
+            set(out[low + k], pair[1]); // the one too many lies behind the line
         }
     }
 
-    template <class Wavelet>
-    [[gnu::noinline]] static void across(const int16_t* const* rows, int16_t* low, int16_t* high,
+    template <class Wavelet, class To>
+    [[gnu::noinline]] static void back(const int16_t* low, const int16_t* high, To* out, size_t n)
+    {
+        for (size_t k = 0; k < n - n / 2; ++k) {
+            const Pair pair = step<true>(
+                Wavelet(), [=](int i) { return int32_t((i & 1 ? high : low)[ptrdiff_t(k) + (i >> 1)]); });
+            set(out[2 * k], pair[0]);
+            set(out[2 * k + 1], pair[1]);
+        }
+    }
+
+    template <bool inverse>
+    [[gnu::noinline]] static void across(const int16_t* const* rows, int16_t* first, int16_t* second,
                                          size_t width)
     {
         for (size_t x = 0; x < width; ++x) {
-            const Pair pair = step<false>(Wavelet(), [=](int i) { return int32_t(rows[i][x]); });
-            set(low[x], pair[0]);
-            set(high[x], pair[1]);
+            const Pair pair = step<inverse>(LeGall(), [=](int i) { return int32_t(rows[i][x]); });
+            set(first[x], pair[0]);
+            set(second[x], pair[1]);
         }
     }
 

@@ -9,22 +9,32 @@ namespace {
 
 using Pair = std::array<int16x8_t, 2>;
 
-// Two results from the neighbours at -2 to 3, in each lane
+// Haar's two results, from a sum and a difference
+Pair scaled(int16x8_t sum, int16x8_t difference)
+{
+    constexpr int16_t halfRoot = 23170; // the root of 1/2, times 2^15
+    return {vqrdmulhq_n_s16(sum, halfRoot), vqrdmulhq_n_s16(difference, halfRoot)};
+}
+
+Pair pairOf(int16x8_t a, int16x8_t b)
+{
+    return scaled(vaddq_s16(a, b), vsubq_s16(a, b));
+}
+
+// Both wavelets make two results from the neighbours at -2 to 3 of a line, in each lane.
 
 template <bool inverse>
 Pair step(Haar, auto at)
 {
-    constexpr int16_t halfRoot = 23170; // of 2^15
-    const int16x8_t a = at(0), b = at(1);
-    return {vqrdmulhq_n_s16(vaddq_s16(a, b), halfRoot), vqrdmulhq_n_s16(vsubq_s16(a, b), halfRoot)};
+    return pairOf(at(0), at(1));
 }
 
 // The filters' gains of a root of 2 and of a half are part of the weights.
 int16x8_t shortFilter(int16x8_t before, int16x8_t middle, int16x8_t behind)
 {
     const auto half = [](int16x4_t a, int16x4_t b, int16x4_t c) {
-        const int32x4_t sum = vmlsl_n_s16(vmull_n_s16(b, 23170), a, 11585);
-        return vqrshrn_n_s32(vmlsl_n_s16(sum, c, 11585), 15);
+        const int32x4_t sum = vmlal_n_s16(vmull_n_s16(b, 23170), a, -11585);
+        return vqrshrn_n_s32(vmlal_n_s16(sum, c, -11585), 15);
     };
     return vcombine_s16(half(vget_low_s16(before), vget_low_s16(middle), vget_low_s16(behind)),
                         half(vget_high_s16(before), vget_high_s16(middle), vget_high_s16(behind)));
@@ -34,7 +44,7 @@ int16x8_t longFilter(int16x8_t a, int16x8_t b, int16x8_t c, int16x8_t d, int16x8
 {
     const auto half = [](int16x4_t a, int16x4_t b, int16x4_t c, int16x4_t d, int16x4_t e) {
         const int32x4_t inner = vmlal_n_s16(vmlal_n_s16(vmull_n_s16(c, 17378), b, 5793), d, 5793);
-        return vqrshrn_n_s32(vmlsl_n_s16(vmlsl_n_s16(inner, a, 2896), e, 2896), 14);
+        return vqrshrn_n_s32(vmlal_n_s16(vmlal_n_s16(inner, a, -2896), e, -2896), 14);
     };
     return vcombine_s16(
         half(vget_low_s16(a), vget_low_s16(b), vget_low_s16(c), vget_low_s16(d), vget_low_s16(e)),
@@ -61,6 +71,15 @@ void storePairs(uint8_t* to, const Pair& pair)
     vst2_u8(to, samples);
 }
 
+int16x8_t as(int16_t, int16x8_t values)
+{
+    return values;
+}
+uint8x8_t as(uint8_t, int16x8_t values)
+{
+    return vqmovun_s16(values);
+}
+
 int16x8_t loadEight(const int16_t* from)
 {
     return vld1q_s16(from);
@@ -70,34 +89,124 @@ uint8x8_t loadEight(const uint8_t* from)
     return vld1_u8(from);
 }
 
+// What Haar's transform makes of eight squares of 2 x 2: two results for each of two rows
+struct Square {
+    Pair first, second;
+
+    // From the pairs of the upper and of the lower row
+    Square(Pair upper, Pair lower)
+    {
+        const Pair left = pairOf(upper[0], lower[0]), right = pairOf(upper[1], lower[1]);
+        first = {left[0], right[0]};
+        second = {left[1], right[1]};
+    }
+};
+
+// Eight pairs from pair k on: neighbours of an image of bytes, or the low and the high frequencies k, of
+// which a row has "low" low ones.
+Pair pairsAt(const uint8_t* row, size_t, size_t k)
+{
+    const uint8x8x2_t samples = vld2_u8(row + 2 * k);
+    return scaled(vreinterpretq_s16_u16(vaddl_u8(samples.val[0], samples.val[1])),
+                  vreinterpretq_s16_u16(vsubl_u8(samples.val[0], samples.val[1])));
+}
+Pair pairsAt(const int16_t* row, size_t low, size_t k)
+{
+    return pairOf(vld1q_s16(row + k), vld1q_s16(row + low + k));
+}
+
+void storePairsAt(uint8_t* row, size_t, size_t k, const Pair& pair)
+{
+    storePairs(row + 2 * k, pair);
+}
+void storePairsAt(int16_t* row, size_t low, size_t k, const Pair& pair)
+{
+    vst1q_s16(row + k, pair[0]);
+    vst1q_s16(row + low + k, pair[1]);
+}
+
+// Copies fewer than eight pairs between rows of different lengths.
+void copyPairs(uint8_t* to, size_t, const uint8_t* from, size_t, size_t pairs)
+{
+    copyFew(to, from, 2 * pairs);
+}
+void copyPairs(int16_t* to, size_t toLow, const int16_t* from, size_t fromLow, size_t pairs)
+{
+    const auto copy = [=](int16_t* to, const int16_t* from) {
+        copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), 2 * pairs);
+    };
+    copy(to, from);
+    copy(to + toLow, from + fromLow);
+}
+
 struct Vectors {
+    template <bool inverse, class From, class To>
+    static void squares(const From* upper, const From* lower, To* first, To* second, size_t n)
+    {
+        const size_t pairs = n / 2, low = n - pairs;
+        const auto block = [](const From* upper, const From* lower, To* first, To* second, size_t low,
+                              size_t k) {
+            const Square square(pairsAt(upper, low, k), pairsAt(lower, low, k));
+            storePairsAt(first, low, k, square.first);
+            storePairsAt(second, low, k, square.second);
+        };
+        if (pairs >= 8) {
+            coverBlocks<8>(0, pairs, [=](size_t k) { block(upper, lower, first, second, low, k); });
+        } else if (pairs) {
+            From in[2][16];
+            To out[2][16];
+            copyPairs(in[0], 8, upper, low, pairs);
+            copyPairs(in[1], 8, lower, low, pairs);
+            block(in[0], in[1], out[0], out[1], 8, 0);
+            copyPairs(first, low, out[0], 8, pairs);
+            copyPairs(second, low, out[1], 8, pairs);
+        }
+        if (n % 2) {
+            const auto alone = [=](const From* row) {
+                const int16x8_t value = vdupq_n_s16(row[inverse ? low - 1 : n - 1]);
+                return pairOf(value, inverse ? vdupq_n_s16(0) : value);
+            };
+            const Square square(alone(upper), alone(lower));
+            const size_t last = inverse ? n - 1 : low - 1;
+            storeSingle(first + last, as(To(), square.first[0]));
+            storeSingle(second + last, as(To(), square.second[0]));
+        }
+    }
+
     // Lines of few samples are one step, whose surplus lies behind them.
-    template <class Wavelet, bool inverse, class To>
-    static void along(const int16_t* line, To* out, size_t n)
+    static void along(const int16_t* line, int16_t* out, size_t n)
     {
         const size_t low = n - n / 2;
         const auto block = [=](size_t k) {
             const int16_t* const from = line + 2 * k;
             const int16x8x2_t around[] = {vld2q_s16(from - 2), vld2q_s16(from), vld2q_s16(from + 2)};
-            const Pair pair = step<inverse>(Wavelet(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
-            if constexpr (inverse) {
-                storePairs(out + 2 * k, pair);
-            } else {
-                vst1q_s16(out + k, pair[0]);
-                vst1q_s16(out + low + k, pair[1]);
-            }
+            const Pair pair = step<false>(LeGall(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
+            vst1q_s16(out + k, pair[0]);
+            vst1q_s16(out + low + k, pair[1]);
         };
         if (!coverBlocks<8>(0, low, block))
             block(0);
     }
 
-    template <class Wavelet>
-    static void across(const int16_t* const* rows, int16_t* low, int16_t* high, size_t width)
+    template <class Wavelet, class To>
+    static void back(const int16_t* low, const int16_t* high, To* out, size_t n)
+    {
+        const auto block = [=](size_t k) {
+            storePairs(out + 2 * k, step<true>(Wavelet(), [=](int i) {
+                           return vld1q_s16((i & 1 ? high : low) + k + (i >> 1));
+                       }));
+        };
+        if (!coverBlocks<8>(0, n - n / 2, block))
+            block(0);
+    }
+
+    template <bool inverse>
+    static void across(const int16_t* const* rows, int16_t* first, int16_t* second, size_t width)
     {
         inColumns<8>(width, [=](auto columns) {
-            const Pair pair = step<false>(Wavelet(), [=](int i) { return columns.load(rows[i]); });
-            columns.store(low, pair[0]);
-            columns.store(high, pair[1]);
+            const Pair pair = step<inverse>(LeGall(), [=](int i) { return columns.load(rows[i]); });
+            columns.store(first, pair[0]);
+            columns.store(second, pair[1]);
         });
     }
 

@@ -191,30 +191,40 @@ TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
             Shorts deep(image.begin(), image.end());
             for (int16_t& sample : deep)
                 sample = static_cast<int16_t>(sample * 50 - 6000);
-            Shorts bands = run(nmbDWT53Tabs16, deep, width);
+            const Shorts bands = run(nmbDWT53Tabs16, deep, width);
             const Shorts samples = run(nmbIDWT53Tabs16, bands, width);
             EXPECT_LE(largestDifference(samples, deep), 3);
             if (height > 1) {
                 EXPECT_EQ(run(nmbDWT53TabTransposes16, deep, width), turned(bands, width));
                 EXPECT_EQ(run(nmbIDWT53TabTransposes16, bands, width), turned(samples, width));
             }
-            nmbIDWT53Tabs16(bands.data(), width, height, 0, bands.data(), 0);
-            EXPECT_EQ(bands, samples) << "in place";
+            Shorts place = deep;
+            nmbDWT53Tabs16(place.data(), width, height, 0, place.data(), 0);
+            EXPECT_EQ(place, bands) << "in place";
+            nmbIDWT53Tabs16(place.data(), width, height, 0, place.data(), 0);
+            EXPECT_EQ(place, samples) << "in place";
         }
 }
 
+// Another library's kernel merges each line's bands; our own results don't depend on who does.
 TEST_P(Transforms, WaveletLinesAreMergedByTheKernel)
 {
     static std::vector<uint32_t> merged;
+    Shorts bands(15);
+    for (size_t i = 0; i < 15; ++i)
+        bands[i] = static_cast<int16_t>(i < 2 ? 300 : 60 - int(i) * 7);
+    const auto haar = run(nmbIDWTHaars16, bands, 5);
+    const auto leGall = run(nmbIDWT53TabTransposes16, bands, 5);
+
     auto* const kernel = interleaves16_;
     interleaves16_ = [](const int16_t* a, const int16_t* b, uint32_t n, int16_t* out) {
         merged.push_back(n);
         interleaves16C(a, b, n, out);
     };
     const std::vector<uint32_t> expected = {2, 2, 2, 1, 1, 1, 1, 1}; // three rows and five columns
-    run(nmbIDWTHaars16, Shorts(15), 5);
+    EXPECT_EQ(run(nmbIDWTHaars16, bands, 5), haar);
     EXPECT_EQ(std::exchange(merged, {}), expected);
-    run(nmbIDWT53TabTransposes16, Shorts(15), 5);
+    EXPECT_EQ(run(nmbIDWT53TabTransposes16, bands, 5), leGall);
     EXPECT_EQ(std::exchange(merged, {}), expected);
     interleaves16_ = kernel;
 }
