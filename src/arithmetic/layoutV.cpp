@@ -9,13 +9,14 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// ---- Transposes, in square tiles that the registers hold
+// ---- Transposes, a tile at a time
+
+// Columns of a tile.
+template <class T>
+constexpr size_t tileWidth = sizeof(T) > 2 ? 4 : 8;
 
 template <class T>
-constexpr size_t side = sizeof(T) > 2 ? 4 : 8;
-
-template <class T>
-auto zip(Vector<T, side<T>> a, Vector<T, side<T>> b)
+auto zip(Vector<T, tileWidth<T>> a, Vector<T, tileWidth<T>> b)
 {
     if constexpr (sizeof(T) == 1)
         return vzip_u8(a, b);
@@ -25,12 +26,12 @@ auto zip(Vector<T, side<T>> a, Vector<T, side<T>> b)
         return vzipq_u32(a, b);
 }
 
-// Each round zips the first half of the rows with the second.
+// Zipping the first half of the rows with the second, log2(n) times, transposes a square of n x n elements.
 template <class T, class V, size_t n>
 void transpose(V (&rows)[n])
 {
     V zipped[n];
-    // Only unrolled do they stay in registers.
+    // Unrolled, because arrays stay in registers only where every index is a constant.
 #pragma clang loop unroll(full)
     for (size_t round = 1; round < n; round *= 2) {
 #pragma clang loop unroll(full)
@@ -43,67 +44,65 @@ void transpose(V (&rows)[n])
     }
 }
 
-template <class T>
+template <size_t Height, class T>
 void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
-    Vector<T, side<T>> rows[side<T>];
+    Vector<T, tileWidth<T>> rows[Height];
 #pragma clang loop unroll(full)
     for (auto& row : rows) {
-        row = load<side<T>>(from);
+        row = load<tileWidth<T>>(from);
         from = src.below(from);
     }
     transpose<T>(rows);
 #pragma clang loop unroll(full)
     for (const auto& row : rows) {
-        store<side<T>>(to, row);
+        store<tileWidth<T>>(to, row);
         to = dst.below(to);
     }
 }
 
-// Each pixel is loaded into its place as a word, of which a byte belongs to a neighbour: the last, or in the
-// last column, where that could lie outside the image, the first.
+// Each pixel is copied as a word of four bytes. The fourth belongs to the pixel on its right; the next store
+// overwrites it. Core registers do this in fewer cycles than vectors, which have no transpose for three
+// bytes.
+template <size_t Height>
 void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
 {
-    Vector<uint32_t, 4> columns[4];
-#pragma clang loop unroll(full)
-    for (int y = 0; y < 4; ++y) {
-        const uint8_t* const bytes = reinterpret_cast<const uint8_t*>(from);
-#pragma clang loop unroll(full)
-        for (int x = 0; x < 4; ++x) {
-            uint32_t word;
-            memcpy(&word, bytes + (x < 3 ? 3 * x : 8), sizeof word);
-            columns[x][y] = word;
-        }
-        from = src.below(from);
-    }
 #pragma clang loop unroll(full)
     for (int x = 0; x < 4; ++x) {
-        const uint8x16_t words = vreinterpretq_u8_u32(columns[x]);
-        const uint8x8x2_t pixels = {{vget_low_u8(words), vget_high_u8(words)}};
-        const uint8x8_t skipped = vdup_n_u8(x == 3);
-        const uint8x8_t first = {0, 1, 2, 4, 5, 6, 8, 9}, rest = {10, 12, 13, 14, 10, 12, 13, 14};
-        const uint8x8_t end = vtbl2_u8(pixels, vadd_u8(rest, skipped));
-        const uint32_t lastWord = vget_lane_u32(vreinterpret_u32_u8(end), 0);
-        uint8_t* const bytes = reinterpret_cast<uint8_t*>(to);
-        vst1_u8(bytes, vtbl2_u8(pixels, vadd_u8(first, skipped)));
-        memcpy(bytes + 8, &lastWord, sizeof lastWord);
+        // The last column may end the image: its word begins a byte earlier instead.
+        const bool isLast = x == 3;
+        const uint8_t* pixel = reinterpret_cast<const uint8_t*>(from) + 3 * x - isLast;
+        uint8_t* const row = reinterpret_cast<uint8_t*>(to);
+#pragma clang loop unroll(full)
+        for (size_t y = 0; y < Height; y += 4) {
+            uint32_t words[4];
+#pragma clang loop unroll(full)
+            for (uint32_t& word : words) {
+                memcpy(&word, pixel, 4);
+                word >>= isLast ? 8 : 0;
+                pixel += src.stride;
+            }
+#pragma clang loop unroll(full)
+            for (size_t i = 0; i < 4; ++i)
+                memcpy(row + 3 * (y + i), &words[i], y + i < Height - 1 ? 4 : 3);
+        }
         to = dst.below(to);
     }
 }
 
-// False when the image is smaller than a tile. The last tiles of a row or column overlap the ones before.
-// Strips of columns keep the rows that are being written in the cache.
-template <class T>
+// Returns false when the image is smaller than a tile. The last tiles of each row and column overlap those
+// before them. Working in strips of 64 columns keeps the rows of dst that are being written in the cache.
+template <class T, size_t Height = tileWidth<T>>
 bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {
-    constexpr size_t n = side<T>, strip = 64;
-    if (width < n || height < n)
+    constexpr size_t Width = tileWidth<T>, strip = 64;
+    if (width < Width || height < Height)
         return false;
     for (size_t left = 0; left < width; left += strip)
-        for (size_t y = 0; y < height; y += n)
-            for (size_t x = left; x < width && x < left + strip; x += n) {
-                const size_t column = std::min(x, width - n), row = std::min(y, height - n);
-                transposeTile(src, src.row(row) + column, dst, dst.row(column) + row);
+        for (size_t y = 0; y < height; y += Height)
+            for (size_t x = left; x < width && x < left + strip; x += Width) {
+                const size_t column = std::min(x, width - Width), row = std::min(y, height - Height);
+                transposeTile<Height>(src, src.row(row) + column, dst, dst.row(column) + row);
             }
     return true;
 }
@@ -135,8 +134,10 @@ void nmbTransposef32V(const float* src, uint32_t srcWidth, uint32_t srcHeight, u
 nmbResult nmbTransposeRGB888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstStride)
 {
-    if (!transpose(Plane{reinterpret_cast<const Rgb888*>(src), srcStride}, srcWidth, srcHeight,
-                   Plane{reinterpret_cast<Rgb888*>(dst), dstStride}))
+    const Plane from{reinterpret_cast<const Rgb888*>(src), srcStride};
+    const Plane to{reinterpret_cast<Rgb888*>(dst), dstStride};
+    if (!transpose<Rgb888, 8>(from, srcWidth, srcHeight, to) &&
+        !transpose<Rgb888>(from, srcWidth, srcHeight, to))
         nmbTransposeRGB888u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     return NIMBRO_RESULT_OK;
 }
