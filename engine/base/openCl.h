@@ -2,7 +2,7 @@
 #pragma once
 
 #define CL_TARGET_OPENCL_VERSION 120
-#define CL_USE_DEPRECATED_OPENCL_1_2_APIS // the queue's creation; later ones aren't on every device
+#define CL_USE_DEPRECATED_OPENCL_1_2_APIS // for clCreateCommandQueue, whose successor not every device has
 #include <CL/cl.h>
 
 #include <memory>

@@ -93,9 +93,8 @@ void Graph::connectPins(NodeBase& node)
 
 std::vector<GraphNode*> Graph::sortTopological() const
 {
-    std::vector<GraphNode*>
-        sorted; // from `next` on, also the queue of nodes whose successors aren't counted yet
-    std::unordered_map<const GraphNode*, size_t> missing; // inputs whose writer isn't sorted yet
+    std::vector<GraphNode*> sorted; // entries from `next` on are also the queue of this breadth-first search
+    std::unordered_map<const GraphNode*, size_t> missing; // number of inputs whose writer isn't sorted yet
     for (const auto& node : graphNodes) {
         if (node->inList.empty())
             sorted.push_back(node.get());

@@ -11,7 +11,7 @@
 //     };
 //     add("shrink", registrationOf<0, shrink>(), bright, small);
 //     add("brighten", registrationOf<0, brighten>(), photo, bright); // runs first
-//     const bool ready = graph.runAndWait() == 0;                    // as often as there are new photos
+//     const bool ready = graph.runAndWait() == 0;                    // once for each new photo
 #pragma once
 
 #include "engine/graph/graphNode.h"

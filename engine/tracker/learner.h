@@ -38,6 +38,6 @@ private:
     bool linearIsNew = false;
     bool patchesAreNew = false;
 
-    zun::graph::QueuedGraphRunner<myrLearningHold, MYRObjectState, myrDetections>
-        runner; // last, so that its thread ends first
+    // Last, so that its thread ends before the other members are destroyed.
+    zun::graph::QueuedGraphRunner<myrLearningHold, MYRObjectState, myrDetections> runner;
 };

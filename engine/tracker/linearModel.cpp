@@ -8,19 +8,19 @@
 
 namespace {
 
-struct Places {
+struct PixelPair {
     float x1, y1, x2, y2; // from 0 to 1 across the window
 };
 
 // Pseudo-random pixel pairs. The generator is fixed, because the DSP needs the same pairs to use our models.
-constexpr auto places = [] {
-    std::array<Places, myrFeaturesPerPlane> table{};
+constexpr auto pixelPairs = [] {
+    std::array<PixelPair, myrFeaturesPerPlane> table{};
     uint32_t state = 1;
     const auto next = [&] {
         state = state * 214013 + 2531011;
         return float((state >> 16 & 0x7FFF) * 100000 / 32767) / 100000;
     };
-    for (Places& pair : table) {
+    for (PixelPair& pair : table) {
         pair.x1 = next();
         pair.y1 = next();
         pair.x2 = next();
@@ -78,8 +78,8 @@ void myrPixelPairFeatures::setSize(zunSize2D window, uint32_t stride)
         return myrRound<uint32_t>(float(size.width - 1) * x) +
                rows * myrRound<uint32_t>(float(size.height - 1) * y);
     };
-    for (Pair& pair : pairs) {
-        const Places& at = places[pair.feature];
+    for (PairOffsets& pair : pairs) {
+        const PixelPair& at = pixelPairs[pair.feature];
         pair.first = offset(at.x1, at.y1);
         pair.second = offset(at.x2, at.y2);
     }
@@ -88,7 +88,7 @@ void myrPixelPairFeatures::setSize(zunSize2D window, uint32_t stride)
 void myrPixelPairFeatures::extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const
 {
     const size_t window = size_t(y) * image.stride + x;
-    for (const Pair& pair : pairs) {
+    for (const PairOffsets& pair : pairs) {
         const uint8_t* const pixels = image.plane[pair.plane] + window;
         *features++ = pixels[pair.first] > pixels[pair.second];
     }

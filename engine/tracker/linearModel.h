@@ -49,13 +49,13 @@ public:
     void extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const;
 
 private:
-    struct Pair {
+    struct PairOffsets {
         uint32_t plane;
         uint32_t feature;
         uint32_t first, second; // bytes from the window's upper left pixel
     };
 
-    std::vector<Pair> pairs;
+    std::vector<PairOffsets> pairs;
     zunSize2D size;
     uint32_t rows = 0; // the stride
 };

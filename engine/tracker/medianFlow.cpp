@@ -15,10 +15,9 @@ struct Point {
     float x, y;
 };
 
-struct Pair {
+struct TrackedPoint {
     Point start, end;
-    float error; // forward-backward error: squared distance between the start and where tracking back from
-                 // the end leads
+    float error; // squared distance from the start after tracking forward and back
 };
 
 float squaredDistance(Point a, Point b)
@@ -27,17 +26,17 @@ float squaredDistance(Point a, Point b)
 }
 
 template <class Value>
-float medianOf(const Pair* pairs, uint32_t n, Value value)
+float medianOf(const TrackedPoint* tracked, uint32_t n, Value value)
 {
     float values[count];
-    std::transform(pairs, pairs + n, values, value);
+    std::transform(tracked, tracked + n, values, value);
     return myrSelectMedianFloat(values, n);
 }
 
 // Tracks a grid of points inside the box forward and back. Returns the number of points found in both
 // directions.
 uint32_t follow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
-                const myrCorners& box, Pair* pairs)
+                const myrCorners& box, TrackedPoint* tracked)
 {
     constexpr float margin = 5;
     Point start[count], end[count], back[count];
@@ -64,19 +63,19 @@ uint32_t follow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* cu
     for (uint32_t i = 0; i < count; ++i)
         if (foundEnd[i] == 1 && foundBack[i] == 1)
             if (const float error = squaredDistance(start[i], back[i]); std::isfinite(error))
-                pairs[found++] = {start[i], end[i], error};
+                tracked[found++] = {start[i], end[i], error};
     return found;
 }
 
 // The change of the object's size: the median over all pairs of points of new distance / old distance.
-float scaleOf(const Pair* pairs, uint32_t n)
+float scaleOf(const TrackedPoint* tracked, uint32_t n)
 {
     float ratios[count * (count - 1) / 2];
     uint32_t known = 0;
     for (uint32_t i = 0; i < n; ++i)
         for (uint32_t j = i + 1; j < n; ++j) {
-            const float before = squaredDistance(pairs[i].start, pairs[j].start);
-            ratios[known++] = before == 0 ? 0 : squaredDistance(pairs[i].end, pairs[j].end) / before;
+            const float before = squaredDistance(tracked[i].start, tracked[j].start);
+            ratios[known++] = before == 0 ? 0 : squaredDistance(tracked[i].end, tracked[j].end) / before;
         }
     return std::sqrt(myrSelectMedianFloat(ratios, known));
 }
@@ -84,23 +83,25 @@ float scaleOf(const Pair* pairs, uint32_t n)
 std::optional<myrCorners> moveCorners(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current,
                                       uint32_t levels, const myrCorners& box)
 {
-    Pair pairs[count];
-    const uint32_t found = follow(previous, current, levels, box, pairs);
+    TrackedPoint tracked[count];
+    const uint32_t found = follow(previous, current, levels, box, tracked);
     if (found <= count / 4)
         return {};
-    const float error = medianOf(pairs, found, [](const Pair& pair) { return pair.error; });
+    const float error = medianOf(tracked, found, [](const TrackedPoint& point) { return point.error; });
     const float limit = 0.03125f * float(current->width);
     if (error > limit * limit)
         return {};
-    const auto end =
-        std::remove_if(pairs, pairs + found, [&](const Pair& pair) { return pair.error > error; });
-    const uint32_t kept = uint32_t(end - pairs);
+    const auto end = std::remove_if(tracked, tracked + found,
+                                    [&](const TrackedPoint& point) { return point.error > error; });
+    const uint32_t kept = uint32_t(end - tracked);
     if (kept <= 2)
         return {};
 
-    const float dx = medianOf(pairs, kept, [](const Pair& pair) { return pair.end.x - pair.start.x; });
-    const float dy = medianOf(pairs, kept, [](const Pair& pair) { return pair.end.y - pair.start.y; });
-    const float growth = (scaleOf(pairs, kept) - 1) * 0.5f;
+    const float dx =
+        medianOf(tracked, kept, [](const TrackedPoint& point) { return point.end.x - point.start.x; });
+    const float dy =
+        medianOf(tracked, kept, [](const TrackedPoint& point) { return point.end.y - point.start.y; });
+    const float growth = (scaleOf(tracked, kept) - 1) * 0.5f;
     const float dw = growth * std::fabs(box.x1 - box.x0 + 1), dh = growth * std::fabs(box.y1 - box.y0 + 1);
     return myrCorners{std::clamp(box.x0 + dx - dw, 0.f, float(previous->width)),
                       std::clamp(box.y0 + dy - dh, 0.f, float(previous->height)), box.x1 + dx + dw,

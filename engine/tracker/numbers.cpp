@@ -6,7 +6,7 @@
 
 namespace {
 
-std::mutex generatorMutex; // the objects learn at the same time
+std::mutex generatorMutex; // every object learns on a thread of its own
 int32_t generator = 1;
 
 // The minimal standard generator, s * 16807 mod 2^31 - 1.

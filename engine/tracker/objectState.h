@@ -29,9 +29,10 @@ struct MYRObjectState {
     float seenElsewhereScore = 0;
     uint32_t detections = 0;
     uint32_t clusters = 0;
-    bool confirmations[4] =
-        {}; // for the last four frames, whether the object was seen elsewhere at the same place; a ring
-    uint8_t confirmation = 0; // index of the newest entry
+    // For each of the last four frames, whether the object was seen elsewhere, near the same place. A ring,
+    // whose newest entry is confirmations[confirmation].
+    bool confirmations[4] = {};
+    uint8_t confirmation = 0;
     uint32_t lost = 0;        // successive frames without a box
     uint32_t unverified = 0;  // successive frames whose box wasn't verified
     uint32_t verifiedRun = 0; // successive frames whose box was

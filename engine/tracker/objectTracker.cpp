@@ -451,8 +451,7 @@ Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
     object->leaving = true;
     if (!object->pending)
         free(handle);
-    else if (std::this_thread::get_id() !=
-             trackingThread) // that thread has to finish the pending requests itself
+    else if (std::this_thread::get_id() != trackingThread) // else this thread would wait for itself
         freed.wait(lock, [&] {
             return std::none_of(objects.begin(), objects.end(),
                                 [&](const Object& other) { return other.handle == handle; });

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The dot product of two patches, scaled down so that it fits a float.
+// The dot product of two patches, in squared grey levels.
 float product(const myrPatch& a, const myrPatch& b)
 {
     return float(myrDot16x16To64(a.values, b.values, myrPatch::size) >> 7) / 128;
