@@ -295,6 +295,21 @@ TEST_P(Cameras, PoseFromThreePoints)
     record.indices = unread;
     nmbGeom3PointPoseEstimatef32(&record, poses, &count);
     EXPECT_EQ(count, 3) << "a fourth one has the second point behind the camera";
+
+    const Scene ambiguous({0.17f, -1, -0.94f, -0.75f, -0.65f, 0.05f, -0.96f, 0.87f, 0.6f},
+                          {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 3});
+    record.from = ambiguous.points.data();
+    record.to = ambiguous.seen.data();
+    nmbGeom3PointPoseEstimatef32(&record, poses, &count);
+    ASSERT_EQ(count, 4);
+    for (size_t k = 0; k < 4; ++k) {
+        Pose found;
+        std::copy_n(poses + 12 * k, 12, found.begin());
+        EXPECT_NEAR(std::hypot(found[0], found[1], found[2]), 1, 1e-3) << "pose " << k;
+        const Scene again(ambiguous.points, found);
+        for (size_t i = 0; i < 6; ++i)
+            EXPECT_NEAR(again.seen[i], ambiguous.seen[i], 1e-3) << "pose " << k;
+    }
     record.from = first;
 
     const float line[] = {0, 0, 1, 1, 2, 2};

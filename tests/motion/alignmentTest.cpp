@@ -52,28 +52,41 @@ TEST_P(Alignment, SumsProductsOfAnySize)
 TEST_P(Alignment, SumsWhatEachRowCovers)
 {
     constexpr uint32_t size = 8;
-    Bytes warped(size * size);
-    for (uint32_t i = 0; i < warped.size(); ++i)
-        warped[i] = uint8_t(i % size * 10 + i / size * 7);
-    std::vector<uint16_t> border;
-    for (uint32_t y = 0; y < size; ++y)
-        border.insert(border.end(), {uint16_t(y == 1 ? 3 : 0), uint16_t(y == 1 ? 5 : size)});
-    const Bytes target(warped.size(), 50);
-    const Shorts dx(warped.size(), 3), dy(warped.size(), 5);
+    for (const uint32_t stride : {size, size + 3}) {
+        // The gaps between rows mustn't count.
+        Bytes warped(size * stride, 222), target(warped.size(), 111);
+        for (uint32_t y = 0; y < size; ++y)
+            for (uint32_t x = 0; x < size; ++x) {
+                warped[y * stride + x] = uint8_t(x * 10 + y * 7);
+                target[y * stride + x] = 50;
+            }
+        std::vector<uint16_t> border;
+        for (uint32_t y = 0; y < size; ++y)
+            border.insert(border.end(), {uint16_t(y == 1 ? 3 : 0), uint16_t(y == 1 ? 5 : size)});
+        const Shorts dx(warped.size(), 3), dy(warped.size(), 5);
 
-    float products[9], errors[3], error = 0;
-    uint32_t pixels = 0;
-    nmbJacobianSE2f32(warped.data(), border.data(), target.data(), dx.data(), dy.data(), size, size, 0,
-                      products, errors, &error, &pixels);
-    // Both gradients are the same everywhere, 23 and 19.
-    EXPECT_EQ(pixels, 26u);
-    const int expected[] = {13754, 11362, -9913, 0, 9386, -8189, 0, 0, 54569},
-              expectedErrors[] = {9062, 7486, 176};
-    for (size_t i = 0; i < 9; ++i)
-        EXPECT_FLOAT_EQ(products[i], float(expected[i]) / 65025) << i;
-    for (size_t i = 0; i < 3; ++i)
-        EXPECT_FLOAT_EQ(errors[i], float(expectedErrors[i]) / 65025) << i;
-    EXPECT_FLOAT_EQ(error, 500 / 255.f);
+        float products[9], errors[3], error = 0;
+        uint32_t pixels = 0;
+        const auto sum = [&] {
+            nmbJacobianSE2f32(warped.data(), border.data(), target.data(), dx.data(), dy.data(), size, size,
+                              stride, products, errors, &error, &pixels);
+        };
+        sum();
+        // Both gradients are the same everywhere, 23 and 19.
+        EXPECT_EQ(pixels, 26u);
+        const int expected[] = {13754, 11362, -9913, 0, 9386, -8189, 0, 0, 54569},
+                  expectedErrors[] = {9062, 7486, 176};
+        for (size_t i = 0; i < 9; ++i)
+            EXPECT_FLOAT_EQ(products[i], float(expected[i]) / 65025) << i;
+        for (size_t i = 0; i < 3; ++i)
+            EXPECT_FLOAT_EQ(errors[i], float(expectedErrors[i]) / 65025) << i;
+        EXPECT_FLOAT_EQ(error, 500 / 255.f);
+
+        for (size_t y = 0; y < size; ++y)
+            border[2 * y + 1] = 100; // far behind the rows' ends
+        sum();
+        EXPECT_EQ(pixels, 4u + 5 + 4 * 7);
+    }
 }
 
 } // namespace

@@ -135,6 +135,7 @@ TEST_P(PointFlow, GoesOnAtTheBorder)
     for (const Case& c :
          {Case{{0, 3}, {}, {{30, 58}, {30, 62}, {30, 64}}, {{0.001f, 3}, {0.074f, 3.002f}, {0.054f, 3.063f}}},
           Case{{-3, -2}, {}, {{2, 30}, {94, 62}}, {{-3.107f, -2.071f}, {-3, -1.999f}}},
+          Case{{0, 1}, {}, {{30, 2}}, {{0.020f, 0.997f}}}, Case{{1, 0}, {}, {{2, 30}}, {{1.033f, 0.070f}}},
           Case{{1.5f, -1}, {15, 5}, {{30, 20}, {60, 40}}, {{1.489f, -0.993f}, {1.483f, -0.970f}}}}) {
         const Flow flow = follow(slanted(0, 0), slanted(c.moved.x, c.moved.y), c.points, 1, c.window);
         for (size_t i = 0; i < c.points.size(); ++i) {
