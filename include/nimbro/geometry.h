@@ -8,38 +8,43 @@ NIMBRO_BEGIN
 
 /* ======== Linear systems ======== */
 
-/* Matrices are packed, row by row, and have no stride. What is said to be factored is overwritten. */
+/* Matrices are stored row by row, without gaps. Where A may be changed, its factors overwrite it. */
 
-/* Solves A x = b for a symmetric positive definite A of order N, of which only the upper triangle is read and
- * factored; diag is N values of work space. Returns 1; 0 when A isn't positive definite or its diagonal spans
- * more than about 8 decimal places, with x as it was; -1 for a null pointer. */
+/* Solves A x = b for a symmetric positive definite A of N rows. Only its upper triangle is read and
+ * overwritten. diag is work space for N values. Returns 1; 0, and leaves x as it was, when A isn't positive
+ * definite or the numbers on its diagonal span more than about 8 decimal places; -1 for a null pointer. */
 NIMBRO_API int nmbSolveCholeskyf32(float* A, const float* b, float* diag, uint32_t N, float* x);
-/* The same for any symmetric A that needs no pivoting, from its lower triangle. Returns 1, or 0 for a pivot
- * of 0 or a null pointer. */
+/* Solves A x = b for a symmetric A that needs no pivoting, from its lower triangle. Returns 1, or 0 for a
+ * pivot of 0 or a null pointer. */
 NIMBRO_API int nmbSolveLDLf32(float* A, const float* b, float* diag, uint32_t N, float* x);
-/* The same for any regular A of order up to 256, with pivoting; pivot receives N row numbers. b is restored
- * before the call returns. A singular A gives NIMBRO_RESULT_FAIL. */
+/* Solves A x = b for any regular A of up to 256 rows, with pivoting; pivot gets N row numbers. b is changed
+ * during the call, but restored. A singular A gives NIMBRO_RESULT_FAIL. */
 NIMBRO_API nmbResult nmbSolveLUf32(float* A, float* b, uint32_t N, uint8_t* pivot, float* x);
 
-/* A = U diag(w) Vt for an m x n matrix; with k = min(m, n), w has k values, U is m x k and Vt k x n. The
- * portable variant sorts w from the largest, the vector one doesn't. tmpU (m x n) and tmpV (k x k) are work
- * space. */
+/* The singular value decomposition A = U diag(w) Vt of an m x n matrix. With k = min(m, n), w gets k values,
+ * U is m x k and Vt is k x n. The portable variant sorts w from the largest, the vector one doesn't. tmpU (m
+ * x n) and tmpV (k x k) are work space. */
 NIMBRO_API void nmbSVDf32(const float* A, uint32_t m, uint32_t n, float* w, float* U, float* Vt, float* tmpU,
                           float* tmpV);
-/* The x of smallest length among those that bring A x closest to b, for at least as many rows as columns. x
- * stays as it was when there is no memory. */
+/* Solves A x = b in the least-squares sense, for at least as many rows as columns. Of several solutions x is
+ * the shortest. x stays as it was when there is no memory. */
 NIMBRO_API void nmbSolvef32(const float* A, int32_t numCols, int32_t numRows, const float* b, float* x);
 
-/* ---- The same in fixed point, without the dispatch ----
+/* ---- In fixed point ----
  *
- * A number is a mantissa and, at the same index of a second array, an exponent Q: mantissa / 2^Q. */
+ * Each number has a mantissa and, at the same index of a second array, an exponent Q: its value is
+ * mantissa / 2^Q. These functions have no vector variant. */
 
-/* U is m x n, Vt n x n and w n values, sorted from the largest; what min(m, n) vectors leave of them is 0. */
+/* The singular value decomposition A = U diag(w) Vt of an m x n matrix. With k = min(m, n), U gets m x k
+ * numbers, w gets k, sorted from the largest, and Vt k x n. They have room for m x n, n and n x n numbers, of
+ * which the rest becomes 0. */
 NIMBRO_API void nmbSVDs32C(const int32_t* A, const uint16_t* Qa, uint32_t m, uint32_t n, int32_t* w,
                            uint16_t* Qw, int32_t* U, uint16_t* Qu, int32_t* Vt, uint16_t* Qvt);
-/* Solves for nb right-hand sides b (m x nb) from singular values and vectors: x is n x nb. Without b it is
- * the pseudo-inverse, n x m. Vectors are columns, or rows where uT or vT says so; ld... are elements from row
- * to row. buffer holds a row of x and isn't needed for one column. Arguments aren't checked. */
+/* Solves A x = b by the singular value decomposition of A, m x n, for nb right-hand sides: b is m x nb and x
+ * n x nb. Without b, x becomes the pseudo-inverse of A, n x m. Singular values lie incw elements apart.
+ * Singular vectors are the columns of u and v, or their rows where uT or vT isn't 0. ldu, ldv, ldb and ldx
+ * are elements from one row to the next. buffer and Qbuffer are work space for a row of x; they aren't needed
+ * when it has one element. Arguments aren't checked. */
 NIMBRO_API void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int16_t* Qw, int32_t incw,
                               const int32_t* u, const int16_t* Qu, int32_t ldu, int32_t uT, const int32_t* v,
                               const int16_t* Qv, int32_t ldv, int32_t vT, const int32_t* b, const int16_t* Qb,
@@ -49,8 +54,8 @@ NIMBRO_API void nmbSwap_fixed32(int32_t* a, uint16_t* qa, int32_t* b, uint16_t* 
 
 /* ======== Transforms between point sets ======== */
 
-/* Correspondence k pairs the point at from + k * fromStride with that at to + k * toStride; strides count
- * floats. Functions visit those that indices names, in that order. */
+/* Pairs of points. Number k pairs the point at from + k * fromStride with that at to + k * toStride; strides
+ * count floats. Functions use only the numIndices pairs whose numbers are in indices, in that order. */
 typedef struct nmbCorrespondences {
     const float* from;
     const float* to;
@@ -61,43 +66,49 @@ typedef struct nmbCorrespondences {
     uint32_t numIndices;
 } nmbCorrespondences;
 
-/* Transforms are 3 x 3 matrices, row by row.
+/* Transforms are 3 x 3 matrices, row by row, which take points of "from" to points of "to". Functions refuse
+ * correspondences with a null pointer.
  *
- * Evaluations write the numbers of the correspondences whose squared distance after the transform lies below
- * the threshold; inliers has room for numIndices. They return 0 when all do, else -1, as for bad arguments.
- */
+ * The Evaluate functions find the inliers: correspondences whose transformed point lies closer to its partner
+ * than the threshold, a squared distance. They write the numbers of these correspondences to inliers, which
+ * has room for numIndices, and return 0 when all are inliers, else -1, as for bad arguments. */
 
-/* The least-squares fit, with the last row (0, 0, 1). Fewer than three correspondences give 9 zeros,
- * degenerate ones 0 in the first 6 elements, and so may coordinates beyond 10,000: keep them smaller. */
+/* The affine transform that fits best in the least-squares sense. Its last row is 0, 0, 1. Fewer than three
+ * correspondences give 9 zeros. When their points are equal or lie on a line, the first 6 elements are 0; so
+ * they may be for coordinates beyond 10,000, which are too large for single precision. */
 NIMBRO_API void nmbGeomAffineFitf32(const nmbCorrespondences* corrs, float* affine);
 NIMBRO_API int nmbGeomAffineEvaluatef32(const nmbCorrespondences* corrs, const float* affine, float threshold,
                                         uint16_t* inliers, uint32_t* numInliers);
-/* The first two rows of a singular transform's inverse are 0. */
+/* The inverse of an affine transform. If there is none, its first two rows are 0. */
 NIMBRO_API nmbResult nmbInvertAffineTransformf32(const float* affine, float* inverse);
 
-/* The least-squares fit of X - x W, with a last element of 1. Fewer than four correspondences give 9 zeros,
- * degenerate ones 0 in the first 8 elements. */
+/* The homography that fits best in the least-squares sense, with a last element of 1. A point's error is
+ * multiplied by W, its third homogeneous coordinate. Fewer than four correspondences give 9 zeros. When their
+ * points don't determine a homography, the first 8 elements are 0. */
 NIMBRO_API void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* homography);
-/* The same in double precision, without the dispatch; the other falls back on it. */
+/* The same fit in double precision, which nmbGeomHomographyFitf32 falls back on. */
 NIMBRO_API void nmbGeomHomographyFitDPf32C(const nmbCorrespondences* corrs, float* homography);
 NIMBRO_API int nmbGeomHomographyEvaluatef32(const nmbCorrespondences* corrs, const float* homography,
                                             float threshold, uint16_t* inliers, uint32_t* numInliers);
-/* Also writes each inlier's squared distance times W * W. */
+/* Also writes an error for each inlier: its squared distance, times W * W. */
 NIMBRO_API int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float* homography,
                                                float threshold, uint16_t* inliers, float* errors,
                                                uint32_t* numInliers);
-/* Fits in spite of outliers, by random samples, which are the same in every call. The threshold is a squared
- * distance too: 9 for 3 pixels. A negative one means 3. NIMBRO_RESULT_BAD_ARGUMENT also says that no four
- * correspondences agreed; homography then stays as it was. NIMBRO_RESULT_OK says no more than that four did:
- * count the inliers with nmbGeomHomographyEvaluatef32. */
+/* Fits a homography although some correspondences are wrong. Of many random samples of four it takes the one
+ * whose homography has the most inliers, and fits the result to these. The samples are the same in every
+ * call. The threshold is a squared distance, 9 for 3 pixels; a negative one means 3.
+ *
+ * NIMBRO_RESULT_OK only says that four correspondences agreed, which four wrong ones may do: count the
+ * inliers with nmbGeomHomographyEvaluatef32. When none agreed, the result is NIMBRO_RESULT_BAD_ARGUMENT, as
+ * for bad arguments, and homography stays as it was. */
 NIMBRO_API nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography,
                                                    float threshold);
 
-/* The homography that maps four points (x, y each) onto four others. It stays as it was when all points of a
- * set are equal. */
+/* The homography that takes four points of src1 to those of src2. It stays as it was when all points of a set
+ * are equal. */
 NIMBRO_API void nmbGetPerspectiveTransformf32(const float* src1, const float* src2,
                                               float* transformCoefficient);
-/* sqrt(x * x + y * y) without overflow on the way. */
+/* The length sqrt(x * x + y * y), also where the squares would overflow. */
 NIMBRO_API float nmbHypotC(float x, float y);
 
 /* ======== Cameras ======== */
@@ -106,23 +117,26 @@ NIMBRO_API float nmbHypotC(float x, float y);
  * pose is the 3 x 4 matrix [R | t], row by row, from the scene to a camera that looks along +z. Camera points
  * lie on its plane z = 1, device points are pixels. */
 
-/* Strides count bytes and aren't replaced when 0. */
+/* From camera points to device points. Strides are in bytes; 0 doesn't mean packed points. */
 NIMBRO_API void nmbGeomDistortPoint2x1f32(const float* cameraCalibration, const float* xyCamera,
                                           float* xyDevice);
 NIMBRO_API void nmbGeomDistortPoint2xNf32(const float* cameraCalibration, const float* xyCamera,
                                           uint32_t srcStride, uint32_t numPoints, float* xyDevice,
                                           uint32_t dstStride);
-/* The way back, in two steps of an iteration: close near the middle, but pixels off in the corners of a
- * picture with strong distortion. Give 1 / fx and 1 / fy in place of fx and fy.
+/* From device points to camera points. cameraCalibration has 1 / fx and 1 / fy in place of fx and fy here.
+ * The distortion is undone in two steps of an iteration: close near the middle, but several pixels off in the
+ * corners of a picture with strong distortion.
  *
- * To undistort a picture, distort the place of each pixel of the result and hand the map to nmbRemapu8. */
+ * To undistort a whole picture, distort the place of each pixel of the result instead, and give these places
+ * to nmbRemapu8. */
 NIMBRO_API void nmbGeomUndistortPoint2x1f32(const float* cameraCalibration, const float* xyDevice,
                                             float* xyCamera);
 NIMBRO_API void nmbGeomUndistortPoint2xNf32(const float* cameraCalibration, const float* xyDevice,
                                             uint32_t srcStride, uint32_t numPoints, float* xyCamera,
                                             uint32_t dstStride);
-/* Return or write whether points lie in front of the camera. A depth of 0 leaves a point's outputs as they
- * were. */
+/* From scene points to camera and device points. Return, or write to inFront, 1 for points in front of the
+ * camera, else 0. Points in the camera's own plane (depth 0) leave their places in xyCamera and xyDevice as
+ * they were. */
 NIMBRO_API int nmbGeomProjectPoint3x1f32(const float* pose, const float* cameraCalibration, const float* xyz,
                                          float* xyCamera, float* xyDevice);
 NIMBRO_API void nmbGeomProjectPoint3xNf32(const float* pose, const float* cameraCalibration, const float* xyz,
@@ -131,31 +145,33 @@ NIMBRO_API void nmbGeomProjectPoint3xNf32(const float* pose, const float* camera
 
 /* ---- Poses from scene points and camera points ---- */
 
-/* Writes, for each of the n correspondences, its projection (n values x, then n values y), what is missing to
- * the camera point (likewise), 1 / depth, and the squared error. Returns the root of the mean squared error,
- * -1 for bad arguments. */
+/* How well a pose fits n correspondences between scene points and camera points. projected gets the scene
+ * points as this pose sees them: n values x, then n values y. residuals gets the distances from there to the
+ * camera points along x and y, in the same order, invDepths 1 / depth, errorsSquared the squared distances.
+ * Returns the root of their mean, -1 for bad arguments. */
 NIMBRO_API float nmbGeomPoseEvaluateErrorf32(const nmbCorrespondences* corrs, const float* pose,
                                              float* projected, float* residuals, float* invDepths,
                                              float* errorsSquared);
-/* Inliers, as above. */
+/* The inliers of a pose, as the Evaluate functions above. */
 NIMBRO_API int nmbGeomPoseEvaluatef32(const nmbCorrespondences* corrs, const float* pose, float threshold,
                                       uint16_t* inliers, uint32_t* numInliers);
-/* One step of Gauss and Newton from what the error evaluation writes. Far outliers have no weight. deltaPose
- * applies after the pose: the new one is deltaPose * pose. Return 0; 1 when there is no step, which leaves
- * the output as it was; -1 for a null pointer. */
+/* One Gauss-Newton step towards a better pose, from the results of nmbGeomPoseEvaluateErrorf32. Outliers have
+ * no weight. The better pose is deltaPose * pose, which nmbGeomPoseOptimizeGNf32 writes to pose at once.
+ * Return 0; 1 when no step can be found, which leaves the output as it was; -1 for a null pointer. */
 NIMBRO_API int nmbGeomPoseUpdatef32(const float* projected, const float* residuals, const float* invDepths,
                                     const float* errorsSquared, uint32_t numPoints, float* deltaPose);
 NIMBRO_API int nmbGeomPoseOptimizeGNf32(const float* projected, const float* residuals,
                                         const float* invDepths, const float* errorsSquared,
                                         uint32_t numPoints, float* pose);
-/* Repeats such steps until one gains less than 5 %, after at least minIterations. Returns the error of the
- * best pose met, -1 for fewer than 6 correspondences. */
+/* Repeats such steps: at least minIterations, then until one makes the error less than 5 % smaller, but at
+ * most maxIterations. refinedPose gets the best pose met. Returns its error, -1 for fewer than 6
+ * correspondences. */
 NIMBRO_API float nmbGeomPoseRefineGNf32(const nmbCorrespondences* corrs, int32_t minIterations,
                                         int32_t maxIterations, uint32_t reserved, const float* initialPose,
                                         float* refinedPose);
 
-/* The poses, up to 4 in 12 floats each, that fit the first three correspondences. indices isn't read but
- * mustn't be null. */
+/* The poses that see the first three scene points at the first three camera points: up to 4, of 12 floats
+ * each. indices isn't read, but must not be null. */
 NIMBRO_API void nmbGeom3PointPoseEstimatef32(const nmbCorrespondences* corrs, float* pose, int32_t* numPoses);
 
 NIMBRO_END

@@ -1,4 +1,7 @@
-/* What moves: optical flow, background models, windows that follow an object, alignment. */
+/* Motion in video: optical flow, windows that follow an object, background models, alignment of frames.
+ *
+ * Strides are in bytes, and 0 means packed rows unless a function says otherwise. Functions that return
+ * nothing log arguments that they reject. */
 #ifndef NIMBRO_MOTION_H
 #define NIMBRO_MOTION_H
 
@@ -10,12 +13,16 @@ NIMBRO_BEGIN
 
 /* ---- Points ---- */
 
-/* Follows points from src1 to src2 through the levels of both images' pyramids, of which level 0 is src1 and
- * src2; src1Pyr tells the sizes and strides for both. Points are x before y. The window around a point has an
- * odd width and height of 5 or more. featureXY_out is another array than featureXY.
+/* Follows points from the frame src1 to the frame src2 by the method of Lucas and Kanade. featureXY has
+ * featureLen points, x before y; featureXY_out gets their places in src2 and must be another array.
  *
- * featureStatus: 1 found, -2 nothing there to hold on to, -4 outside the image, or no memory. featureXY_out
- * counts only where it is 1. Smaller windows are declined: every status stays as it was. */
+ * Levels 1 to nPyramidLevels - 1 come from both frames' pyramids, which nmbPyramidCreateu8_v2 makes; level 0
+ * is src1 and src2. Sizes and strides of both frames are those in src1Pyr. Windows are odd and at least 5 x 5
+ * pixels.
+ *
+ * featureStatus becomes 1 for a point that was found; -2 where the image has too little structure to follow;
+ * -4 outside the image, or without memory. featureXY_out counts only where it is 1. With smaller windows no
+ * point is followed, and every status stays as it was. */
 NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                            int32_t srcHeight, int32_t srcStride,
                                            const nmbPyramidLevel_v2* src1Pyr,
@@ -23,7 +30,7 @@ NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* s
                                            float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
                                            int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
                                            int32_t nPyramidLevels);
-/* The same on packed rows; what is called reserved isn't read. */
+/* The same for pyramids with packed rows. Arguments called reserved aren't read. */
 NIMBRO_API void nmbTrackLKOpticalFlowu8(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                         int32_t srcHeight, const nmbPyramidLevel* src1Pyr,
                                         const nmbPyramidLevel* src2Pyr, const nmbPyramidLevel* reservedPyr1,
@@ -43,10 +50,16 @@ NIMBRO_API void nmbTrackLKOpticalFlowf32(const uint8_t* src1, const uint8_t* src
 
 /* ---- Blocks ---- */
 
-/* Looks for blocks of 16 x 16 pixels of src1 in src2: those on a grid of gridStep pixels over a region, each
- * up to searchWidth and searchHeight pixels around its place, first at every searchStep-th place. Found ones
- * are those that have moved and fit much better there than elsewhere. The four arrays have room for every
- * block of the grid. Returns 0, 2 for sizes that can't be searched, -1 for null pointers. */
+/* Finds where blocks of 16 x 16 pixels of src1 have gone in src2. Blocks begin on a grid of gridStep pixels
+ * that covers the region roi. Each is compared with every searchStep-th place up to searchWidth columns and
+ * searchHeight rows away, then with the neighbours of the best one.
+ *
+ * blockX, blockY and matchX, matchY get the old and the new places of the numVectors blocks that have moved
+ * and that fit much better at the new place than elsewhere. Each array needs room for ((roiRight - roiLeft) /
+ * gridStep + 3) * ((roiBottom - roiTop) / gridStep + 3) numbers.
+ *
+ * srcStride is at least srcWidth: 0 doesn't mean packed rows here. Returns 0; 2 for sizes that can't be
+ * searched; -1 for null pointers. */
 NIMBRO_API int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
                                                 uint32_t srcHeight, uint32_t srcStride, uint32_t roiLeft,
                                                 uint32_t roiTop, uint32_t roiRight, uint32_t roiBottom,
@@ -55,15 +68,17 @@ NIMBRO_API int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8
                                                 uint32_t reservedI, uint32_t* numVectors, uint32_t* blockX,
                                                 uint32_t* blockY, uint32_t* matchX, uint32_t* matchY);
 
-/* ---- History ---- */
+/* ---- When each pixel last moved ---- */
 
-/* dst holds when each pixel last moved. Where src isn't 0 it becomes timestamp; elsewhere a time of more than
- * duration before timestamp becomes 0. */
+/* dst holds the time at which each pixel last moved. It becomes timestamp where src isn't 0; elsewhere, times
+ * more than duration before timestamp become 0. */
 NIMBRO_API void nmbUpdateMotionHistoryu8s32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, int32_t* dst, uint32_t dstStride,
                                             int32_t timestamp, int32_t duration);
 
-/* ======== Windows that follow mass ======== */
+/* ======== Windows that follow an object ======== */
+
+/* src tells for each pixel how likely it belongs to the object. */
 
 typedef struct nmbRect {
     int32_t x, y, width, height;
@@ -72,12 +87,13 @@ typedef struct nmbRect {
 typedef struct nmbOrientedBox {
     int32_t centerX, centerY;
     int32_t width, height; /* across and along the longer axis */
-    int32_t angle;         /* of the longer axis, 0 to 179 degrees */
+    int32_t angle;         /* from the rows to the longer axis, 0 to 179 degrees */
 } nmbOrientedBox;
 
-/* Moves a window to the centre of what lies in it, again and again until a step is shorter than epsilon: with
- * 1 a window of odd size may never rest, with 2 it does. It is cut to the image first. Returns how many steps
- * were longer; 0 for bad arguments too. */
+/* Moves the window to the centre of the values in it, again and again until it moves by less than epsilon
+ * pixels or maxIterations is reached. A window of odd size may swing for ever with an epsilon of 1, but comes
+ * to rest with 2. The window is cut to the image first. Returns the number of moves of epsilon pixels or
+ * more; 0 for bad arguments too. */
 NIMBRO_API uint32_t nmbMeanShiftu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                    float epsilon);
@@ -87,8 +103,9 @@ NIMBRO_API uint32_t nmbMeanShifts32(const int32_t* src, uint32_t srcWidth, uint3
 NIMBRO_API uint32_t nmbMeanShiftf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon);
-/* Then fits the window, and an oriented box, to what it has found. Returns -1 when there is nothing; the
- * window is then larger by up to 10 pixels on each side, so that the next search sees more. */
+/* Moves the window in the same way, then fits it, and an oriented box, to the object that it has found.
+ * Returns the number of moves; -1 when there is nothing in the window, which has then grown by up to 10
+ * pixels on each side, so that the next search sees more; 0 for bad arguments. */
 NIMBRO_API int32_t nmbConAdaTracku8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon, nmbOrientedBox* box);
@@ -103,42 +120,54 @@ NIMBRO_API int32_t nmbConAdaTrackf32(const float* src, uint32_t srcWidth, uint32
 
 /* ---- By the colours that each pixel has had ---- */
 
-/* A model of a video's background: for each pixel a list of the colours that it has had, three bytes each. It
- * learns from frames by updates, tells the foreground of others, and forgets. One thread uses it at a time.
+/* A model of a video's background, seen by a camera that stands still: for each pixel a list of the colours
+ * that it has had, as ranges of three bytes. Frames have three bytes for each pixel, in any colour space.
+ * Make a model, update it with frames of the background, then compare other frames with it. One thread uses a
+ * model at a time.
  *
- * Creation returns the lists, which the other functions want back, or null. A frame that is larger than the
- * model is cut to its size. */
+ * Creation returns the lists, which the other functions take as cbMap, or null. Of a frame larger than the
+ * model, only the upper left part counts. */
 typedef struct nmbBGCodeBookModel nmbBGCodeBookModel;
 typedef struct nmbBGCodeWord nmbBGCodeWord;
 
 NIMBRO_API nmbBGCodeWord** nmbCreateBGCodeBookModel(uint32_t srcWidth, uint32_t srcHeight,
                                                     nmbBGCodeBookModel** cbmodel);
 NIMBRO_API void nmbReleaseBGCodeBookModel(nmbBGCodeBookModel** cbmodel);
-/* Three margins each: how far a learnt colour may reach around one that was seen, and how far below and above
- * what it has seen another still belongs to the background. */
+/* Each argument has three margins, one for each byte of a colour. A pixel is background when each byte lies
+ * at most matchBelow below and matchAbove above a range that was seen. learnBounds is how far a colour may
+ * lie from a known range to widen it rather than to begin a new one.
+ *
+ * A new model has 10, 10, 10 for learnBounds, 3, 1, 1 for matchBelow and 10, 1, 1 for matchAbove. The latter
+ * two are too narrow for a real camera's noise: begin with 20, 10, 10 for both. */
 NIMBRO_API void nmbConfigBGCodeBookModel(nmbBGCodeBookModel* cbmodel, const uint8_t* learnBounds,
                                          const uint8_t* matchBelow, const uint8_t* matchAbove);
-/* Learns the pixels where fgMask isn't 0; without a mask all. */
+/* Learns the colours of a frame: those of the pixels where fgMask isn't 0, or of all when fgMask is null.
+ * updateCount, if it isn't null, gets the number of updates so far. */
 NIMBRO_API void nmbBGCodeBookUpdateu8(nmbBGCodeBookModel* cbmodel, const uint8_t* src, uint32_t srcWidth,
                                       uint32_t srcHeight, uint32_t srcStride, const uint8_t* fgMask,
                                       uint32_t fgMaskStride, nmbBGCodeWord** cbMap, uint32_t* updateCount);
-/* Sets fgMask to 255 where a pixel is foreground, else to 0. */
+/* Compares a frame with the model. fgMask becomes 255 where a pixel is foreground, else 0; numFgPixels, if it
+ * isn't null, gets their number. */
 NIMBRO_API void nmbBGCodeBookDiffu8(const nmbBGCodeBookModel* cbmodel, const uint8_t* src, uint32_t srcWidth,
                                     uint32_t srcHeight, uint32_t srcStride, uint8_t* fgMask,
                                     uint32_t fgMaskStride, nmbBGCodeWord* const* cbMap,
                                     uint32_t* numFgPixels);
-/* Forgets, where fgMask isn't 0, the colours that weren't seen for more than staleThreshold updates. After
- * learning, this also makes comparisons faster. */
+/* Forgets colours that weren't seen for more than staleThreshold updates, for the pixels where fgMask isn't
+ * 0. The mask is needed: fill one with 1 to clean the whole model. Call it after learning: shorter lists also
+ * make comparisons faster. */
 NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t staleThreshold,
                                           const uint8_t* fgMask, uint32_t width, uint32_t height,
                                           uint32_t fgMaskStride, nmbBGCodeWord** cbMap);
 
 /* ---- By integral images ---- */
 
-/* Compares the colour integrals of a frame with those of its background. mask gets 255 for blocks of
- * srcWidth / outputWidth x srcHeight / outputHeight pixels that are found nowhere near their place in the
- * background, and 0 for the others. Sums may differ by threshold for each pixel, chroma by a quarter of it.
- */
+/* Compares a frame with its background by integral images of their three colour planes, as
+ * nmbIntegrateImageYCbCr420PseudoPlanaru8 makes them. Strides of 0 are the same ones there and here.
+ *
+ * outputMask has a pixel for each block of srcWidth / outputWidth x srcHeight / outputHeight pixels: 255
+ * where the frame's block is found nowhere near its place in the background, else 0. Blocks match when their
+ * average levels differ by less than threshold in each plane. The two outermost blocks on each side are
+ * always 0. */
 NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
     const uint32_t* bgIntegralY, const uint32_t* bgIntegralCb, const uint32_t* bgIntegralCr,
     const uint32_t* fgIntegralY, const uint32_t* fgIntegralCb, const uint32_t* fgIntegralCr,
@@ -148,11 +177,14 @@ NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
 
 /* ======== Alignment ======== */
 
-/* For a step that aligns a warped image with a target by two shifts and a turn around the centre: the sums of
- * products of the derivatives (3 x 3 numbers, 0 below the diagonal), of the 3 derivatives with the error, and
- * of the error itself, for levels from 0 to 1. warpedBorder has two numbers for each row, the first valid
- * column and the one behind the last; pixels beside them aren't used. The target's gradients have as many
- * elements in a row as the images have bytes. Nothing is written for odd sizes. */
+/* What a Gauss-Newton step needs that aligns warpedImage with targetImage by two shifts and a turn around the
+ * centre. With J the derivatives of a pixel's level by the three movements and e its difference between the
+ * images, levels from 0 to 1: sumJTJ gets the sums of J^T J (3 x 3 numbers, those below the diagonal 0),
+ * sumJTE those of J^T e (3), sumError that of |e|, and numPixels the number of pixels.
+ *
+ * warpedBorder has two numbers for each row of warpedImage: its first valid column and the one behind its
+ * last. Pixels on and beside the border aren't used. targetDX and targetDY, the target's gradients, have rows
+ * of stride elements, not bytes. Nothing is written when width or height is odd. */
 NIMBRO_API void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,
                                   const uint8_t* targetImage, const int16_t* targetDX,
                                   const int16_t* targetDY, uint32_t width, uint32_t height, uint32_t stride,
