@@ -1,4 +1,4 @@
-// What the accelerators ask of the images that block and wavelet transforms get.
+// The GPU's rule for images of cosine and wavelet transforms.
 #pragma once
 
 #include "transforms/functions.h"

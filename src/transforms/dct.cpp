@@ -7,7 +7,8 @@ using namespace nmb::transforms;
 
 namespace {
 
-// The blocks that the image fills only in part: its last samples go on in them.
+// Transforms the blocks at the right and the lower edge that the image fills only in part. Its last samples
+// are repeated in them.
 void transformEdges(const Choice<nmbDCTu8C>& choice, Plane<const uint8_t> src, uint32_t width,
                     uint32_t height, Plane<int16_t> dst)
 {

@@ -1,4 +1,4 @@
-// Transforms of an image in blocks of 8 x 8.
+// Walks images in blocks of 8 x 8, for both variants of the cosine transforms.
 #pragma once
 
 #include "core/rows.h"
@@ -7,7 +7,7 @@
 
 namespace nmb::transforms {
 
-// The bytes of a row of coefficients: those of whole blocks
+// Bytes in a row of coefficients, which holds whole blocks
 inline uint64_t coefficientBytes(uint32_t width)
 {
     return (uint64_t(width) + 7) / 8 * 8 * sizeof(int16_t);
@@ -24,7 +24,7 @@ void eachDctBlock(Block block, const From* src, uint32_t width, uint32_t height,
             block(from.row(y) + x, to.row(y) + x, srcStride, dstStride);
 }
 
-// Blocks at the right and at the bottom are whole: the source and the result must hold them.
+// src and dst must have whole blocks, also where width and height aren't multiples of 8.
 template <class Block>
 void forwardDct(Block block, const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                 int16_t* dst, uint32_t dstStride)

@@ -6,10 +6,10 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Sums wrap: coefficients that no image has may leave the range.
+// Unsigned, so that sums may wrap: coefficients that belong to no image can leave the range.
 using Number = uint32_t;
 
-// Cosines and their sums, times 2^13
+// Sums and differences of cosines, times 2^13, named by their values: c0298 is 0.298
 constexpr Number c0298 = 2446, c0390 = 3196, c0541 = 4433, c0765 = 6270, c0899 = 7373, c1175 = 9633,
                  c1501 = 12299, c1847 = 15137, c1961 = 16069, c2053 = 16819, c2562 = 20995, c3072 = 25172;
 
@@ -18,7 +18,7 @@ int32_t rounded(Number value, int shift)
     return static_cast<int32_t>(value + (1u << (shift - 1))) >> shift;
 }
 
-// The odd half of either direction: four values that are turned and mixed
+// The part of both transforms that concerns odd frequencies: two rotations, whose results are mixed
 void mixOdd(Number& a, Number& b, Number& c, Number& d)
 {
     const Number z1 = (a + d) * -c0899, z2 = (b + c) * -c2562;
@@ -30,7 +30,7 @@ void mixOdd(Number& a, Number& b, Number& c, Number& d)
     d = d * c1501 + z1 + z4;
 }
 
-// Frequencies 0 and 4 come without the factor 2^13 of the others.
+// Turns eight samples into frequencies. All but 0 and 4 come out 2^13 times as large.
 void forward(Number (&d)[8])
 {
     Number odd[4], even[4];
@@ -48,6 +48,7 @@ void forward(Number (&d)[8])
         d[7 - 2 * i] = odd[i];
 }
 
+// Turns eight frequencies into samples, 2^13 times as large.
 void inverse(Number (&c)[8])
 {
     const Number turned = (c[2] + c[6]) * c0541, t2 = turned - c[6] * c1847, t3 = turned + c[2] * c0765;

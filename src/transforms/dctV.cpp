@@ -7,9 +7,9 @@ using namespace nmb::transforms;
 
 namespace {
 
-// ---- Forward: products with cosines times 2^14, rounded down after each direction
+// ---- Forward. Cosines are scaled by 2^14; results are rounded down after the columns and after the rows.
 
-// Cosines of k * pi / 16, for odd and for even k
+// cos(k * pi / 16) for k = 1, 3, 5, 7 and for k = 4, 2, 6
 struct Cosines {
     int16x4_t odd, even;
 };
@@ -19,19 +19,19 @@ Cosines cosines()
     static constexpr int16_t odd[] = {16069, 13623, 9102, 3196}, even[] = {11585, 15137, 6270, 0};
     Cosines all = {vld1_s16(odd), vld1_s16(even)};
 #ifdef __ARM_NEON
-    // Compilers that know the numbers would spend a register on each.
+    // Hides the values from the compiler, which would broadcast each into a register of its own.
     asm("" : "+w"(all.odd), "+w"(all.even));
 #endif
     return all;
 }
 
-// The frequencies / 2^Shift of four lines, one in each lane, from the sums and the differences of their outer
-// to their inner pairs
+// Transforms four lines of eight samples, one in each lane. s0 to s3 are the sums of samples 0 and 7, 1 and
+// 6, 2 and 5, 3 and 4; d0 to d3 their differences. Results are divided by 2^Shift.
 template <int Shift>
 std::array<int16x4_t, 8> transform(Cosines c, int16x4_t s0, int16x4_t s1, int16x4_t s2, int16x4_t s3,
                                    int16x4_t d0, int16x4_t d1, int16x4_t d2, int16x4_t d3)
 {
-    // The sum of both products may need more than 16 bits.
+    // s0 + s1 + s2 + s3 may need more than 16 bits, so products are added instead.
     const int32x4_t ends = vmull_lane_s16(vadd_s16(s0, s3), c.even, 0),
                     middle = vmull_lane_s16(vadd_s16(s1, s2), c.even, 0);
     const int16x4_t outer = vsub_s16(s0, s3), inner = vsub_s16(s1, s2);
@@ -39,7 +39,7 @@ std::array<int16x4_t, 8> transform(Cosines c, int16x4_t s0, int16x4_t s1, int16x
               f5 = vmull_lane_s16(d0, c.odd, 2), f7 = vmull_lane_s16(d0, c.odd, 3);
     const auto inTurns = [&] {
 #ifdef __ARM_NEON
-        // A product that adds to the one just before it would wait.
+        // Keeps the order of these products: one that is added to the product before it would wait for it.
         asm("" : "+w"(f1), "+w"(f3), "+w"(f5), "+w"(f7));
 #endif
     };
@@ -83,11 +83,12 @@ void transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4], int1
         out[i] = vcombine_s16(low[i], high[i]);
 }
 
-// ---- Inverse: in 16 bits that saturate, with tangents times 2^15
+// ---- Inverse, in 16 bits that saturate. Tangents are scaled by 2^15.
 
 constexpr int16_t halfRoot = 23170, tangent1 = 6518, tangent2 = 13573, tangent3 = 21895;
 
-// What the transform leaves out, for rows and columns 0 to 4; 5 to 7 are as 3 to 1.
+// Coefficients are multiplied by these factors first, which the steps of inverse() leave out. Rows 4 to 7
+// have those of rows 0, 3, 2 and 1.
 constexpr int16_t weights[4][8] = {{16384, 22725, 21407, 19266, 16384, 19266, 21407, 22725},
                                    {22725, 31521, 29692, 26722, 22725, 26722, 29692, 31521},
                                    {21407, 29692, 27969, 25172, 21407, 25172, 27969, 29692},
@@ -98,7 +99,7 @@ void inverse(int16x8_t (&x)[8])
     const int16x8_t p = vqaddq_s16(x[1], vqrdmulhq_n_s16(x[7], tangent1)),
                     q = vqsubq_s16(vqrdmulhq_n_s16(x[1], tangent1), x[7]),
                     r = vqaddq_s16(x[3], vqrdmulhq_n_s16(x[5], tangent3)),
-                    // a factor of its own: halves are rounded upward
+                    // not a subtraction of the product: halves are rounded upward
         s = vqaddq_s16(x[5], vqrdmulhq_n_s16(x[3], -tangent3));
     const int16x8_t o0 = vqaddq_s16(p, r), o3 = vqsubq_s16(p, r), o1 = vqaddq_s16(q, s),
                     o2 = vqsubq_s16(q, s);
@@ -158,7 +159,8 @@ void jpegd_engine_sw_idct_8x8_s16V(const int16_t* src, uint8_t* dst, uint32_t sr
     transpose(block);
     inverse(block);
     transpose(block);
-    // 128 levels, and half of one; exact halves go down and up by turns.
+    // Adds 128 levels and half a level, in units of 1/64. Every second lane gets one unit less, so that exact
+    // halves are rounded up and down in turns.
     block[0] = vqaddq_s16(block[0], vreinterpretq_s16_s32(vdupq_n_s32(8224 << 16 | 8223)));
     inverse(block);
     for (size_t y = 0; y < 8; ++y)

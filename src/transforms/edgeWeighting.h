@@ -1,4 +1,4 @@
-// Wavelet bands whose high frequencies are weighted by the edges in the low ones.
+// Walks the bands of a wavelet transform, whose high frequencies are weighted by the edges in the low ones.
 #pragma once
 
 #include "core/rows.h"
@@ -8,7 +8,7 @@
 
 namespace nmb::transforms {
 
-// The element before i and the one behind it among n: mirrored at the beginning, repeated at the end
+// The neighbours of element i among n. What lies beyond is mirrored at the beginning and repeated at the end.
 inline uint32_t before(uint32_t i, uint32_t n)
 {
     return i ? i - 1 : std::min(1u, n - 1);
@@ -18,11 +18,11 @@ inline uint32_t behind(uint32_t i, uint32_t n)
     return std::min(i + 1, n - 1);
 }
 
-// A row of the low frequencies between its neighbours, and the places of the others beside it
+// A row of low frequencies, the rows above and below it, and the high frequencies at the same places
 struct WeightedRow {
     const int16_t *above, *low, *below;
     int16_t *across, *down, *diagonal;
-    uint32_t lowWidth, width; // "width" of them have neighbours in all bands
+    uint32_t lowWidth, width; // odd images have one low frequency more than high ones
 };
 
 template <class Row>

@@ -1,5 +1,5 @@
-#include "transforms/exported.h"
 #include "transforms/edgeWeighting.h"
+#include "transforms/exported.h"
 
 using namespace nmb::transforms;
 

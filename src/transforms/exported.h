@@ -1,4 +1,4 @@
-// Routines that the library offers under their own names beside its functions.
+// Routines that the library exports by their names, beside its public functions.
 #pragma once
 
 #include "nimbro/transforms.h"
@@ -15,19 +15,20 @@ NIMBRO_API void jpegd_engine_sw_idct_8x8_s16(const int16_t* src, uint8_t* dst, u
 NIMBRO_API void jpegd_engine_sw_idct_8x8_s16V(const int16_t* src, uint8_t* dst, uint32_t srcStride,
                                               uint32_t dstStride);
 
-// Factors of the Fourier transforms: words of a real part, low, and an imaginary one, in units of 1 / 32768
+// Complex factors of the Fourier transforms. Each word has the real part in its lower half and the imaginary
+// part in its upper one, in units of 1 / 32768.
 NIMBRO_API extern const uint32_t Wtwiddles[3072];
 NIMBRO_API extern const uint32_t Wtwiddles2[1025];
-NIMBRO_API extern const uint32_t COSSINTABLE[257]; // half a turn
+NIMBRO_API extern const uint32_t COSSINTABLE[257]; // cosines and sines from 0 to 180 degrees
 
 NIMBRO_API float fix2float(int32_t value, uint32_t fracBits);
 NIMBRO_API uint32_t bitrev(int32_t x, int32_t bits);
-// Steps of the transforms on two and four complex numbers. The third leaves out the factors that follow it.
+// Butterflies of two and of four complex numbers, in place. The results of the third are still to be
+// multiplied by factors.
 NIMBRO_API void Radix2BTFLYsc32(int32_t* p);
 NIMBRO_API void Radix4BTFLYsc32(int32_t* p);
 NIMBRO_API void Radix4BTFLYqv3sc32(int32_t* p);
 
-// The smaller and the larger number
 NIMBRO_API int32_t min1(int32_t a, int32_t b);
 NIMBRO_API int32_t max1(int32_t a, int32_t b);
 

@@ -1,8 +1,8 @@
 // Fourier transforms in fixed point, with factors of 16 bits.
 //
-// The passes are written once, for a processor's numbers and for vectors of them: a class N has the type
-// Number, which holds "lanes" numbers, and its arithmetic. Sums saturate, but those that no image of bytes
-// can make too large needn't.
+// The passes are written once, for single numbers and for vectors. Their parameter N is a class with the
+// arithmetic: N::Number holds N::lanes numbers of 32 bits. Sums saturate, unless they come from an image of
+// bytes, which can't make them too large.
 #pragma once
 
 #include "core/rows.h"
@@ -18,7 +18,7 @@ namespace nmb::transforms {
 
 constexpr uint32_t longestFft = 4096; // what the tables serve
 
-// Two numbers of 16 bits, the real part low
+// A factor is a word with two signed numbers: the real part is the lower one.
 constexpr int16_t realPart(uint32_t factor)
 {
     return static_cast<int16_t>(factor);
@@ -48,7 +48,9 @@ ComplexOf<N> subtract(ComplexOf<N> a, ComplexOf<N> b)
     return {N::subtract(a.re, b.re), N::subtract(a.im, b.im)};
 }
 
-// Four values that are each other's quarters: the sum, and the others without their turn
+// The butterfly of four values that lie a quarter of the transform apart. All results but the sum are still
+// to be multiplied by their factors. first and third have been turned by 90 degrees, which their factors
+// undo.
 template <class N>
 struct Quarters {
     ComplexOf<N> sum, first, second, third;
@@ -65,7 +67,7 @@ struct Quarters {
     }
 };
 
-// The last pass, without factors
+// The butterfly of the last pass, which has no factors
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {
@@ -78,8 +80,8 @@ void finishQuarters(ComplexOf<N> (&e)[4])
     e[3] = {N::add(b.re, turned), N::add(b.im, d.re)};
 }
 
-// The passes behind the first one, for n values that lie "pitch" words apart. A load takes as many of them as
-// "step" says: all its lanes along a row, or one for each of several columns.
+// All passes but the first, for n complex values that lie pitch words apart. A vector holds neighbours of one
+// transform, and step is their number; or it holds the same value of several transforms, and step is 1.
 template <class N>
 void finishFft(int32_t* data, uint32_t n, size_t pitch, size_t step)
 {
@@ -120,7 +122,8 @@ void finishFft(int32_t* data, uint32_t n, size_t pitch, size_t step)
     }
 }
 
-// The number whose bits below "end" are those of i + 1 in reverse, from that of i
+// Counts in bit-reversed order: from the reversed bits of i to those of i + 1. All bits lie below end, a
+// power of two.
 inline size_t nextReversed(size_t reversed, size_t end)
 {
     size_t bit = end / 2;
@@ -129,8 +132,8 @@ inline size_t nextReversed(size_t reversed, size_t end)
     return reversed | bit;
 }
 
-// Transforms as many columns at once as there are lanes. Their n values lie srcPitch words apart, the results
-// side by side.
+// Transforms N::lanes columns at once. In src, the n values of a column lie srcPitch words apart; in dst, the
+// results of all columns for one row lie side by side.
 template <class N>
 void fftColumns(const int32_t* src, size_t srcPitch, uint32_t n, int32_t* dst)
 {
@@ -160,7 +163,7 @@ void fftColumns(const int32_t* src, size_t srcPitch, uint32_t n, int32_t* dst)
     finishFft<N>(dst, n, pitch, 1);
 }
 
-// The processor's own numbers
+// One number at a time
 struct Single {
     using Number = int32_t;
     static constexpr size_t lanes = 1;
@@ -195,7 +198,7 @@ inline void fft32x16(const int32_t* src, uint32_t n, int32_t* dst)
     fftColumns<Single>(src, 2, n, dst);
 }
 
-// ---- A row of n pixels, transformed as n / 2 complex values
+// ---- Rows of n pixels, which are transformed as n / 2 complex values
 
 inline int32_t wrappingSum(int32_t a, int32_t b)
 {
@@ -206,10 +209,10 @@ inline int32_t wrappingNegative(int32_t a)
     return static_cast<int32_t>(0 - uint32_t(a));
 }
 
-// One value of the row's own transform and its counterpart, from those of the pairs
+// Values k and n / 2 - k of the row's transform, from that of the n / 2 complex values
 inline void splitPair(int32_t* buffer, uint32_t n, size_t k)
 {
-    // Halves of 33 bits, rounded to even
+    // Half a sum of 33 bits, rounded to even
     const auto half = [](int64_t sum) { return static_cast<int32_t>((sum + (sum >> 1 & 1)) >> 1); };
     const Complex<int32_t> a = Single::load(buffer + 2 * k), b = Single::load(buffer + n - 2 * k);
     const int64_t conjugate = wrappingNegative(b.im);
@@ -223,7 +226,7 @@ inline void splitPair(int32_t* buffer, uint32_t n, size_t k)
     }
 }
 
-// The values without a counterpart
+// Values 0 and n / 2 of the row's transform
 inline void splitEnds(int32_t* buffer, uint32_t n)
 {
     const Complex<int32_t> first = Single::load(buffer);
@@ -231,7 +234,7 @@ inline void splitEnds(int32_t* buffer, uint32_t n)
     Single::store(buffer + n, {wrappingSum(first.re, wrappingNegative(first.im)), 0});
 }
 
-// The second half of the row's transform repeats the first.
+// Value n - k is the conjugate of value k.
 inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 {
     buffer[2 * (n - k)] = buffer[2 * k];
@@ -239,18 +242,19 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 }
 
 // ---- Images. A variant is a class with
-//     fft(src, n, dst)                                a row
-//     split(buffer, n)                                from a row's pairs to its transform
-//     columns(n)                                      how many columns of n it does at once
-//     fftColumns(src, srcPitch, n, dst, columns)      these
-//     toFloats, fromFloats, toPixels                  the ends of the road
+//     fft(src, n, dst)                               the transform of a row of n complex values
+//     split(buffer, n)                               from that of n / 2 values to that of a row of n pixels
+//     columns(width)                                 how many columns fftColumns() takes at once
+//     fftColumns(src, srcPitch, n, dst, columns)     their transforms
+//     toFloats(), fromFloats(), toPixels()           between fixed point and the caller's numbers
 
 inline int log2(uint32_t n)
 {
     return std::countr_zero(n);
 }
 
-// Calls output(first column, row, its results) for all columns of a picture of complex values.
+// Transforms the columns of a picture of complex values. Calls output(first column, row, results, columns)
+// for the results of a row in several columns.
 template <class Variant, class Output>
 void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Output output)
 {
@@ -272,7 +276,8 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
         return NIMBRO_RESULT_NO_MEMORY;
     const auto [line, work] = memory.parts();
 
-    // The sum of all pixels takes 31 bits. The largest images lose some between rows and columns.
+    // Pixels are scaled by 2^scale, which lets the sum of all of them fill 31 bits. Images of more than 2^23
+    // pixels are scaled down, between their rows and columns.
     const int scale = std::min(23 - log2(width) - log2(height), 15);
     const int rowScale = scale < 0 ? 23 - log2(width) : scale;
     for (size_t y = 0; y < height; ++y) {
@@ -298,7 +303,7 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
     return NIMBRO_RESULT_OK;
 }
 
-// With real and imaginary parts exchanged, the same transform leads back.
+// The inverse is the same transform with real and imaginary parts exchanged.
 template <class Variant>
 nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height, uint32_t srcStride,
                             uint8_t* dst, uint32_t dstStride)

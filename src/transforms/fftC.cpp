@@ -6,7 +6,7 @@ using namespace nmb::transforms;
 
 namespace {
 
-struct Portable {
+struct PortableFft {
     static void fft(const int32_t* src, uint32_t n, int32_t* dst) { fft32x16(src, n, dst); }
 
     static void split(int32_t* buffer, uint32_t n)
@@ -54,16 +54,16 @@ struct Portable {
 nmbResult nmbFFTu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float* dst,
                     uint32_t dstStride)
 {
-    return transformPixels<Portable>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return transformPixels<PortableFft>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 nmbResult nmbIFFTf32C(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       uint8_t* dst, uint32_t dstStride)
 {
-    return transformSpectrum<Portable>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return transformSpectrum<PortableFft>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// ---- Steps by themselves
+// ---- Exported steps
 
 float fix2float(int32_t value, uint32_t fracBits)
 {

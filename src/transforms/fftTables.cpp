@@ -1,4 +1,4 @@
-// The factors of the Fourier transforms, computed when this file is compiled.
+// The factors of the Fourier transforms, computed at compile time. Angles are in 1 / 4096 of a turn.
 #include "core/table256.h"
 #include "transforms/exported.h"
 
@@ -6,7 +6,7 @@
 
 namespace {
 
-// Sines of the first quarter of a turn, of which the whole has 4096 steps
+// The sines of a quarter turn, from power series for up to half of it
 constexpr auto quarterTurn = [] {
     std::array<double, 1025> sines{};
     for (int i = 0; i <= 512; ++i) {
@@ -48,8 +48,9 @@ constexpr int32_t fraction(double value) // negative ones are rounded towards ze
     return parts < 32767 ? parts : 32767;
 }
 
-// ---- Three factors for each group: they turn by 2, 1 and 3 times its place in the circle, in reverse order
-// of its bits; the latter two by a quarter more.
+// ---- Wtwiddles has three factors for each group of a pass. A group's angle is its number with the bits in
+// reverse; the factors turn by 2, 1 and 3 times this angle, the latter two by a quarter turn more, as
+// Quarters expects.
 
 constexpr int place(int group)
 {
@@ -67,7 +68,7 @@ constexpr uint32_t furtherTurn(int i)
     return word(fraction(-sine(i)), fraction(-cosine(i)));
 }
 
-// ---- A quarter turn less, a little shorter than 1
+// ---- Wtwiddles2, the factors of splitPair(): a quarter turn further too, and a little shorter than 1
 
 constexpr uint32_t splitting(int i)
 {

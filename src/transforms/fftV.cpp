@@ -9,7 +9,8 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Factors lie in the upper halves of their lanes, where the high half of a doubled product is it / 2^15.
+// Moves factors into the upper halves of their lanes: vqrdmulh divides products by 2^31, so that a * factor /
+// 2^15 is left.
 int32x4_t upperHalves(uint32x4_t factors)
 {
     return vreinterpretq_s32_u32(vandq_u32(factors, vdupq_n_u32(0xffff0000)));
@@ -29,7 +30,7 @@ struct Four {
     {
         return {upperHalves(vshlq_n_u32(words, 16)), upperHalves(words)};
     }
-    // One factor for all lanes, which takes a quarter of the registers
+    // One factor for all lanes, in half a register instead of two
     static int32x2_t sameFactor(uint32_t word)
     {
         const int32x2_t left = {16, 0};
@@ -42,7 +43,7 @@ struct Four {
     static Complex<Number> multiply(Complex<Number> z, int32x2_t by)
     {
 #ifdef __ARM_NEON
-        // Compilers would spread it before the loop.
+        // Keeps the compiler from broadcasting both parts into registers before the loop.
         asm("" : "+w"(by));
 #endif
         return {add(vqrdmulhq_lane_s32(z.re, by, 0), vqrdmulhq_lane_s32(negate(z.im), by, 1)),
@@ -81,7 +82,7 @@ void fftRow(const int32_t* src, uint32_t n, int32_t* dst)
     if (n < 16)
         return fft32x16(src, n, dst);
 
-    // Four neighbours belong to groups that lie far apart, each with its own factors.
+    // The results of four neighbours belong to groups that lie far apart, each with its own factors.
     const size_t quarter = n / 2; // in words
     for (size_t i = 0, group = 0; i < n / 4; i += 4, group = nextReversed(group, n / 16)) {
         const size_t groups[] = {group, group + n / 8, group + n / 16, group + n / 8 + n / 16};
@@ -109,13 +110,13 @@ int32x4_t reversed(int32x4_t v)
     return vcombine_s32(vget_high_s32(pairs), vget_low_s32(pairs));
 }
 
-// Rounded to even
+// (a + b) / 2 or (a - b) / 2, rounded to even. down is the same, rounded down.
 int32x4_t half(int32x4_t a, int32x4_t b, int32x4_t down)
 {
     return vaddq_s32(down, vandq_s32(vandq_s32(veorq_s32(a, b), down), vdupq_n_s32(1)));
 }
 
-// As splitPair(), for k to k + 3, all below n / 4
+// splitPair() for k to k + 3, all below n / 4
 void splitPairs(int32_t* buffer, uint32_t n, size_t k)
 {
     using N = Four<false>;
@@ -132,9 +133,9 @@ void splitPairs(int32_t* buffer, uint32_t n, size_t k)
     N::store(downward, {reversed(other.re), vnegq_s32(reversed(other.im))});
 }
 
-// No sum of pixels leaves the range, while a spectrum may hold any numbers.
+// Sums of pixels can't leave the range; those of a caller's spectrum can, and must saturate.
 template <bool saturating>
-struct Vectors {
+struct VectorFft {
     using N = Four<saturating>;
 
     static void fft(const int32_t* src, uint32_t n, int32_t* dst) { fftRow<N>(src, n, dst); }
@@ -217,11 +218,11 @@ struct Vectors {
 nmbResult nmbFFTu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float* dst,
                     uint32_t dstStride)
 {
-    return transformPixels<Vectors<false>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return transformPixels<VectorFft<false>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 nmbResult nmbIFFTf32V(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       uint8_t* dst, uint32_t dstStride)
 {
-    return transformSpectrum<Vectors<true>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return transformSpectrum<VectorFft<true>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }

@@ -1,4 +1,4 @@
-// What this theme's manifest names, and the namespace of what is its own.
+// Declares the implementations, ids and cells that this theme's manifest lists.
 #pragma once
 
 #include "transforms/kernels.h"

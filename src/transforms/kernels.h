@@ -4,7 +4,7 @@
 
 #include "nimbro/transforms.h"
 
-/* Both rows' elements in turns */
+/* Interleaves two rows: a[0], b[0], a[1], b[1] and so on. */
 typedef void nmbInterleave(const int16_t* a, const int16_t* b, uint32_t count, int16_t* out);
 
 #endif

@@ -1,16 +1,16 @@
 // One level of a wavelet transform, forward or back, along the rows and then along the columns.
 //
-// A line, which is a row or a column, of n samples becomes a band of (n + 1) / 2 low frequencies and, behind
-// it, one of n / 2 high ones. On the way back, a line's low and high frequencies take turns, as its samples
-// do.
+// A line is a row or a column. Forward, its n samples become two bands: (n + 1) / 2 low frequencies and,
+// behind them, n / 2 high ones. To lead back, the bands are interleaved, so that each frequency stands where
+// a sample will be.
 //
 // A variant is a class with
-//     squares<inverse>(upper, lower, first, second, width)    Haar's transform of two rows in both directions
-//     along(line, out, n)                                     LeGall's of a row, forward
-//     back<Wavelet>(low, high, out, n)                        a line from its bands
-//     across<inverse>(rows, first, second, width)             one step of LeGall's in all columns
+//     squares<inverse>(upper, lower, first, second, width)    Haar's transform of two rows, along and across
+//     them along(line, out, n)                                     LeGall's of a row, forward
+//     back<Wavelet>(low, high, out, n)                        samples of a line from its bands
+//     across<inverse>(rows, first, second, width)             LeGall's across six rows, which gives two
 //     turn(rows, pitch, width, dst, column, n)                writes up to 8 rows as columns
-// Lines given to along(), back() and turn() have room beside them, as below.
+// Lines given to along(), back() and turn() have cellsBefore and cellsBehind numbers of room.
 #pragma once
 
 #include "core/rows.h"
@@ -22,7 +22,7 @@
 
 namespace nmb::transforms {
 
-// Cells that a variant may read before a line, and read or write behind it
+// Numbers that a variant may read before a line, and read or write behind it
 constexpr size_t cellsBefore = 8, cellsBehind = 24;
 
 constexpr size_t pitchOf(uint32_t width)
@@ -30,22 +30,21 @@ constexpr size_t pitchOf(uint32_t width)
     return (size_t(width) + 7) / 8 * 8 + cellsBefore + cellsBehind;
 }
 
+// Both wavelets read neighbours beyond the ends of a line. place() tells which element is read in their
+// place: element i of n, or noPlace for a 0.
 constexpr uint32_t noPlace = UINT32_MAX;
 
-// Sums and differences of pairs of neighbours
 struct Haar {
-    // Which element stands for element i of a line of n: a lone sample is its own partner, and a lone
-    // frequency has none.
+    // A low frequency may lack its high one.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
     {
-        return i >= n && inverse ? noPlace : static_cast<uint32_t>(std::min(i, n - 1));
+        return i < 0 || i >= n ? noPlace : static_cast<uint32_t>(i);
     }
 };
 
-// The 5/3 filters of LeGall, which take two further neighbours on either side
 struct LeGall {
-    // The same for a line that is mirrored at its outermost elements.
+    // Lines are mirrored at their outermost elements.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
     {
@@ -59,7 +58,7 @@ struct LeGall {
 
 // ---- Lines
 
-// LeGall's transform of a line that has been copied to "line", beside which its mirrored ends are written.
+// Transforms a row that has been copied to line. Its neighbours beyond the ends are written beside it.
 template <class Variant>
 void transformLine(int16_t* line, int16_t* out, uint32_t n)
 {
@@ -69,11 +68,11 @@ void transformLine(int16_t* line, int16_t* out, uint32_t n)
     Variant::along(line, out, n);
 }
 
-// A line's bands with room for their neighbours
+// The bands of a line, with room around each. As an array they are interleaved.
 struct Bands {
     int16_t *low, *high;
 
-    // In memory for one line of n
+    // memory has room for a line of n.
     Bands(int16_t* memory, uint32_t n) : low(memory), high(memory + (n - n / 2) + cellsBefore) {}
 
     int16_t& operator[](int32_t i) { return (i & 1 ? high : low)[i >> 1]; }
@@ -92,14 +91,17 @@ void rebuildLine(Bands bands, To* out, uint32_t n)
 
 // ---- Images
 
-// The rows of the result. Step k makes two of them: those of the low and the high frequencies k, or rows 2 k
-// and 2 k + 1 of the image. Where they are to be columns, those of 8 steps are collected first.
+// Where the rows of the result go. Step k of a transform makes two: forward those of the low and of the high
+// frequencies k, back rows 2 k and 2 k + 1 of the image.
+//
+// Where the result has rows and columns exchanged, the rows of eight steps are collected and then written as
+// columns.
 template <class Variant, bool inverse, class To>
 class Results {
 public:
     static constexpr uint32_t lines = 17;
 
-    // memory holds as many lines.
+    // memory has room for this many lines.
     Results(Plane<To> dst, uint32_t width, uint32_t height, bool turned, int16_t* memory)
         : dst_(dst), width_(width), height_(height), low_(height - height / 2), turned_(turned),
           pitch_(pitchOf(width) * sizeof(int16_t) / sizeof(To)), memory_(reinterpret_cast<To*>(memory))
@@ -108,7 +110,7 @@ public:
 
     To* first(uint32_t k) { return turned_ ? staged(inverse ? k % 8 * 2 : k % 8) : dst_.row(firstRow(k)); }
 
-    // An odd height leaves the last step without a second row.
+    // With an odd height, what the last step writes here doesn't count.
     To* second(uint32_t k)
     {
         if (2 * k + 1 == height_)
@@ -116,7 +118,7 @@ public:
         return turned_ ? staged(inverse ? k % 8 * 2 + 1 : k % 8 + 8) : dst_.row(secondRow(k));
     }
 
-    // Call it after each step.
+    // Must be called after each step.
     void finish(uint32_t k)
     {
         if (!turned_ || (k % 8 != 7 && k + 1 != low_))
@@ -150,13 +152,13 @@ private:
     To* const memory_;
 };
 
-// Haar's transform takes two rows at once. Nothing but its results passes through memory.
+// Haar's transform takes two rows at once and keeps everything in registers between source and result.
 template <class Variant, bool inverse, class From, class To>
 void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height,
                     Results<Variant, inverse, To> results, int16_t* memory)
 {
     const uint32_t low = height - height / 2;
-    // "memory" has room for a row of zeros, a lone frequency's partner.
+    // The partner of a lone last row: zeros
     if (inverse && height % 2)
         std::fill_n(memory, width, int16_t(0));
     for (uint32_t k = 0; k < low; ++k) {
@@ -173,7 +175,8 @@ void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height
     }
 }
 
-// LeGall's transform first makes whole rows, of which a step in the columns takes the nearest six.
+// LeGall's transform is made along each row first. A step across the rows needs six of these, so the last
+// eight are kept.
 template <class Variant, bool inverse>
 void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t height,
                     Results<Variant, inverse, int16_t> results, int16_t* memory)
@@ -184,7 +187,7 @@ void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t h
     int16_t *const raw = line(8), *const zeros = line(9);
     if (inverse && height == 1)
         std::fill_n(zeros, width, int16_t(0));
-    uint32_t ready = 0; // rows; the last eight are kept
+    uint32_t ready = 0; // rows that have been transformed
     for (uint32_t k = 0; k < low; ++k) {
         for (; ready < std::min(2 * k + 4, height); ++ready) {
             if constexpr (inverse) {
@@ -198,7 +201,7 @@ void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t h
                 transformLine<Variant>(raw, line(ready % 8), width);
             }
         }
-        std::array<const int16_t*, 6> around; // from two rows before the step's first one
+        std::array<const int16_t*, 6> around; // rows 2 k - 2 to 2 k + 3
         for (int i = 0; i < 6; ++i) {
             const uint32_t place = LeGall::place<inverse>(int32_t(2 * k) - 2 + i, int32_t(height));
             around[i] = place == noPlace ? zeros : line(place % 8);
@@ -208,7 +211,7 @@ void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t h
     }
 }
 
-// False, without output, when there is no memory. The result may lie where the source does.
+// Returns false, without a result, when there is no memory. dst may overlap src.
 template <class Variant, class Wavelet, bool inverse, class From, class To>
 bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, To* dst,
                    uint32_t dstStride, bool turned)
@@ -246,9 +249,11 @@ bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32
     return transformRows<Variant, Wavelet, false>(src, width, height, srcStride, dst, dstStride, turned);
 }
 
-// ---- Back, line by line: each line's bands are merged by a kernel that isn't ours.
+// ---- Back, line by line, for a kernel of another library: it interleaves the bands of each row and each
+// column.
 
-// Rebuilds "lines" lines of n samples, as rows or as columns of dst. There is memory for three of them.
+// Turns the frequencies of lines in src into n samples each, which become rows of dst or, if turned, columns.
+// memory has room for three lines.
 template <class Variant, class Wavelet, class To>
 void rebuildLines(nmbInterleave* merge, Plane<const int16_t> src, uint32_t n, uint32_t lines, Plane<To> dst,
                   bool turned, int16_t* memory)

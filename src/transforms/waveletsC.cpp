@@ -14,16 +14,16 @@ int32_t rounded(int32_t value)
 
 using Pair = std::array<int32_t, 2>;
 
-// Both wavelets make two results from the neighbours at -2 to 3 of a line.
+// Both wavelets make two results from the elements -2 to 3 places away from the first one.
 
 template <bool inverse>
 Pair step(Haar, auto at)
 {
-    constexpr int32_t halfRoot = 23170; // of 2^15
+    constexpr int32_t halfRoot = 23170; // the root of 1/2, times 2^15
     return {rounded<15>((at(0) + at(1)) * halfRoot), rounded<15>((at(0) - at(1)) * halfRoot)};
 }
 
-// The filters' gains of a root of 2 and of a half are part of the weights.
+// LeGall's filters: (-1 2 -1) / 2, divided by the root of 2, and (-1 2 6 2 -1) / 8, multiplied by it.
 int32_t shortFilter(auto at, int middle)
 {
     return rounded<15>(23170 * at(middle) - 11585 * (at(middle - 1) + at(middle + 1)));
@@ -44,7 +44,7 @@ Pair step(LeGall, auto at)
         return {longFilter(at, 0), shortFilter(at, 1)};
 }
 
-// Shorts wrap, bytes saturate.
+// Frequencies wrap, samples of 8 bits saturate.
 void set(int16_t& to, int32_t value)
 {
     to = static_cast<int16_t>(value);
@@ -60,8 +60,8 @@ Pair pairOf(int32_t a, int32_t b)
     return {static_cast<int16_t>(pair[0]), static_cast<int16_t>(pair[1])};
 }
 
-// Apart from their callers the loops keep more in registers.
-struct Portable {
+// Not inlined: the loops then keep more in registers.
+struct PortableWavelets {
     template <bool inverse, class From, class To>
     [[gnu::noinline]] static void squares(const From* upper, const From* lower, To* __restrict first,
                                           To* __restrict second, size_t n)
@@ -92,7 +92,7 @@ struct Portable {
             const Pair pair =
                 step<false>(LeGall(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
             set(out[k], pair[0]);
-            set(out[low + k], pair[1]); // the one too many lies behind the line
+            set(out[low + k], pair[1]); // for an odd n the last one lies behind the line
         }
     }
 
@@ -139,7 +139,7 @@ void interleaves16C(const int16_t* a, const int16_t* b, uint32_t count, int16_t*
 
 #define TRANSFORM(transform, Wavelet, turned, line, buffer)                                                  \
     const bool buffer =                                                                                      \
-        transform<Portable, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned);           \
+        transform<PortableWavelets, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned);   \
     NMB_ASSERT("src/cpu/nimbroIppTransformC", line, , buffer)
 
 void nmbDWTHaaru8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

@@ -21,7 +21,7 @@ Pair pairOf(int16x8_t a, int16x8_t b)
     return scaled(vaddq_s16(a, b), vsubq_s16(a, b));
 }
 
-// Both wavelets make two results from the neighbours at -2 to 3 of a line, in each lane.
+// Both wavelets make two results in each lane, from the elements -2 to 3 places away from the first one.
 
 template <bool inverse>
 Pair step(Haar, auto at)
@@ -29,7 +29,7 @@ Pair step(Haar, auto at)
     return pairOf(at(0), at(1));
 }
 
-// The filters' gains of a root of 2 and of a half are part of the weights.
+// LeGall's filters: (-1 2 -1) / 2, divided by the root of 2, and (-1 2 6 2 -1) / 8, multiplied by it.
 int16x8_t shortFilter(int16x8_t before, int16x8_t middle, int16x8_t behind)
 {
     const auto half = [](int16x4_t a, int16x4_t b, int16x4_t c) {
@@ -139,7 +139,7 @@ void copyPairs(int16_t* to, size_t toLow, const int16_t* from, size_t fromLow, s
     copy(to + toLow, from + fromLow);
 }
 
-struct Vectors {
+struct VectorWavelets {
     template <bool inverse, class From, class To>
     static void squares(const From* upper, const From* lower, To* first, To* second, size_t n)
     {
@@ -173,7 +173,7 @@ struct Vectors {
         }
     }
 
-    // Lines of few samples are one step, whose surplus lies behind them.
+    // A line of fewer than 16 samples is one block. What it writes too much lies behind the line.
     static void along(const int16_t* line, int16_t* out, size_t n)
     {
         const size_t low = n - n / 2;
@@ -210,7 +210,7 @@ struct Vectors {
         });
     }
 
-    // The rows go on behind the image up to a whole block.
+    // Reads whole blocks of 8 columns, also behind the image's width.
     template <class To>
     static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
     {
@@ -219,7 +219,7 @@ struct Vectors {
             const To* from = rows;
 #pragma clang loop unroll(full)
             for (size_t i = 0; i < 8; ++i, from += pitch) {
-                asm("" : "+r"(from)); // else there are eight pointers, more than the registers hold
+                asm("" : "+r"(from)); // keeps one pointer instead of eight
                 block[i] = loadEight(from);
             }
             transpose(block);
@@ -230,7 +230,7 @@ struct Vectors {
                     store<8>(to, block[i]);
                 continue;
             }
-            To few[8][8]; // not the block itself, which then stays in registers
+            To few[8][8]; // a copy, so that block itself can stay in registers
 #pragma clang loop unroll(full)
             for (size_t i = 0; i < 8; ++i)
                 store<8>(few[i], block[i]);
@@ -256,7 +256,7 @@ void interleaves16V(const int16_t* a, const int16_t* b, uint32_t count, int16_t*
 }
 
 #define TRANSFORM(transform, Wavelet, turned)                                                                \
-    transform<Vectors, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned)
+    transform<VectorWavelets, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned)
 
 void nmbDWTHaaru8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    int16_t* dst, uint32_t dstStride)

@@ -48,7 +48,7 @@ double basis(size_t frequency, size_t place)
 TEST_P(Transforms, CosineTransformFollowsItsDefinition)
 {
     Bytes image = noise(24 * 16);
-    for (size_t i = 0; i < image.size(); ++i) // flat, smooth and extreme blocks beside noise
+    for (size_t i = 0; i < image.size(); ++i) // below the noise a flat, a smooth and an extreme block
         if (const size_t x = i % 24, y = i / 24; y >= 8)
             image[i] = static_cast<uint8_t>(x < 8 ? 77 : x < 16 ? x * y : (x + y) % 2 * 255);
     Shorts coefficients(image.size());
@@ -62,7 +62,7 @@ TEST_P(Transforms, CosineTransformFollowsItsDefinition)
     }
     Bytes back(image.size());
     nmbIDCTs16(coefficients.data(), 24, 16, 0, back.data(), 0);
-    EXPECT_LE(largestDifference(back, image), vector ? 5 : 1); // vectors round down on the way
+    EXPECT_LE(largestDifference(back, image), vector ? 5 : 1); // vectors round down between rows and columns
 }
 
 TEST_P(Transforms, CosineTransformRoundsAsItsBlocksTell)
@@ -121,7 +121,7 @@ TEST_P(Transforms, CosineTransformCompletesBlocksWithTheLastPixels)
     EXPECT_EQ(coefficients, Shorts(16 * 16)); // no room for whole blocks
 
     Bytes back(16 * 16, 7);
-    nmbIDCTs16(coefficients.data(), 12, 8, 0, back.data(), 0); // which have no last pixels
+    nmbIDCTs16(coefficients.data(), 12, 8, 0, back.data(), 0); // only whole blocks can lead back
     nmbIDCTs16(coefficients.data(), 8, 12, 0, back.data(), 0);
     EXPECT_EQ(back, Bytes(16 * 16, 7));
 }
@@ -156,7 +156,7 @@ TEST_P(Transforms, WaveletsHaveTheirWeights)
     EXPECT_EQ(run(nmbIDWTHaars16, Shorts{49, -10, -20, 0}, 2), four);
     EXPECT_EQ(run(nmbDWTHaaru8, Bytes{255, 255, 255}, 3), (Shorts{511, 511, 0}));
 
-    // Of two equal rows, whose columns only multiply by the root of 2
+    // The transform of a line: in two equal rows, that of the columns only multiplies by the root of 2.
     const auto line = [](const Shorts& samples) {
         Shorts rows = samples;
         rows.insert(rows.end(), samples.begin(), samples.end());
@@ -206,7 +206,7 @@ TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
         }
 }
 
-// Another library's kernel merges each line's bands; our own results don't depend on who does.
+// Another library's kernel is called for each line, and the result stays the same.
 TEST_P(Transforms, WaveletLinesAreMergedByTheKernel)
 {
     static std::vector<uint32_t> merged;
@@ -340,7 +340,7 @@ TEST_P(Transforms, EdgesKeepTheirHighFrequencies)
 
 TEST_P(Transforms, FlatPartsLoseHighFrequenciesUpToALimit)
 {
-    for (const uint32_t size : {2, 3, 7, 38}) { // odd ones have places without a partner
+    for (const uint32_t size : {2, 3, 7, 38}) { // odd ones have frequencies that stay as they are
         const uint32_t low = size - size / 2;
         Shorts map(size * size, 5), expected = map;
         for (uint32_t i = 0; i < map.size(); ++i) {
@@ -348,9 +348,9 @@ TEST_P(Transforms, FlatPartsLoseHighFrequenciesUpToALimit)
             if (x < low && y < low)
                 continue;
             map[i] = x % 2 ? -100 : 7;
-            const bool hasPartner = x % low < size / 2 && y % low < size / 2;
+            const bool isWeighted = x % low < size / 2 && y % low < size / 2;
             const int lost = x >= low && y >= low ? 20 : 10;
-            expected[i] = static_cast<int16_t>(!hasPartner ? map[i] : x % 2 ? lost - 100 : 4);
+            expected[i] = static_cast<int16_t>(!isWeighted ? map[i] : x % 2 ? lost - 100 : 4);
         }
         nmbEdgeWeightings16(map.data(), size, size, 0, 16384, 1, 10, 20, 0);
         EXPECT_EQ(map, expected) << size;
@@ -373,7 +373,7 @@ TEST_P(Transforms, WeightsMayBeAnyNumbers)
         uint32_t base;
         int32_t cap;
         uint32_t limit, gain;
-        int16_t positive; // what becomes of 300 beside an edge of 400
+        int16_t positive; // what a frequency of 300 becomes beside an edge of 400
     };
     for (const auto& [base, cap, limit, gain, positive] : {Arguments{32768, 1000, 1000, 0, 300},
                                                            {40000, 1000, 1000, 0, 366},
