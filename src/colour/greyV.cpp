@@ -10,10 +10,10 @@ namespace {
 
 // 16 pixels at a time: greyOf16 and yCrCbOf16.
 #ifdef __ARM_NEON
-// The weighted sum >> Shift, rounded, from the products of the weights' upper and lower bits in
-// 16-bit lanes. Only the lower ones have bits to lose, so the result is exact.
+// The weighted sum with 8 fraction bits, from the products of the weights' upper and lower bits in 16-bit
+// lanes. Only the lower products have bits to lose, so the rounded sum is exact.
 template <int Shift, Weights w>
-uint8x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
+uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
 {
     constexpr int bits = Shift - 8, low = (1 << bits) - 1;
     static_assert((w.red >> bits) + (w.green >> bits) + (w.blue >> bits) < 256 &&
@@ -23,7 +23,7 @@ uint8x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
     lower = vmlal_u8(lower, green, vdup_n_u8(w.green & low));
     upper = vmlal_u8(upper, blue, vdup_n_u8(w.blue >> bits)),
     lower = vmlal_u8(lower, blue, vdup_n_u8(w.blue & low));
-    return vrshrn_n_u16(vsraq_n_u16(upper, lower, bits), 8);
+    return vsraq_n_u16(upper, lower, bits);
 }
 
 // 128 + (main - green + 1 - (other - green) * weight / 16384) / 2; rounding down twice is rounding down once.
@@ -36,19 +36,31 @@ uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
     return vqshrun_n_s16(vaddq_s16(vaddq_s16(first, rest), vdupq_n_s16(257)), 1);
 }
 
-uint8x16_t greyOf16(const uint8_t* from)
-{
-    return inHalves(loadPlanes<RGB888>(from), luma<16, greyWeights>);
-}
+// Grey before it is rounded.
+struct GreySums {
+    uint16x8_t first, last;
+
+    explicit GreySums(const uint8_t* from) : first(sums(from)), last(sums(from + 8 * sizeof(Triple))) {}
+    uint8x16_t rounded() const { return vcombine_u8(vrshrn_n_u16(first, 8), vrshrn_n_u16(last, 8)); }
+
+private:
+    static uint16x8_t sums(const uint8_t* from)
+    {
+        const uint8x8x3_t pixels = vld3_u8(from);
+        return luma<16, greyWeights>(pixels.val[0], pixels.val[1], pixels.val[2]);
+    }
+};
 
 uint8x16x3_t yCrCbOf16(const uint8_t* from)
 {
     const Planes planes = loadPlanes<RGB888>(from);
+    const auto y = [](uint8x8_t red, uint8x8_t green, uint8x8_t blue) {
+        return vrshrn_n_u16((luma<15, yWeights>(red, green, blue)), 8);
+    };
     const auto cb = [](uint8x8_t red, uint8x8_t green, uint8x8_t blue) {
         return chroma<-cbWeights.red>(blue, green, red);
     };
-    return {{inHalves(planes, luma<15, yWeights>), inHalves(planes, chroma<-crWeights.blue>),
-             inHalves(planes, cb)}};
+    return {{inHalves(planes, y), inHalves(planes, chroma<-crWeights.blue>), inHalves(planes, cb)}};
 }
 #else
 // centre + the weighted sum >> Shift, rounded. SSE adds products in pairs: red and blue each go
@@ -75,10 +87,12 @@ uint8x16_t weighted(const uint8_t* from)
                                         _mm_packs_epi32(four(24, 0), four(32, 4)));
 }
 
-uint8x16_t greyOf16(const uint8_t* from)
-{
-    return weighted<16, greyWeights>(from);
-}
+struct GreySums {
+    uint8x16_t grey;
+
+    explicit GreySums(const uint8_t* from) : grey(weighted<16, greyWeights>(from)) {}
+    uint8x16_t rounded() const { return grey; }
+};
 
 uint8x16x3_t yCrCbOf16(const uint8_t* from)
 {
@@ -102,11 +116,25 @@ void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
         convert(n - last, last);
 }
 
+// Kept apart, so that it is compiled once for images and for narrow ones whose rows lie side by side.
+[[gnu::noinline]] void greyBlocks(size_t width, size_t height, const uint8_t* src, size_t srcStride,
+                                  uint8_t* dst, size_t dstStride)
+{
+    streamImage<16>(
+        width, height, [=](size_t y, size_t x) { return GreySums(src + y * srcStride + x * sizeof(Triple)); },
+        [=](size_t y, size_t x, const GreySums& sums) { vst1q_u8(dst + y * dstStride + x, sums.rounded()); });
+}
+
 void greyRow(const Triple* src, uint8_t* dst, uint32_t n)
 {
-    if (n < leastRow)
-        return convertSingly<greyOf>(src, dst, n);
-    convertBlocks<16>(src, dst, n, [](const uint8_t* from, uint8_t* to) { vst1q_u8(to, greyOf16(from)); });
+    if (n >= 16)
+        greyBlocks(n, 1, src->channels, 0, dst, 0);
+    else if (n < leastRow)
+        convertSingly<greyOf>(src, dst, n);
+    else
+        inBlocks<16>(
+            n, [](const uint8_t* from, uint8_t* to) { vst1q_u8(to, GreySums(from).rounded()); },
+            reads<sizeof(Triple)>(src->channels), writes<1>(dst));
 }
 
 void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
@@ -176,6 +204,11 @@ void rgb8882hsvV(const Triple* src, Triple* dst, uint32_t n)
 void nmbColorRGB888ToGrayu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride)
 {
+    defaultStride(srcStride, srcWidth * 3);
+    defaultStride(dstStride, srcWidth);
+    joinRows(srcWidth, srcHeight, srcStride == srcWidth * 3 && dstStride == srcWidth);
+    if (srcWidth >= 16)
+        return greyBlocks(srcWidth, srcHeight, src, srcStride, dst, dstStride);
     convertRows(greyRow, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 

@@ -76,6 +76,39 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
     return true;
 }
 
+// Calls write(y, x, read(y, x)) for blocks of Size columns, from column x of row y on, that together cover an
+// image of at least that width. The last block of a row may overlap the one before it. Each block is written
+// after the next one was read, across the ends of rows too: in the meantime a processor that runs
+// instructions in order needn't wait for results. So an image can also be converted in place.
+template <size_t Size, class Read, class Write>
+inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
+{
+    const size_t end = width - Size;
+    auto a = read(0, 0);
+    for (size_t y = 0; y < height; ++y) {
+        size_t x = 0;
+        for (; x + 2 * Size <= end; x += 2 * Size) {
+            const auto b = read(y, x + Size);
+            write(y, x, a);
+            a = read(y, x + 2 * Size);
+            write(y, x + Size, b);
+        }
+        const auto next = [&](size_t nextY, size_t nextX) {
+            const auto b = read(nextY, nextX);
+            write(y, x, a);
+            a = b;
+            x = nextX;
+        };
+        if (x + Size < end)
+            next(y, x + Size);
+        if (x < end)
+            next(y, end);
+        if (y + 1 < height)
+            next(y + 1, 0);
+    }
+    write(height - 1, end, a);
+}
+
 // ---- Rows whose pixels have a place in several buffers
 
 // One of the buffers: it has Bytes bytes for each Group pixels.
