@@ -27,8 +27,8 @@ Planes reversed(const Planes& planes)
 
 // ---- 4:2:0
 
-// The terms exceed 16 bits. So each is split into whole units, twice the chroma or once, and the rest, which
-// luma is added to.
+// What 8 chroma pairs add to the scaled luma of their pixels. Sums of both saturate to 16 bits with a sign,
+// of which the final shift leaves 0 to 255.
 template <YuvFormula f>
 class VideoTerms {
     static_assert(f.greenCb % (1 << f.chromaShift) == 0, "green rounds down once");
@@ -36,40 +36,48 @@ class VideoTerms {
 public:
     VideoTerms(uint8x8_t cb, uint8x8_t cr)
     {
-        const int16x8_t u = centred(cb), v = centred(cr), units = vdupq_n_s16(above);
-        const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) - (above << f.shift));
-        constexpr int one = 1 << (f.chromaShift + f.shift);
-        red = {vaddq_s16(vaddq_s16(units, v), v), vaddq_s16(base, part<f.redCr - 2 * one>(v))};
-        green = {vsubq_s16(units, v),
-                 vaddq_s16(vaddq_s16(base, part<f.greenCr + one>(v)), part<f.greenCb>(u))};
-        blue = {vaddq_s16(vaddq_s16(units, u), u), vaddq_s16(base, part<f.blueCb - 2 * one>(u))};
+        const int16x8_t u = centred(cb), v = centred(cr);
+        const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) + excess);
+        // Products of whole weights exceed 16 bits: multiples of the chroma are taken out first.
+        red_ = vaddq_s16(vaddq_s16(base, vshlq_n_s16(v, f.shift + 1)), part<f.redCr - 2 * one>(v));
+        green_ = vaddq_s16(vsubq_s16(vaddq_s16(base, part<f.greenCb>(u)), vshlq_n_s16(v, f.shift)),
+                           part<f.greenCr + one>(v));
+        // Blue exceeds 16 bits itself, and is added in two steps.
+        halfBlue_ = vshlq_n_s16(u, f.shift);
+        otherBlue_ = vaddq_s16(vaddq_s16(base, halfBlue_), part<f.blueCb - 2 * one>(u));
     }
 
     // 16 pixels: the even and the odd ones have the same 8 chroma pairs.
     Planes pixels(uint8x8_t even, uint8x8_t odd) const
     {
         const int16x8_t evens = luma(even), odds = luma(odd);
-        const auto plane = [=](const Term& term) { return alternating(term.addTo(evens), term.addTo(odds)); };
-        return {plane(red), plane(green), plane(blue), vdupq_n_u8(255)};
+        const auto plane = [=](auto... terms) {
+            return alternating(sum(evens, terms...), sum(odds, terms...));
+        };
+        return {plane(red_), plane(green_), plane(halfBlue_, otherBlue_), vdupq_n_u8(255)};
     }
 
 private:
-    struct Term {
-        int16x8_t whole, rest;
+    int16x8_t red_, green_, halfBlue_, otherBlue_;
 
-        uint8x8_t addTo(int16x8_t luma) const
-        {
-            return vqmovun_s16(vsraq_n_s16(whole, vaddq_s16(luma, rest), f.shift));
-        }
-    };
-    Term red, green, blue;
-
-    // Luma has 16 bits without a sign. These units are taken off it and added again as whole ones.
-    static constexpr int above = 128;
+    // 1 in the result, as a product of chroma.
+    static constexpr int one = 1 << (f.chromaShift + f.shift);
+    // What the lightest luma exceeds 16 bits by. It is taken off all luma and added to the terms.
+    static constexpr int excess = f.luma * (255 - f.black) - 32767;
 
     static int16x8_t luma(uint8x8_t y)
     {
-        return vreinterpretq_s16_u16(vmull_u8(vqsub_u8(y, vdup_n_u8(f.black)), vdup_n_u8(f.luma)));
+        const uint16x8_t scaled = vmull_u8(vqsub_u8(y, vdup_n_u8(f.black)), vdup_n_u8(f.luma));
+        return vreinterpretq_s16_u16(vsubq_u16(scaled, vdupq_n_u16(excess)));
+    }
+
+    static uint8x8_t sum(int16x8_t luma, int16x8_t term)
+    {
+        return vqshrun_n_s16(vqaddq_s16(luma, term), f.shift);
+    }
+    static uint8x8_t sum(int16x8_t luma, int16x8_t first, int16x8_t second)
+    {
+        return sum(vqaddq_s16(luma, first), second);
     }
 
     static int16x8_t centred(uint8x8_t samples)
@@ -92,7 +100,7 @@ private:
 
 // 16 columns from x on.
 template <class Format>
-void convertColumns(const typename Format::Strip& strip, size_t x)
+void convertColumns(typename Format::Strip strip, size_t x)
 {
     const uint8x8x2_t pairs = vld2_u8(strip.pairs + x);
     const VideoTerms<Format::formula> terms(pairs.val[Format::crFirst], pairs.val[!Format::crFirst]);
@@ -131,7 +139,7 @@ void convertStrip(const typename Format::Strip& strip)
         return strip.convertPair(0);
     if (strip.width < 16)
         return convertNarrow<Format>(strip);
-    coverBlocks<16>(0, even, [&](size_t x) { convertColumns<Format>(strip, x); });
+    coverBlocks<16>(0, even, [=](size_t x) { convertColumns<Format>(strip, x); });
     if (even < strip.width)
         strip.convertPair(even);
 }
