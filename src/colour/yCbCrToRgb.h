@@ -65,7 +65,7 @@ template <class Layout, int Step, class Chroma>
 // An image whose chroma lies in one plane of pairs, or in two. Rows: the destination's rows, as Plane gives
 // them.
 template <class Layout, Sampling sampling, class Rows, class Convert, class... Chroma>
-inline void convertImage(Convert* convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
+inline void convertImage(Convert convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
                          uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)
 {
     constexpr uint32_t step = sharedColumns(sampling), shared = sharedRows(sampling);
@@ -76,6 +76,10 @@ inline void convertImage(Convert* convert, uint32_t width, uint32_t height, Grou
     const Rows image{dst, dstStride};
     if (!isNarrow(width, height / shared) || width < step)
         return eachChromaRow(sampling, height, [&](ChromaRow row) {
+            if constexpr (requires { convert.both(dst, dst, width, luma.data, luma.data, chroma.data...); })
+                if (row.lumaRows == 2)
+                    return convert.both(image.row(row.luma), image.row(row.luma + 1), width,
+                                        luma.row(row.luma), luma.row(row.luma + 1), chroma.row(row.index)...);
             for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
                 convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
         });
@@ -93,10 +97,10 @@ inline void convertImage(Convert* convert, uint32_t width, uint32_t height, Grou
             chroma...);
 }
 
-template <class Layout, Sampling sampling, class Rows>
-inline void planarToRgb(nmbPlanesToRgbRow* convert, const uint8_t* srcY, const uint8_t* srcCb,
-                        const uint8_t* srcCr, uint32_t width, uint32_t height, uint32_t srcYStride,
-                        uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride)
+template <class Layout, Sampling sampling, class Rows, class Convert>
+inline void planarToRgb(Convert convert, const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr,
+                        uint32_t width, uint32_t height, uint32_t srcYStride, uint32_t srcCbStride,
+                        uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride)
 {
     defaultStride(srcYStride, width);
     defaultStride(srcCbStride, chromaColumns(sampling, width));
@@ -106,10 +110,10 @@ inline void planarToRgb(nmbPlanesToRgbRow* convert, const uint8_t* srcY, const u
                                          Groups{srcCb, srcCbStride, 1}, Groups{srcCr, srcCrStride, 1});
 }
 
-template <class Layout, Sampling sampling, class Rows>
-inline void pseudoPlanarToRgb(nmbPairsToRgbRow* convert, const uint8_t* srcY, const uint8_t* srcC,
-                              uint32_t width, uint32_t height, uint32_t srcYStride, uint32_t srcCStride,
-                              uint8_t* dst, uint32_t dstStride)
+template <class Layout, Sampling sampling, class Rows, class Convert>
+inline void pseudoPlanarToRgb(Convert convert, const uint8_t* srcY, const uint8_t* srcC, uint32_t width,
+                              uint32_t height, uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
+                              uint32_t dstStride)
 {
     defaultStride(srcYStride, width);
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);

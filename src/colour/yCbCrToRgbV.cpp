@@ -51,15 +51,24 @@ void convertBlock(const uint8_t* from, uint8_t* to, uint8x16_t cb, uint8x16_t cr
 
 // A chroma sample for each pair of pixels.
 template <class Layout>
-void convertBlock(const uint8_t* from, uint8_t* to, uint8x8_t cb, uint8x8_t cr)
+void convertBlock(const uint8_t* from, uint8_t* to, const TermLanes& terms)
 {
     const uint8x8x2_t luma = vld2_u8(from);
-    const TermLanes terms(cb, cr);
     const auto plane = [=](int16x8_t term) {
         const uint8x8x2_t pairs = vzip_u8(component(luma.val[0], term), component(luma.val[1], term));
         return vcombine_u8(pairs.val[0], pairs.val[1]);
     };
     storePlanes<Layout>(to, {plane(terms.red), plane(terms.green), plane(terms.blue), vdupq_n_u8(255)});
+}
+
+TermLanes termsOf(const uint8_t* cb, const uint8_t* cr)
+{
+    return TermLanes(vld1_u8(cb), vld1_u8(cr));
+}
+TermLanes termsOf(const uint8_t* pairs)
+{
+    const uint8x8x2_t samples = vld2_u8(pairs);
+    return TermLanes(samples.val[0], samples.val[1]);
 }
 
 template <class Layout, int Step>
@@ -69,7 +78,7 @@ void convertBlocks(const uint8_t* luma, ChromaPlanes chroma, uint8_t* dst, size_
         if constexpr (Step == 1)
             convertBlock<Layout>(from, to, vld1q_u8(cb), vld1q_u8(cr));
         else
-            convertBlock<Layout>(from, to, vld1_u8(cb), vld1_u8(cr));
+            convertBlock<Layout>(from, to, termsOf(cb, cr));
     };
     inBlocks<16>(n, block, reads<1>(luma), reads<1, Step>(chroma.cb), reads<1, Step>(chroma.cr),
                  writes<Layout::bytes>(dst));
@@ -83,8 +92,7 @@ void convertBlocks(const uint8_t* luma, ChromaPairs chroma, uint8_t* dst, size_t
             const uint8x16x2_t samples = vld2q_u8(pairs);
             convertBlock<Layout>(from, to, samples.val[0], samples.val[1]);
         } else {
-            const uint8x8x2_t samples = vld2_u8(pairs);
-            convertBlock<Layout>(from, to, samples.val[0], samples.val[1]);
+            convertBlock<Layout>(from, to, termsOf(pairs));
         }
     };
     inBlocks<16>(n, block, reads<1>(luma), reads<2, Step>(chroma.pairs), writes<Layout::bytes>(dst));
@@ -101,6 +109,43 @@ void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t width)
     if (whole < width)
         Layout::store(dst + whole * Layout::bytes, rgbOf(luma[whole], ChromaTerms(chroma[whole / Step])));
 }
+
+// Converts a row with one of the functions below, or both rows that share chroma in 4:2:0, which need its
+// terms only once.
+template <class Layout, auto& row>
+struct Rows420 {
+    template <class... Arguments>
+    void operator()(Arguments... arguments) const
+    {
+        row(arguments...);
+    }
+
+    template <class... Chroma>
+    void both(uint8_t* dst0, uint8_t* dst1, int32_t width, const uint8_t* luma0, const uint8_t* luma1,
+              Chroma... chroma) const
+    {
+        if (width < 16) {
+            row(luma0, chroma..., dst0, width);
+            row(luma1, chroma..., dst1, width);
+            return;
+        }
+        const auto block = [](const uint8_t* luma0, const uint8_t* luma1, uint8_t* dst0, uint8_t* dst1,
+                              auto... chroma) {
+            const TermLanes terms = termsOf(chroma...);
+            convertBlock<Layout>(luma0, dst0, terms);
+            convertBlock<Layout>(luma1, dst1, terms);
+        };
+        const int32_t even = width - width % 2;
+        inBlocks<16>(even, block, reads<1>(luma0), reads<1>(luma1), writes<Layout::bytes>(dst0),
+                     writes<Layout::bytes>(dst1), reads<2 / sizeof...(chroma), 2>(chroma)...);
+        if (even == width)
+            return;
+        using Samples = std::conditional_t<sizeof...(chroma) == 2, ChromaPlanes, ChromaPairs>;
+        const ChromaTerms terms(Samples{chroma...}[even / 2]);
+        Layout::store(dst0 + even * Layout::bytes, rgbOf(luma0[even], terms));
+        Layout::store(dst1 + even * Layout::bytes, rgbOf(luma1[even], terms));
+    }
+};
 
 // The rows of a destination. With 565 pixels each starts at a whole word: of an odd stride, a byte is left
 // out before every row, in 4:2:0 only before the second of a pair.
@@ -148,9 +193,9 @@ NMB_PLANAR_TO_RGB(nmbColorYCbCr444PlanarToRGBA8888u8V, nmbccbgr3, RGBA8888, s444
 NMB_PLANAR_TO_RGB(nmbColorYCbCr422PlanarToRGB565u8V, nmbccbgr4, RGB565, s422)
 NMB_PLANAR_TO_RGB(nmbColorYCbCr422PlanarToRGB888u8V, nmbccbgr5, RGB888, s422)
 NMB_PLANAR_TO_RGB(nmbColorYCbCr422PlanarToRGBA8888u8V, nmbccbgr6, RGBA8888, s422)
-NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGB565u8V, nmbccbgr4, RGB565, s420)
-NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGB888u8V, nmbccbgr5, RGB888, s420)
-NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGBA8888u8V, nmbccbgr6, RGBA8888, s420)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGB565u8V, (Rows420<RGB565, nmbccbgr4>()), RGB565, s420)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGB888u8V, (Rows420<RGB888, nmbccbgr5>()), RGB888, s420)
+NMB_PLANAR_TO_RGB(nmbColorYCbCr420PlanarToRGBA8888u8V, (Rows420<RGBA8888, nmbccbgr6>()), RGBA8888, s420)
 
 NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr444PseudoPlanarToRGB565u8V, nmbccbgr7, RGB565, s444)
 NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr444PseudoPlanarToRGB888u8V, nmbccbgr8, RGB888, s444)
@@ -158,6 +203,9 @@ NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr444PseudoPlanarToRGBA8888u8V, nmbccbgr9, R
 NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr422PseudoPlanarToRGB565u8V, nmbccbgr10, RGB565, s422)
 NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr422PseudoPlanarToRGB888u8V, nmbccbgr11, RGB888, s422)
 NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr422PseudoPlanarToRGBA8888u8V, nmbccbgr12, RGBA8888, s422)
-NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGB565u8V, nmbccbgr10, RGB565, s420)
-NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGB888u8V, nmbccbgr11, RGB888, s420)
-NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGBA8888u8V, nmbccbgr12, RGBA8888, s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGB565u8V, (Rows420<RGB565, nmbccbgr10>()), RGB565,
+                         s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGB888u8V, (Rows420<RGB888, nmbccbgr11>()), RGB888,
+                         s420)
+NMB_PSEUDO_PLANAR_TO_RGB(nmbColorYCbCr420PseudoPlanarToRGBA8888u8V, (Rows420<RGBA8888, nmbccbgr12>()),
+                         RGBA8888, s420)
