@@ -18,7 +18,14 @@ static constexpr bool splitsPairs = false;
 
 // ---- rows
 
-void inmb_yuv_deinterleave_cbcrV(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
+// Rows of few whole blocks take a plain loop in the kernel itself: it needs neither a stack frame nor to save
+// registers, which would take as long as a block.
+static bool isShort(uint32_t n)
+{
+    return n % 16 == 0 && n < 128;
+}
+
+[[gnu::noinline]] static void splitPairs(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
 {
     const auto store = [=](size_t i, const uint8x16x2_t& planes) {
         vst1q_u8(dst0 + i, planes.val[0]);
@@ -29,12 +36,33 @@ void inmb_yuv_deinterleave_cbcrV(const uint8_t* src, uint32_t n, uint8_t* dst0, 
         inmb_yuv_deinterleave_cbcrC(src, n, dst0, dst1);
 }
 
-void inmb_yuv_interleave_chromaV(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1)
+void inmb_yuv_deinterleave_cbcrV(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
+{
+    if (!isShort(n))
+        return splitPairs(src, n, dst0, dst1);
+    for (; n; n -= 16, src += 32, dst0 += 16, dst1 += 16) {
+        const uint8x16x2_t planes = vld2q_u8(src);
+        vst1q_u8(dst0, planes.val[0]);
+        vst1q_u8(dst1, planes.val[1]);
+    }
+}
+
+[[gnu::noinline]] static void joinPairs(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1)
 {
     const auto load = [=](size_t i) -> uint8x16x2_t { return {{vld1q_u8(src0 + i), vld1q_u8(src1 + i)}}; };
     if (!moveBlocks<16, 2>(n, load,
                            [=](size_t i, const uint8x16x2_t& pairs) { vst2q_u8(dst + 2 * i, pairs); }))
         inmb_yuv_interleave_chromaC(dst, n, src0, src1);
+}
+
+void inmb_yuv_interleave_chromaV(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1)
+{
+    if (!isShort(n))
+        return joinPairs(dst, n, src0, src1);
+    for (; n; n -= 16, src0 += 16, src1 += 16, dst += 32) {
+        const uint8x16x2_t pairs = {{vld1q_u8(src0), vld1q_u8(src1)}};
+        vst2q_u8(dst, pairs);
+    }
 }
 
 // These keep every second of n. A block reads those between too, and behind the last of an odd n there is
