@@ -1,4 +1,5 @@
-// Times the flow of 500 points between two frames of 1280 x 720 pixels, beside its peer where there is one.
+// Times how long it takes to follow 500 points between two frames of 1280 x 720 pixels, beside OpenCV where
+// it is installed.
 #include "nimbro.h"
 
 #include <algorithm>
@@ -14,7 +15,9 @@
 namespace {
 
 constexpr int width = 1280, height = 720, levels = 4, window = 9, iterations = 20;
+constexpr nmbOperationMode vector = INT32_MIN | 1, portable = INT32_MIN | 2;
 
+// A pattern of waves, moved by (dx, dy)
 std::vector<uint8_t> frame(float dx, float dy)
 {
     std::vector<uint8_t> image(width * height);
@@ -28,6 +31,7 @@ std::vector<uint8_t> frame(float dx, float dy)
     return image;
 }
 
+// The shortest of many runs, in milliseconds
 double best(const std::function<void()>& work)
 {
     using Clock = std::chrono::steady_clock;
@@ -62,8 +66,8 @@ int main()
     };
     nmbSetOperationMode(nmbModeCpuOnly);
     build();
-    printf("portable kernels %8.3f ms\n", (nmbSetOperationMode(INT32_MIN | 2), best(follow)));
-    printf("vector kernels   %8.3f ms\n", (nmbSetOperationMode(INT32_MIN | 1), best(follow)));
+    printf("portable kernels %8.3f ms\n", (nmbSetOperationMode(portable), best(follow)));
+    printf("vector kernels   %8.3f ms\n", (nmbSetOperationMode(vector), best(follow)));
     printf("with pyramids    %8.3f ms\n", best([&] { build(), follow(); }));
     const auto hits = [&](auto good) {
         int count = 0;
@@ -90,7 +94,7 @@ int main()
     const auto followPeer = [&] {
         cv::calcOpticalFlowPyrLK(pyramidA, pyramidB, in, out, state, error, size, levels - 1, end);
     };
-    printf("peer             %8.3f ms\n", best(followPeer));
+    printf("OpenCV           %8.3f ms\n", best(followPeer));
     printf("with pyramids    %8.3f ms\n", best([&] { buildPeer(), followPeer(); }));
     printf("found            %8d\n", hits([&](int i) { return state.at<uint8_t>(i); }));
 #endif

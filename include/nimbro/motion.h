@@ -87,7 +87,7 @@ typedef struct nmbRect {
 typedef struct nmbOrientedBox {
     int32_t centerX, centerY;
     int32_t width, height; /* across and along the longer axis */
-    int32_t angle;         /* from the rows to the longer axis, 0 to 179 degrees */
+    int32_t angle;         /* of the longer axis, in degrees: 0 upright, 90 along the rows, up to 179 */
 } nmbOrientedBox;
 
 /* Moves the window to the centre of the values in it, again and again until it moves by less than epsilon

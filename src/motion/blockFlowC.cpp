@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint32_t blockSize = 16;
 
-// The best place for a block of the first image in the second one.
+// Looks in the second image for the place where a block of the first one fits best.
 struct Search {
     const uint8_t *block, *image;
     uint32_t stride;
@@ -66,8 +66,8 @@ int32_t nmbTrackBMOpticalFlow16x16u8C(const uint8_t* src1, const uint8_t* src2, 
         for (uint64_t gridX = roiLeft - roiLeft % gridStep; gridX <= right; gridX += gridStep) {
             const uint32_t x = uint32_t(gridX), y = uint32_t(gridY);
             const size_t offset = size_t(y) * srcStride + x;
-            // Only a block that isn't dark, and that has changed in more than its brightness, is worth a
-            // search.
+            // Searching takes long: leave out dark blocks, and those that have changed in nothing but their
+            // brightness.
             const uint32_t sum = current(calculateBlockSum16x16_)(src1 + offset, srcStride);
             if (sum < 5120 || current(calculateBlockSAD_ZeroMean16x16_)(src1 + offset, src2 + offset,
                                                                         srcStride) < 1280 + 8 * sum / 100)

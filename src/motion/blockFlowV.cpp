@@ -13,7 +13,7 @@ uint32_t calculateBlockSum16x16V(const uint8_t* block, uint32_t stride)
     return total(vaddq_u16(even, odd));
 }
 
-// Each block is given the other's mean on top of its own, so that nothing is negative.
+// Sums |(a - meanA) - (b - meanB)| as |(a + meanB) - (b + meanA)|, which has no negative numbers.
 uint32_t calculateBlockSAD_ZeroMean16x16V(const uint8_t* a, const uint8_t* b, uint32_t stride)
 {
     const uint16x8_t meanA = vdupq_n_u16(static_cast<uint16_t>(calculateBlockSum16x16V(a, stride) >> 8));

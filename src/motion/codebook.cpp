@@ -4,7 +4,7 @@ using namespace nmb::motion;
 
 namespace {
 
-// The rule for frames and masks with which accelerators can work; a mask may be missing.
+// Accelerators take only frames and masks that fulfil this rule; mask may be null.
 void limit(Variant& choice, const void* src, uint32_t width, uint32_t stride, const void* mask,
            uint32_t maskStride)
 {

@@ -17,13 +17,13 @@ namespace {
 
 constexpr char source[] = "src/cpu/nimbroBGCodeBookC";
 
-// The C heap, for what lives as long as a model.
+// Code words lie in the C heap, as the model itself does.
 struct HeapBlocks {
     static void* take(uint32_t bytes) { return allocateHeap(bytes); }
     static void giveBack(void* block) { freeHeap(block); }
 };
 
-// All zero.
+// A new record full of zeros, or null
 template <class T>
 T* record()
 {
@@ -46,12 +46,12 @@ bool all(Fits fits)
     return fits(0) && fits(1) && fits(2);
 }
 
-// A pixel's colour, and the bounds up to which a match may stretch a code word.
-struct Colour {
+// A pixel's colour, and how far a code word that matches it may be widened around it
+struct LearntColour {
     const uint8_t* pixel;
     uint8_t low[3], high[3];
 
-    Colour(const nmbBGCodeBookModel& model, const uint8_t* pixel) : pixel(pixel)
+    LearntColour(const nmbBGCodeBookModel& model, const uint8_t* pixel) : pixel(pixel)
     {
         for (int c = 0; c < 3; ++c) {
             low[c] = model.clipTable[255 + pixel[c] - model.learnBounds[c]];
@@ -64,7 +64,7 @@ struct Colour {
         return all([&](int c) { return word.learnLow[c] <= pixel[c] && pixel[c] <= word.learnHigh[c]; });
     }
 
-    void stretch(nmbBGCodeWord& word) const
+    void widen(nmbBGCodeWord& word) const
     {
         for (int c = 0; c < 3; ++c) {
             word.minSeen[c] = std::min(word.minSeen[c], pixel[c]);
@@ -95,7 +95,8 @@ nmbBGCodeWord* takeFree(nmbBGCodeBookModel& model)
     return word;
 }
 
-// Calls visit(x, y, list) for the pixels that both a frame and its model have, until it returns false.
+// Calls visit(x, y, list) for each pixel that lies both in the frame and in the model, until it returns
+// false.
 template <class List, class Visit>
 void eachList(const nmbBGCodeBookModel& model, uint32_t width, uint32_t height, List* lists, Visit visit)
 {
@@ -200,12 +201,12 @@ void nmbBGCodeBookUpdateu8C(nmbBGCodeBookModel* cbmodel, const uint8_t* src, uin
     eachList(*cbmodel, srcWidth, srcHeight, cbMap, [&](size_t x, size_t y, nmbBGCodeWord*& list) {
         if (fgMask && !mask.row(y)[x])
             return true;
-        const Colour colour(*cbmodel, image.row(y) + 3 * x);
+        const LearntColour colour(*cbmodel, image.row(y) + 3 * x);
         bool isKnown = false;
         for (nmbBGCodeWord* word = list; word; word = word->next) {
             if (!isKnown && colour.isLearntBy(*word)) {
                 isKnown = true;
-                colour.stretch(*word);
+                colour.widen(*word);
                 word->lastUpdate = now;
             }
             word->staleRun = std::max(word->staleRun, static_cast<int32_t>(now - word->lastUpdate));

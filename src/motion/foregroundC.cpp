@@ -12,22 +12,22 @@ namespace {
 
 using Integral = Plane<const uint32_t>;
 
-// The sum of a rectangle of a bordered integral image.
+// The sum of a rectangle of pixels, from an integral image that begins with a row and a column of zeros
 uint32_t sumOf(Integral image, uint32_t x, uint32_t y, uint32_t width, uint32_t height)
 {
     const uint32_t *const top = image.row(y) + x, *const bottom = image.row(y + height) + x;
     return bottom[width] - bottom[0] - top[width] + top[0];
 }
 
-struct Colour {
+struct ColourIntegrals {
     Integral y, cb, cr;
 };
 
-// Blocks of one size, of the frame and of its background.
+// Compares cells of width x height pixels of the frame with cells of the background.
 struct Cells {
-    const Colour &frame, &background;
+    const ColourIntegrals &frame, &background;
     uint32_t width, height;
-    int32_t lumaDifference, chromaDifference; // as large as they may not be
+    int32_t lumaLimit, chromaLimit; // sums that differ by as much don't match
 
     bool match(uint32_t x, uint32_t y, uint32_t backgroundX, uint32_t backgroundY) const
     {
@@ -37,14 +37,15 @@ struct Cells {
                                         sumOf(b, backgroundX / scale, backgroundY / scale, w, h);
             return std::abs(int64_t(int32_t(difference))) >= limit;
         };
-        return !differ(frame.y, background.y, 1, lumaDifference) &&
-               !differ(frame.cb, background.cb, 2, chromaDifference) &&
-               !differ(frame.cr, background.cr, 2, chromaDifference);
+        return !differ(frame.y, background.y, 1, lumaLimit) &&
+               !differ(frame.cb, background.cb, 2, chromaLimit) &&
+               !differ(frame.cr, background.cr, 2, chromaLimit);
     }
 };
 
-// Whether a cell is found near its place: on a way that winds around it in ever longer turns, of "across"
-// columns and "down" rows a step. The last places it tries lie within lastX and lastY.
+// Looks for the frame's cell (x, y) near its place in the background: along a staircase through this place,
+// to and fro and ever farther. A stair has "across" columns and "down" rows. The last place that lies in the
+// image is (lastX, lastY).
 bool isFound(const Cells& cells, uint32_t x, uint32_t y, int64_t across, int64_t down, int64_t lastX,
              int64_t lastY)
 {
@@ -74,9 +75,9 @@ void nmbFindForegroundIntegrateImageYCbCr420u32C(const uint32_t* bgIntegralY, co
                                                  uint32_t outputHeight, uint32_t outputMaskStride,
                                                  float threshold)
 {
-    const Colour background = {
+    const ColourIntegrals background = {
         {bgIntegralY, srcYStride}, {bgIntegralCb, srcCbStride}, {bgIntegralCr, srcCrStride}};
-    const Colour frame = {
+    const ColourIntegrals frame = {
         {fgIntegralY, srcYStride}, {fgIntegralCb, srcCbStride}, {fgIntegralCr, srcCrStride}};
     const Plane mask{outputMask, outputMaskStride};
     for (size_t y = 0; y < outputHeight; ++y)
@@ -86,13 +87,13 @@ void nmbFindForegroundIntegrateImageYCbCr420u32C(const uint32_t* bgIntegralY, co
         return;
     const float perBlock = static_cast<float>(blockWidth * blockHeight) * threshold;
 
-    // Large cells first; smaller ones only where the larger ones weren't found.
+    // Large cells first. Smaller ones are only compared within those that weren't found.
     for (const uint32_t scale : {4u, 2u, 1u}) {
         const uint32_t width = scale * blockWidth, height = scale * blockHeight;
         const auto luma =
             toInteger<uint32_t>(static_cast<float>(scale) * (perBlock * static_cast<float>(scale))) / scale;
         const Cells cells = {frame, background, width, height, int32_t(luma), int32_t(luma) / 4};
-        // The mask may have fewer blocks than the image.
+        // Rounding can leave more cells in the image than in the mask.
         const uint32_t columns = std::min(srcWidth / width, outputWidth / scale),
                        rows = std::min(srcHeight / height, outputHeight / scale);
         for (uint32_t row = 0; row < rows; ++row)

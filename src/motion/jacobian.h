@@ -1,4 +1,4 @@
-// Sums over the pixels of two images for a step that aligns one with the other by shifts and a turn.
+// The sums for a step that aligns two images by shifts and a turn, for both variants.
 #pragma once
 
 #include "motion/functions.h"
@@ -7,15 +7,15 @@
 
 namespace nmb::motion {
 
-// The rows' parts in which a pixel and its neighbours are used
+// The rows that the pixels of one row need
 struct AlignedRow {
     const uint8_t *above, *warped, *below, *target;
     const int16_t *targetDX, *targetDY;
-    int32_t fromCentreX, fromCentreY; // of column 0
+    int32_t fromCentreX, fromCentreY; // place of column 0, seen from the image's centre
 };
 
-// Products of the gradients x and y, of the turn's derivative t, and of the error e. The turn's grow with the
-// distance from the centre, so that 32 bits wouldn't hold their sums.
+// Sums of products: x and y are a pixel's gradients, t its derivative by the turn, and e its error. t grows
+// with the distance from the centre, so its sums need more than 32 bits.
 struct AlignmentSums {
     int64_t xx = 0, xy = 0, xt = 0, yy = 0, yt = 0, tt = 0, xe = 0, ye = 0, te = 0, error = 0;
 
@@ -39,7 +39,8 @@ struct AlignmentSums {
     }
 };
 
-// Sums up addRow(row, begin, end, sums) for the columns that are used.
+// Calls addRow(row, begin, end, sums) for the valid columns of each row whose neighbours are valid too, and
+// writes the sums.
 template <class AddRow>
 void sumAlignment(AddRow addRow, const uint8_t* warped, const uint16_t* border, const uint8_t* target,
                   const int16_t* targetDX, const int16_t* targetDY, uint32_t width, uint32_t height,

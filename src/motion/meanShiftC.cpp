@@ -25,7 +25,7 @@ void momentsOf(const float* src, uint32_t width, uint32_t height, uint32_t strid
     nmbImageMomentsf32C(src, width, height, stride, &moments, 0);
 }
 
-// To the nearest, halves away from zero.
+// To the nearest integer, halves away from zero
 int32_t rounded(double value)
 {
     return toInteger<int32_t>(value < 0 ? value - 0.5 : value + 0.5);
@@ -56,7 +56,7 @@ struct Weights {
         return window;
     }
 
-    // Whether there is anything in a window that lies in the image.
+    // False when the values in the window, which must lie in the image, add up to 0.
     bool hasMass(const nmbRect& window, nmbMoments& moments) const
     {
         momentsOf(image.row(static_cast<uint32_t>(window.y)) + window.x, static_cast<uint32_t>(window.width),
@@ -79,7 +79,8 @@ struct Weights {
             const int64_t y = rounded(double(m.m01 / m.m00) - window.height * 0.5);
             window.x = clampedCorner(window.x + x, width);
             window.y = clampedCorner(window.y + y, height);
-            // Opposite masses that nearly cancel can lie farthest away both ways, which takes all 64 bits.
+            // Where negative values nearly cancel positive ones, the centre lies so far away that the sum
+            // needs all 64 bits.
             if (uint64_t(x * x) + uint64_t(y * y) < shortest)
                 break;
         }
@@ -89,21 +90,21 @@ struct Weights {
 
 constexpr float quarterTurn = 1.5707964f, halfTurn = 3.1415927f;
 
-// A length up to half of which fits between a centre and the image's far side.
+// Shortens a length so that half of it fits between the centre and the image's end.
 int32_t within(int32_t length, uint32_t size, int32_t centre)
 {
     return static_cast<int32_t>(
         std::max<int64_t>(std::min<int64_t>(length, 2 * (int64_t(size) - centre)), INT32_MIN));
 }
 
-// Fits window and box to the mass in and around the window that the mean shift has found.
+// Fits the window and the box to the values in and around the window that the mean shift has found.
 template <class T>
 int32_t fitBox(const Weights<T>& weights, nmbRect& window, nmbOrientedBox& box, int32_t iterations)
 {
     if (!weights.width || !weights.height)
         return -1;
     constexpr int32_t margin = 10;
-    // The mean shift leaves a window as it is when it may not move it.
+    // Without an iteration the mean shift hasn't cut the window to the image.
     window = weights.clipped(window);
     const auto enlarge = [](int32_t& corner, int32_t& length, uint32_t size) {
         corner = std::max(corner - margin, 0);
@@ -116,7 +117,7 @@ int32_t fitBox(const Weights<T>& weights, nmbRect& window, nmbOrientedBox& box, 
     if (!weights.hasMass(window, m))
         return -1;
 
-    // The angle of the mass, and its spread along and across it.
+    // The direction in which the values spread farthest, and how far they spread along and across it
     const float inverse = 1 / m.m00;
     const float difference = inverse * m.mu20 - inverse * m.mu02, mixed = inverse * m.mu11;
     const float root =

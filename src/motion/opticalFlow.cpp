@@ -2,7 +2,7 @@
 
 using namespace nmb::motion;
 
-// ---- Of points
+// ---- Points
 
 namespace {
 
@@ -56,7 +56,7 @@ void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* src2, int32_
                 featureStatus, featureLen, windowWidth, windowHeight, maxIterations, nPyramidLevels);
 }
 
-// ---- Of blocks
+// ---- Blocks
 
 int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
                                      uint32_t srcHeight, uint32_t srcStride, uint32_t roiLeft,
@@ -65,7 +65,7 @@ int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8_t* src2, u
                                      uint32_t searchStep, uint32_t reservedI, uint32_t* numVectors,
                                      uint32_t* blockX, uint32_t* blockY, uint32_t* matchX, uint32_t* matchY)
 {
-    // From the grid line before one side to that behind the other.
+    // The length of the grid's cells between two positions, including those that are only touched
     const auto extent = [=](uint32_t from, uint32_t to) {
         return gridStep ? (to / gridStep + (to % gridStep != 0) - from / gridStep) * gridStep : 0;
     };

@@ -22,16 +22,16 @@ struct Image {
     int32_t width, height, stride;
 };
 
-// The columns or rows of a window that lie in an image.
-struct Range {
+// The columns or rows of a window that lie in the image, counted from the window's first one
+struct VisibleRange {
     int32_t begin, end;
 
     int32_t size() const { return end - begin; }
-    bool operator==(const Range&) const = default;
+    bool operator==(const VisibleRange&) const = default;
 };
 
-// Those of a window around a point that lie in an image and in another range.
-Range rangeAround(float centre, int32_t half, int32_t length, Range within)
+// For a window that reaches half columns or rows to both sides of centre; only those in "within" count.
+VisibleRange rangeAround(float centre, int32_t half, int32_t length, VisibleRange within)
 {
     if (centre != centre)
         return {0, 0};
@@ -43,8 +43,8 @@ Range rangeAround(float centre, int32_t half, int32_t length, Range within)
             static_cast<int32_t>(std::max<int64_t>(std::min<int64_t>(length - first, within.end), -1))};
 }
 
-// The sums of a window's squared derivatives.
-struct Matrix {
+// Sums of the products of a window's derivatives
+struct GradientSums {
     float xx = 0, xy = 0, yy = 0;
 };
 
@@ -63,11 +63,11 @@ public:
         return (width + 2) * (height + 2) + Size(3) * width * height;
     }
 
-    // Moves a point of the second image to where it shows what lies around "at" in the first.
+    // Moves found, a point of the second image, to the place that shows what lies around at in the first one.
     Status follow(const Image& from, const Image& to, Point at, Point& found, int32_t maxIterations)
     {
-        const Range columns = rangeAround(at.x, halfWidth_, from.width, {0, width_});
-        const Range rows = rangeAround(at.y, halfHeight_, from.height, {0, height_});
+        const VisibleRange columns = rangeAround(at.x, halfWidth_, from.width, {0, width_});
+        const VisibleRange rows = rangeAround(at.y, halfHeight_, from.height, {0, height_});
         if (columns.size() < 1 || rows.size() < 1 || !sample(from, at, columns, rows, 2, first_))
             return outside;
         current(calcIxIy_32f_)(first_, dx_, dy_, second_, columns.size() + 2, rows.size() + 2);
@@ -75,9 +75,10 @@ public:
     }
 
 private:
-    // Columns and rows of the window around a point, and a border around them. The windows lie half a pixel
-    // beside their points, in both images.
-    bool sample(const Image& image, Point at, Range columns, Range rows, int32_t border, float* window) const
+    // Interpolates the visible part of the window around a point, with as many columns and rows more as
+    // border says. In both images the window lies half a pixel beside its point.
+    bool sample(const Image& image, Point at, VisibleRange columns, VisibleRange rows, int32_t border,
+                float* window) const
     {
         const float x = at.x + static_cast<float>(columns.begin + columns.end - width_ - 1) * 0.5f;
         const float y = at.y + static_cast<float>(rows.begin + rows.end - height_ - 1) * 0.5f;
@@ -85,15 +86,16 @@ private:
                               columns.size() + border, rows.size() + border, x, y);
     }
 
-    Status iterate(const Image& to, Range columns, Range rows, Point& guess, int32_t maxIterations)
+    Status iterate(const Image& to, VisibleRange columns, VisibleRange rows, Point& guess,
+                   int32_t maxIterations)
     {
-        Range knownColumns = {0, 0}, knownRows = {0, 0};
-        Matrix m;
+        VisibleRange knownColumns = {0, 0}, knownRows = {0, 0};
+        GradientSums m;
         float inverse = 0;
         Point last = {0, 0};
         for (int32_t i = 0; i < maxIterations; ++i) {
-            const Range x = rangeAround(guess.x, halfWidth_, to.width, columns);
-            const Range y = rangeAround(guess.y, halfHeight_, to.height, rows);
+            const VisibleRange x = rangeAround(guess.x, halfWidth_, to.width, columns);
+            const VisibleRange y = rangeAround(guess.y, halfHeight_, to.height, rows);
             if (x.size() < 1 || y.size() < 1 || !sample(to, guess, x, y, 0, second_))
                 return outside;
 
@@ -139,7 +141,7 @@ private:
             if (step.x * step.x + step.y * step.y < 0.0009f)
                 return tracked;
             if (i && std::abs(last.x + step.x) < 0.01 && std::abs(last.y + step.y) < 0.01) {
-                // It swings between two places: the middle is as good.
+                // The point swings between two places: take the middle.
                 guess.x -= 0.5f * step.x;
                 guess.y -= 0.5f * step.y;
                 return tracked;
@@ -163,7 +165,7 @@ int32_t strideOf(const nmbPyramidLevel_v2& level)
     return static_cast<int32_t>(level.stride);
 }
 
-// The first image's pyramid tells the sizes of both.
+// Sizes and strides of both images are those in src1Pyr.
 template <class Level>
 void lkOpticalFlow(const uint8_t* src1, const uint8_t* src2, const Level* src1Pyr, const Level* src2Pyr,
                    const float* featureXY, float* featureXY_out, int32_t* featureStatus, int32_t featureLen,

@@ -1,4 +1,4 @@
-// The derivatives of a window of values.
+// The derivatives of a window, for both variants.
 #pragma once
 
 #include <cstddef>
@@ -6,8 +6,8 @@
 
 namespace nmb::motion {
 
-// 3 x 3 weights of 3, 10, 3 across the derivative, in 32nds: a ramp that rises by 1 has a derivative of 1.
-// rows() makes a row function from an operation on elements or vectors.
+// Scharr's filters, whose weights across the derivative are 3, 10 and 3. Where values rise by 1 from column
+// to column, dx is 1. rows(operation) makes a function that applies an operation to whole rows.
 template <class Rows>
 inline void windowGradients(Rows rows, const float* src, float* dx, float* dy, float* tmp, int32_t width,
                             int32_t height)

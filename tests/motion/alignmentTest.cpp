@@ -72,7 +72,7 @@ TEST_P(Alignment, SumsWhatEachRowCovers)
                               stride, products, errors, &error, &pixels);
         };
         sum();
-        // Both gradients are the same everywhere, 23 and 19.
+        // All pixels have the same gradients, 23 and 19.
         EXPECT_EQ(pixels, 26u);
         const int expected[] = {13754, 11362, -9913, 0, 9386, -8189, 0, 0, 54569},
                   expectedErrors[] = {9062, 7486, 176};

@@ -102,8 +102,8 @@ TEST_F(Codebook, ForgetsWhatIsNotSeenAgain)
     EXPECT_EQ(foreground(frame(200, 200, 200)), 2u);
 }
 
-// What is learnt (greys from 0 on) and forgotten (-n: what wasn't seen for more than n updates), and all
-// greys that are known then.
+// A step of "life" is a grey that is learnt, or -n for a cleaning of what wasn't seen for more than n
+// updates. known has the ranges of greys that are background afterwards.
 TEST_F(Codebook, RemembersByTheLongestPause)
 {
     struct Case {

@@ -49,7 +49,8 @@ protected:
 TEST_F(Foreground, IsWhatTheBackgroundLacks)
 {
     constexpr uint32_t columns = 40, rows = 20;
-    // A bright block, larger than what could hide between cells; and one that only differs in colour.
+    // Two blocks that are too large to be found beside their places: a bright one, and one that only differs
+    // in Cr.
     const auto isIn = [](uint32_t x, uint32_t y, uint32_t left) {
         return x >= left && x < left + 64 && y >= 48 && y < 112;
     };
@@ -58,7 +59,7 @@ TEST_F(Foreground, IsWhatTheBackgroundLacks)
             if (isIn(x, y, 64))
                 frame.luma[y * width + x] = 200;
             if (isIn(x, y, 192))
-                frame.chroma[y / 2 * width + (x | 1)] = 148; // Cr alone
+                frame.chroma[y / 2 * width + (x | 1)] = 148;
         }
     const Bytes mask = compare(columns, rows, 10);
     for (uint32_t y = 0; y < rows; ++y)
@@ -113,7 +114,7 @@ TEST_F(Foreground, NothingMatchesWithoutTolerance)
 
 TEST_F(Foreground, MasksOfAnySizeAreFilledWithinTheirBounds)
 {
-    compare(190, 90, 0); // which leaves more columns and rows than the mask has
+    compare(190, 90, 0); // blocks of one pixel: the image has more of them than the mask
     const Bytes larger = compare(width + 1, height, 0);
     EXPECT_EQ(std::count(larger.begin(), larger.end(), 255), 0);
 }

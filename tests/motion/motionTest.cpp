@@ -19,7 +19,7 @@ struct Point {
 
 constexpr int32_t width = 160, height = 120;
 
-// A soft pattern, moved.
+// A smooth pattern, moved by (dx, dy)
 Picture waves(float dx = 0, float dy = 0)
 {
     return {width, height, [=](int x, int y) {
@@ -64,7 +64,7 @@ Flow follow(const Picture& from, const Picture& to, const std::vector<Point>& po
     nmbPyramidDelete_v2(first, 3, 1);
     nmbPyramidDelete_v2(second, 3, 1);
 
-    // The interface for packed rows finds the same.
+    // The function for packed rows must find the same.
     Flow same{std::vector<Point>(points.size(), {-7, -7}), std::vector<int32_t>(points.size(), 7)};
     nmbPyramidLevel packed[2][3] = {};
     nmbPyramidAllocate(packed[0], w, h, 1, 3, 0);
@@ -111,7 +111,7 @@ TEST_P(PointFlow, TellsWhatCannotBeFollowed)
     EXPECT_EQ(follow(waves(), waves(), points).status, (std::vector<int32_t>{1, 1, -4, -4, -4, -4, -4, 1}));
     const Picture grey(width, height, 99);
     EXPECT_EQ(follow(grey, grey, {{50, 50}}).status[0], -2);
-    const Picture fine(width, height, [](int x, int y) { // grey when it is halved
+    const Picture fine(width, height, [](int x, int y) { // halving it gives uniform grey
         return 128 + (x % 2 ? 1 : -1) * (y / 2 % 2 * 60) + (y % 2 ? 1 : -1) * (x / 2 % 2 * 60);
     });
     EXPECT_EQ(follow(fine, fine, {{50.5f, 50.5f}}, 1).status[0], 1);
@@ -189,7 +189,7 @@ struct Search {
     uint32_t grid, width, height, step = 1;
 };
 
-// A block and where it went.
+// x and y of a block, and of the place where it was found
 using Move = std::array<uint32_t, 4>;
 
 std::vector<Move> findBlocks(const Picture& from, const Picture& to, const Region& region, Search search)
@@ -225,7 +225,8 @@ TEST_P(BlockFlow, FindsWhereBlocksWent)
     EXPECT_EQ(findBlocks(from, to, {0, 0, 96, 64}, {16, 3, 4}).size(), 0u) << "out of reach";
 }
 
-// The moves are those of a block that stands out from its background, and that fits much better there.
+// Only blocks that aren't too dark, have enough contrast, and fit much better at their new place are
+// reported.
 TEST_P(BlockFlow, TellsOnlyWhatIsClear)
 {
     const auto chessboard = [](int left, int grey, int contrast) {
@@ -246,7 +247,7 @@ TEST_P(BlockFlow, TellsOnlyWhatIsClear)
                   std::vector<Move>(all.begin(), all.begin() + c.found))
             << c.grey << " and " << c.contrast;
 
-    // At most half of the block's sum may differ.
+    // At the new place, less than half of the block's sum may differ.
     const Picture dark(96, 64, 24);
     for (const int grey : {35, 36}) {
         const Picture square(
