@@ -1,6 +1,6 @@
 #include "geometry/correspondences.h"
+#include "geometry/fits.h"
 #include "geometry/functions.h"
-#include "geometry/transforms.h"
 
 #include <algorithm>
 

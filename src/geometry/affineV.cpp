@@ -1,7 +1,7 @@
 #include "geometry/cholesky.h"
 #include "geometry/correspondencesV.h"
+#include "geometry/fits.h"
 #include "geometry/functions.h"
-#include "geometry/transforms.h"
 
 #include <algorithm>
 

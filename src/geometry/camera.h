@@ -1,4 +1,4 @@
-// The camera model, for one point or for one in each lane of a vector.
+// The camera model. Number is float for one point, or a vector with a point in each lane.
 #pragma once
 
 #include <cstring>
@@ -10,7 +10,7 @@ struct Point2 {
     Number x, y;
 };
 
-// In the order of the caller's record.
+// The members have the order of a caller's calibration.
 struct Camera {
     float fx, fy, cx, cy, k1, k2, p1, p2;
 
@@ -31,7 +31,8 @@ struct Camera {
                 cy + fy * ((p1 * (r2 + 2 * y * y) + p2 * xy) + y * factor)};
     }
 
-    // fx and fy are factors here too. divide(a, b, by) gives a / by and b / by.
+    // From device to camera points. fx and fy are factors here too: callers give 1 / fx and 1 / fy. divide(a,
+    // b, by) returns a / by and b / by.
     template <class Number, class Divide>
     Point2<Number> undistort(Point2<Number> device, Divide divide) const
     {
@@ -47,7 +48,7 @@ struct Camera {
     }
 };
 
-// A row of the pose [R | t], applied to a scene point.
+// One coordinate of a scene point as the camera sees it: row is that of the pose [R | t].
 template <class Number>
 Number applyRow(const float* row, Number x, Number y, Number z)
 {

@@ -32,8 +32,8 @@ Point2<Number> undistort(const Camera& camera, Point2<Number> points)
     });
 }
 
-// Where fewer than four points are left, the last one stands for the others: single points and ends of
-// batches have the results of whole vectors.
+// The points that a vector holds. Where fewer than four are left, the last one fills the other lanes, so that
+// every point has the same result wherever it stands.
 struct Group {
     size_t first, size;
 
@@ -102,7 +102,7 @@ SceneFours load3(Plane<const float> points, Group group)
 
 } // namespace
 
-// Single points take the steps of a lane one by one, which is faster than a vector for them.
+// A single point takes the steps of a vector's lane one by one, which is faster than a vector.
 
 void nmbGeomDistortPoint2x1f32V(const float* cameraCalibration, const float* xyCamera, float* xyDevice)
 {
@@ -159,7 +159,7 @@ void nmbGeomProjectPoint3xNf32V(const float* pose, const float* cameraCalibratio
         const Fours device = camera.distort(seen);
         const uint32x4_t areInFront = vshrq_n_u32(vcgtq_f32(depth, zero), 31);
         const uint32x4_t isPlane = vceqq_f32(depth, zero);
-        // Points in the camera's own plane have no projection and keep what they had.
+        // Points with a depth of 0 have no projection: the caller's numbers stay.
         const auto store = [=](Plane<float> points, Fours four) {
             const Fours before = load2({points.data, points.stride}, group);
             store2(points, group,

@@ -1,5 +1,6 @@
-// Solves small symmetric systems of a fixed order. What is divided by the diagonal can be multiplied by its
-// inverse instead, which is rounded once more.
+// Cholesky's solution of small symmetric systems, whose order is known at compile time. With keepsInverse,
+// the factors' diagonal is kept as its inverse: multiplying by it is faster than dividing, but rounds once
+// more.
 #pragma once
 
 #include <cmath>
@@ -13,7 +14,7 @@ Number dividedBy(Number diagonal, Number value)
     return keepsInverse ? value * diagonal : value / diagonal;
 }
 
-// A's upper triangle becomes U, whose transpose times U it was. False when A isn't positive definite.
+// Replaces the upper triangle of A by U, where A = U^T U. Returns false when A isn't positive definite.
 template <bool keepsInverse = false, size_t N, class Number>
 bool factorCholesky(Number (&A)[N][N])
 {
@@ -32,7 +33,7 @@ bool factorCholesky(Number (&A)[N][N])
     return true;
 }
 
-// b becomes the solution.
+// Replaces b by the solution x of U^T U x = b.
 template <bool keepsInverse = false, size_t N, class Number>
 void substitute(const Number (&U)[N][N], Number (&b)[N])
 {

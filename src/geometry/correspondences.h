@@ -1,4 +1,4 @@
-// Walks the correspondences that a record lists.
+// Walks the correspondences whose numbers a record lists.
 #pragma once
 
 #include "nimbro/geometry.h"
@@ -29,13 +29,13 @@ void eachMatch(const nmbCorrespondences& corrs, Visit visit)
         visit(match(corrs, corrs.indices[i]));
 }
 
-// Whether a correspondence's squared error lies below its limit.
 struct Verdict {
     float error;
     bool isInlier;
 };
 
-// Lists the inliers, with their errors where these are wanted. Returns 0 when all are, else -1.
+// Lists the inliers among the correspondences, and their errors unless errors is null. judge(match) returns a
+// Verdict. Returns 0 when all are inliers, else -1.
 template <class Judge>
 int collectInliers(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors, uint32_t* numInliers,
                    Judge judge)

@@ -1,4 +1,4 @@
-// Walks the correspondences that a record lists, four at a time.
+// Walks the correspondences whose numbers a record lists, four at a time.
 #pragma once
 
 #include "geometry/correspondences.h"
@@ -8,7 +8,7 @@
 
 namespace nmb::geometry {
 
-// A coordinate of four points to a vector.
+// Four points: each vector holds one of their coordinates.
 struct Four2 {
     float32x4_t x, y;
 };
@@ -31,7 +31,7 @@ inline Four3 load3(const float* points, size_t stride, const uint16_t* numbers)
     return {four.x, four.y, z};
 }
 
-// A sum over all lanes, which takes neighbouring ones together before it adds them.
+// The sum of all lanes of the vectors added to it. Neighbouring lanes are added first.
 struct PairedSum {
     float32x2_t pair = vdup_n_f32(0);
 
@@ -47,8 +47,9 @@ struct Verdicts {
     uint32x4_t areInliers;
 };
 
-// judgeFour takes the numbers of four correspondences, judge one of those that are left. Verdicts go through
-// memory, many at once: an in-order processor waits long for what passes from its vectors to its core.
+// As collectInliers(). judgeFour(numbers) returns the Verdicts of four correspondences; judge(match) serves
+// those that are left. Verdicts go through memory, many at once: moving them from vector to core registers
+// makes an in-order processor wait long.
 template <class JudgeFour, class Judge>
 int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors,
                           uint32_t* numInliers, JudgeFour judgeFour, Judge judge)

@@ -1,5 +1,5 @@
-// Numbers of 32 bits with an exponent of their own: m / 2^q. Results are normalised, so that the two highest
-// bits of the mantissa differ; 0 has the exponent 127.
+// Numbers m / 2^q with a mantissa m of 32 bits and an exponent q of their own. Results are normalised: their
+// mantissas use all 31 bits beside the sign. 0 has the exponent 127.
 #pragma once
 
 #include "nimbro/geometry.h"
@@ -35,13 +35,13 @@ inline Fixed32 normalised(Fixed32 a)
     return {static_cast<int32_t>(static_cast<uint32_t>(a.m) << shift), a.q + shift};
 }
 
-// m / 2^shift, of which nothing is left beyond 31 places.
+// m / 2^shift, also for shifts beyond 31
 inline int32_t shiftedRight(int32_t m, int shift)
 {
     return shift > 31 ? 0 : m >> shift;
 }
 
-// Both mantissas at the smaller exponent, which loses low bits of one.
+// Two mantissas brought to the smaller exponent of both. One of them may lose low bits.
 struct Aligned {
     int32_t a, b;
     int16_t q;
@@ -70,7 +70,7 @@ inline Fixed32 doubled(Fixed32 a)
     return {a.m, a.q - 1};
 }
 
-// Without the normalisation, which a sum does anyway.
+// A product that isn't normalised, for sums, which do that themselves
 inline Fixed32 product(Fixed32 a, Fixed32 b)
 {
     return {multh_32(a.m, b.m), a.q + b.q - 32};
@@ -81,7 +81,7 @@ inline Fixed32 operator*(Fixed32 a, Fixed32 b)
     return normalised(product(a, b));
 }
 
-// A zero leaves the other number whole, whatever its exponent says.
+// A zero's exponent could otherwise shift bits out of the other number.
 inline Fixed32 operator+(Fixed32 a, Fixed32 b)
 {
     if (!a || !b)
@@ -97,9 +97,9 @@ inline bool operator>(Fixed32 a, Fixed32 b)
     return both.a > both.b;
 }
 
-// Of a number other than 0.
+// a must not be 0.
 Fixed32 reciprocal(Fixed32 a);
-// Of a number not below 0.
+// a must not be negative.
 Fixed32 root(Fixed32 a);
 
 } // namespace nmb::geometry

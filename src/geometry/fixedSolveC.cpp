@@ -4,9 +4,9 @@ using namespace nmb::geometry;
 
 namespace {
 
-// Numbers whose mantissas and exponents are apart.
+// Numbers in the caller's arrays: one has the mantissas, one the exponents.
 template <class Mantissa, class Exponent>
-struct Parts {
+struct SplitNumbers {
     Mantissa* m;
     Exponent* q;
 
@@ -18,11 +18,11 @@ struct Parts {
         q[i] = value.q;
     }
 };
-using Source = Parts<const int32_t, const int16_t>;
-using Target = Parts<int32_t, int16_t>;
+using Source = SplitNumbers<const int32_t, const int16_t>;
+using Target = SplitNumbers<int32_t, int16_t>;
 
-// A matrix of vectors in columns or rows.
-struct Vectors {
+// Singular vectors, which are the columns or the rows of a matrix
+struct SingularVectors {
     Source values;
     ptrdiff_t stride;
     bool areRows;
@@ -41,7 +41,7 @@ void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int16_t* Qw, in
                    int32_t* x, int16_t* Qx, int32_t ldx, int32_t* buffer, int16_t* Qbuffer)
 {
     const Source values = {w, Qw}, sides = {b, Qb};
-    const Vectors left = {{u, Qu}, ldu, uT != 0}, right = {{v, Qv}, ldv, vT != 0};
+    const SingularVectors left = {{u, Qu}, ldu, uT != 0}, right = {{v, Qv}, ldv, vT != 0};
     const Target solution = {x, Qx}, parts = {buffer, Qbuffer};
     const int32_t columns = b ? nb : m, count = std::min(m, n);
     for (ptrdiff_t j = 0; j < n; ++j)
@@ -51,13 +51,13 @@ void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int16_t* Qw, in
     Fixed32 sum;
     for (ptrdiff_t i = 0; i < count; ++i)
         sum = sum + values[i * incw];
-    const Fixed32 negligible = sum * Fixed32(1351079936, 50); // 1.2e-6
+    const Fixed32 negligible = sum * Fixed32(1351079936, 50); // times 1.2e-6
     for (ptrdiff_t i = 0; i < count; ++i) {
         const Fixed32 value = values[i * incw];
         if (!value || !(magnitude(value) > negligible))
             continue;
         const Fixed32 inverse = reciprocal(value);
-        // A unit vector takes one element as it is.
+        // Without a right-hand side, the identity matrix stands for it.
         const auto part = [&](ptrdiff_t c) {
             if (!sides)
                 return left.at(c, i) * inverse;

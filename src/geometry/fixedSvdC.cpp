@@ -22,11 +22,12 @@ void scale(Fixed32* row, Fixed32 factor, size_t n)
         row[i] = row[i] * factor;
 }
 
-// Turns two rows of squared lengths a and b and dot product p into orthogonal ones; the first gains.
-struct Rotation {
+// The rotation that makes two rows orthogonal. a and b are their squared lengths, p is their dot product. The
+// first row's squared length grows by gain, the second one's shrinks by it.
+struct FixedRotation {
     Fixed32 c, s, gain;
 
-    Rotation(Fixed32 a, Fixed32 b, Fixed32 p, Fixed32 squareOfP)
+    FixedRotation(Fixed32 a, Fixed32 b, Fixed32 p, Fixed32 squareOfP)
     {
         const Aligned both(a, b);
         const Fixed32 d = {saturated(int64_t(both.a) - both.b), both.q}, v = length(d, doubled(magnitude(p)));
@@ -67,8 +68,8 @@ void rotate_rows_32(Fixed32* x, Fixed32* y, size_t n, Fixed32 c, Fixed32 s)
     }
 }
 
-// Makes the last row a unit vector orthogonal to those before it. False when it lay among them: what the
-// second pass leaves is then noise.
+// Makes the last row a unit vector that is orthogonal to the rows before it. Returns false when it was a
+// combination of these: then only rounding errors are left of it.
 bool completes(const Fixed32* rows, Fixed32* last, size_t L)
 {
     constexpr Fixed32 hundredth = {0x51EB851F, 37};
@@ -94,8 +95,8 @@ bool completes(const Fixed32* rows, Fixed32* last, size_t L)
     return true;
 }
 
-// The one-sided Jacobi decomposition of the floating-point function: B's k rows of L become unit vectors, V's
-// collect the rotations.
+// One-sided Jacobi rotations, as in svd.h. B has k rows of L numbers, which become unit vectors; their
+// lengths go to w. V has k rows of k, which collect the rotations.
 void svd_jacobi_32(Fixed32* B, Fixed32* w, Fixed32* V, size_t L, size_t k)
 {
     constexpr Fixed32 tolerance = {0x32AA5DEF, 69}; // 1.2e-6 squared
@@ -114,7 +115,7 @@ void svd_jacobi_32(Fixed32* B, Fixed32* w, Fixed32* V, size_t L, size_t k)
                 const Fixed32 p = dot(x, y, L), square = p * p;
                 if (!(square > product(w[i] * w[j], tolerance)))
                     continue;
-                const Rotation turn(w[i], w[j], p, square);
+                const FixedRotation turn(w[i], w[j], p, square);
                 rotate_rows_32(x, y, L, turn.c, turn.s);
                 rotate_rows_32(V + i * k, V + j * k, k, turn.c, turn.s);
                 w[i] = sweep % 2 ? w[i] + turn.gain : dot(x, x, L);
@@ -142,7 +143,7 @@ void svd_jacobi_32(Fixed32* B, Fixed32* w, Fixed32* V, size_t L, size_t k)
             continue;
         }
         std::fill_n(row, L, Fixed32(0x55555555, __builtin_clrsb(static_cast<int32_t>(L))));
-        // What lies among the rows before vanishes; one of the axes then doesn't.
+        // If the row is a combination of those before it, one of the axes isn't.
         for (size_t axis = 0; !completes(B, row, L) && axis < L; ++axis) {
             std::fill_n(row, L, Fixed32());
             row[axis] = fixedOne;

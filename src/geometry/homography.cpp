@@ -32,7 +32,7 @@ int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float
 nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography, float threshold)
 {
     Choice<nmbGeomHomographyRobustFitf32C> choice;
-    // What the fits refuse is refused here, because they have no result to say so.
+    // The fits that it calls have the same conditions, but no result that could report them.
     if (!choice.accepts(hasPoints(corrs) && corrs->fromStride > 1 && corrs->toStride > 1 &&
                         corrs->numIndices >= 4 && homography))
         return NIMBRO_RESULT_BAD_ARGUMENT;

@@ -1,6 +1,6 @@
 #include "geometry/correspondencesV.h"
+#include "geometry/fits.h"
 #include "geometry/functions.h"
-#include "geometry/transforms.h"
 
 #include <algorithm>
 
@@ -8,7 +8,8 @@ using namespace nmb::geometry;
 
 namespace {
 
-// The squared error and its limit, both larger by W * W than those of the plane.
+// The squared error of a transformed point and the threshold for it, both multiplied by W * W, which spares a
+// division. W is the third homogeneous coordinate.
 template <class Number>
 struct Transfer {
     Number error, limit;

@@ -4,7 +4,7 @@
 
 namespace nmb::geometry {
 
-// Rounded to single precision once.
+// 1 / sqrt(x) in double precision, rounded once
 inline float inverseRoot(float x)
 {
     return static_cast<float>(1 / std::sqrt(double(x)));

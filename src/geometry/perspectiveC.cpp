@@ -20,12 +20,13 @@ struct Point {
     float x, y;
 };
 
-// Four points around their centre, at a mean distance of sqrt(2).
+// Four points moved and scaled so that their centre is (0, 0) and their mean distance from it sqrt(2), for
+// accuracy
 struct Normalised {
     Point centre, points[4];
     float scale;
 
-    // Without a scale when all points are equal.
+    // The scale is 0 when all points are equal.
     explicit Normalised(const float* from)
     {
         Point sum = {};
@@ -60,7 +61,7 @@ void nmbGetPerspectiveTransformf32C(const float* src1, const float* src2, float*
         b[i] = u;
         b[4 + i] = v;
     }
-    // The solver says nothing when it finds no memory.
+    // The solver doesn't report missing memory, but leaves h as it is then.
     std::fill_n(h, 8, NAN);
     nmbSolvef32(A, 8, 8, b, h);
     if (std::isnan(h[0]))

@@ -1,4 +1,4 @@
-// The refinement of a camera's pose, for both variants. What they do to many points comes from the variant.
+// Gauss-Newton steps that refine a camera's pose, for both variants.
 #pragma once
 
 #include "core/scratch.h"
@@ -8,13 +8,13 @@
 #include <algorithm>
 #include <cmath>
 
-// Users find the name, but there is no such method: it does nothing and returns 0.
+// Exported, as other libraries may link to the name. There is no such method: it does nothing and returns 0.
 extern "C" NIMBRO_API int nmbGeomPoseOptimizeLMf32V(void);
 
 namespace nmb::geometry {
 
-// How a scene point (X, Y, Z) is seen, what is missing to where it was seen, and the squared error; of one
-// point or of those in a vector's lanes.
+// Where a pose projects the scene point (X, Y, Z), and the error to the place where it was seen. Number is
+// float, or a vector with a point in each lane.
 template <class Number>
 struct Projection {
     Number x, y, inverseDepth, missingX, missingY, error;
@@ -36,17 +36,18 @@ inline Projection<float> project(const float* pose, Match m)
     return {pose, m.from[0], m.from[1], m.from[2], m.to[0], m.to[1], [](float depth) { return 1 / depth; }};
 }
 
-// The normal equations of a small rotation and translation, which bring projected points closer to those
-// seen; in one number or in the lanes of a vector. Only the upper triangle is summed.
+// The normal equations of a step: a small rotation and translation that bring the projected points closer to
+// the places where they were seen. Number is as above. Only the upper triangle of left is summed up.
 template <class Number>
 struct PoseSums {
     Number left[6][6] = {};
     Number right[6] = {};
 
-    // A point's projection, its inverse depth, what is missing, and its weight.
+    // x, y and z are a point's projection and its inverse depth, missingX and missingY its error.
     void add(Number x, Number y, Number z, Number missingX, Number missingY, Number weight)
     {
-        // How the projection moves. A depth's own zeros take no part.
+        // The derivatives of x and y by three angles and three shifts. x doesn't depend on the second shift,
+        // y not on the first: sums leave these zeros out.
         const Number xy = x * y, dx[6] = {-xy, 1 + x * x, -y, z, {}, -(x * z)},
                      dy[6] = {-(1 + y * y), xy, x, {}, z, -(y * z)};
         constexpr int zeroOfX = 4, zeroOfY = 3;
@@ -69,12 +70,13 @@ struct PoseSums {
     }
 };
 
-// Tukey's biweight of squared errors, on a scale that their median gives: from the limit on they have none.
-class Weights {
+// ErrorWeights of squared errors: Tukey's biweight, whose scale comes from their median. Errors beyond the
+// limit have a weight of 0.
+class ErrorWeights {
 public:
     enum State { ready, noScale, noMemory } state = noScale;
 
-    Weights(const float* errorsSquared, uint32_t n)
+    ErrorWeights(const float* errorsSquared, uint32_t n)
     {
         if (!n)
             return;
@@ -82,7 +84,7 @@ public:
         state = sorted ? noScale : noMemory;
         if (!sorted)
             return;
-        // An error that isn't a number is as good as endless.
+        // NaN would disturb the order: it counts as infinite.
         std::transform(errorsSquared, errorsSquared + n, &sorted[0],
                        [](float e) { return e < INFINITY ? e : INFINITY; });
         std::nth_element(&sorted[0], sorted + n / 2, sorted + n);
@@ -95,7 +97,7 @@ public:
             state = ready;
     }
 
-    // 0 also where there is no number.
+    // Also 0 for NaN
     float of(float errorSquared) const
     {
         const float part = 1 - inverse * errorSquared, weight = part * part;
@@ -105,7 +107,7 @@ public:
     float limit = 0, inverse = 0;
 };
 
-// The pose [R | t] of a rotation vector and a translation along it.
+// The pose that a step stands for: three numbers of a rotation vector (axis times angle), then a translation
 inline void poseOf(const float (&step)[6], float* pose)
 {
     const float *const w = step, *const u = step + 3;
@@ -141,7 +143,7 @@ inline void poseOf(const float (&step)[6], float* pose)
     std::copy_n(result, 12, pose);
 }
 
-// The pose after another one.
+// Replaces pose by delta * pose.
 inline void applyIncrement(const float* delta, float* pose)
 {
     float old[12];
@@ -167,7 +169,7 @@ inline int optimizePose(UpdatePose update, const float* projected, const float* 
     return result;
 }
 
-// Works in 6 values of memory for each correspondence.
+// memory has room for 6 values for each correspondence.
 inline float refinePose(EvaluatePose evaluate, UpdatePose update, const nmbCorrespondences* corrs,
                         int32_t minIterations, int32_t maxIterations, const float* initialPose,
                         float* refinedPose, float* memory)

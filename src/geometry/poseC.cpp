@@ -43,10 +43,10 @@ int nmbGeomPoseEvaluatef32C(const nmbCorrespondences* corrs, const float* pose, 
 int nmbGeomPoseUpdatef32C(const float* projected, const float* residuals, const float* invDepths,
                           const float* errorsSquared, uint32_t numPoints, float* deltaPose)
 {
-    const Weights weights(errorsSquared, numPoints);
-    if (weights.state == Weights::noMemory)
+    const ErrorWeights weights(errorsSquared, numPoints);
+    if (weights.state == ErrorWeights::noMemory)
         logAssertion(source, 155, "nErrorsSquared");
-    if (weights.state != Weights::ready)
+    if (weights.state != ErrorWeights::ready)
         return 1;
     PoseSums<float> sums;
     for (size_t i = 0, n = numPoints; i < n; ++i)

@@ -64,8 +64,8 @@ int nmbGeomPoseEvaluatef32V(const nmbCorrespondences* corrs, const float* pose, 
 int nmbGeomPoseUpdatef32V(const float* projected, const float* residuals, const float* invDepths,
                           const float* errorsSquared, uint32_t numPoints, float* deltaPose)
 {
-    const Weights weights(errorsSquared, numPoints);
-    if (weights.state != Weights::ready)
+    const ErrorWeights weights(errorsSquared, numPoints);
+    if (weights.state != ErrorWeights::ready)
         return 1;
     const size_t n = numPoints, whole = n / 4 * 4;
     PoseSums<float32x4_t> fours;
@@ -74,7 +74,7 @@ int nmbGeomPoseUpdatef32V(const float* projected, const float* residuals, const 
         const float32x4_t error = vld1q_f32(errorsSquared + i), part = 1 - weights.inverse * error;
         const float32x4_t weight = part * part;
         const uint32x4_t counts = vandq_u32(vcleq_f32(error, limit), vcgtq_f32(weight, zero));
-        // What isn't a number would stay so with a weight of 0.
+        // A weight of 0 wouldn't silence NaN, so all numbers of such a point become 0.
         const auto counted = [=](float32x4_t value) {
             return vreinterpretq_f32_u32(vandq_u32(vreinterpretq_u32_f32(value), counts));
         };

@@ -6,7 +6,7 @@ namespace {
 
 constexpr float third = 0.33333334f;
 
-// The largest real root of t^3 + P t + Q, or no number where none is found.
+// A real root of t^3 + P t + Q, or NaN where none is found
 float cubicRoot(float P, float Q)
 {
     if (P == 0 || Q == 0)
@@ -31,7 +31,7 @@ float cubicRoot(float P, float Q)
 
 int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots)
 {
-    // y^4 + p y^2 + q y + r4 / 4 with x = y - quarter
+    // With x = y - quarter, the equation is y^4 + p y^2 + q y + r4 / 4 = 0.
     const float quarter = k3 * 0.25f, half = k3 * 0.5f;
     const float p = k2 - 0.375f * (k3 * k3);
     const float q = half * (half * half - k2) + k1;
@@ -56,7 +56,7 @@ int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots
     const float m = t - p3;
     if (m == 0)
         return 0;
-    // (y^2 - S y + ...)(y^2 + S y + ...)
+    // It is the product of two quadratic ones, (y^2 - S y + ...) (y^2 + S y + ...).
     const float S = std::sqrt(m + m), g = 2 * q / S, h = 2 * p + 2 * m;
     int count = 0;
     if (h + g <= 0) {

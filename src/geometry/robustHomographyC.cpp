@@ -14,8 +14,9 @@ namespace {
 
 constexpr uint32_t sampleSize = 4;
 
-// Numbers of the shared generator from one seed on, whoever else draws from it at the same time. It goes on
-// behind them.
+// Random numbers that are the same in every call, even while other threads draw from the library's own
+// generator (randValue). They are what this would draw after the seed 200, and it is left behind the last of
+// them.
 class Draws {
 public:
     ~Draws() { randValue(static_cast<int>(last_)); }
@@ -27,7 +28,7 @@ private:
     uint32_t last_ = seed;
 };
 
-// Draws different places of a list of n. False when that takes too long.
+// Draws different places in a list of n. Returns false when that takes too many draws.
 bool drawSample(Draws& draws, uint32_t n, uint32_t (&places)[sampleSize])
 {
     uint32_t drawn = 0;

@@ -1,9 +1,11 @@
-// The factorisations behind both variants. What they do to whole rows comes from the variant:
+// Solvers by factorisation, for both variants. Rows is a variant's class with the arithmetic of rows:
 //
 //     subtract(row, other, factor, n)    row - factor * other
 //     scale(row, factor, n)              row * factor
 //     divide(row, by, n)                 row / by
-//     ...less(t, a, x, n)                t minus the n products a * x, singly or in four sums
+//     inverseRoots(A, N, roots)          1 / sqrt of A's diagonal, which may be rough
+//     choleskyLess, ldlLess, luLess      of (t, a, x, n): t - a[0] * x[0] - a[1] * x[1] ..., in an order that
+//                                        differs from solver to solver
 #pragma once
 
 #include "geometry/inverseRoot.h"
@@ -16,7 +18,8 @@
 
 namespace nmb::geometry {
 
-// Whether no two of these reciprocal roots of the diagonal lie further apart than single precision bears.
+// True unless the diagonal's numbers are too different for single precision. roots are their inverse square
+// roots.
 inline bool isConditioned(const float* roots, size_t n)
 {
     float least = INFINITY, largest = 0;
@@ -27,8 +30,8 @@ inline bool isConditioned(const float* roots, size_t n)
     return !(largest > 10000.0f * least);
 }
 
-// A becomes U, whose transpose times U it was, but keeps its reduced diagonal, the squares of U's. diag gets
-// the reciprocals of U's diagonal. All that a step needs lies in whole rows.
+// Factors A into U^T U and solves A x = b. U replaces A's upper triangle, but for its diagonal: there A keeps
+// the squares of U's, and diag gets the inverses of U's.
 template <class Rows>
 int solveCholesky(float* A, const float* b, float* diag, size_t N, float* x)
 {
@@ -59,7 +62,8 @@ int solveCholesky(float* A, const float* b, float* diag, size_t N, float* x)
     return 1;
 }
 
-// A becomes L (with ones on the diagonal) below D, and diag D^-1 L^-1 b.
+// Factors A into L D L^T and solves A x = b. L replaces A's lower triangle, and D its diagonal, as that of L
+// is all ones. diag is work space.
 template <class Rows>
 int solveLDL(float* A, const float* b, float* diag, size_t N, float* x)
 {
@@ -92,7 +96,8 @@ int solveLDL(float* A, const float* b, float* diag, size_t N, float* x)
     return 1;
 }
 
-// A becomes L above U, which has ones on its diagonal, in the order that pivot says.
+// Factors A into L U, with its rows exchanged as pivot says, and solves A x = b. Both replace A; the diagonal
+// is that of L, as U has ones there.
 template <class Rows>
 nmbResult solveLU(float* A, float* b, size_t N, uint8_t* pivot, float* x)
 {

@@ -5,7 +5,7 @@ using namespace nmb::geometry;
 
 namespace {
 
-struct Singly {
+struct PortableRows {
     static void inverseRoots(const float* A, size_t N, float* roots)
     {
         for (size_t k = 0; k < N; ++k)
@@ -43,15 +43,15 @@ struct Singly {
 
 int nmbSolveCholeskyf32C(float* A, const float* b, float* diag, uint32_t N, float* x)
 {
-    return solveCholesky<Singly>(A, b, diag, N, x);
+    return solveCholesky<PortableRows>(A, b, diag, N, x);
 }
 
 int nmbSolveLDLf32C(float* A, const float* b, float* diag, uint32_t N, float* x)
 {
-    return solveLDL<Singly>(A, b, diag, N, x);
+    return solveLDL<PortableRows>(A, b, diag, N, x);
 }
 
 nmbResult nmbSolveLUf32C(float* A, float* b, uint32_t N, uint8_t* pivot, float* x)
 {
-    return solveLU<Singly>(A, b, N, pivot, x);
+    return solveLU<PortableRows>(A, b, N, pivot, x);
 }

@@ -8,8 +8,8 @@ using namespace nmb::geometry;
 
 namespace {
 
-struct InFours {
-    // Good enough for the test of the diagonal, which is all that they serve.
+struct VectorRows {
+    // Estimates with 8 right bits. They only serve isConditioned().
     static void inverseRoots(const float* A, size_t N, float* roots)
     {
         const auto diagonal = [=](size_t k) { return A[k * N + k]; };
@@ -53,7 +53,8 @@ struct InFours {
             row[i] /= by;
     }
 
-    // Neighbouring sums are added in the symmetric solvers, those of both halves in the other.
+    // The order in which four sums are added: neighbours first in the symmetric solvers, halves first in the
+    // LU solver
     static float32x2_t neighbours(float32x4_t sums)
     {
         return vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
@@ -63,7 +64,8 @@ struct InFours {
         return vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     }
 
-    // The Cholesky solver also adds two products more to the two sums, where there are as many.
+    // addsTwo: where two or three products are left, two of them are added to the pairs. The Cholesky solver
+    // does this.
     template <float32x2_t (*pairsOf)(float32x4_t), bool addsTwo = false>
     static float less(float t, const float* a, const float* x, size_t n)
     {
@@ -91,15 +93,15 @@ struct InFours {
 
 int nmbSolveCholeskyf32V(float* A, const float* b, float* diag, uint32_t N, float* x)
 {
-    return solveCholesky<InFours>(A, b, diag, N, x);
+    return solveCholesky<VectorRows>(A, b, diag, N, x);
 }
 
 int nmbSolveLDLf32V(float* A, const float* b, float* diag, uint32_t N, float* x)
 {
-    return solveLDL<InFours>(A, b, diag, N, x);
+    return solveLDL<VectorRows>(A, b, diag, N, x);
 }
 
 nmbResult nmbSolveLUf32V(float* A, float* b, uint32_t N, uint8_t* pivot, float* x)
 {
-    return solveLU<InFours>(A, b, N, pivot, x);
+    return solveLU<VectorRows>(A, b, N, pivot, x);
 }

@@ -1,4 +1,5 @@
-// The one-sided Jacobi decomposition behind both variants. Sums and rotations of rows come from the variant:
+// The singular value decomposition by one-sided Jacobi rotations, for both variants: pairs of rows are
+// rotated until all are orthogonal. Rows is a variant's class with
 //
 //     dot(a, b, n)                      the sum of a * b
 //     rotate(x, y, n, c, s)             x and y become c x + s y and c y - s x
@@ -12,11 +13,12 @@
 
 namespace nmb::geometry {
 
-struct Squares {
+struct SquaredLengths {
     float x, y;
 };
 
-// Turns two rows of squared lengths a and b and dot product p into orthogonal ones; the first gains.
+// The rotation that makes two rows orthogonal. a and b are their squared lengths, p is their dot product. The
+// first row's squared length grows by gain, the second one's shrinks by it.
 struct Rotation {
     float c, s, gain;
 
@@ -42,7 +44,7 @@ struct Rotation {
 template <class Rows>
 class Decomposition {
 public:
-    // k rows of length L to make orthogonal; V collects the rotations.
+    // rows has k rows of L numbers, V room for k rows of k, which collect the rotations, and w for k lengths.
     Decomposition(float* rows, float* V, float* w, size_t k, size_t L)
         : rows_(rows), V_(V), w_(w), k_(k), L_(L)
     {
@@ -92,7 +94,7 @@ public:
             if (w_[i] != 0)
                 continue;
             std::fill_n(row(i), L_, static_cast<float>(1.0 / double(L_)));
-            // What lies among the other rows vanishes; one of the axes then doesn't.
+            // If the row is a combination of the others, one of the axes isn't.
             for (size_t axis = 0; !completes(i) && axis < L_; ++axis) {
                 std::fill_n(row(i), L_, 0.0f);
                 row(i)[axis] = 1;
@@ -118,7 +120,7 @@ private:
             return false;
         const Rotation turn(a, b, p);
         if (squareAgain) {
-            const Squares squares = Rows::rotateAndSquare(row(i), row(j), L_, turn.c, turn.s);
+            const SquaredLengths squares = Rows::rotateAndSquare(row(i), row(j), L_, turn.c, turn.s);
             w_[i] = squares.x;
             w_[j] = squares.y;
         } else {
@@ -130,8 +132,8 @@ private:
         return true;
     }
 
-    // Makes row i a unit vector orthogonal to all others, but for those still missing. False when it lay
-    // among them: what the second pass leaves is then noise.
+    // Makes row i a unit vector that is orthogonal to the others, but for those behind it that are still to
+    // be filled. Returns false when it was a combination of these: then only rounding errors are left of it.
     bool completes(size_t i)
     {
         float *const r = row(i), kept = 1;
@@ -169,8 +171,8 @@ inline void transpose(const float* from, size_t width, size_t height, float* to)
             to[x * height + y] = from[y * width + x];
 }
 
-// By which power of two a matrix is multiplied so that squares of squared lengths stay in range. Most need
-// none; the others leave as much room as there is for their small elements.
+// The exponent of the power of two by which a matrix is multiplied so that squares of squared lengths stay in
+// range: 0 for most. Others are scaled as high as possible, for the sake of their small elements.
 inline int headroom(const float* A, size_t n)
 {
     constexpr int lowest = -36;

@@ -5,7 +5,7 @@ using namespace nmb::geometry;
 
 namespace {
 
-struct Singly {
+struct PortableSvd {
     static float dot(const float* a, const float* b, size_t n)
     {
         float sum = 0;
@@ -23,9 +23,9 @@ struct Singly {
         }
     }
 
-    static Squares rotateAndSquare(float* x, float* y, size_t n, float c, float s)
+    static SquaredLengths rotateAndSquare(float* x, float* y, size_t n, float c, float s)
     {
-        Squares squares = {};
+        SquaredLengths squares = {};
         for (size_t i = 0; i < n; ++i) {
             const float old = x[i];
             x[i] = c * old + s * y[i];
@@ -42,5 +42,5 @@ struct Singly {
 void nmbSVDf32C(const float* A, uint32_t m, uint32_t n, float* w, float* U, float* Vt, float* tmpU,
                 float* tmpV)
 {
-    decompose<Singly>(A, m, n, w, U, Vt, tmpU, tmpV, true);
+    decompose<PortableSvd>(A, m, n, w, U, Vt, tmpU, tmpV, true);
 }

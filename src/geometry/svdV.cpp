@@ -36,7 +36,7 @@ void nmbGivensRotatef32V(float* x, float* y, int32_t count, float c, float s)
         [=](size_t i) { rotateOne(x[i], y[i], c, s); });
 }
 
-struct InFours {
+struct VectorSvd {
     static float dot(const float* a, const float* b, size_t n)
     {
         float sum = 0;
@@ -58,9 +58,9 @@ struct InFours {
         nmbGivensRotatef32V(x, y, static_cast<int32_t>(n), c, s);
     }
 
-    static Squares rotateAndSquare(float* x, float* y, size_t n, float c, float s)
+    static SquaredLengths rotateAndSquare(float* x, float* y, size_t n, float c, float s)
     {
-        Squares squares = {};
+        SquaredLengths squares = {};
         size_t i = 0;
         if (n >= 4) {
             float32x4_t xx = vdupq_n_f32(0), yy = vdupq_n_f32(0);
@@ -88,5 +88,5 @@ struct InFours {
 void nmbSVDf32V(const float* A, uint32_t m, uint32_t n, float* w, float* U, float* Vt, float* tmpU,
                 float* tmpV)
 {
-    decompose<InFours>(A, m, n, w, U, Vt, tmpU, tmpV, false);
+    decompose<VectorSvd>(A, m, n, w, U, Vt, tmpU, tmpV, false);
 }

@@ -1,4 +1,4 @@
-// The poses that see three scene points where they were seen: Grunert's method.
+// The pose of a camera from three points, by Grunert's method, for both variants.
 #pragma once
 
 #include "nimbro/geometry.h"
@@ -7,7 +7,7 @@
 
 namespace nmb::geometry {
 
-// Replaces each of n squares by the root of b2 / square.
+// Replaces each of n numbers by sqrt(b2 / number): the distances from the camera to the first point.
 using DepthsOf = void(float b2, float* squares, int32_t n);
 
 inline void depthsSingly(float b2, float* squares, int32_t n)
@@ -16,7 +16,7 @@ inline void depthsSingly(float b2, float* squares, int32_t n)
         squares[i] = std::sqrt(b2 / squares[i]);
 }
 
-// Returns how many there are.
+// Writes up to four poses. Returns their number.
 int32_t estimatePoses(const nmbCorrespondences& corrs, float* pose, DepthsOf* depthsOf);
 
 } // namespace nmb::geometry

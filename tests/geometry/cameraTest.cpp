@@ -33,7 +33,7 @@ TEST_P(Cameras, DistortAndUndistort)
     EXPECT_NEAR(back[0], nearCentre[0], 2e-5);
     EXPECT_NEAR(back[1], nearCentre[1], 2e-5);
 
-    // Far out both steps show.
+    // So far from the centre, a wrong second step of the iteration would show.
     const float strong[] = {1 / 500.f, 1 / 400.f, 320, 240, -0.3f, 0.15f, 0.002f, -0.003f},
                 corner[] = {600, 60};
     nmbGeomUndistortPoint2x1f32(strong, corner, back);
@@ -41,7 +41,7 @@ TEST_P(Cameras, DistortAndUndistort)
     EXPECT_NEAR(back[1], -0.52439, 2e-5);
 }
 
-// Whatever the strides and the count, every point has the result of the single function.
+// Whatever the strides and the count, every point must have the result of the function for single points.
 TEST_P(Cameras, BatchesAreManySinglePoints)
 {
     const float pose[] = {1, 0, 0, 0.5f, 0, 1, 0, -0.25f, 0, 0, 1, 2};
@@ -176,7 +176,7 @@ TEST_P(Cameras, StepsIgnoreOutliers)
     EXPECT_EQ(count, n - 2);
     EXPECT_EQ(inliers[0], 1);
 
-    // A point in the camera's plane has no projection; it has no say either.
+    // A point without a projection, because its depth is 0, has no weight.
     std::copy_n(start.begin(), 12, pose.begin());
     nmbGeomPoseEvaluateErrorf32(&record, pose.data(), projected, residuals, invDepths, errors);
     projected[1] = residuals[1] = errors[1] = NAN;
@@ -185,7 +185,7 @@ TEST_P(Cameras, StepsIgnoreOutliers)
     EXPECT_NEAR(pose[11], 5, 0.1);
 }
 
-// A far turn and a far way, where an error in any derivative or weight shows.
+// The start lies so far from the result that an error in any derivative or weight shows.
 TEST_P(Cameras, OneStep)
 {
     std::vector<float> points = cube();
@@ -220,7 +220,7 @@ TEST_P(Cameras, RefinementReturnsTheBestPose)
     aside[3] = 0.1f;
     const Pose turned = {std::cos(1.9f),  0, std::sin(1.9f), 0.3f, 0, 1, 0, 0,
                          -std::sin(1.9f), 0, std::cos(1.9f), 3};
-    EXPECT_NEAR(refine(1, 30, turned, result), 0.18, 0.01); // the first steps lead away
+    EXPECT_NEAR(refine(1, 30, turned, result), 0.18, 0.01); // the first step makes the error larger
     EXPECT_LT(refine(30, 30, turned, result), 1e-6);
 
     float projected[54], residuals[54], invDepths[27], errors[27];
@@ -230,7 +230,7 @@ TEST_P(Cameras, RefinementReturnsTheBestPose)
     refine(9, 1, aside, result);
     EXPECT_EQ(result, once);
 
-    // The steps leave three outliers out, which the error doesn't.
+    // Three outliers have no weight in the steps but count in the error, so that no step makes it smaller.
     for (const size_t i : {4, 13, 22})
         scene.seen[2 * i] += 3;
     aside[3] = 0.6f;
@@ -330,7 +330,8 @@ TEST(Quartic, RealRoots)
     EXPECT_EQ(roots(0, 0, 0, 1), std::vector<float>());
     EXPECT_EQ(roots(-2, 0, 0, 0), std::vector<float>());
     const std::pair<std::vector<float>, std::array<float, 4>> cases[] = {
-        {roots(-10, 35, -50, 24), {1, 4, 2, 3}}, // around their mean, which is simpler
+        {roots(-10, 35, -50, 24),
+         {1, 4, 2, 3}}, // symmetric around their mean, which makes a simpler equation
         {roots(-11, 41, -61, 30), {3, 5, 1, 2}},
         {roots(-14.75f, 80.3125f, -191.015625f, 166.9921875f), {3.75f, 3.75f, 2.5f, 4.75f}}};
     for (const auto& [found, expected] : cases) {

@@ -1,3 +1,4 @@
+#include "geometry/functions.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
@@ -29,7 +30,8 @@ Point transfer(const Matrix& h, Point p)
     return {(h[0] * p.x + h[1] * p.y + h[2]) / w, (h[3] * p.x + h[4] * p.y + h[5]) / w};
 }
 
-// Points of a grid and where a homography takes them, with gaps between them.
+// Points of a grid, paired with the places where a homography takes them. Both arrays have gaps between the
+// points.
 struct Grid {
     static constexpr uint32_t fromStride = 3, toStride = 4;
 
@@ -113,7 +115,7 @@ TEST_P(Transforms, ThreePointsMakeAnAffinity)
     expectNear(result, affinity, 1e-5f);
 }
 
-// On a line any three points agree with a fit to them.
+// Some homography fits any three points of a line, so three inliers prove nothing.
 TEST_P(Transforms, RobustFitNeedsFourThatAgree)
 {
     Grid points(1, affinity);
@@ -183,7 +185,7 @@ TEST_P(Transforms, EvaluationsListTheInliers)
         return nmbGeomHomographyEvaluatef32_v2(&record, twofold.data(), threshold, inliers, errors.data(),
                                                count);
     });
-    EXPECT_EQ(errors[0], 1); // as large as W * W makes it
+    EXPECT_EQ(errors[0], 1); // 0.5 * 0.5, multiplied by W * W
     EXPECT_EQ(errors[1], 0);
 
     uint16_t inlier;
@@ -253,7 +255,7 @@ TEST(RobustFit, DrawsItsOwnNumbers)
     ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, alone.data(), 1), NIMBRO_RESULT_OK);
     const int next = randValue(0);
 
-    constexpr uint32_t id = 236;
+    constexpr uint32_t id = nmb::idOf<nmbGeomHomographyEvaluatef32C>;
     nmbFunction& entry = nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_C];
     using Evaluate = decltype(&nmbGeomHomographyEvaluatef32);
     static Evaluate evaluate;
@@ -270,7 +272,7 @@ TEST(RobustFit, DrawsItsOwnNumbers)
     EXPECT_EQ(randValue(0), next);
 }
 
-// With four points there is only one fit, which has no result of its own.
+// With four correspondences the robust fit calls the plain one, which can't report what it refuses.
 TEST_P(Transforms, RobustFitRefusesWhatNoFitTakes)
 {
     const Grid points(6, projective);

@@ -9,13 +9,13 @@
 
 namespace {
 
-// Numbers of 32 bits with exponents of their own.
+// Numbers as the functions take them: an array of mantissas and one of exponents
 struct Fixed {
     std::vector<int32_t> m;
     std::vector<uint16_t> q;
 
     explicit Fixed(size_t n) : m(n, 7), q(n, 7) {}
-    // With all exponents alike, as a caller fills an array; 0 has the exponent 0.
+    // All with the same exponent, but for 0, which has 0
     Fixed(const std::vector<double>& values, int exponent)
     {
         for (const double value : values) {
@@ -74,7 +74,7 @@ TEST(FixedPoint, Arithmetic)
     EXPECT_EQ(q, 29);
     EXPECT_EQ(L_add_diffQ(5, 3, -5, 3, &q), 0);
     EXPECT_EQ(q, 127);
-    EXPECT_EQ(L_add_diffQ(0x40000000, 62, 0, 0, &q), 0); // a zero's exponent counts here
+    EXPECT_EQ(L_add_diffQ(0x40000000, 62, 0, 0, &q), 0); // the zero's exponent shifts the other number out
 }
 
 TEST(FixedPoint, RootsAndReciprocals)
@@ -91,7 +91,7 @@ TEST(FixedPoint, RootsAndReciprocals)
 
 TEST(FixedPoint, SingularValues)
 {
-    for (const int exponent : {27, 15, 40}) { // few bits, and values that are small
+    for (const int exponent : {27, 15, 40}) { // 15: mantissas of few bits; 40: small values
         const double scale = std::ldexp(1.0, 27 - exponent > 0 ? 0 : 27 - exponent);
         const Fixed A({3 * scale, 0, 4 * scale, 5 * scale}, exponent);
         const Decomposed result(A, 2, 2);
@@ -112,7 +112,7 @@ TEST(FixedPoint, SingularValues)
     }
 }
 
-// An exponent that all numbers share only moves the result.
+// Adding the same to all exponents must scale the singular values and nothing else.
 TEST(FixedPoint, ScaleIsFree)
 {
     const std::vector<double> values = {0.5, -0.25, 0.125, 1, 0, 0.75, -1, 0.375, 0.0625};
@@ -169,7 +169,7 @@ TEST(FixedPoint, SolvesFromADecomposition)
         }
 }
 
-// The left vectors in columns or rows, and values that don't lie side by side.
+// Left singular vectors may lie in columns or rows, and singular values apart from each other.
 TEST(FixedPoint, SolvesFromAnyLayout)
 {
     const double c = std::cos(0.5), s = std::sin(0.5);

@@ -23,7 +23,8 @@ TEST_P(Solvers, SymmetricSystem)
     std::vector<float> U = A;
     ASSERT_EQ(nmbSolveCholeskyf32(U.data(), b.data(), diag, 3, x), 1);
     expectSolution();
-    EXPECT_EQ(U, (std::vector<float>{4, 6, -8, 12, 1, 5, -16, -43, 9})); // pivots, roots only beside them
+    EXPECT_EQ(U, (std::vector<float>{4, 6, -8, 12, 1, 5, -16, -43,
+                                     9})); // the diagonal keeps the pivots, not their roots
 
     std::vector<float> L = A;
     ASSERT_EQ(nmbSolveLDLf32(L.data(), b.data(), diag, 3, x), 1);
@@ -83,7 +84,7 @@ TEST_P(Solvers, LUExchangesRows)
     EXPECT_EQ(sides[0], 5);
 }
 
-// A row number has 8 bits.
+// pivot holds row numbers of 8 bits, so matrices have at most 256 rows.
 TEST(SolverArguments, LUTakesAtMost256Rows)
 {
     const auto solve = [](uint32_t N) {
@@ -163,7 +164,7 @@ TEST_P(Solvers, SingularValues)
     }
 }
 
-// They need all sweeps, and lengths that are measured again.
+// Such matrices need many sweeps, and lengths that are measured anew between them.
 TEST_P(Solvers, RowsOfVeryDifferentLength)
 {
     std::vector<float> A = noise(900);
@@ -172,13 +173,13 @@ TEST_P(Solvers, RowsOfVeryDifferentLength)
     EXPECT_LT(Decomposed(A, 30, 30).error(A), 1e-5);
 }
 
-// The missing vectors are made up; whatever the others are, all must be orthonormal.
+// For singular values of 0 any vectors will do, as long as all of them are orthonormal.
 TEST_P(Solvers, SingularMatricesHaveAllVectors)
 {
     for (size_t m = 2; m < 12; ++m)
         for (size_t n = 1; n <= m; ++n)
             for (size_t rank = 0; rank < n; ++rank)
-                for (const size_t zeros : {size_t(0), n - rank}) { // columns before the others
+                for (const size_t zeros : {size_t(0), n - rank}) { // how many columns of zeros come first
                     std::vector<float> A(m * n);
                     for (size_t y = 0; y < m; ++y)
                         for (size_t x = 0; x < rank; ++x)

@@ -1,5 +1,5 @@
-// Sums over correspondences (x, y) -> (u, v) for least-squares fits, of one or of those in a vector's lanes
-// at a time, and the squared errors of transforms.
+// Least-squares fits of transforms to correspondences (x, y) -> (u, v): sums over all of them, and the
+// equations that these make. Number is float or double, or a vector with a correspondence in each lane.
 #pragma once
 
 namespace nmb::geometry {
@@ -33,7 +33,7 @@ struct HomographySums {
     Total vx{}, vy{}, v{}, vxx{}, vxy{}, vyy{};
     Total qx{}, qy{}, qxx{}, qxy{}, qyy{}; // q = u * u + v * v
 
-    // pux is pu * px and so on, in a precision of the caller's choice.
+    // pux is pu * px and so on: callers choose the precision of these products.
     void add(Number px, Number py, Number pu, Number pv, Number pux, Number puy, Number pvx, Number pvy)
     {
         xx += px * px;
@@ -66,8 +66,8 @@ struct HomographySums {
     }
 };
 
-// The normal equations for the first 8 elements of a homography whose last one is 1: the upper triangle, and
-// the right-hand side.
+// The normal equations for a homography's first 8 elements; the last one is 1. left has only the upper
+// triangle.
 template <class Number>
 struct HomographyEquations {
     Number left[8][8] = {};
