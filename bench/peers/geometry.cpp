@@ -4,13 +4,13 @@
 
 namespace {
 
-// A vector of our arguments as a column.
+// The call's buffer of this number as a column vector
 cv::Mat column(const variants::Call& call, size_t index)
 {
     return mat(call, index).reshape(1, int(call.buffers()[index].columns));
 }
 
-// Points as OpenCV takes them.
+// The call's buffer of this number as points, whose coordinates are channels to OpenCV
 cv::Mat points(const variants::Call& call, size_t index)
 {
     const cv::Mat packed = mat(call, index).clone();

@@ -2,7 +2,7 @@
 
 namespace {
 
-// OpenCV transforms floats only, so it gets and leaves them.
+// OpenCV's cosine transform takes and gives floats. The conversion of our numbers isn't timed.
 template <bool inverse>
 std::function<void()> cosines(const variants::Call& call)
 {

@@ -71,8 +71,11 @@ float nmbGeomPoseRefineGNf32C(const nmbCorrespondences* corrs, int32_t minIterat
 {
     if (corrs->numIndices < 6)
         return -1;
-    const Scratch<float> corrInfoProjected(Size(corrs->numIndices) * 6, unalignedScratch);
-    NMB_ASSERT(source, 1607, -1, corrInfoProjected)
+    const Scratch<float> memory(Size(corrs->numIndices) * 6, unalignedScratch);
+    if (!memory) {
+        logAssertion(source, 1607, "corrInfoProjected");
+        return -1;
+    }
     return refinePose(nmbGeomPoseEvaluateErrorf32C, nmbGeomPoseUpdatef32C, corrs, minIterations,
-                      maxIterations, initialPose, refinedPose, corrInfoProjected);
+                      maxIterations, initialPose, refinedPose, memory);
 }

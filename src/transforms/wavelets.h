@@ -35,6 +35,8 @@ constexpr size_t pitchOf(uint32_t width)
 constexpr uint32_t noPlace = UINT32_MAX;
 
 struct Haar {
+    static constexpr uint32_t lines = 1; // of memory for transformImage()
+
     // A low frequency may lack its high one.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
@@ -44,6 +46,8 @@ struct Haar {
 };
 
 struct LeGall {
+    static constexpr uint32_t lines = 10;
+
     // Lines are mirrored at their outermost elements.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
@@ -99,9 +103,9 @@ void rebuildLine(Bands bands, To* out, uint32_t n)
 template <class Variant, bool inverse, class To>
 class Results {
 public:
-    static constexpr uint32_t lines = 17;
+    static constexpr uint32_t lines(bool turned) { return turned ? 17 : 1; }
 
-    // memory has room for this many lines.
+    // memory has room for lines(turned) lines.
     Results(Plane<To> dst, uint32_t width, uint32_t height, bool turned, int16_t* memory)
         : dst_(dst), width_(width), height_(height), low_(height - height / 2), turned_(turned),
           pitch_(pitchOf(width) * sizeof(int16_t) / sizeof(To)), memory_(reinterpret_cast<To*>(memory))
@@ -114,7 +118,7 @@ public:
     To* second(uint32_t k)
     {
         if (2 * k + 1 == height_)
-            return staged(16);
+            return memory_;
         return turned_ ? staged(inverse ? k % 8 * 2 + 1 : k % 8 + 8) : dst_.row(secondRow(k));
     }
 
@@ -137,7 +141,7 @@ public:
 private:
     uint32_t firstRow(uint32_t k) const { return inverse ? 2 * k : k; }
     uint32_t secondRow(uint32_t k) const { return inverse ? 2 * k + 1 : low_ + k; }
-    To* staged(uint32_t place) { return memory_ + place * pitch_; }
+    To* staged(uint32_t place) { return memory_ + (1 + place) * pitch_; }
 
     void turn(uint32_t place, uint32_t column, uint32_t n)
     {
@@ -216,7 +220,6 @@ template <class Variant, class Wavelet, bool inverse, class From, class To>
 bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, To* dst,
                    uint32_t dstStride, bool turned)
 {
-    constexpr uint32_t lines = 10; // for transformImage()
     Plane<const From> from(src, srcStride);
     const Plane to(dst, dstStride);
     const uint32_t resultRows = turned ? width : height, resultWidth = turned ? height : width;
@@ -224,9 +227,9 @@ bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t sr
                                                                  to.row(resultRows - 1) + resultWidth;
     const bool overlap = srcEnd > dst && dstEnd > src;
     using Rows = Results<Variant, inverse, To>;
-    const ScratchParts<int16_t, From> memory(
-        {Size(pitchOf(width)) * (lines + Rows::lines), overlap ? Size(width) * height : Size(0)},
-        unalignedScratch);
+    const ScratchParts<int16_t, From> memory({Size(pitchOf(width)) * (Wavelet::lines + Rows::lines(turned)),
+                                              overlap ? Size(width) * height : Size(0)},
+                                             unalignedScratch);
     if (!memory)
         return false;
     const auto [own, copy] = memory.parts();
@@ -235,7 +238,7 @@ bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t sr
             std::copy_n(from.row(y), width, copy + y * width);
         from = Plane<const From>(copy, static_cast<uint32_t>(width * sizeof(From)));
     }
-    const Rows results(to, width, height, turned, own + lines * pitchOf(width));
+    const Rows results(to, width, height, turned, own + Wavelet::lines * pitchOf(width));
     transformImage<Variant, inverse>(Wavelet(), from, width, height, results, own);
     return true;
 }

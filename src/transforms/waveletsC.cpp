@@ -137,55 +137,55 @@ void interleaves16C(const int16_t* a, const int16_t* b, uint32_t count, int16_t*
     }
 }
 
+// Logs missing memory by the line and the name that the log is known for.
 #define TRANSFORM(transform, Wavelet, turned, line, buffer)                                                  \
-    const bool buffer =                                                                                      \
-        transform<PortableWavelets, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned);   \
-    NMB_ASSERT("src/cpu/nimbroIppTransformC", line, , buffer)
+    if (!transform<PortableWavelets, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned))  \
+    logAssertion("src/cpu/nimbroIppTransformC", line, buffer)
 
 void nmbDWTHaaru8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(transformByWavelet, Haar, false, 2591, pIntermediateBuf);
+    TRANSFORM(transformByWavelet, Haar, false, 2591, "pIntermediateBuf");
 }
 
 void nmbDWTHaarTransposeu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(transformByWavelet, Haar, true, 2105, pLineBuf);
+    TRANSFORM(transformByWavelet, Haar, true, 2105, "pLineBuf");
 }
 
 void nmbDWT53Tabs16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(transformByWavelet, LeGall, false, 2728, pLineBuf);
+    TRANSFORM(transformByWavelet, LeGall, false, 2728, "pLineBuf");
 }
 
 void nmbDWT53TabTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(transformByWavelet, LeGall, true, 2215, pLineBuf);
+    TRANSFORM(transformByWavelet, LeGall, true, 2215, "pLineBuf");
 }
 
 void nmbIDWTHaars16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint8_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(rebuildFromWavelet, Haar, false, 3041, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, Haar, false, 3041, "pLineBuf");
 }
 
 void nmbIDWTHaarTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               uint8_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(rebuildFromWavelet, Haar, true, 2449, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, Haar, true, 2449, "pLineBuf");
 }
 
 void nmbIDWT53Tabs16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(rebuildFromWavelet, LeGall, false, 2880, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, LeGall, false, 2880, "pLineBuf");
 }
 
 void nmbIDWT53TabTransposes16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dst, uint32_t dstStride)
 {
-    TRANSFORM(rebuildFromWavelet, LeGall, true, 2327, pLineBuf);
+    TRANSFORM(rebuildFromWavelet, LeGall, true, 2327, "pLineBuf");
 }
