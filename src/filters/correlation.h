@@ -25,13 +25,19 @@ nmbResult correlateInside(Sums sums, uint32_t length, const uint8_t* source, uin
     return NIMBRO_RESULT_OK;
 }
 
+// Columns of a copy with the margins that a kernel needs.
+inline Size paddedWidth(uint32_t width, uint32_t kernelWidth)
+{
+    return Size(kernelWidth / 2) * 2 + width;
+}
+
 // All pixels, by way of a copy with margins.
 template <class Sums, class D>
 nmbResult convolvePadded(Sums sums, uint32_t kernelWidth, uint32_t kernelHeight, const uint8_t* source,
                          uint32_t width, uint32_t height, uint32_t srcStride, D* result, uint32_t dstStride,
                          nmbBorderType borderType, uint8_t borderValue)
 {
-    const Size stride = Size(kernelWidth / 2) * 2 + width;
+    const Size stride = paddedWidth(width, kernelWidth);
     const Scratch<uint8_t> padded((Size(kernelHeight / 2) * 2 + height) * stride);
     if (!padded)
         return NIMBRO_RESULT_NO_MEMORY;

@@ -1,5 +1,6 @@
 #include "filters/correlation.h"
 
+#include "filters/byteKernel.h"
 #include "filters/weighV.h"
 
 #include <cstdlib>
@@ -21,19 +22,63 @@ struct FloatSums {
     }
 };
 
-// The sums of a whole kernel, for the walks. Products of bytes with small taps don't leave 16 bits.
-template <class Tap, class Taps, class Finish>
-auto sumsOf(const Tap* kernel, size_t height, size_t width, Taps taps, Finish finish)
+uint8x16_t together(uint8x8_t low, uint8x8_t high)
 {
-    size_t size = 0;
-    for (size_t i = 0; i < height * width && size <= INT16_MAX / 255; ++i)
-        size += size_t(std::abs(kernel[i]));
-    return [=, areSmall = size <= INT16_MAX / 255](size_t n, auto* to, auto rows) {
-        if (areSmall)
+    return vcombine_u8(low, high);
+}
+int16x8x2_t together(int16x8_t low, int16x8_t high)
+{
+    return {{low, high}};
+}
+
+// Calls walk(sums) with the quickest sums for the taps of a whole kernel. "stride" is that of the rows that
+// the walk takes them from, "columns" how many it sets in a row.
+template <class Taps, class Finish, class Walk>
+nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size_t columns, Finish finish,
+                     Walk walk)
+{
+    const ByteKernel small(height, width, taps, stride, columns);
+    if (small)
+        return walk([=, &small](size_t n, auto* to, auto rows) { small.weigh(n, to, rows(0), finish); });
+    if (small.fitsSign())
+        return walk([=](size_t n, auto* to, auto rows) {
             weighV<ShortSums>(n, to, rows, height, width, taps, finish);
-        else
+        });
+    if (columns < LongSumsTwice::size)
+        return walk([=](size_t n, auto* to, auto rows) {
             weighV<LongSums>(n, to, rows, height, width, taps, finish);
-    };
+        });
+    return walk([=](size_t n, auto* to, auto rows) {
+        weighV<LongSumsTwice>(n, to, rows, height, width, taps, [=](const LongSumsTwice& sums) {
+            return together(finish(sums.low), finish(sums.high));
+        });
+    });
+}
+
+// correlateInside() and convolvePadded() with such sums.
+template <class Tap, class D, class Finish>
+nmbResult correlateWhole(const Tap* kernel, uint32_t length, Finish finish, const uint8_t* src,
+                         uint32_t width, uint32_t height, uint32_t srcStride, D* dst, uint32_t dstStride)
+{
+    const size_t margins = length / 2 * 2;
+    if (width <= margins)
+        return NIMBRO_RESULT_OK;
+    return weighWhole(length, length, packedTaps(kernel, length), srcStride, width - margins, finish,
+                      [=](auto sums) {
+                          return correlateInside(sums, length, src, width, height, srcStride, dst, dstStride);
+                      });
+}
+
+template <class D>
+nmbResult convolveWhole(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight, int32_t shift,
+                        const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, D* dst,
+                        uint32_t dstStride, nmbBorderType borderType, uint8_t borderValue)
+{
+    return weighWhole(kernelHeight, kernelWidth, turnedTaps(kernel, kernelWidth, kernelHeight, kernelWidth),
+                      paddedWidth(width, kernelWidth).value(), width, ScaledTo<D>(shift), [=](auto sums) {
+                          return convolvePadded(sums, kernelWidth, kernelHeight, src, width, height,
+                                                srcStride, dst, dstStride, borderType, borderValue);
+                      });
 }
 
 // Sixteenths of sums, rounded down and saturated.
@@ -53,24 +98,23 @@ struct Sixteenth {
 void nmbFilterCorr3x3s8V(const int8_t* kernel, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
-    correlateInside(sumsOf(kernel, 3, 3, packedTaps(kernel, 3), Sixteenth()), 3, src, srcWidth, srcHeight,
-                    srcStride, dst, dstStride);
+    correlateWhole(kernel, 3, Sixteenth(), src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 nmbResult nmbFilterCorrNxNu8V(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
                               uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                               uint32_t dstStride)
 {
-    return correlateInside(sumsOf(kernel, N, N, packedTaps(kernel, N), ScaledTo<uint8_t>(shift)), N, src,
-                           srcWidth, srcHeight, srcStride, dst, dstStride);
+    return correlateWhole(kernel, N, ScaledTo<uint8_t>(shift), src, srcWidth, srcHeight, srcStride, dst,
+                          dstStride);
 }
 
 nmbResult nmbFilterCorrNxNu8s16V(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
                                  uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int16_t* dst,
                                  uint32_t dstStride)
 {
-    return correlateInside(sumsOf(kernel, N, N, packedTaps(kernel, N), ScaledTo<int16_t>(shift)), N, src,
-                           srcWidth, srcHeight, srcStride, dst, dstStride);
+    return correlateWhole(kernel, N, ScaledTo<int16_t>(shift), src, srcWidth, srcHeight, srcStride, dst,
+                          dstStride);
 }
 
 nmbResult nmbFilterCorrNxNu8f32V(const float* kernel, uint32_t N, const uint8_t* src, uint32_t srcWidth,
@@ -89,10 +133,8 @@ nmbResult nmbFilterConvolveMxNu8V(const int16_t* kernel, uint32_t kernelWidth, u
                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                   nmbBorderType borderType, uint8_t borderValue)
 {
-    const auto taps = turnedTaps(kernel, kernelWidth, kernelHeight, kernelWidth);
-    return convolvePadded(sumsOf(kernel, kernelHeight, kernelWidth, taps, ScaledTo<uint8_t>(shift)),
-                          kernelWidth, kernelHeight, src, srcWidth, srcHeight, srcStride, dst, dstStride,
-                          borderType, borderValue);
+    return convolveWhole(kernel, kernelWidth, kernelHeight, shift, src, srcWidth, srcHeight, srcStride, dst,
+                         dstStride, borderType, borderValue);
 }
 
 nmbResult nmbFilterConvolveMxNu8s16V(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight,
@@ -100,10 +142,8 @@ nmbResult nmbFilterConvolveMxNu8s16V(const int16_t* kernel, uint32_t kernelWidth
                                      uint32_t srcStride, int16_t* dst, uint32_t dstStride,
                                      nmbBorderType borderType, uint8_t borderValue)
 {
-    const auto taps = turnedTaps(kernel, kernelWidth, kernelHeight, kernelWidth);
-    return convolvePadded(sumsOf(kernel, kernelHeight, kernelWidth, taps, ScaledTo<int16_t>(shift)),
-                          kernelWidth, kernelHeight, src, srcWidth, srcHeight, srcStride, dst, dstStride,
-                          borderType, borderValue);
+    return convolveWhole(kernel, kernelWidth, kernelHeight, shift, src, srcWidth, srcHeight, srcStride, dst,
+                         dstStride, borderType, borderValue);
 }
 
 void nmbConvValids16V(const int16_t* src1, uint32_t src1Width, uint32_t src1Height, uint32_t src1Stride,

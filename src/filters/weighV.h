@@ -28,7 +28,7 @@ struct SumsOfShorts {
 
 // Sums of 8 columns in 32 bits.
 struct LongSums {
-    static constexpr size_t size = 8, groups = 2;
+    static constexpr size_t size = 8, groups = 4;
     int32x4_t low = {}, high = {};
 
     void add(int16x8_t pixels, int16_t tap)
@@ -37,6 +37,18 @@ struct LongSums {
         high = vmlal_n_s16(high, vget_high_s16(pixels), tap);
     }
     void add(uint8x8_t pixels, int16_t tap) { add(vreinterpretq_s16_u16(vmovl_u8(pixels)), tap); }
+};
+
+// The same of 16 columns.
+struct LongSumsTwice {
+    static constexpr size_t size = 16, groups = 2;
+    LongSums low, high;
+
+    void add(uint8x16_t pixels, int16_t tap)
+    {
+        low.add(vget_low_u8(pixels), tap);
+        high.add(vget_high_u8(pixels), tap);
+    }
 };
 
 inline int32x4x2_t asTheyAre(const LongSums& sums)
@@ -124,6 +136,10 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
             gather(Group{{x}}, Group{{x + size}});
         else
             gather(Group{{x}}, Group{{x + size}}, Group{{x + 2 * size}}, Group{{x + 3 * size}});
+    }
+    if (Sums::groups == 4 && x + 2 * size <= n) {
+        gather(Group{{x}}, Group{{x + size}});
+        x += 2 * size;
     }
     for (; x < n; x += size)
         gather(Group{{std::min(x, n - size)}});

@@ -1,0 +1,116 @@
+// A kernel of small taps: the products of bytes with its positive and with its negative taps each add up to
+// no more than 16 bits, which takes half as many instructions as sums of 32 bits.
+#pragma once
+
+#include "filters/weighV.h"
+
+#include <cstdlib>
+
+namespace nmb::filters {
+
+class ByteKernel {
+public:
+    // taps(i)[j] belongs to the pixel i rows of "stride" bytes below the window's first one, in column j. For
+    // fewer than leastColumns results the kernel isn't prepared.
+    template <class Taps>
+    ByteKernel(size_t height, size_t width, Taps taps, size_t stride, size_t columns)
+    {
+        uint32_t positive = 0, negative = 0;
+        const auto isSmall = [&] { return std::max(positive, negative) <= UINT16_MAX / 255; };
+        for (size_t i = 0; i < height && isSmall(); ++i) {
+            auto tap = taps(i);
+            for (size_t j = 0; j < width; ++j, ++tap)
+                (*tap > 0 ? positive : negative) += uint32_t(std::abs(*tap));
+        }
+        fitsSign_ = positive + negative <= INT16_MAX / 255;
+        isReady_ = columns >= leastColumns && isSmall() && height * width <= mostTaps;
+        if (!isReady_)
+            return;
+        const auto list = [&](int sign) {
+            for (size_t i = 0; i < height; ++i) {
+                auto tap = taps(i);
+                for (size_t j = 0; j < width; ++j, ++tap)
+                    if (sign * *tap > 0)
+                        *end_++ = {uint32_t(i * stride + j), uint32_t(sign * *tap)};
+            }
+        };
+        list(1);
+        negative_ = end_;
+        list(-1);
+    }
+    ByteKernel(const ByteKernel&) = delete;
+
+    // Whether weigh() can be called.
+    explicit operator bool() const { return isReady_; }
+
+    // Whether all sums fit 16 bits with a sign.
+    bool fitsSign() const { return fitsSign_; }
+
+    // Sets n columns to finish(their sums), from the window's first pixel in the first column.
+    template <class D, class Finish>
+    void weigh(size_t n, D* to, const uint8_t* from, Finish finish) const
+    {
+        size_t x = 0;
+        for (; x + 32 <= n; x += 32)
+            weighBlock<2>(to + x, from + x, finish);
+        for (; x < n; x += 16) {
+            const size_t at = std::min(x, n - 16);
+            weighBlock<1>(to + at, from + at, finish);
+        }
+    }
+
+private:
+    struct Tap {
+        uint32_t offset, weight; // in bytes, without a sign
+    };
+    static constexpr size_t mostTaps = 121, leastColumns = 24;
+
+    // Adds the products with some taps to the sums of 16 * count pixels.
+    template <size_t count, class Step>
+    static void add(const Tap* tap, const Tap* end, const uint8_t* from, uint16x8x2_t (&sums)[count],
+                    Step step)
+    {
+        for (; tap != end; ++tap) {
+            const uint8x8_t weight = vdup_n_u8(uint8_t(tap->weight));
+            const uint8_t* const pixels = from + tap->offset;
+            for (size_t i = 0; i < count; ++i) {
+                const uint8x16_t sixteen = vld1q_u8(pixels + 16 * i);
+                sums[i].val[0] = step(sums[i].val[0], vget_low_u8(sixteen), weight);
+                sums[i].val[1] = step(sums[i].val[1], vget_high_u8(sixteen), weight);
+            }
+        }
+    }
+
+    // Sets 16 * count columns.
+    template <size_t count, class D, class Finish>
+    void weighBlock(D* to, const uint8_t* from, Finish finish) const
+    {
+        const auto plus = [](uint16x8_t sum, uint8x8_t a, uint8x8_t b) { return vmlal_u8(sum, a, b); };
+        const auto minus = [](uint16x8_t sum, uint8x8_t a, uint8x8_t b) { return vmlsl_u8(sum, a, b); };
+        uint16x8x2_t sums[count] = {};
+        add(taps_, negative_, from, sums, plus);
+        if (fitsSign_) {
+            add(negative_, end_, from, sums, minus);
+            for (size_t i = 0; i < count; ++i)
+                store<16>(to + 16 * i, finish(ShortSums{vreinterpretq_s16_u16(sums[i].val[0]),
+                                                        vreinterpretq_s16_u16(sums[i].val[1])}));
+            return;
+        }
+        uint16x8x2_t negative[count] = {};
+        add(negative_, end_, from, negative, plus);
+        const auto difference = [](uint16x4_t a, uint16x4_t b) {
+            return vreinterpretq_s32_u32(vsubl_u16(a, b));
+        };
+        for (size_t i = 0; i < 2 * count; ++i) {
+            const uint16x8_t a = sums[i / 2].val[i % 2], b = negative[i / 2].val[i % 2];
+            store<8>(to + 8 * i, finish(LongSums{difference(vget_low_u16(a), vget_low_u16(b)),
+                                                 difference(vget_high_u16(a), vget_high_u16(b))}));
+        }
+    }
+
+    Tap taps_[mostTaps];
+    Tap *negative_ = taps_, *end_ = taps_; // behind the positive taps, and behind all of them
+    bool isReady_ = false, fitsSign_ = false;
+};
+
+} // namespace nmb::filters
