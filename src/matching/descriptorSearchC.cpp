@@ -3,6 +3,8 @@
 #include "nimbro/matching.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 
 using namespace nmb::matching;
 
@@ -91,8 +93,12 @@ struct Database {
     {
         if (a == b)
             return;
-        int8_t* const first = descriptors + a * int64_t(descriptorSize);
-        std::swap_ranges(first, first + descriptorSize, descriptors + b * int64_t(descriptorSize));
+        // Copied as a whole: std::swap_ranges takes three times as long.
+        std::array<int8_t, descriptorSize> first, second;
+        memcpy(&first, descriptors + a * int64_t(descriptorSize), descriptorSize);
+        memcpy(&second, descriptors + b * int64_t(descriptorSize), descriptorSize);
+        memcpy(descriptors + a * int64_t(descriptorSize), &second, descriptorSize);
+        memcpy(descriptors + b * int64_t(descriptorSize), &first, descriptorSize);
         std::swap(inverseLengths[a], inverseLengths[b]);
         std::swap(targets[a], targets[b]);
         std::swap(originals[a], originals[b]);

@@ -64,7 +64,11 @@ struct MeansOfAnyPixels {
 
     Sum product(uint32_t a, uint32_t b) const
     {
-        return toInteger<Sum>(inverse * static_cast<float>(uint64_t(a) * b));
+        const uint64_t product = uint64_t(a) * b;
+        if (product > UINT32_MAX) [[unlikely]]
+            return toInteger<Sum>(inverse * static_cast<float>(product));
+        // ARMv7 converts 32 bits with an instruction, but 64 bits with a call.
+        return toInteger<Sum>(inverse * static_cast<float>(static_cast<uint32_t>(product)));
     }
     Sum exactSquare(uint32_t a) const { return static_cast<Sum>(uint64_t(a) * a / pixels); }
 };

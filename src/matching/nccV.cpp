@@ -49,24 +49,46 @@ void logExceededTables(int32_t result, int32_t)
 NMB_SEARCH_8X8(nmbNCCPatchOnCircle8x8u8V, inCircle<CircleTools>, logNothing)
 NMB_SEARCH_8X8(nmbNCCPatchOnSquare8x8u8V, inSquare<SquareTools>, logExceededTables)
 
-// Multiplies each pixel of the patch with those of eight neighbouring windows at once.
+// Multiplies each pixel of the patch with those of 16 or 8 neighbouring windows at once.
 void dotProductNV(const uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight, const uint8_t* src,
                   uint32_t srcStride, uint32_t x, uint32_t y, uint32_t count, uint32_t* out)
 {
     const uint8_t* const first = src + size_t(y - patchHeight / 2) * srcStride + (x - patchWidth / 2);
-    const auto eight = [=](size_t k) {
-        uint32x4_t low = vdupq_n_u32(0), high = low;
+    const auto add = [](uint32x4_t(&sums)[2], uint8x8_t pixels, uint8x8_t factor) {
+        const uint16x8_t products = vmull_u8(pixels, factor);
+        sums[0] = vaddw_u16(sums[0], vget_low_u16(products));
+        sums[1] = vaddw_u16(sums[1], vget_high_u16(products));
+    };
+    const auto store = [=](size_t k, const uint32x4_t(&sums)[2]) {
+        vst1q_u32(out + k, sums[0]);
+        vst1q_u32(out + k + 4, sums[1]);
+    };
+    size_t k = 0;
+    for (; k + 16 <= count; k += 16) {
+        uint32x4_t low[2] = {vdupq_n_u32(0), vdupq_n_u32(0)}, high[2] = {low[0], low[0]};
         const uint8_t* pixel = patch;
         for (size_t r = 0; r < patchHeight; ++r)
+#pragma clang loop unroll_count(2)
             for (size_t c = 0; c < patchWidth; ++c) {
-                const uint16x8_t products =
-                    vmull_u8(vld1_u8(first + r * srcStride + k + c), vld1_dup_u8(pixel++));
-                low = vaddw_u16(low, vget_low_u16(products));
-                high = vaddw_u16(high, vget_high_u16(products));
+                const uint8x16_t pixels = vld1q_u8(first + r * srcStride + k + c);
+                const uint8x8_t factor = vld1_dup_u8(pixel++);
+                add(low, vget_low_u8(pixels), factor);
+                add(high, vget_high_u8(pixels), factor);
             }
-        vst1q_u32(out + k, low);
-        vst1q_u32(out + k + 4, high);
+        store(k, low);
+        store(k + 8, high);
+    }
+    const auto eight = [=](size_t k) {
+        uint32x4_t sums[2] = {vdupq_n_u32(0), vdupq_n_u32(0)};
+        const uint8_t* pixel = patch;
+        for (size_t r = 0; r < patchHeight; ++r)
+#pragma clang loop unroll_count(4)
+            for (size_t c = 0; c < patchWidth; ++c)
+                add(sums, vld1_u8(first + r * srcStride + k + c), vld1_dup_u8(pixel++));
+        store(k, sums);
     };
-    if (!coverBlocks<8>(0, count, eight))
+    if (count < 8)
         dotProductNC(patch, patchWidth, patchHeight, src, srcStride, x, y, count, out);
+    else if (k < count)
+        coverBlocks<8>(std::min<size_t>(k, count - 8), count, eight);
 }

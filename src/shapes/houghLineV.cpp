@@ -39,10 +39,19 @@ void houghCPUAccumInAreaV(const uint8_t* src, uint32_t srcStride, uint16_t* accu
                 vst1q_u16(distances + k + angles / 2,
                           rounded(fromRight(k + angles / 2), fromRight(k + angles / 2 + 4)));
             }
+            // The four cells lie in different rows. All are read before the first is written, so that no vote
+            // waits for another one.
             uint16_t* cells = accum + pitch + 1;
-            for (int32_t k = 0; k < angles / 2; ++k, cells += pitch) {
-                ++cells[distances[k]];
-                ++cells[(angles / 2 + 1) * pitch + distances[k + angles / 2]];
+            const size_t half = (angles / 2 + 1) * pitch;
+            for (int32_t k = 0; k < angles / 2; k += 2, cells += 2 * pitch) {
+                uint16_t *const a = cells + distances[k], *const b = cells + pitch + distances[k + 1],
+                                *const c = cells + half + distances[k + angles / 2],
+                                *const d = cells + half + pitch + distances[k + angles / 2 + 1];
+                const uint16_t votesA = *a, votesB = *b, votesC = *c, votesD = *d;
+                *a = uint16_t(votesA + 1);
+                *b = uint16_t(votesB + 1);
+                *c = uint16_t(votesC + 1);
+                *d = uint16_t(votesD + 1);
             }
         }
     }
