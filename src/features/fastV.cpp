@@ -36,16 +36,16 @@ inline uint8x8_t beyond(uint8x8_t centre, uint8x8_t barrier, uint8x8_t high, uin
 }
 
 // Quick test: 0 where a pixel can't be a corner, else 255. As a run covers more than half of the circle, it
-// contains at least one end of every diameter; this looks at four of them.
-template <size_t Size>
+// contains at least one end of every diameter; this looks at every second one, from "first" on.
+template <size_t Size, int first>
 Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
 {
     using V = Vector<uint8_t, Size>;
     V brighter, darker;
-    for (int i = 0; i < 8; i += 2) {
+    for (int i = first; i < 8; i += 2) {
         const V a = load<Size>(pixels + ring.offsets[i]), b = load<Size>(pixels + ring.offsets[i + 8]);
-        brighter = i ? lower(brighter, upper(a, b)) : upper(a, b);
-        darker = i ? upper(darker, lower(a, b)) : lower(a, b);
+        brighter = i != first ? lower(brighter, upper(a, b)) : upper(a, b);
+        darker = i != first ? upper(darker, lower(a, b)) : lower(a, b);
     }
     return beyond(load<Size>(pixels), barrier, brighter, darker);
 }
@@ -110,14 +110,25 @@ struct VectorSearch {
     static void mark(const uint8_t* pixels, uint32_t n, const Ring& ring, Vector<uint8_t, Size> barrier,
                      uint8_t* marks)
     {
-        coverBlocks<Size>(
-            0, n, [&](size_t i) { store<Size>(marks + i, mayBeCorners<Size>(pixels + i, ring, barrier)); });
         coverBlocks<Size>(0, n, [&](size_t i) {
+            store<Size>(marks + i, mayBeCorners<Size, 0>(pixels + i, ring, barrier));
+        });
+        const auto isMarked = [=](size_t i) {
             uint64_t halves[Size / 8];
             memcpy(halves, marks + i, Size);
-            if (halves[0] | halves[Size / 8 - 1])
-                store<Size>(marks + i, areCorners<Run, Size>(pixels + i, ring, barrier));
+            return (halves[0] | halves[Size / 8 - 1]) != 0;
+        };
+        uint16_t marked[markedPart / Size + 1];
+        size_t count = 0;
+        coverBlocks<Size>(0, n, [&](size_t i) {
+            if (!isMarked(i))
+                return;
+            store<Size>(marks + i, load<Size>(marks + i) & mayBeCorners<Size, 1>(pixels + i, ring, barrier));
+            marked[count++] = static_cast<uint16_t>(i);
         });
+        for (size_t k = 0; k < count; ++k)
+            if (const size_t i = marked[k]; isMarked(i))
+                store<Size>(marks + i, areCorners<Run, Size>(pixels + i, ring, barrier));
     }
 };
 
