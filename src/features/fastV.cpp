@@ -36,17 +36,19 @@ inline uint8x8_t beyond(uint8x8_t centre, uint8x8_t barrier, uint8x8_t high, uin
 }
 
 // Quick test: 0 where a pixel can't be a corner, else 255. As a run covers more than half of the circle, it
-// contains at least one end of every diameter; this looks at every second one, from "first" on.
-template <size_t Size, int first>
+// contains at least one end of every diameter. The arguments are the first neighbours of the diameters to
+// look at.
+template <size_t Size, int... diameters>
 Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
 {
     using V = Vector<uint8_t, Size>;
-    V brighter, darker;
-    for (int i = first; i < 8; i += 2) {
+    V brighter = 255 - V{}, darker = {};
+    const auto look = [&](int i) {
         const V a = load<Size>(pixels + ring.offsets[i]), b = load<Size>(pixels + ring.offsets[i + 8]);
-        brighter = i != first ? lower(brighter, upper(a, b)) : upper(a, b);
-        darker = i != first ? upper(darker, lower(a, b)) : lower(a, b);
-    }
+        brighter = lower(brighter, upper(a, b));
+        darker = upper(darker, lower(a, b));
+    };
+    (look(diameters), ...);
     return beyond(load<Size>(pixels), barrier, brighter, darker);
 }
 
@@ -111,7 +113,7 @@ struct VectorSearch {
                      uint8_t* marks)
     {
         coverBlocks<Size>(0, n, [&](size_t i) {
-            store<Size>(marks + i, mayBeCorners<Size, 0>(pixels + i, ring, barrier));
+            store<Size>(marks + i, mayBeCorners<Size, 0, 4>(pixels + i, ring, barrier));
         });
         const auto isMarked = [=](size_t i) {
             uint64_t halves[Size / 8];
@@ -123,7 +125,8 @@ struct VectorSearch {
         coverBlocks<Size>(0, n, [&](size_t i) {
             if (!isMarked(i))
                 return;
-            store<Size>(marks + i, load<Size>(marks + i) & mayBeCorners<Size, 1>(pixels + i, ring, barrier));
+            store<Size>(marks + i, load<Size>(marks + i) &
+                                       mayBeCorners<Size, 1, 2, 3, 5, 6, 7>(pixels + i, ring, barrier));
             marked[count++] = static_cast<uint16_t>(i);
         });
         for (size_t k = 0; k < count; ++k)
