@@ -24,13 +24,16 @@ bool flip(const char* function, const T* src, uint32_t width, uint32_t height, u
     const Plane to{dst, dstStride};
     const bool sideways = dir == 1 || dir == 3, upright = dir == 2 || dir == 3;
     if (src != dst) {
-        for (size_t y = 0; y < height; ++y) {
-            T* row = to.row(upright ? height - 1 - y : y);
-            if (sideways)
-                Rows::reverseCopy(from.row(y), row, width);
-            else
-                std::copy_n(from.row(y), width, row);
-        }
+        const auto eachRow = [&](auto copy) {
+            const ptrdiff_t step = upright ? -ptrdiff_t(to.stride) : ptrdiff_t(to.stride);
+            uint8_t* row = reinterpret_cast<uint8_t*>(to.row(upright ? height - 1 : 0));
+            for (size_t y = 0; y < height; ++y, row += step)
+                copy(from.row(y), reinterpret_cast<T*>(row), width);
+        };
+        if (sideways)
+            eachRow([](auto... row) { Rows::reverseCopy(row...); });
+        else
+            eachRow([](auto... row) { Rows::copy(row...); });
         return true;
     }
     if (srcStride != dstStride) {

@@ -51,6 +51,12 @@ namespace {
 
 struct Rows {
     template <class T>
+    static void copy(const T* from, T* to, size_t n)
+    {
+        std::copy_n(from, n, to);
+    }
+
+    template <class T>
     static void reverseCopy(const T* from, T* to, size_t n)
     {
         std::reverse_copy(from, from + n, to);

@@ -168,14 +168,33 @@ void put(T* to, const V& pixels)
 }
 
 struct Rows {
+    template <class T>
+    static void copy(const T* from, T* to, size_t n)
+    {
+        copyRow(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof(T));
+    }
+
     template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>
     static void reverseCopy(const T* from, T* to, size_t n)
     {
-        if (n >= Size)
-            moveBlocks<Size>(
-                n, [=](size_t i) { return reversed<Size>(from + i); },
-                [=](size_t i, const auto& pixels) { put(to + n - Size - i, pixels); });
-        else if constexpr (Size * sizeof(T) == 16)
+        if (n >= Size) {
+            to += n;
+            inRuns<Size>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
+                decltype(reversed<Size>(from)) blocks[Count];
+#pragma clang loop unroll(full)
+                for (auto& block : blocks) {
+                    block = reversed<Size>(from);
+                    from += Size;
+                }
+#pragma clang loop unroll(full)
+                for (const auto& block : blocks)
+                    put(to -= Size, block);
+                // Else the compiler computes each address anew from the row's first one.
+                asm("" : "+r"(to), "+r"(from));
+            });
+            if (const size_t rest = n % Size)
+                put(to - rest, reversed<Size>(from + rest - Size));
+        } else if constexpr (Size * sizeof(T) == 16)
             reverseCopy<T, Size / 2>(from, to, n);
         else
             std::reverse_copy(from, from + n, to);

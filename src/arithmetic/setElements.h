@@ -1,5 +1,4 @@
-// Images of one value, for either variant. Without a mask there is nothing that vectors would do better than
-// the plain copy.
+// Sets the elements of an image to one pixel, for both variants.
 #pragma once
 
 #include "arithmetic/functions.h"
@@ -18,10 +17,11 @@ inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
             row[i] = pixel;
 }
 
-// setWhere(pixel) gives the function (row, mask, width) that sets the pixels of a row whose mask isn't 0.
-template <class SetWhere, class T, size_t Channels>
-void setElements(SetWhere setWhere, const T (&pixel)[Channels], T* src, uint32_t width, uint32_t height,
-                 uint32_t stride, const uint8_t* mask, uint32_t maskStride)
+// setWhere(pixel) returns the function (row, mask, width) that sets the pixels of a row whose mask isn't 0.
+// Without a mask, copy(n, to, from) fills the rows from a buffer of equal pixels.
+template <class SetWhere, class Copy, class T, size_t Channels>
+void setElements(SetWhere setWhere, Copy copy, const T (&pixel)[Channels], T* src, uint32_t width,
+                 uint32_t height, uint32_t stride, const uint8_t* mask, uint32_t maskStride)
 {
     using P = Pixel<T, Channels>;
     if (!stride)
@@ -32,28 +32,27 @@ void setElements(SetWhere setWhere, const T (&pixel)[Channels], T* src, uint32_t
         eachRow(width, height, setWhere(value), Plane(reinterpret_cast<P*>(src), stride),
                 Plane(mask, maskStride));
     } else {
-        const auto copy = [](size_t n, T* to, const T* same) { memcpy(to, same, n * sizeof(T)); };
         eachPlace(copy, width, height, pixel, Plane(src, stride));
     }
 }
 
 } // namespace nmb::arithmetic
 
-#define NMB_SET_ELEMENTS(T, setWhere, one, three, four)                                                      \
+#define NMB_SET_ELEMENTS(T, setWhere, copy, one, three, four)                                                \
     void one(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value,                     \
              const uint8_t* mask, uint32_t maskStride)                                                       \
     {                                                                                                        \
-        setElements(setWhere, {value}, src, srcWidth, srcHeight, srcStride, mask, maskStride);               \
+        setElements(setWhere, copy, {value}, src, srcWidth, srcHeight, srcStride, mask, maskStride);         \
     }                                                                                                        \
     void three(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,        \
                T value3, const uint8_t* mask, uint32_t maskStride)                                           \
     {                                                                                                        \
-        setElements(setWhere, {value1, value2, value3}, src, srcWidth, srcHeight, srcStride, mask,           \
+        setElements(setWhere, copy, {value1, value2, value3}, src, srcWidth, srcHeight, srcStride, mask,     \
                     maskStride);                                                                             \
     }                                                                                                        \
     void four(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,         \
               T value3, T value4, const uint8_t* mask, uint32_t maskStride)                                  \
     {                                                                                                        \
-        setElements(setWhere, {value1, value2, value3, value4}, src, srcWidth, srcHeight, srcStride, mask,   \
-                    maskStride);                                                                             \
+        setElements(setWhere, copy, {value1, value2, value3, value4}, src, srcWidth, srcHeight, srcStride,   \
+                    mask, maskStride);                                                                       \
     }

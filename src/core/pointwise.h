@@ -35,8 +35,9 @@ void eachPlace(Row row, uint32_t width, uint32_t height, const T (&pixel)[Channe
 {
     // Part of a row of such pixels: long enough that going from part to part costs little.
     std::array<T, 192> same;
-    for (size_t i = 0; i < same.size(); ++i)
-        same[i] = pixel[i % Channels];
+    std::copy_n(pixel, Channels, same.data());
+    for (size_t i = Channels; i < same.size(); ++i)
+        same[i] = same[i - Channels];
     const auto parts = [&](size_t n, T* to, S*... from) {
         for (size_t i = 0; i < n; i += same.size())
             row(std::min(n - i, same.size()), to + i, (from + i)..., same.data());

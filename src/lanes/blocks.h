@@ -156,6 +156,39 @@ inline void copyFew(uint8_t* to, const uint8_t* from, size_t n)
     }
 }
 
+// Calls move(count) for runs of 4, 2 and 1 blocks of Size elements that are n / Size in all; count is a
+// constant. What they load together needn't wait for what they store.
+template <size_t Size, class Move>
+inline void inRuns(size_t n, Move&& move)
+{
+    for (; n >= 4 * Size; n -= 4 * Size)
+        move(std::integral_constant<size_t, 4>());
+    if (n & 2 * Size)
+        move(std::integral_constant<size_t, 2>());
+    if (n & Size)
+        move(std::integral_constant<size_t, 1>());
+}
+
+// Copies a row of n bytes that overlaps nothing it is copied to. On ARM a call of memcpy takes longer than
+// many rows.
+inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
+{
+#ifdef __ARM_NEON
+    if (n < 16)
+        return n ? copyFew(to, from, n) : void();
+    inRuns<16>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
+        memcpy(to, from, 16 * Count);
+        to += 16 * Count;
+        from += 16 * Count;
+        asm("" : "+r"(to)); // else compilers see a copy and call memcpy after all
+    });
+    if (const size_t rest = n % 16)
+        memcpy(to + rest - 16, from + rest - 16, 16);
+#else
+    memcpy(to, from, n);
+#endif
+}
+
 // Fewer pixels of a stream than a block has, with room for the others.
 template <size_t Size, class S>
 class Room {

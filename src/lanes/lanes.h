@@ -41,14 +41,18 @@ template <size_t Size, class T, size_t... i>
 Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
 {
     const Vector<T, Size> vector = load<Size>(from);
-    return __builtin_shufflevector(vector, vector, (Size - 1 - i)...);
+    constexpr size_t half = sizeof...(i);
+    // In halves: NEON reverses eight bytes in one instruction and has none for 16.
+    const auto high = __builtin_shufflevector(vector, vector, (Size - 1 - i)...);
+    const auto low = __builtin_shufflevector(vector, vector, (half - 1 - i)...);
+    return __builtin_shufflevector(high, low, i..., (half + i)...);
 }
 
 // The first Size elements, from the last to the first.
 template <size_t Size, class T>
 Vector<T, Size> loadReversed(const T* from)
 {
-    return loadReversed<Size>(from, std::make_index_sequence<Size>());
+    return loadReversed<Size>(from, std::make_index_sequence<Size / 2>());
 }
 
 // A single element in all lanes, which costs less than in one.
