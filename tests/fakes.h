@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <gtest/gtest.h>
+#include <mutex>
 #include <string>
 #include <sys/mman.h>
 #include <utility>
@@ -33,6 +34,7 @@ public:
     {
         lines.clear();
         nmb::platform.logWrite = [](int priority, const char* tag, const char* text) {
+            std::lock_guard lock(mutex); // the engine logs from several threads
             const char letter = priority == nmb::logError ? 'E' : priority == nmb::logInformation ? 'I' : 'D';
             lines.push_back(std::string(1, letter) + " " + tag + ": " + text);
             return 0;
@@ -41,6 +43,7 @@ public:
 
     std::vector<std::string> take()
     {
+        std::lock_guard lock(mutex);
         for (std::string& line : lines) {
             EXPECT_TRUE(line.starts_with(prefix)) << line;
             line.erase(0, prefix.size());
@@ -50,6 +53,7 @@ public:
 
 private:
     const std::string prefix;
+    inline static std::mutex mutex; // guards `lines`
     inline static std::vector<std::string> lines;
 };
 

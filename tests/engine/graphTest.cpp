@@ -144,13 +144,14 @@ TEST(Graph, WithoutNodesEndsItsFrameAtOnce)
 TEST(Graph, CanChangeEndAndBeAwaitedTwice)
 {
     const auto pool = JumboRunner::create(2, false, false);
-    auto graph = std::make_unique<TestGraph>(*pool);
+    auto graph = std::make_unique<Graph>(*pool);
     Channel in, a, out;
-    graph->copy("first", in, a);
+    graph->createNode("first", copyKernel, Input<const Number>(in), Output<Number>(a));
     in.value = 1;
     EXPECT_EQ(graph->runAndWait(), 0);
     std::atomic<bool> ended = false;
-    graph->copy("added", a, out)->setBody([&] {
+    const auto added = graph->createNode("added", copyKernel, Input<const Number>(a), Output<Number>(out));
+    added->setBody([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(20)); // longer than wait() polls
         ended = true;
         return 0;
