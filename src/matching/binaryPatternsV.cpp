@@ -1,32 +1,34 @@
 #include "matching/binaryPatterns.h"
 
 #include "lanes/blocks.h"
-#include "lanes/neon.h"
+#include "lanes/lanes.h"
 #include "matching/functions.h"
 
 using namespace nmb::matching;
 
 namespace {
 
-// The weights are split into their upper and lower 16 bits. The sum of the upper products fits in 16 bits;
-// only the lower ones need 32.
+// The weights, which are below 2^24 here, are split into their upper 8 and lower 16 bits. The sum of the
+// upper products fits in 16 bits; only the lower ones need 32.
 template <int Taps>
 void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& sample, uint8_t bit,
             uint8_t* codes)
 {
     const uint8_t* taps[4];
     locateTaps(center, stride, sample, taps);
-    uint16_t high[Taps], low[Taps];
+    uint8x8_t high[Taps];
+    uint16_t low[Taps];
     for (int t = 0; t < Taps; ++t) {
-        high[t] = static_cast<uint16_t>(sample.taps[t].weight >> 16);
+        high[t] = vdup_n_u8(static_cast<uint8_t>(sample.taps[t].weight >> 16));
         low[t] = static_cast<uint16_t>(sample.taps[t].weight);
     }
     coverBlocks<8>(0, width, [=](size_t x) {
         uint16x8_t sum = vdupq_n_u16(0);
         uint32x4_t first = vdupq_n_u32(Sample::roundingLoss), second = first;
         for (int t = 0; t < Taps; ++t) {
-            const uint16x8_t pixels = vmovl_u8(vld1_u8(taps[t] + x));
-            sum = vmlaq_n_u16(sum, pixels, high[t]);
+            const uint8x8_t bytes = load<8>(taps[t] + x);
+            const uint16x8_t pixels = vmovl_u8(bytes);
+            sum = vmlal_u8(sum, bytes, high[t]);
             first = vmlal_n_u16(first, vget_low_u16(pixels), low[t]);
             second = vmlal_n_u16(second, vget_high_u16(pixels), low[t]);
         }

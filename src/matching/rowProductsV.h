@@ -17,7 +17,7 @@ inline std::array<float32x4_t, 1> loadBlock(const float* from)
 
 inline std::array<float32x4_t, 2> loadBlock(const uint8_t* from)
 {
-    const uint16x8_t wide = vmovl_u8(vld1_u8(from));
+    const uint16x8_t wide = vmovl_u8(load<8>(from));
     return {vcvtq_f32_u32(vmovl_u16(vget_low_u16(wide))), vcvtq_f32_u32(vmovl_u16(vget_high_u16(wide)))};
 }
 

@@ -146,8 +146,12 @@ private:
                                          take(x, y);
                                          return true;
                                      });
+                // Divisions of 64 bits are slow, and small regions many.
+                const bool isShort = count <= UINT32_MAX / 255;
                 for (uint32_t i = 0; i < Channels; ++i)
-                    means[i][label] = uint8_t(sums[i] / count);
+                    means[i][label] = uint8_t(count == 1 ? sums[i]
+                                              : isShort  ? uint32_t(sums[i]) / count
+                                                         : sums[i] / count);
                 isSmall[label] = count < minRegionSize;
             }
         return label;
