@@ -22,7 +22,7 @@ void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
         high[t] = vdup_n_u8(static_cast<uint8_t>(sample.taps[t].weight >> 16));
         low[t] = static_cast<uint16_t>(sample.taps[t].weight);
     }
-    coverBlocks<8>(0, width, [=](size_t x) {
+    const auto compare = [=](size_t x) {
         uint16x8_t sum = vdupq_n_u16(0);
         uint32x4_t first = vdupq_n_u32(Sample::roundingLoss), second = first;
         for (int t = 0; t < Taps; ++t) {
@@ -33,7 +33,9 @@ void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
             second = vmlal_n_u16(second, vget_high_u16(pixels), low[t]);
         }
         sum = vaddq_u16(sum, vcombine_u16(vshrn_n_u32(first, 16), vshrn_n_u32(second, 16)));
-        const uint8x8_t isBright = vcge_u8(vshrn_n_u16(sum, 8), vld1_u8(center + x));
+        return vcge_u8(vshrn_n_u16(sum, 8), vld1_u8(center + x));
+    };
+    moveBlocks<8, 2>(width, compare, [=](size_t x, uint8x8_t isBright) {
         vst1_u8(codes + x, vorr_u8(vld1_u8(codes + x), vand_u8(isBright, vdup_n_u8(bit))));
     });
 }
