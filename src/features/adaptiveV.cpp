@@ -63,48 +63,47 @@ struct VectorKernels {
 
     static void filterRows(const int32_t* smooth, const int32_t* slope, uint32_t n, const Products& products)
     {
-        coverBlocks<4>(0, n, [&](size_t x) {
+        struct Gradients {
+            int16x4_t x, y;
+        };
+        const auto gradients = [=](size_t x) -> Gradients {
             const auto at = [=](const int32_t* row, int i) { return vld1q_s32(row + x + i); };
             const int32x4_t right =
                 (at(smooth, -2) - at(smooth, 2)) * 112 + (at(smooth, -1) - at(smooth, 1)) * 283;
             const int32x4_t down = (at(slope, -2) + at(slope, 2)) * 39 +
                                    (at(slope, -1) + at(slope, 1)) * 255 + at(slope, 0) * 437;
-            const int16x4_t gx = vrshrn_n_s32(right, 13), gy = vrshrn_n_s32(down, 13);
-            vst1_s16(products[0] + x, vrshrn_n_s32(vmull_s16(gx, gx), 14));
-            vst1_s16(products[1] + x, vrshrn_n_s32(vmull_s16(gy, gy), 14));
-            vst1_s16(products[2] + x, vrshrn_n_s32(vmull_s16(gx, gy), 14));
+            return {vrshrn_n_s32(right, 13), vrshrn_n_s32(down, 13)};
+        };
+        moveBlocks<4, 2>(n, gradients, [&](size_t x, const Gradients& g) {
+            vst1_s16(products[0] + x, vrshrn_n_s32(vmull_s16(g.x, g.x), 14));
+            vst1_s16(products[1] + x, vrshrn_n_s32(vmull_s16(g.y, g.y), 14));
+            vst1_s16(products[2] + x, vrshrn_n_s32(vmull_s16(g.x, g.y), 14));
         });
     }
 
     static void setScores(const Products& smooth, uint32_t n, int32_t* scores)
     {
-        coverBlocks<4>(0, n, [&](size_t x) {
+        const auto score = [&](size_t x) {
             const int16x4_t xx = vld1_s16(smooth[0] + x), yy = vld1_s16(smooth[1] + x),
                             xy = vld1_s16(smooth[2] + x);
             const int16x4_t trace = vadd_s16(xx, yy);
             const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
             const int32x4_t twentyFifth =
                 vreinterpretq_s32_u32(vshrq_n_u32(multiplyHigh(square, 0x51EB851F), 3));
-            vst1q_s32(scores + x, vmlsl_s16(vmull_s16(xx, yy), xy, xy) - twentyFifth);
-        });
+            return vmlsl_s16(vmull_s16(xx, yy), xy, xy) - twentyFifth;
+        };
+        moveBlocks<4, 2>(n, score, [=](size_t x, int32x4_t block) { vst1q_s32(scores + x, block); });
     }
 
     static void divideScores(const Products& smooth, uint32_t n, int32_t* scores)
     {
-        // The scores are divided in place, so blocks mustn't overlap.
-        eachBlock<4>(
-            n,
-            [&](size_t x) {
-                const int16x4_t trace = vadd_s16(vld1_s16(smooth[0] + x), vld1_s16(smooth[1] + x));
-                const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
-                const uint32x4_t quotient = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15); // by 40000
-                const int32x4_t divisor = vmaxq_s32(vreinterpretq_s32_u32(quotient), vdupq_n_s32(1));
-                vst1q_s32(scores + x, divide(vld1q_s32(scores + x), divisor));
-            },
-            [&](size_t x) {
-                const int32_t trace = smooth[0][x] + smooth[1][x];
-                scores[x] /= std::max(trace * trace / 40000, 1);
-            });
+        const auto quotient = [&](size_t x) {
+            const int16x4_t trace = vadd_s16(vld1_s16(smooth[0] + x), vld1_s16(smooth[1] + x));
+            const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
+            const uint32x4_t strength = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15); // square / 40000
+            return divide(vld1q_s32(scores + x), vmaxq_s32(vreinterpretq_s32_u32(strength), vdupq_n_s32(1)));
+        };
+        moveBlocks<4, 2>(n, quotient, [=](size_t x, int32x4_t block) { vst1q_s32(scores + x, block); });
     }
 
     template <class Found>
