@@ -1,4 +1,5 @@
-// The Canny detector on Sobel derivatives, for both variants. Lines has what they do with a row of n pixels:
+// The Canny detector on Sobel derivatives, for both variants. Steps has their own code: the derivatives and
+// the final threshold of an image, and for a row of n pixels
 //
 //     strengths(n, to, gx, gy, squared)                |gx| + |gy|, or the square of the gradient's length
 //     mark(n, marks, strengths, gx, gy, thresholds)    marks pixels that may be edges; the others stay 0
@@ -72,14 +73,14 @@ inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_
     }
 }
 
-template <class Lines>
+template <class Steps>
 nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                               int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
                               uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
     if (kernelSize != 3 && kernelSize != 5 && kernelSize != 7)
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    const nmbResult derived = Lines::derivatives[kernelSize / 2 - 1](src, width, height, srcStride, gx, gy,
+    const nmbResult derived = Steps::derivatives[kernelSize / 2 - 1](src, width, height, srcStride, gx, gy,
                                                                      gradStride, NIMBRO_BORDER_CLAMP, 0);
     if (derived != NIMBRO_RESULT_OK)
         return derived;
@@ -104,20 +105,20 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     const Plane<const int16_t> planeX(gx, gradStride), planeY(gy, gradStride);
     uint32_t *above = ring + 1, *here = above + pitch, *below = here + pitch;
     uint32_t* top = stack;
-    Lines::strengths(width, here, planeX.row(0), planeY.row(0), squared);
+    Steps::strengths(width, here, planeX.row(0), planeY.row(0), squared);
     for (size_t y = 0; y < height; ++y) {
         if (y + 1 < height)
-            Lines::strengths(width, below, planeX.row(y + 1), planeY.row(y + 1), squared);
+            Steps::strengths(width, below, planeX.row(y + 1), planeY.row(y + 1), squared);
         else
             std::fill_n(below, width, 0);
         const size_t at = (y + 1) * pitch + 1;
-        Lines::mark(width, map + at, {above, here, below}, planeX.row(y), planeY.row(y), thresholds);
+        Steps::mark(width, map + at, {above, here, below}, planeX.row(y), planeY.row(y), thresholds);
         eachMarked<edge & 1>(map + at, width, [&](size_t x) { *top++ = uint32_t(at + x); });
         std::swap(above, here);
         std::swap(here, below);
     }
     growEdges(map, pitch, stack, top);
-    Lines::threshold(map + pitch + 1, width, height, uint32_t(pitch), dst, dstStride, weakEdge + 1);
+    Steps::threshold(map + pitch + 1, width, height, uint32_t(pitch), dst, dstStride, weakEdge + 1);
     return NIMBRO_RESULT_OK;
 }
 

@@ -1,7 +1,10 @@
-// The Canny detector on the smoothed image, for both variants. Lines has what they do with a row of pixels:
+// The Canny detector on the smoothed image, for both variants. Steps has their own code for a row of n
+// pixels:
 //
-//     gradients(n, smoothed, above, row)     sets n pixels of the maps and returns the largest strength
-//     suppress(n, row, width, low, high)     marks the local maxima among them
+//     gradients(n, smoothed, above, row)     fills the maps from the smoothed row and the one above it, and
+//     returns
+//                                            the largest strength
+//     suppress(n, row, width, low, high)     adds "weak" and "strong" to the codes of local maxima
 #pragma once
 
 #include "core/assertion.h"
@@ -15,33 +18,33 @@
 
 namespace nmb::edges {
 
-// What is known of a pixel: the direction of its gradient, then whether it is a local maximum that reaches a
-// threshold. A pixel without a gradient has no direction.
+// A pixel's code: the direction of its gradient (0 without one), and whether its strength is a local maximum
+// that reaches the low and the high threshold. "across" stands for a gradient along the row.
 enum CannyCode : uint8_t { across = 1, down, falling, rising, direction = 7, weak = 0x20, strong = 0x40 };
 
-// The maps at one pixel. The strength is the squared length of the gradient, which has less than 16 bits.
+// The same pixel in all maps. Its strength is the squared length of the gradient, which fits 16 bits.
 struct CannyRow {
     uint8_t* codes;
     uint16_t* strengths;
-    int16_t *gx, *gy; // null when they aren't asked for
+    int16_t *gx, *gy; // null unless the caller wants them
 };
 
 struct CannyCall {
     uint32_t width, height;
     Plane<const uint8_t> src;
     Plane<uint8_t> dst;
-    Plane<int16_t> gx, gy; // both asked for, or neither counts
+    Plane<int16_t> gx, gy; // optional, and used only when both are given
     uint32_t low, high;
 
     bool withGradients() const { return gx.data && gy.data; }
 };
 
-// The maps of an image, whose rows have no gaps. The frame, two pixels wide, has no gradients.
+// The maps of an image, with packed rows. The two outermost rows and columns have no gradients: they hold 0.
 struct CannyMaps {
     uint8_t* codes;
     uint16_t* strengths;
 
-    // From the first pixel that has a gradient on.
+    // Row y from column 2 on, the first one with gradients.
     CannyRow row(const CannyCall& call, size_t y) const
     {
         const size_t at = y * call.width + 2;
@@ -51,7 +54,7 @@ struct CannyMaps {
     }
 };
 
-// The steps from a pixel to its neighbour along the gradient, by direction.
+// The offset from a pixel to one of its two neighbours along the gradient; the other one lies at -offset.
 inline ptrdiff_t alongGradient(uint8_t code, ptrdiff_t width)
 {
     const ptrdiff_t steps[] = {0, 1, width, width + 1, width - 1};
@@ -63,7 +66,7 @@ inline void clearResults(const CannyCall& call)
     for (size_t y = 0; y < call.height; ++y) {
         std::fill_n(call.dst.row(y), call.width, 0);
         if (call.withGradients()) {
-            // The gaps between the rows too.
+            // With the gaps between the rows, but nothing behind the last one.
             const size_t n = y + 1 < call.height ? call.gx.stride / sizeof(int16_t) : call.width;
             std::fill_n(call.gx.row(y), n, 0);
             std::fill_n(call.gy.row(y), n, 0);
@@ -84,12 +87,12 @@ inline void clearFrame(const CannyCall& call, const CannyMaps& maps)
     clear((call.height - 2) * width - 2, 2 * width + 2);
 }
 
-// How many rows are smoothed at once, and the memory for them: the row above them, and one on each side that
-// the filter leaves as it is.
+// How many rows are smoothed at once, and how many the buffer for them has: also the smoothed row above them,
+// and the first and the last row of the filter's result, which it doesn't write.
 constexpr size_t cannyBand = 16, cannyBandRows = cannyBand + 3;
 
-// Sets the maps but for their frame and returns the largest strength.
-template <class Lines>
+// Fills the maps inside their frame and returns the largest strength.
+template <class Steps>
 uint32_t findGradients(const CannyCall& call, const CannyMaps& maps, uint8_t* band)
 {
     const size_t width = call.width, end = call.height - 2;
@@ -98,7 +101,7 @@ uint32_t findGradients(const CannyCall& call, const CannyMaps& maps, uint8_t* ba
         filters::smooth3x3(call.src.row(y - 1), call.width, uint32_t(rows + 2), call.src.stride,
                            smoothed - width, call.width, 0);
     };
-    const size_t most = filters::isSmoothing3x3Seen() ? 1 : cannyBand;
+    const size_t most = filters::isSmooth3x3Observed() ? 1 : cannyBand;
     uint32_t strongest = 0;
     smooth(1, 1);
     for (size_t top = 2, rows = 1; top < end; top += rows) {
@@ -108,13 +111,14 @@ uint32_t findGradients(const CannyCall& call, const CannyMaps& maps, uint8_t* ba
         for (size_t i = 0; i < rows; ++i) {
             const uint8_t *const row = smoothed + i * width, *const above = i ? row - width : rowAbove;
             strongest =
-                std::max(strongest, Lines::gradients(width - 4, row + 2, above + 2, maps.row(call, top + i)));
+                std::max(strongest, Steps::gradients(width - 4, row + 2, above + 2, maps.row(call, top + i)));
         }
     }
     return strongest;
 }
 
-// Marks the straight line through a strong pixel, as far as pixels are weak and no other line has been there.
+// Marks a strong pixel in dst and the straight line through it along the edge, in both directions up to the
+// first pixel that is no local maximum above the low threshold or that is marked already.
 inline void traceEdge(const uint8_t* codes, ptrdiff_t codeStep, uint8_t* dst, ptrdiff_t dstStep)
 {
     *dst = 255;
@@ -123,7 +127,6 @@ inline void traceEdge(const uint8_t* codes, ptrdiff_t codeStep, uint8_t* dst, pt
             dst[i * dstStep] = 255;
 }
 
-// Traces the edges through all strong pixels.
 inline void traceEdges(const CannyCall& call, const CannyMaps& maps)
 {
     const ptrdiff_t codeStep = call.width, dstStep = call.dst.stride;
@@ -134,14 +137,15 @@ inline void traceEdges(const CannyCall& call, const CannyMaps& maps)
         const uint8_t* const codes = maps.row(call, y).codes;
         uint8_t* const dst = call.dst.row(y) + 2;
         eachMarked<strong>(codes, n, [&](size_t x) {
-            const uint8_t way = codes[x] & direction;
-            traceEdge(codes + x, codeSteps[way], dst + x, dstSteps[way]);
+            const uint8_t along = codes[x] & direction;
+            traceEdge(codes + x, codeSteps[along], dst + x, dstSteps[along]);
         });
     }
 }
 
-// lines: where the log places a lack of memory; null for no message. thresholdOf(strongest, fraction)
-template <class Lines, class Threshold>
+// When one of the three buffers can't be had, the log names its place in "lines"; null for no message.
+// thresholdOf(strongest, fraction) turns a caller's threshold into a strength.
+template <class Steps, class Threshold>
 void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
 {
     const Size pixels = Size(call.width) * call.height;
@@ -162,10 +166,10 @@ void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresho
         return;
     const CannyMaps maps{codes, strengths};
     clearFrame(call, maps);
-    const uint32_t strongest = findGradients<Lines>(call, maps, band);
+    const uint32_t strongest = findGradients<Steps>(call, maps, band);
     const uint32_t low = thresholdOf(strongest, call.low), high = thresholdOf(strongest, call.high);
     for (size_t y = 2; y < call.height - 2; ++y)
-        Lines::suppress(call.width - 4, maps.row(call, y), call.width, low, high);
+        Steps::suppress(call.width - 4, maps.row(call, y), call.width, low, high);
     traceEdges(call, maps);
 }
 

@@ -10,7 +10,7 @@ using namespace nmb::edges;
 
 namespace {
 
-struct SmoothedLines {
+struct SmoothedSteps {
     static uint32_t gradients(size_t n, const uint8_t* smoothed, const uint8_t* above, CannyRow row)
     {
         uint32_t strongest = 0;
@@ -44,7 +44,7 @@ struct SmoothedLines {
     }
 };
 
-// In floats, which can make a threshold one higher than the exact one.
+// Single precision can round the threshold up to the next integer.
 uint32_t fractionOf(uint32_t strongest, uint32_t fraction)
 {
     return toInteger<uint32_t>(float(fraction * fraction) * 0x1p-8f * (float(strongest) * 0x1p-8f));
@@ -56,7 +56,7 @@ void nmbFilterCanny3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
                           uint8_t* dst, uint32_t dstStride, int32_t low, int32_t high)
 {
     constexpr int lines[] = {998, 1004, 1009};
-    detectOnSmoothed<SmoothedLines>({srcWidth,
+    detectOnSmoothed<SmoothedSteps>({srcWidth,
                                      srcHeight,
                                      {src, srcStride},
                                      {dst, dstStride},
@@ -72,7 +72,7 @@ void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              int32_t low, int32_t high)
 {
     constexpr int lines[] = {1186, 1192, 1197};
-    detectOnSmoothed<SmoothedLines>({srcWidth,
+    detectOnSmoothed<SmoothedSteps>({srcWidth,
                                      srcHeight,
                                      {src, srcStride},
                                      {dst, dstStride},
@@ -87,7 +87,7 @@ void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t src
 
 namespace {
 
-struct SobelLines {
+struct DerivativeSteps {
     static constexpr SobelDerivative* derivatives[] = {nmbFilterSobel3x3u8s16C, nmbFilterSobel5x5u8s16C,
                                                        nmbFilterSobel7x7u8s16C};
     static constexpr auto* threshold = nmbFilterThresholdu8C;
@@ -117,6 +117,6 @@ nmbResult nmbFilterCannyu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                             int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
                             uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
-    return detectOnDerivatives<SobelLines>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high,
-                                           normType, dst, dstStride, gx, gy, gradStride);
+    return detectOnDerivatives<DerivativeSteps>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high,
+                                                normType, dst, dstStride, gx, gy, gradStride);
 }

@@ -11,7 +11,7 @@ using namespace nmb::edges;
 
 namespace {
 
-struct SmoothedLines {
+struct SmoothedSteps {
     static uint32_t gradients(size_t n, const uint8_t* smoothed, const uint8_t* above, CannyRow row)
     {
         uint16x8_t strongest = vdupq_n_u16(0);
@@ -95,7 +95,7 @@ void nmbFilterCanny3x3u8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              uint8_t* dst, uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride,
                              int32_t low, int32_t high)
 {
-    detectOnSmoothed<SmoothedLines>({srcWidth,
+    detectOnSmoothed<SmoothedSteps>({srcWidth,
                                      srcHeight,
                                      {src, srcStride},
                                      {dst, dstStride},
@@ -152,7 +152,7 @@ uint16x4_t marksOf(CannyStrengths strengths, size_t x, const Directions& directi
     return vmovn_u32(vandq_u32(isWeak, vorrq_u32(isEdge, vdupq_n_u32(weakEdge))));
 }
 
-struct SobelLines {
+struct DerivativeSteps {
     static constexpr SobelDerivative* derivatives[] = {nmbFilterSobel3x3u8s16V, nmbFilterSobel5x5u8s16V,
                                                        nmbFilterSobel7x7u8s16V};
     static constexpr auto* threshold = nmbFilterThresholdu8V;
@@ -204,6 +204,6 @@ nmbResult nmbFilterCannyu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
                             int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
                             uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
-    return detectOnDerivatives<SobelLines>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high,
-                                           normType, dst, dstStride, gx, gy, gradStride);
+    return detectOnDerivatives<DerivativeSteps>(src, srcWidth, srcHeight, srcStride, kernelSize, low, high,
+                                                normType, dst, dstStride, gx, gy, gradStride);
 }

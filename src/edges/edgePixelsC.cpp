@@ -17,15 +17,16 @@ void nmbImageDetectEdgePixelsu8C(const int16_t* gxgy, const uint32_t* mag, uint3
         return;
     const uint32_t left = std::max(roiX, 2u), top = std::max(roiY, 2u);
 
-    // Lists a pixel, told by its place in the region, that is higher than both neighbours across the edge.
+    // Lists the region's pixel (x, y) if its gradient reaches the threshold and is larger than that of both
+    // neighbours across the edge. Returns whether it did.
     const auto take = [&](uint64_t x, uint64_t y) {
         const size_t pixel = (top + y) * gradStride + left + x;
-        const uint32_t height = mag[pixel];
-        if (!(float(height) >= magThreshold))
+        const uint32_t strength = mag[pixel];
+        if (!(float(strength) >= magThreshold))
             return false;
         const bool isUpright = std::abs(int32_t(gxgy[2 * pixel])) > std::abs(int32_t(gxgy[2 * pixel + 1]));
         const size_t next = isUpright ? 1 : gradStride;
-        if (height <= mag[pixel + next] || height <= mag[pixel - next])
+        if (strength <= mag[pixel + next] || strength <= mag[pixel - next])
             return false;
         coordEdgePixels[2 * found] = static_cast<uint32_t>(left + x);
         coordEdgePixels[2 * found + 1] = static_cast<uint32_t>(top + y);
@@ -33,7 +34,7 @@ void nmbImageDetectEdgePixelsu8C(const int16_t* gxgy, const uint32_t* mag, uint3
         return true;
     };
 
-    // Where lines of the grid meet, a pixel may be found along the row: then the column passes it by.
+    // Crossings of the grid whose pixel was listed along its row: the column must not list it again.
     const uint64_t columns = (uint64_t(roiWidth) - 1) / gridSpacing + 1,
                    rows = (uint64_t(roiHeight) - 1) / gridSpacing + 1;
     const Size crossings = Size(columns) * rows;

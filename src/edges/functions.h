@@ -1,4 +1,4 @@
-// What this theme's manifest names, and the namespace of what is its own.
+// Declares the functions of this theme's manifest.
 #pragma once
 
 #include "nimbro/edges.h"

@@ -6,13 +6,13 @@ using namespace nmb::edges;
 
 namespace {
 
-// What the DSP takes, beside its alignment.
+// The image sizes that the DSP takes.
 bool isForDsp(uint32_t width, uint32_t height)
 {
     return width * height > smallImage && height >= 4 && multiples(2, height);
 }
 
-// The bytes of a row of pairs. They count in 32 bits, also for a single column, whose rows have none.
+// Row size in bytes. width - 2 wraps for width 1, as it does in the condition that is logged.
 template <class T>
 uint32_t rowOfPairs(uint32_t width)
 {

@@ -1,4 +1,4 @@
-// What both variants of the 3x3 gradients share.
+// Weights, pixel types and arithmetic that both variants of the 3x3 gradients use.
 #pragma once
 
 #include "core/rows.h"
@@ -6,19 +6,20 @@
 
 namespace nmb::edges {
 
-// How much each of three neighbouring differences counts: the outer ones, and the one between them.
+// A derivative adds three differences of neighbours, which lie beside each other: with the weights outer,
+// middle, outer.
 struct GradientWeights {
     int16_t outer, middle;
 };
 constexpr GradientWeights plain{0, 1}, sobel{1, 2}, scharr{3, 10};
 
-// An interleaved gradient.
+// A pixel of an interleaved gradient.
 template <class T>
 struct Pair {
     T dx, dy;
 };
 
-// Of the pixel in the middle of three rows.
+// Sets the Sobel gradient, divided by 8, of the pixel in the middle of 3 x 3. The rows begin to its left.
 inline void sobelOfFloats(const float* above, const float* beside, const float* below, float* dx, float* dy)
 {
     const float across = beside[2] - beside[0], down = below[1] - above[1];
@@ -28,6 +29,6 @@ inline void sobelOfFloats(const float* above, const float* beside, const float* 
 
 } // namespace nmb::edges
 
-// Undivided Sobel gradients; a null plane is left out. Returns a status.
+// Undivided Sobel gradients in two planes, of which one may be null.
 extern "C" nmbResult sobelPlanars16Core(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride);

@@ -10,7 +10,8 @@ using namespace nmb::edges;
 
 namespace {
 
-// row(y) gives set(i, dx, dy) for the pixels of row y from column 1 on.
+// For each row that has gradients, row(y) returns a function that stores them: set(i, dx, dy) gets that of
+// column i + 1.
 template <GradientWeights weights, class Row>
 void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Row row)
 {

@@ -7,11 +7,13 @@ using namespace nmb::edges;
 
 namespace {
 
-// The gradients of sixteen pixels, or what a row of pixels gives to those of the rows around it.
-struct Sixteen {
-    int16x8x2_t across, down;
+// Sixteen pixels of a row: the differences of their neighbours to the right and to the left, and the pixels
+// smoothed along the row. The gradients of three rows are made from these.
+struct RowSums {
+    int16x8x2_t difference, smooth;
 };
 
+// Applies an operation on eight lanes to sixteen.
 template <class Operation, class... V>
 int16x8x2_t ofHalves(Operation operation, V... v)
 {
@@ -42,9 +44,8 @@ int16x8_t smoothed(uint8x8_t left, uint8x8_t middle, uint8x8_t right)
     return vreinterpretq_s16_u16(vmlal_u8(sum, middle, vdup_n_u8(weights.middle)));
 }
 
-// A row's own differences across, and its smoothed pixels.
 template <GradientWeights weights>
-Sixteen sumsOf(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
+RowSums sumsOf(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
 {
     return {difference(right, left),
             {{smoothed<weights>(vget_low_u8(left), vget_low_u8(middle), vget_low_u8(right)),
@@ -60,8 +61,8 @@ int16x8_t smoothedDown(int16x8_t above, int16x8_t middle, int16x8_t below)
         return vmlaq_n_s16(vmulq_n_s16(vaddq_s16(above, below), weights.outer), middle, weights.middle);
 }
 
-// rows(columns, y) gives store(dx, dy), which begins at column 1 of row y and goes one row down with each
-// call.
+// For a block of columns, counted from column 1 of the image, rows(columns, y) returns a function store(dx,
+// dy) that writes the gradients of row y, and with each further call those of the next row.
 template <GradientWeights weights, class Rows>
 void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
 {
@@ -81,26 +82,26 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
     inTiles<16>(width - 2, 1, height - 1, [&](auto columns, size_t y, size_t end) {
         const uint8_t* row = src.row(y - 1);
         const auto next = [&] {
-            const Sixteen sums =
+            const RowSums sums =
                 sumsOf<weights>(columns.load(row), columns.load(row + 1), columns.load(row + 2));
             row = src.below(row);
             return sums;
         };
         auto store = rows(columns, y);
-        Sixteen above = next(), middle = next();
-        // Odd weights need the registers of a second row.
+        RowSums above = next(), middle = next();
+        // With other weights than 1 2 1 the vectors of two rows don't fit the registers.
 #pragma clang loop unroll_count(weights.outer == 1 ? 2 : 1)
         for (; y < end; ++y) {
-            const Sixteen below = next();
-            store(ofHalves(smoothedDown<weights>, above.across, middle.across, below.across),
-                  ofHalves(minus, below.down, above.down));
+            const RowSums below = next();
+            store(ofHalves(smoothedDown<weights>, above.difference, middle.difference, below.difference),
+                  ofHalves(minus, below.smooth, above.smooth));
             above = middle;
             middle = below;
         }
     });
 }
 
-// ---- what is stored of the gradients
+// ---- Gradients as they are stored
 
 constexpr auto whole = [](int16x8x2_t g) { return g; };
 constexpr auto eighth = [](int16x8x2_t g) {
@@ -145,7 +146,7 @@ void storePairs(Columns columns, Pair<T>* row, Gradients dx, Gradients dy)
 {
     columns.store(row, zipped(dx, dy));
 }
-// ARM interleaves while it stores.
+// On ARM the store itself interleaves.
 void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8x2_t dy)
 {
     int16_t* const to = &row[columns.first].dx;
@@ -179,7 +180,7 @@ auto pairs(T* gradients, uint32_t stride, Scale scaled)
     };
 }
 
-// One number for each pixel.
+// Stores valueOf(dx, dy) for each pixel.
 template <class T, class Value>
 auto plane(T* dst, uint32_t stride, Value valueOf)
 {
@@ -282,7 +283,7 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
 
 namespace {
 
-// What columns of three pixels give to the gradients beside them.
+// Four columns of three pixels: their sums with the weights 1 2 1, and their lowest pixels minus the highest.
 struct FloatSums {
     float32x4_t smoothed, difference;
 };
@@ -319,7 +320,7 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
             columns.store(toDx, gradients.dx);
             columns.store(toDy, gradients.dy);
         };
-        // Each column is loaded once, until the next four would lie beyond the row.
+        // Each pixel is loaded once, as long as the row has four more columns.
         size_t x = 0;
         FloatSums left = {};
         if (width >= 8)
@@ -343,7 +344,8 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
                 finish(Columns<4>{x});
             finish(Columns<4>{n - 4});
         }
-        // A last column without a neighbour adds in an order of its own, which shows in large sums.
+        // The last one of an odd number of gradients adds in the order of the portable variant, which gives
+        // another result where values are large.
         if (n % 2)
             sobelOfFloats(above + n - 1, beside + n - 1, below + n - 1, toDx + n - 1, toDy + n - 1);
     }

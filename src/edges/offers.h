@@ -1,4 +1,4 @@
-// What this theme defines for others beside its public functions.
+// What other themes may use of this one beside its public functions.
 #pragma once
 
 #include "nimbro/edges.h"

@@ -1,4 +1,4 @@
-// Sobel derivatives of whole images, by way of the separable convolution of either variant.
+// Sobel derivatives as separable convolutions, for both variants.
 #pragma once
 
 #include "filters/offers.h"
@@ -17,7 +17,8 @@ struct SobelKernels7 {
     static constexpr int16_t difference[] = {1, 4, 5, 0, -5, -4, -1}, smooth[] = {1, 6, 15, 20, 15, 6, 1};
 };
 
-// Sets the planes that aren't null, or as much of them as the region says.
+// Convolves the image with the kernels of each derivative whose plane isn't null. convolve is either variant
+// of nmbFilterConvSepMxNs16.
 template <auto& convolve, class Kernels>
 nmbResult deriveBoth(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
                      int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue,

@@ -71,30 +71,6 @@ int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
 // ---- Down the columns. next() takes the sums of one more row and gives the result for the window that ends
 // there. The kernels are products of (1 1) and (1 0 -1), so that additions suffice.
 
-// The kernel (1 1) applied "order" times.
-template <size_t order>
-class Binomial {
-public:
-    int16x8_t next(int16x8_t row)
-    {
-        for (int16x8_t& last : last_) {
-            const int16x8_t sum = vaddq_s16(last, row);
-            last = row;
-            row = sum;
-        }
-        return row;
-    }
-
-private:
-    int16x8_t last_[order] = {};
-};
-
-template <>
-class Binomial<0> {
-public:
-    int16x8_t next(int16x8_t row) { return row; }
-};
-
 // The kernel (1 0 -1).
 class Slope {
 public:
@@ -117,7 +93,7 @@ public:
     int16x8_t next(int16x8_t row) { return smooth_.next(row); }
 
 private:
-    Binomial<std::size(Kernels::smooth) - 1> smooth_;
+    BinomialSum<std::size(Kernels::smooth) - 1, int16x8_t> smooth_;
 };
 
 template <class Kernels>
@@ -127,7 +103,7 @@ public:
     int16x8_t next(int16x8_t row) { return slope_.next(smooth_.next(row)); }
 
 private:
-    Binomial<std::size(Kernels::smooth) - 3> smooth_;
+    BinomialSum<std::size(Kernels::smooth) - 3, int16x8_t> smooth_;
     Slope slope_;
 };
 
@@ -158,7 +134,7 @@ public:
     }
 
 private:
-    Binomial<3> smooth_;
+    BinomialSum<3, int16x8_t> smooth_;
     int16x8_t a_ = {}, b_ = {}, c_ = {};
 };
 
@@ -331,7 +307,7 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     }
     constexpr uint32_t margins = 2 * Layout<Kernels>::reach;
     // The frame of a narrow image takes the convolution as long as the whole of it.
-    const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 100;
+    const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 150;
     const bool isSmall = width < leastWidth || height <= margins;
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
         src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue,

@@ -19,7 +19,8 @@ void adaptiveThresholdC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
 
 namespace {
 
-// Sets the whole result where no pixel needs to be looked at.
+// Fills the result when it is the same for all pixels: for a value beyond their range or an unknown type.
+// Returns whether it did.
 bool adaptiveThresholdFillConstant(uint8_t* dst, uint32_t srcWidth, uint32_t srcHeight, uint32_t dstStride,
                                    uint8_t maxValue, uint32_t thresholdType, int32_t value)
 {
@@ -27,12 +28,12 @@ bool adaptiveThresholdFillConstant(uint8_t* dst, uint32_t srcWidth, uint32_t src
     if (!isUnknown && !all && !none)
         return false;
     const uint8_t result = !isUnknown && all == (thresholdType == 0) ? maxValue : 0;
-    for (size_t y = 0; y < srcHeight; ++y) // of an unknown type also the gaps between the rows
+    for (size_t y = 0; y < srcHeight; ++y) // for an unknown type also the gaps between rows
         std::fill_n(dst + y * dstStride, isUnknown && y + 1 < srcHeight ? dstStride : srcWidth, result);
     return true;
 }
 
-// smooth() sets dst to the smoothed image.
+// smooth() writes the smoothed image to dst, where the result then replaces it.
 template <class Smooth>
 void threshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                uint8_t maxValue, uint32_t thresholdType, int32_t value, uint8_t* dst, uint32_t dstStride,

@@ -1,4 +1,4 @@
-// The bilateral filters with a window, for both variants, and their exponential.
+// Bilateral filters with a round window, for both variants.
 #pragma once
 
 #include "core/convert.h"
@@ -10,7 +10,7 @@
 
 namespace nmb::filters {
 
-// 2^exponent, roughly: the bits of a float grow almost like its logarithm. Never 0.
+// Approximates 2^exponent: the bits of a float, read as an integer, grow almost like its logarithm. Never 0.
 inline float fastExp(float exponent)
 {
     const uint32_t bits = toInteger<uint32_t>((std::max(exponent, -126.0f) + 126.942696f) * 8388608.0f);
@@ -19,29 +19,29 @@ inline float fastExp(float exponent)
     return power;
 }
 
-// The weight of a difference whose square this is, after Gauss. That of 0 doesn't depend on sigma, however
-// small.
+// exp(-squared / (2 sigma^2)). For 0 the result doesn't depend on sigma, however small it is.
 inline float gaussianWeight(float sigma, uint32_t squared)
 {
     return fastExp(squared ? -0.5f / (sigma * sigma) * float(squared) * 1.442695f : 0);
 }
 
-// Part of an image between margins of zeros: a pixel outside the image counts as a black one.
+// Part of the image with the pixels that its windows reach around it. Those outside the image are 0: they
+// count as black pixels.
 struct BilateralTile {
     static constexpr int width = 64, height = 16, reach = 4, pitch = width + 2 * reach;
 
     uint8_t pixels[(height + 2 * reach) * pitch];
-    float values[(height + 2 * reach) * pitch];
+    float values[(height + 2 * reach) * pitch]; // the same pixels
 
     static constexpr int at(int x, int y) { return (y + reach) * pitch + x + reach; }
 };
 
-// The pixels that count, row by row: up to so far from the middle one.
+// The window, row by row: all pixels whose distance from the middle one is at most "reach".
 template <int reach>
 struct Disc {
     static constexpr int count = reach == 2 ? 13 : reach == 3 ? 29 : 49;
-    int16_t at[count] = {};       // in a tile, from the middle
-    uint32_t squared[count] = {}; // distances
+    int16_t at[count] = {};       // offsets in a tile from the middle pixel
+    uint32_t squared[count] = {}; // distances from it
 
     constexpr Disc()
     {
@@ -57,14 +57,14 @@ struct Disc {
 template <int reach>
 inline constexpr Disc<reach> disc;
 
-// The columns of a row whose quotients vectors estimate: eights of pixels with their whole disc in the image.
-// All others are divided exactly.
+// The columns of a row for which the vector variant divides by an estimated reciprocal: whole groups of eight
+// pixels with their window inside the image. All others are divided exactly.
 struct EstimatedColumns {
     int begin, end;
 };
 
-// filter(n, to, pixels, values, spatial, colour, estimated) sets n pixels from a tile's row on. The weights
-// of distances are in the order of the disc; those of differences lie around colour[0].
+// filter(n, to, pixels, values, spatial, colour, estimated) filters n pixels of a row of the tile. spatial[k]
+// is the weight of the disc's pixel k, colour[d] that of a difference d from -255 to 255.
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                      uint8_t* result, uint32_t dstStride, const float* spatial, const float* colour,
@@ -102,7 +102,7 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
         }
 }
 
-// The same with the weights of these sigmas.
+// The same, with Gaussian weights for the caller's standard deviations.
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                      uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace, Filter filter)
@@ -117,8 +117,9 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 
 } // namespace nmb::filters
 
-// A variant's functions, from its filterRow<reach>. With the sigmas that the tables are made for, the second
-// kind is the first one: "fixed" is the function that it then runs.
+// Define a variant's functions from its filterRow<reach>: with the weights of the tables, and with the
+// caller's standard deviations. For those that the tables are made for, the second kind calls "fixed", one of
+// the first.
 #define NMB_BILATERAL(function, reach, spatial)                                                              \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dst, uint32_t dstStride)                                                          \

@@ -4,7 +4,7 @@
 
 using namespace nmb::filters;
 
-// ---- Weights: exponentials, to six places
+// ---- Gaussian weights to six decimals: of differences with a sigma of 50, of distances with half the reach
 
 const float colorWeight[256] = {
     1.0f,      0.9998f,   0.9992f,   0.998202f, 0.996805f, 0.995012f, 0.992826f, 0.990248f, 0.987282f,

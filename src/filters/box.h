@@ -1,5 +1,5 @@
-// The box filters, for both variants: sums of columns that go down the rows, and of these the sums of
-// neighbours. Outside the image lie zeros.
+// Box filters for both variants: running sums down the columns, from which each row adds up neighbours.
+// Pixels outside the image are 0.
 #pragma once
 
 #include "core/rows.h"
@@ -9,23 +9,23 @@
 
 namespace nmb::filters {
 
-// How much of the sums there is to read beyond the last window.
+// Column sums that may be read beyond the last window, since vectors take more than they need.
 constexpr size_t boxMargin = 24;
 
-// As many columns are worked on at once.
+// The most columns that are filtered at once: their sums lie on the stack.
 constexpr size_t mostBoxColumns = 1024;
 
-// 65536 / (size * size), rounded.
+// 1 / (size * size) in 1/65536, rounded.
 template <uint32_t size>
 constexpr uint32_t boxScale = (65536 * 2 / (size * size) + 1) / 2;
 
-// Lines has what they do with the pixels of a row:
+// Filters n columns from "from" on. Steps has each variant's code for a row:
 //
-//     move(n, sums, added, removed)     replaces a row in n sums of columns by another one
-//     mean<size>(n, to, sums)           n results, the first from the sums from the first on
+//     move(n, sums, added, removed)     adds the pixels of one row to n column sums and subtracts those of
+//     another mean<size>(n, to, sums)           writes n means; the first window's columns begin at sums[0]
 //
-// This filters n columns. It isn't inlined, since its loops need the registers.
-template <uint32_t size, class Lines>
+// Not inlined, since its loops need all registers.
+template <uint32_t size, class Steps>
 [[gnu::noinline]] void filterBoxColumns(Plane<const uint8_t> src, uint32_t width, uint32_t height,
                                         Plane<uint8_t> dst, size_t from, size_t n)
 {
@@ -37,30 +37,33 @@ template <uint32_t size, class Lines>
     uint16_t* const inside = sums + (first + reach - from);
     const auto row = [&](size_t y) { return y < height ? src.row(y) + first : outside; };
     for (size_t y = 0; y < reach; ++y)
-        Lines::move(columns, inside, row(y), outside);
+        Steps::move(columns, inside, row(y), outside);
     for (size_t y = 0; y < height; ++y) {
-        Lines::move(columns, inside, row(y + reach), row(y - reach - 1)); // above the image too
-        Lines::template mean<size>(n, dst.row(y) + from, sums);
+        Steps::move(columns, inside, row(y + reach),
+                    row(y - reach - 1)); // above the image row numbers wrap and are large
+        Steps::template mean<size>(n, dst.row(y) + from, sums);
     }
 }
 
-template <uint32_t size, class Lines>
+template <uint32_t size, class Steps>
 void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride)
 {
-    // Equal parts, of whole vectors: the last one may overlap the one before it.
+    // Parts of equal width, rounded up to whole vectors. The last one may overlap the one before it.
     const size_t parts = (width + mostBoxColumns - 1) / mostBoxColumns,
                  part = ((width + parts - 1) / parts + 7) / 8 * 8, n = std::min<size_t>(width, part);
     for (size_t done = 0; done < width; done += part)
-        filterBoxColumns<size, Lines>({src, srcStride}, width, height, {dst, dstStride},
+        filterBoxColumns<size, Steps>({src, srcStride}, width, height, {dst, dstStride},
                                       std::min(done, width - n), n);
 }
 
-// The same for floats, whose sums depend on the order in which they are made:
+// The same for floats, whose rounding depends on the order of additions:
 //
-//     across(n, to, from, reach)                       n sums of neighbours in each of four rows
-//     down(n, to, sums, added, removed, scale)         n results; rows that come or go may be null
-template <class Lines>
+//     across(n, to, from, reach)                  sums of 2 * reach + 1 neighbours, for n pixels in each of
+//     four rows down(n, to, sums, added, removed, scale)    moves n running sums down by a row and writes
+//     their means; "added"
+//                                                 and "removed" are null outside the image
+template <class Steps>
 void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t srcStride, uint32_t size,
                float* result, uint32_t dstStride)
 {
@@ -73,6 +76,7 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
         return;
     const auto [ring, sums] = memory.parts();
     const auto row = [&, ring = ring](size_t y) { return ring + y % kept * width; };
+    // Makes the sums of four rows at every fourth one.
     const auto make = [&](size_t y) {
         float* to[four];
         const float* from[four];
@@ -81,22 +85,22 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
             from[i] = src.row(std::min<size_t>(y + i, height - 1));
         }
         if (y % four == 0)
-            Lines::across(width, to, from, reach);
+            Steps::across(width, to, from, reach);
     };
 
     const float scale = 1.0f / float(uint64_t(size) * size);
     std::fill_n(sums, width, 0.0f);
     for (size_t y = 0; y < height && y <= reach; ++y) {
         make(y);
-        Lines::down(width, dst.row(0), sums, row(y), nullptr, scale);
+        Steps::down(width, dst.row(0), sums, row(y), nullptr, scale);
     }
     for (size_t y = 1; y < height; ++y) {
-        const bool comes = y + reach < height;
-        const bool goes = y > reach;
-        if (comes)
+        const bool enters = y + reach < height;
+        const bool leaves = y > reach;
+        if (enters)
             make(y + reach);
-        Lines::down(width, dst.row(y), sums, comes ? row(y + reach) : nullptr,
-                    goes ? row(y - reach - 1) : nullptr, scale);
+        Steps::down(width, dst.row(y), sums, enters ? row(y + reach) : nullptr,
+                    leaves ? row(y - reach - 1) : nullptr, scale);
     }
 }
 

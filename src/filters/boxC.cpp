@@ -8,7 +8,7 @@ using namespace nmb::filters;
 
 namespace {
 
-struct Lines {
+struct BoxSteps {
     static void move(size_t n, uint16_t* sums, const uint8_t* added, const uint8_t* removed)
     {
         for (size_t x = 0; x < n; ++x)
@@ -65,8 +65,8 @@ struct Lines {
     }
 };
 
-// Divides, where the others multiply.
-struct ExactLines : Lines {
+// Divides exactly, where the others multiply by a rounded reciprocal.
+struct ExactBoxSteps : BoxSteps {
     template <uint32_t size>
     static void mean(size_t n, uint8_t* to, const uint16_t* sums)
     {
@@ -81,30 +81,30 @@ struct ExactLines : Lines {
 void nmbBoxFilter3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<3, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<3, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbBoxFilter5x5u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<5, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<5, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbBoxFilter11x11u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<11, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<11, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbBoxFilterNxNf32C(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          uint32_t N, float* dst, uint32_t dstStride)
 {
-    filterBox<Lines>(src, srcWidth, srcHeight, srcStride, N, dst, dstStride);
+    filterBox<BoxSteps>(src, srcWidth, srcHeight, srcStride, N, dst, dstStride);
 }
 
 void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
     if (srcWidth > 5 && srcHeight > 5)
-        filterBox<11, ExactLines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+        filterBox<11, ExactBoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }

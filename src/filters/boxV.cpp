@@ -8,7 +8,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Eight sums of "size" neighbours each, from three vectors in a row.
+// Eight sums of "size" neighbours. a, b and c follow each other in the row.
 template <uint32_t size>
 uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
 {
@@ -20,7 +20,7 @@ uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
         const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
         if constexpr (size == 5)
             return vaddq_u16(fours, vextq_u16(a, b, 4));
-        // The fours of the next vector count only in its first half.
+        // Only the lower half of these is right, and needed.
         const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
         const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
         return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
@@ -32,14 +32,15 @@ uint8x8_t scaled(uint16x8_t unsignedSums)
 {
     const int16x8_t sums = vreinterpretq_s16_u16(unsignedSums);
     constexpr int16_t scale = boxScale<size>;
-    // The product is doubled. Where half the scale isn't whole the result is, and is rounded as it is halved.
+    // The instructions double the product. An even scale is halved before, an odd one gives twice the mean,
+    // which is rounded when it is halved.
     if constexpr (scale % 2 == 0)
         return vmovn_u16(vreinterpretq_u16_s16(vqrdmulhq_n_s16(sums, scale / 2)));
     else
         return vrshrn_n_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(sums, scale)), 1);
 }
 
-struct Lines {
+struct BoxSteps {
     static void move(size_t n, uint16_t* sums, const uint8_t* added, const uint8_t* removed)
     {
         const auto moved = [](uint16x8_t sum, uint8x8_t in, uint8x8_t out) {
@@ -63,7 +64,7 @@ struct Lines {
         };
         if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
             return;
-        // Both ends, of four or two pixels.
+        // Fewer than eight pixels: their first and their last four or two.
         const uint8x8_t few = eight(0);
         uint64_t pixels;
         memcpy(&pixels, &few, sizeof pixels);
@@ -84,26 +85,26 @@ struct Lines {
 void nmbBoxFilter3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<3, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<3, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbBoxFilter5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<5, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<5, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbBoxFilter11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<11, Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<11, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 // ---- Floats
 
 namespace {
 
-// Rows and columns of four by four change places.
+// Transposes a matrix of 4 x 4.
 void transpose(float32x4_t (&rows)[4])
 {
     const float32x4x2_t a = vtrnq_f32(rows[0], rows[1]), b = vtrnq_f32(rows[2], rows[3]);
@@ -113,8 +114,8 @@ void transpose(float32x4_t (&rows)[4])
     }
 }
 
-struct FloatLines {
-    // A lane for each row: a sum must wait for the one before it.
+struct FloatBoxSteps {
+    // With a lane for each row, as each sum depends on the one before it.
     static void across(size_t n, float* const* to, const float* const* from, size_t reach)
     {
         if (reach < 2) {
@@ -158,7 +159,8 @@ struct FloatLines {
         }
     }
 
-    // Of one or three neighbours whole vectors of sums are made anew; rows have at least five pixels.
+    // Windows of one or three pixels: sums of four columns at a time, each from its own pixels. Rows have at
+    // least five.
     static void acrossFew(size_t n, float* to, const float* from, size_t reach)
     {
         to[0] = reach ? from[0] + from[1] : from[0];
@@ -205,5 +207,5 @@ struct FloatLines {
 void nmbBoxFilterNxNf32V(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          uint32_t N, float* dst, uint32_t dstStride)
 {
-    filterBox<FloatLines>(src, srcWidth, srcHeight, srcStride, N, dst, dstStride);
+    filterBox<FloatBoxSteps>(src, srcWidth, srcHeight, srcStride, N, dst, dstStride);
 }

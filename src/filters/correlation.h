@@ -1,6 +1,8 @@
-// The walks of the filters with a whole kernel, for both variants, which bring their own sums:
+// How filters whose kernel isn't separable go through an image, for both variants. These bring
 //
-//     sums(n, to, rows)       sets n columns from the rows that the kernel covers
+//     sums(n, to, rows)     writes n results. rows(i) is the source under the kernel's row i, from the first
+//     result's
+//                           window on.
 #pragma once
 
 #include "core/rows.h"
@@ -11,7 +13,7 @@
 
 namespace nmb::filters {
 
-// Only the pixels whose window lies inside the image.
+// Filters the pixels whose window lies inside the image.
 template <class Sums, class D>
 nmbResult correlateInside(Sums sums, uint32_t length, const uint8_t* source, uint32_t width, uint32_t height,
                           uint32_t srcStride, D* result, uint32_t dstStride)
@@ -25,13 +27,13 @@ nmbResult correlateInside(Sums sums, uint32_t length, const uint8_t* source, uin
     return NIMBRO_RESULT_OK;
 }
 
-// Columns of a copy with the margins that a kernel needs.
+// The width of an image with the margins that a kernel needs.
 inline Size paddedWidth(uint32_t width, uint32_t kernelWidth)
 {
     return Size(kernelWidth / 2) * 2 + width;
 }
 
-// All pixels, by way of a copy with margins.
+// Filters all pixels, from a copy of the image with margins.
 template <class Sums, class D>
 nmbResult convolvePadded(Sums sums, uint32_t kernelWidth, uint32_t kernelHeight, const uint8_t* source,
                          uint32_t width, uint32_t height, uint32_t srcStride, D* result, uint32_t dstStride,
@@ -58,7 +60,7 @@ struct ValidConvolution {
     uint32_t dstStride;
 };
 
-// sums(n, to, rows, taps)
+// sums(n, to, rows, taps) writes n results, where taps(i) is the kernel's row i.
 template <class Sums>
 void convolveValid(const ValidConvolution& call, Sums sums)
 {
@@ -74,7 +76,7 @@ void convolveValid(const ValidConvolution& call, Sums sums)
                 n, to, [=](size_t i) { return src.row(y + i); }, taps);
             continue;
         }
-        // Then there is more to gain along the kernel's rows.
+        // With few results vectors are better filled along the kernel's rows.
         for (size_t x = 0; x < n; ++x) {
             uint32_t sum = 0;
             for (size_t i = 0; i < call.height2; ++i)

@@ -4,7 +4,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sums of a whole kernel, row by row or turned, for the walks.
+// The sums that correlation.h asks for.
 template <class Sum, class Taps, class Finish>
 auto sumsOf(size_t height, size_t width, Taps taps, Finish finish)
 {

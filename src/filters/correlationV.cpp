@@ -9,7 +9,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Floats are added in the order of the taps, as everywhere, and not fused with the products.
+// Adds products in the order of the taps and doesn't fuse both steps, like the portable variant.
 struct FloatSums {
     static constexpr size_t size = 8, groups = 2;
     float32x4_t low = {}, high = {};
@@ -31,8 +31,8 @@ int16x8x2_t together(int16x8_t low, int16x8_t high)
     return {{low, high}};
 }
 
-// Calls walk(sums) with the quickest sums for the taps of a whole kernel. "stride" is that of the rows that
-// the walk takes them from, "columns" how many it sets in a row.
+// Chooses the fastest sums for the taps of a kernel and calls walk(sums), which filters the image by way of
+// correlation.h. "stride" is that of the rows that the sums read, "columns" the number of results in a row.
 template <class Taps, class Finish, class Walk>
 nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size_t columns, Finish finish,
                      Walk walk)
@@ -55,7 +55,7 @@ nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size
     });
 }
 
-// correlateInside() and convolvePadded() with such sums.
+// correlateInside() and convolvePadded() with the sums that weighWhole() chooses.
 template <class Tap, class D, class Finish>
 nmbResult correlateWhole(const Tap* kernel, uint32_t length, Finish finish, const uint8_t* src,
                          uint32_t width, uint32_t height, uint32_t srcStride, D* dst, uint32_t dstStride)
@@ -81,7 +81,7 @@ nmbResult convolveWhole(const int16_t* kernel, uint32_t kernelWidth, uint32_t ke
                       });
 }
 
-// Sixteenths of sums, rounded down and saturated.
+// Divides sums by 16, rounded down, and saturates them.
 struct Sixteenth {
     uint8x16_t operator()(const ShortSums& sums) const
     {

@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t leastWidth = 7;
 
-// Widths 0 and 1 are left to the later checks.
+// Widths 0 and 1 are refused by later checks, which log other texts.
 bool isTooNarrow(uint32_t width)
 {
     return width > 1 && width < leastWidth;
@@ -52,7 +52,7 @@ void nmb::filters::smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t src
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
 }
 
-bool nmb::filters::isSmoothing3x3Seen()
+bool nmb::filters::isSmooth3x3Observed()
 {
     return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<nmbFilterGaussian3x3u8C>().isRemote();
 }

@@ -1,4 +1,4 @@
-// What both variants of the Gaussian filters share: their windows, and the margins of their images.
+// The weights of the Gaussian filters, and their results near the border of the image, for both variants.
 #pragma once
 
 #include "core/rows.h"
@@ -8,7 +8,7 @@
 
 namespace nmb::filters {
 
-// A row of the window, which is the product of this row and the same as a column.
+// The weights along a row. A weight of the window is the product of two of them.
 template <size_t Taps>
 constexpr std::array<uint32_t, Taps> binomial()
 {
@@ -19,8 +19,8 @@ constexpr std::array<uint32_t, Taps> binomial()
     return row;
 }
 
-// The window's taps around a place in an image of a size: 0 for those that lie outside, which read the
-// nearest pixel instead.
+// The window's weights along a line of "size" pixels, around the one at "at". Taps outside the line have
+// weight 0, and the place of the nearest pixel, so that it can be read.
 template <size_t Taps>
 struct TapsInside {
     std::array<uint32_t, Taps> weights = binomial<Taps>();
@@ -38,14 +38,15 @@ struct TapsInside {
     }
 };
 
-// Smooths a part of a row or of a column of the image: the place-th one, from begin to end.
+// Smooths the pixels from "begin" to before "end" of one row or column, whose number is "place".
 template <size_t Taps, bool isRow, class T>
 void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t height, Plane<const T> src,
                 Plane<T> dst)
 {
-    // Sums are divided by a product with 2^shift / weight, rounded up. With the bits of the largest sum and
-    // of the largest weight in the shift that is exact; images of 32-bit pixels are never smaller than the
-    // window, whose weights would be too small.
+    // Sums are divided by their weight through a multiplication with 2^shift / weight, rounded up. This is
+    // exact when the shift has the bits of the largest sum and those of the largest weight. The product fits:
+    // with 32-bit pixels only for weights from 64 on, but there images are at least as large as the window,
+    // whose corners have 121.
     constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>;
     constexpr int shift = std::min(pixelBits + weightBits, 31) + weightBits;
     using Product = std::conditional_t<pixelBits + shift <= 32, uint32_t, uint64_t>;
@@ -61,7 +62,8 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
     };
     for (; begin < end; begin += part) {
         const size_t n = std::min(part, end - begin);
-        // What the window covers of each place along the line, from "reach" places before on.
+        // For each place along the line the weighted sum across it. The first one lies "reach" places before
+        // "begin".
         uint32_t covered[part + 2 * reach] = {};
         const size_t first = begin - std::min(reach, begin), last = std::min(begin + n + reach, length);
         for (size_t i = first; i < last; ++i) {
@@ -80,7 +82,7 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
             uint32_t sum = 0;
             for (size_t j = 0; j < Taps; ++j)
                 sum += weights[j] * covered[i + j];
-            // Of large pixels it wraps. Quotients are cut towards zero.
+            // Sums of 32-bit pixels wrap. Quotients are rounded towards zero.
             const bool isNegative = std::is_signed_v<T> && static_cast<int32_t>(sum) < 0;
             const auto quotient = static_cast<uint32_t>((isNegative ? -sum : sum) * shares[i] >> shift);
             smoothed[i] = static_cast<T>(isNegative ? -quotient : quotient);

@@ -8,13 +8,13 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sums of a column in the window and of the whole window fit into Sum, or wrap.
+// All sums fit into Sum, but for those of 32-bit pixels, which wrap.
 template <size_t Taps, class Sum, class T>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
             uint32_t dstStride, int32_t blurBorder)
 {
     constexpr size_t reach = Taps / 2, part = 256;
-    constexpr int shift = 2 * (Taps - 1); // the sum of all weights
+    constexpr int shift = 2 * (Taps - 1); // the weights add up to 2^shift
     constexpr auto weights = binomial<Taps>();
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);

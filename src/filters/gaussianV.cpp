@@ -7,7 +7,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sums of a vector's pixels, in lanes of twice their width.
+// Sums for a vector of pixels, in lanes of twice their width.
 template <class V>
 struct Halves {
     V low, high;
@@ -15,46 +15,27 @@ struct Halves {
     friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
 };
 
-// Applies the window's column to the sums that it is given row by row. Each level adds what it got last,
-// which doubles the window's weight.
-template <size_t Levels, class Sums>
-class Column {
-public:
-    Sums add(Sums next)
-    {
-        for (Sums& last : last_) {
-            const Sums sum = last + next;
-            last = next;
-            next = sum;
-        }
-        return next;
-    }
-
-private:
-    Sums last_[Levels] = {};
-};
-
-// Rows that only begin a column cost as much as the others.
+// The first Taps - 1 rows of a tile give no result. In tiles of this height they are one of nine.
 template <size_t Taps>
 constexpr size_t tileHeight = 8 * (Taps - 1);
 
-// For n windows below each other: store(i, the sum for the window from row i on), where sums(i) are those of
-// row i.
+// Calls store(i, sum) for n windows below each other, where window i begins at row i and sums(i) are the sums
+// of row i.
 template <size_t Taps, class Sums, class Store>
 void goDown(size_t n, Sums sums, Store store)
 {
-    Column<Taps - 1, decltype(sums(0))> column;
+    BinomialSum<Taps - 1, decltype(sums(0))> column;
     for (size_t i = 0; i < Taps - 1; ++i)
-        column.add(sums(i));
-    // More than these wouldn't fit the registers.
+        column.next(sums(i));
+    // The registers hold no more copies of the loop.
     constexpr int together = Taps > 5 ? 4 : 2;
 #pragma clang loop unroll_count(together)
     for (size_t i = 0; i < n; ++i)
-        store(i, column.add(sums(i + Taps - 1)));
+        store(i, column.next(sums(i + Taps - 1)));
 }
 
-// across(load) gives the sums of a row's pixels, where load(j) loads those under the window's column j.
-// down(n, sums, store) stores what becomes of n rows of such sums.
+// across(load) returns the weighted sums of a row, where load(j) loads the pixels under the window's column
+// j. down(n, sums, store) makes n rows of results from such sums and stores them.
 template <size_t Taps, size_t Size, class T, class Across, class Down>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
             uint32_t dstStride, int32_t blurBorder, Across across, Down down)
@@ -75,7 +56,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
         smoothMargins<Taps>(width, height, src, dst);
 }
 
-// Goes down with all columns of a vector at once; narrowed() divides by the weight of the window.
+// The down() for all columns of a vector at once. narrowed(sums) divides by the window's weight.
 template <size_t Taps, class Narrow>
 auto allDown(Narrow narrowed)
 {
@@ -163,7 +144,7 @@ void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t sr
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    // The weights in two parts, of which each sum fits 16 bits: small + 4 * large.
+    // Each weight is small + 4 * large, so that the sums of both parts fit 16 bits.
     const auto across = [](auto load) {
         const auto pair = [&](size_t j) { return vaddl_u8(load(j), load(10 - j)); };
         const uint16x8_t b = pair(1), c = pair(2), e = pair(4);
@@ -174,8 +155,7 @@ void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t s
         return Halves<uint32x4_t>{vaddw_u16(vshll_n_u16(vget_low_u16(large), 2), vget_low_u16(small)),
                                   vaddw_u16(vshll_n_u16(vget_high_u16(large), 2), vget_high_u16(small))};
     };
-    // The sums of a column of windows fill the registers, so that only half a vector's columns go down at
-    // once.
+    // The sums of ten rows fill the registers, so one half of the columns goes down after the other.
     const auto down = [](size_t n, auto sums, auto store) {
         uint32x4_t low[tileHeight<11> + 10], high[tileHeight<11> + 10];
         for (size_t i = 0; i < n + 10; ++i) {

@@ -1,5 +1,5 @@
-// The median of nine pixels from three columns or rows that are sorted: it is the median of the largest low
-// one, the median of the middle ones, and the smallest high one.
+// The median of 3 x 3 pixels, whose columns or rows are sorted first. It is the median of three of them: the
+// highest of the low ones, the median of the middle ones, and the lowest of the high ones.
 #pragma once
 
 namespace nmb::filters {

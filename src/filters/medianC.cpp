@@ -24,9 +24,9 @@ struct Order {
     }
 };
 
-// Sets n pixels to the medians of as many in each row given. Of one more than half of the values the smallest
-// and the largest can't be the median: the next value takes their place, until three are left. All steps are
-// written out, so that the compiler takes several pixels at a time.
+// Sets n pixels to the medians of windows with Count values, where rows[i] has value i of each window. Among
+// more than half of all values the smallest and the largest can't be the median: they give way to the next
+// value, until three are left. All steps are unrolled, so that compilers take several pixels at a time.
 template <size_t Count>
 void mediansOf(size_t n, const int16_t* const* rows, int16_t* to)
 {
@@ -66,7 +66,7 @@ void mediansOf(size_t n, const int16_t* const* rows, int16_t* to)
 
 constexpr size_t mostPixels = 35;
 
-// For windows of "count" pixels; null for those that don't have such a function.
+// The function for windows of "count" pixels, or null where there is none.
 auto mediansOf(uint64_t count)
 {
     switch (count) {

@@ -1,5 +1,5 @@
-// Dilation and erosion with windows of any size, for both variants. An extreme is the largest or the smallest
-// of its arguments, of bytes or of vectors of them.
+// Dilation and erosion with windows of any size, for both variants. Their type Extreme is Largest or
+// Smallest.
 #pragma once
 
 #include "core/rows.h"
@@ -23,14 +23,16 @@ struct Smallest {
     uint8_t operator()(uint8_t a, uint8_t b) const { return std::min(a, b); }
 };
 
+// The largest or the smallest of several pixels, or of several vectors lane by lane.
 template <class Extreme>
 constexpr auto extremeOf = [](auto first, auto... others) {
     ((first = Extreme()(first, others)), ...);
     return first;
 };
 
-// extremes(n, to, from...) sets n pixels to the extremes of as many in each row given. Without the frame's
-// columns the windows of the interior end where it does.
+// Filters an image. extremes(n, to, from...) sets n pixels to the extremes of those in several rows. The
+// frame are the pixels whose window reaches outside the image; unless frameCounts, the other windows leave
+// out its columns.
 template <class Extreme, class Extremes>
 class Windows {
 public:
@@ -63,13 +65,12 @@ public:
     }
 
 private:
-    // Sets n pixels to the extremes of as many windows of one line, of which it uses up the first line given
-    // and the second.
+    // Sets n pixels to the extremes of n windows along a line. Overwrites "line" and "spare".
     void slide(size_t n, uint8_t* to, uint8_t* line, uint8_t* spare, size_t window) const
     {
         if (window < 2)
             memcpy(to, line, n);
-        // What is known of short windows gives those of up to four times their length.
+        // The extremes of windows of one length give those of windows up to four times as long.
         for (size_t known = 1, next; known < window; known = next) {
             next = std::min(4 * known, window);
             const size_t last = next - known, count = n + window - next;
@@ -84,8 +85,9 @@ private:
         }
     }
 
-    // The rows are taken in groups as long as a window. One that begins within a group is the rest of that
-    // group, whose extremes wait in dst, and the beginning of the next one.
+    // The rows are taken in groups as long as a window. A window that begins within a group covers the rest
+    // of the group and the beginning of the next one. The extremes of each rest are made first, from the last
+    // row up, and kept in dst.
     void fillInterior()
     {
         const size_t window = 2 * reach_ + 1, rows = height_ - 2 * reach_, columns = width_ - 2 * reach_;
@@ -120,7 +122,7 @@ private:
         }
     }
 
-    // The outermost rows, from y on: one value for each column, and one for each corner.
+    // Sets "reach" outermost rows, from y on: all pixels of a column are alike, and so are those of a corner.
     void fillRows(size_t y)
     {
         uint8_t *line = lines_[0], *spare = lines_[1], *values = lines_[2];
@@ -138,7 +140,7 @@ private:
             memcpy(dst_.row(y + i), values, width_);
     }
 
-    // The outermost columns, from x on, between the corners.
+    // Sets "reach" outermost columns, from x on, between the corners: all pixels of a row are alike.
     void fillColumns(size_t x)
     {
         if (2 * reach_ >= height_)

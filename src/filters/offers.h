@@ -1,11 +1,11 @@
-// What this theme defines for others beside its public functions.
+// What other themes may use of this one beside its public functions.
 #pragma once
 
 #include "nimbro/filters.h"
 
 NIMBRO_BEGIN
 
-/* Both variants of the convolution and of the threshold, for implementations that stay in their own. */
+/* Both variants of the convolution and of the threshold: another function's variant calls its own kind. */
 NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16C;
 NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16V __asm__("nmbVz06");
 NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8C;
@@ -15,11 +15,12 @@ NIMBRO_END
 
 namespace nmb::filters {
 
-// nmbFilterGaussian3x3u8_v2 for images of any width from 2. It logs under the name of the function given.
+// nmbFilterGaussian3x3u8_v2, but for images from 2 columns on; that one needs 7. Errors and traces name the
+// function given.
 void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride, int32_t blurBorder, const char* function = "nmbFilterGaussian3x3u8_v2");
-// Whether each of its calls shows: in the trace, or to another library. Its callers then make one for each
-// row; else they may smooth more at once.
-bool isSmoothing3x3Seen();
+// True while calls to smooth3x3() can be observed: traced, or bound to the remote library. Callers must then
+// make one call for each row that they need; else they may smooth several at once.
+bool isSmooth3x3Observed();
 
 } // namespace nmb::filters

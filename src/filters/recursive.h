@@ -1,9 +1,10 @@
 // The recursive bilateral filter, for both variants: each pixel takes over part of the one before it, first
-// along the rows and then along the columns, once in either direction. Lines has what they do with rows:
+// along the rows and then along the columns, once in either direction. Steps has each variant's code for rows
+// of n pixels:
 //
-//     acrossFour(n, from, to, work, links)  smooths four rows; to has no gaps, and work has as much memory
-//     follow(n, to, row, links, before)     takes the row, and from the one before as much as the links say
-//     mean(n, to, a, b)                     pixels between two rows
+//     acrossFour(n, from, to, work, links)  smooths four rows into "to", whose rows are packed; "work" is as
+//     large follow(n, to, row, links, before)     mixes a row with the smoothed one before it, which counts
+//     as the links say mean(n, to, a, b)                     writes the rounded means of two rows
 #pragma once
 
 #include "core/rows.h"
@@ -15,7 +16,7 @@
 
 namespace nmb::filters {
 
-// How strongly two neighbours are linked, by the difference between them.
+// How much a pixel takes over from its neighbour, from 0 to 1, by the difference between the two.
 class Links {
 public:
     Links(float size, float sigmaColor, float sigmaSpace)
@@ -32,7 +33,7 @@ private:
     float links_[511];
 };
 
-// Several rows at once, as each pixel waits for the one before it. The results have no gaps.
+// Smooths several rows at once, as each pixel waits for the one before it. The rows of the result are packed.
 template <int rows>
 void smoothAcross(size_t n, const uint8_t* const* from, float* to, const Links& links)
 {
@@ -56,19 +57,19 @@ void smoothAcross(size_t n, const uint8_t* const* from, float* to, const Links& 
         }
 }
 
-template <class Lines>
+template <class Steps>
 nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                             uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace)
 {
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const Scratch<float> smoothed(Size(width) * height); // along the rows
+    const Scratch<float> smoothed(Size(width) * height); // smoothed along the rows
     if (!smoothed)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> forward(Size(width) * height); // and then down
+    const Scratch<float> forward(Size(width) * height); // and then down the columns
     if (!forward)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> state(Size(width) * 2); // up, and the links
+    const Scratch<float> state(Size(width) * 2); // the row before on the way up, and the links
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 
@@ -76,7 +77,7 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const size_t n = width;
     float* const links = state + n;
     const auto link = [&](const uint8_t* a, const uint8_t* b) {
-        // Several at once, as a processor waits for each that is stored.
+        // Looks up several before it stores them, so that the processor needn't wait for each.
         moveBlocks<1>(
             n, [&](size_t x) { return down(a[x], b[x]); }, [=](size_t x, float link) { links[x] = link; });
     };
@@ -88,7 +89,7 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
         float* const to = smoothed + top * n;
         end = top + most <= height ? top + most : top + 1;
         if (end == top + most)
-            Lines::acrossFour(n, from, to, forward + top * n, across);
+            Steps::acrossFour(n, from, to, forward + top * n, across);
         else
             smoothAcross<1>(n, from, to, across);
         for (size_t y = top; y < end; ++y) {
@@ -98,20 +99,20 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
                 continue;
             }
             link(src.row(y), src.row(y - 1));
-            Lines::follow(n, row, smoothed + y * n, links, row - n);
+            Steps::follow(n, row, smoothed + y * n, links, row - n);
         }
     }
 
-    // The first step leaves the last row as it is. dst may lie over rows of src that links still need, so the
-    // pixels wait where their rows were.
+    // On the way up the last row comes first: with links of 1 it stays as it is. dst may overlap src, whose
+    // rows the links still need, so the pixels are kept in "smoothed" until the end.
     const auto pixelsOf = [&](size_t y) { return reinterpret_cast<uint8_t*>(smoothed + y * n); };
     std::copy_n(smoothed + (height - 1) * n, n, +state);
     std::fill_n(links, n, 1.0f);
     for (size_t y = height; y-- > 0;) {
-        Lines::follow(n, +state, smoothed + y * n, links, +state);
+        Steps::follow(n, +state, smoothed + y * n, links, +state);
         if (y > 0)
             link(src.row(y - 1), src.row(y));
-        Lines::mean(n, pixelsOf(y), forward + y * n, state);
+        Steps::mean(n, pixelsOf(y), forward + y * n, state);
     }
     for (size_t y = 0; y < height; ++y)
         memcpy(dst.row(y), pixelsOf(y), n);

@@ -5,7 +5,7 @@ using namespace nmb::filters;
 
 namespace {
 
-struct Lines {
+struct RecursiveSteps {
     static void acrossFour(size_t n, const uint8_t* const* from, float* to, float*, const Links& links)
     {
         smoothAcross<4>(n, from, to, links);
@@ -30,6 +30,6 @@ nmbResult nmbBilateralFilterRecursiveu8C(const uint8_t* src, uint32_t srcWidth, 
                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                          float sigmaColor, float sigmaSpace)
 {
-    return smoothRecursively<Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor,
-                                    sigmaSpace);
+    return smoothRecursively<RecursiveSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor,
+                                             sigmaSpace);
 }

@@ -13,8 +13,8 @@ float32x4_t followed(float32x4_t row, float32x4_t link, float32x4_t before)
     return vaddq_f32(vmulq_f32(before, link), vmulq_f32(row, vsubq_f32(vdupq_n_f32(1), link)));
 }
 
-struct Lines {
-    // By columns, a lane for each row. The pixels wait where the results will be.
+struct RecursiveSteps {
+    // Column by column, with a lane for each row. "to" first holds the pixels as floats.
     static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* work, const Links& links)
     {
         const auto pixelsOf = [=](int row, size_t x) {
@@ -104,6 +104,6 @@ nmbResult nmbBilateralFilterRecursiveu8V(const uint8_t* src, uint32_t srcWidth, 
                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                          float sigmaColor, float sigmaSpace)
 {
-    return smoothRecursively<Lines>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor,
-                                    sigmaSpace);
+    return smoothRecursively<RecursiveSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor,
+                                             sigmaSpace);
 }

@@ -1,4 +1,4 @@
-// The correlations with a column and a row kernel, for both variants, which bring their own sums.
+// Correlations with a column kernel and a row kernel, for both variants.
 #pragma once
 
 #include "core/convert.h"
@@ -10,19 +10,19 @@
 
 namespace nmb::filters {
 
-// A sum in fractions of 2^15, rounded.
+// Rounds a sum of products whose taps are fractions of 2^15.
 inline int16_t fromFraction(uint32_t sum)
 {
     return static_cast<int16_t>((sum + 0x4000) >> 15);
 }
 
-// sums(n, to, rows, height, width, taps) sets n columns to rounded sums.
+// sums(n, to, rows, height, width, taps) writes n such rounded sums over a part of height x width taps.
 template <class Sums>
 void correlateFractions(Sums sums, const int16_t* kernel, int32_t length, const int16_t* source,
                         uint32_t width, uint32_t height, uint32_t srcStride, int16_t* between,
                         int16_t* result, uint32_t dstStride)
 {
-    // Taps of 0 at both ends change nothing.
+    // Leaves out zeros that stand at both ends.
     for (; length > 2 && !kernel[0] && !kernel[length - 1]; length -= 2)
         ++kernel;
     if (length < 1)
@@ -52,8 +52,8 @@ void correlateFractions(Sums sums, const int16_t* kernel, int32_t length, const 
         correlateFractions(sums, kernel, length, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);        \
     }
 
-// Passes::across() divides the sums of a row by 2^shift and keeps 16 bits, Passes::down() scales those of a
-// column and saturates them.
+// Passes::across() divides sums along a row by 2^shift and keeps 16 bits of them, Passes::down() does so with
+// sums down a column and saturates them to pixels.
 template <class Passes>
 nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8_t* columnKernel,
                          uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,
@@ -65,7 +65,7 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     const int32_t first = int32_t(Shifts_Tbl[rowLength]);
-    // Beyond 62 nothing changes any more.
+    // Larger shifts give the same results.
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
     const auto line = [&](size_t y) { return between + y * width; };
     const auto whole = [=](size_t n, int16_t* to, const uint8_t* pixels) {

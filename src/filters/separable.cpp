@@ -14,7 +14,7 @@ nmbResult nmbFilterConvSepMxNs16(const uint8_t* src, uint32_t srcWidth, uint32_t
     if (!choice.accepts(isImage(src, srcWidth, srcStride) && srcHeight && isImage(dst, srcWidth, dstStride) &&
                         rowKernelLength % 2 && colKernelLength % 2))
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    // The one function that passes on a refusal.
+    // An accelerator's NIMBRO_RESULT_DECLINED is returned, where others then call their vector variant.
     return choice.call(src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength, rowSymmetry,
                        colKernel, colKernelLength, colSymmetry, dst, dstStride, borderType, borderValue,
                        mode);

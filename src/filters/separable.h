@@ -1,8 +1,9 @@
-// The separable convolution, row by row, for both variants. Lines has the sums that it consists of:
+// The separable convolution, row by row, for both variants. Sums has their own code for "count" taps:
 //
-//     down(n, to, rows, taps, count)              n sums of a column of pixels, one from each of the rows
-//     across(n, to, line, taps, count, narrow)    n sums of as many neighbours in a line of such sums,
-//                                                 saturated, or in 16 bits where they are known to fit
+//     down(n, to, rows, taps, count)             n sums down the columns of "count" rows
+//     across(n, to, line, taps, count, fits)     n sums along a line of such sums: saturated, or without that
+//     step
+//                                                where they are known to fit 16 bits
 #pragma once
 
 #include "core/rows.h"
@@ -16,38 +17,39 @@
 
 namespace nmb::filters {
 
+// What the caller says of a kernel, be it for rows or for columns. Other values are invalid.
+enum KernelHint : uint32_t { general, symmetric, antisymmetric };
+
 struct SeparableKernel {
     const int16_t* taps;
     uint32_t length;
-    // The caller's hint, as its place among those of the kernel's direction: general, symmetric,
-    // antisymmetric. Others aren't valid.
-    uint32_t hint;
+    uint32_t hint; // a KernelHint, unless it is invalid
 
     uint32_t reach() const { return length / 2; }
-    bool hasValidHint() const { return hint <= 2; }
+    bool hasValidHint() const { return hint <= antisymmetric; }
 };
 
-// A kernel in the order of the pixels, flipped: as it was given, and as its hint means it. Of a kernel with a
-// hint the first taps count or the last ones.
+// The taps reversed, ready for correlation: as given, and with one half mirrored onto the other as the hint
+// promises. firstHalf says that the first half of the kernel is the one that counts.
 struct FlippedKernel {
-    int16_t *given, *meant;
+    int16_t *given, *mirrored;
 
     FlippedKernel(const SeparableKernel& kernel, int16_t* memory, bool firstHalf)
-        : given(memory), meant(memory + kernel.length)
+        : given(memory), mirrored(memory + kernel.length)
     {
         const uint32_t length = kernel.length, half = kernel.reach();
         std::reverse_copy(kernel.taps, kernel.taps + length, given);
-        std::copy_n(given, length, meant);
-        if (kernel.hint != 1 && kernel.hint != 2)
+        std::copy_n(given, length, mirrored);
+        if (kernel.hint != symmetric && kernel.hint != antisymmetric)
             return;
         for (uint32_t i = 0; i < half; ++i) {
-            const uint32_t mirrored = length - 1 - i;
-            // What comes last in the kernel is first here.
-            const int16_t from = meant[firstHalf ? mirrored : i];
-            meant[firstHalf ? i : mirrored] = static_cast<int16_t>(kernel.hint == 1 ? from : -from);
+            // The kernel's first half is the last one here.
+            const uint32_t opposite = length - 1 - i;
+            const int16_t tap = mirrored[firstHalf ? opposite : i];
+            mirrored[firstHalf ? i : opposite] = static_cast<int16_t>(kernel.hint == symmetric ? tap : -tap);
         }
-        if (kernel.hint == 2)
-            meant[half] = 0;
+        if (kernel.hint == antisymmetric)
+            mirrored[half] = 0;
     }
 };
 
@@ -59,15 +61,15 @@ struct SeparableCall {
     bool firstHalf;
     nmbBorderType borderType;
     int32_t borderValue;
-    bool frame, interior;
-    bool shortColumns; // sums of the column kernel are kept in 16 bits
-    bool shortSums;    // and so are those of the row kernel
+    bool frame, interior; // which of the two are written
+    bool shortColumns; // sums of the column kernel fit 16 bits
+    bool shortSums;    // those of the row kernel too
 
-    // Found out only after the frame's left columns are set.
+    // An invalid hint for the row kernel is refused only after the frame's left columns are written.
     bool refusesRow() const { return interior && !row.hasValidHint(); }
 };
 
-// Columns that take the same taps.
+// Columns from "from" to before "to" that are filtered with the same taps.
 struct Run {
     uint32_t from = 0, to = 0;
     const int16_t* taps = nullptr;
@@ -75,22 +77,22 @@ struct Run {
     uint32_t count() const { return to - from; }
 };
 
-// What of a row is calculated: sums by the column kernel, and from them the results.
+// Which columns of a row are calculated: sums with the column kernel, and from these the results.
 struct RowPlan {
     std::array<Run, 2> sums;
     std::array<Run, 3> results;
 };
 
-// The frame takes all taps as given, the interior as their hint means them.
+// The frame is filtered with the taps as given, the interior with the mirrored ones.
 inline RowPlan planRow(const SeparableCall& call, const FlippedKernel& row, const FlippedKernel& column,
                        bool isInside)
 {
     const uint32_t width = call.width, reach = call.row.reach();
-    // The frame's columns end here, and begin again.
+    // The frame has the columns before "left" and those from "right" on.
     const uint32_t left = std::min(reach, width), right = std::max(left, width - left);
     const bool whole = call.interior || !isInside;
-    const int16_t* const columnTaps = isInside && call.interior ? column.meant : column.given;
-    const int16_t* const middleTaps = call.interior ? row.meant : row.given;
+    const int16_t* const columnTaps = isInside && call.interior ? column.mirrored : column.given;
+    const int16_t* const middleTaps = call.interior ? row.mirrored : row.given;
 
     RowPlan plan;
     if (whole || width <= 4 * uint64_t(reach))
@@ -113,8 +115,8 @@ inline RowPlan planRow(const SeparableCall& call, const FlippedKernel& row, cons
     return plan;
 }
 
-// T holds the sums of the column kernel.
-template <class Lines, class T>
+// T is the type of the sums with the column kernel.
+template <class Sums, class T>
 nmbResult convolveSeparable(const SeparableCall& call)
 {
     const uint32_t width = call.width, reachX = call.row.reach(), reachY = call.column.reach();
@@ -135,7 +137,7 @@ nmbResult convolveSeparable(const SeparableCall& call)
         if (!isInside && !call.frame)
             continue;
         const RowPlan& plan = isInside ? insidePlan : framePlan;
-        // Of the rows from "first" to "last" there are pixels. The others are all the border's value.
+        // The taps from "first" to before "last" meet rows of pixels, all others the border value.
         const auto first = uint32_t(fill ? std::max<int64_t>(reachY - y, 0) : 0);
         const auto last =
             uint32_t(fill ? std::min<int64_t>(call.height - y + reachY, columnLength) : columnLength);
@@ -146,7 +148,7 @@ nmbResult convolveSeparable(const SeparableCall& call)
             if (!run.count())
                 continue;
             T* const sums = line + reachX + run.from;
-            Lines::down(
+            Sums::down(
                 run.count(), sums, [=, rows = rows + first](size_t i) { return rows[i] + run.from; },
                 run.taps + first, last - first);
             const uint32_t tapsOutside = std::accumulate(run.taps + last, run.taps + columnLength,
@@ -163,14 +165,14 @@ nmbResult convolveSeparable(const SeparableCall& call)
         }
         for (const Run& run : plan.results)
             if (run.count())
-                Lines::across(run.count(), call.dst.row(size_t(y)) + run.from, line + run.from, run.taps,
-                              rowLength, call.shortSums);
+                Sums::across(run.count(), call.dst.row(size_t(y)) + run.from, line + run.from, run.taps,
+                             rowLength, call.shortSums);
     }
     return call.refusesRow() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }
 
-// Of a kernel with a hint the portable variant reads the first half, the vector one the last.
-template <class Lines, bool firstHalf>
+// firstHalf: the portable variant reads the first half of a kernel with a hint, the vector variant the last.
+template <class Sums, bool firstHalf>
 nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                             const int16_t* rowKernel, uint32_t rowLength, nmbSepKernelType rowHint,
                             const int16_t* columnKernel, uint32_t columnLength, nmbSepKernelType columnHint,
@@ -183,38 +185,40 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
         return NIMBRO_RESULT_BAD_ARGUMENT;
     if (frame && borderType != NIMBRO_BORDER_FILL && borderType != NIMBRO_BORDER_CLAMP)
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    // Hints for columns follow those for rows.
+    // The hints for column kernels are numbered behind those for row kernels.
     const uint32_t hint = columnHint ? uint32_t(columnHint) - NIMBRO_KERNEL_ANTISYMMETRIC_X : 0;
-    if (interior && (hint > 2 || (columnHint && !hint)))
+    if (interior && (hint > antisymmetric || (columnHint && !hint)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     if (!interior && !frame)
         return NIMBRO_RESULT_OK;
 
-    // The largest sums that pixels can give, by either sign of the taps.
+    // The largest sum that pixels give with the positive and with the negative taps of the column kernel, and
+    // the sum of the row kernel's taps without their signs.
     int64_t positive = 0, negative = 0, all = 0;
     for (uint32_t i = 0; i < columnLength; ++i)
         (columnKernel[i] > 0 ? positive : negative) += 255 * std::abs(columnKernel[i]);
     for (uint32_t i = 0; i < rowLength; ++i)
         all += std::abs(rowKernel[i]);
     const int64_t largest = std::max(positive, negative);
-    const SeparableCall call = {.width = width,
-                                .height = height,
-                                .src = {src, srcStride},
-                                .dst = {dst, dstStride},
-                                .row = {rowKernel, rowLength, uint32_t(rowHint)},
-                                .column = {columnKernel, columnLength, hint},
-                                .firstHalf = firstHalf,
-                                .borderType = borderType,
-                                .borderValue = borderValue,
-                                .frame = frame,
-                                .interior = interior,
-                                .shortColumns = largest <= INT16_MAX,
-                                // A border value counts like a sum, even where all taps are 0.
-                                .shortSums = std::max<int64_t>(largest, 255) * all <= INT16_MAX};
-    // Longer sums take the whole of a border value that isn't a pixel's.
+    const SeparableCall call = {
+        .width = width,
+        .height = height,
+        .src = {src, srcStride},
+        .dst = {dst, dstStride},
+        .row = {rowKernel, rowLength, uint32_t(rowHint)},
+        .column = {columnKernel, columnLength, hint},
+        .firstHalf = firstHalf,
+        .borderType = borderType,
+        .borderValue = borderValue,
+        .frame = frame,
+        .interior = interior,
+        .shortColumns = largest <= INT16_MAX,
+        // A border value stands among the sums of columns, even where these are always 0.
+        .shortSums = std::max<int64_t>(largest, 255) * all <= INT16_MAX};
+    // Where the row kernel's sums need 32 bits, a border value counts with all its bits.
     const bool fits = call.shortSums || borderValue == int16_t(borderValue);
-    return call.shortColumns && fits ? convolveSeparable<Lines, int16_t>(call)
-                                     : convolveSeparable<Lines, int32_t>(call);
+    return call.shortColumns && fits ? convolveSeparable<Sums, int16_t>(call)
+                                     : convolveSeparable<Sums, int32_t>(call);
 }
 
 } // namespace nmb::filters

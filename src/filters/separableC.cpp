@@ -6,7 +6,7 @@ using namespace nmb::filters;
 
 namespace {
 
-struct Lines {
+struct SeparableSums {
     template <class T, class Rows>
     static void down(size_t n, T* to, Rows rows, const int16_t* taps, size_t count)
     {
@@ -15,10 +15,10 @@ struct Lines {
     }
 
     template <class T>
-    static void across(size_t n, int16_t* to, const T* line, const int16_t* taps, size_t count, bool narrow)
+    static void across(size_t n, int16_t* to, const T* line, const int16_t* taps, size_t count, bool fits)
     {
         const auto one = [=](size_t) { return line; };
-        if (narrow)
+        if (fits)
             weigh<uint16_t>(n, to, one, 1, count, packedTaps(taps, count), [](uint16_t sum) { return sum; });
         else
             weigh<uint32_t>(n, to, one, 1, count, packedTaps(taps, count), [](uint32_t sum) {
@@ -36,7 +36,7 @@ nmbResult nmbFilterConvSepMxNs16C(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t dstStride, nmbBorderType borderType, int32_t borderValue,
                                   nmbFilterRegion mode)
 {
-    return convolveSeparable<Lines, true>(src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength,
-                                          rowSymmetry, colKernel, colKernelLength, colSymmetry, dst,
-                                          dstStride, borderType, borderValue, mode);
+    return convolveSeparable<SeparableSums, true>(src, srcWidth, srcHeight, srcStride, rowKernel,
+                                                  rowKernelLength, rowSymmetry, colKernel, colKernelLength,
+                                                  colSymmetry, dst, dstStride, borderType, borderValue, mode);
 }

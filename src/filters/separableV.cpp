@@ -6,7 +6,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sums of sums that themselves need 32 bits.
+// Sums of 4 columns whose own sums have 32 bits.
 struct WideSums {
     static constexpr size_t size = 4, groups = 4;
     int32x4_t all = {};
@@ -14,7 +14,7 @@ struct WideSums {
     void add(int32x4_t sums, int16_t tap) { all = vmlaq_n_s32(all, sums, tap); }
 };
 
-struct Lines {
+struct SeparableSums {
     template <class Rows>
     static void down(size_t n, int16_t* to, Rows rows, const int16_t* taps, size_t count)
     {
@@ -31,10 +31,10 @@ struct Lines {
     }
 
     static void across(size_t n, int16_t* to, const int16_t* line, const int16_t* taps, size_t count,
-                       bool narrow)
+                       bool fits)
     {
         const auto one = [=](size_t) { return line; };
-        if (narrow)
+        if (fits)
             weighV<SumsOfShorts>(n, to, one, 1, count, packedTaps(taps, count),
                                  [](const SumsOfShorts& sums) { return sums.all; });
         else
@@ -57,7 +57,7 @@ nmbResult nmbFilterConvSepMxNs16V(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t dstStride, nmbBorderType borderType, int32_t borderValue,
                                   nmbFilterRegion mode)
 {
-    return convolveSeparable<Lines, false>(src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength,
-                                           rowSymmetry, colKernel, colKernelLength, colSymmetry, dst,
-                                           dstStride, borderType, borderValue, mode);
+    return convolveSeparable<SeparableSums, false>(
+        src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength, rowSymmetry, colKernel,
+        colKernelLength, colSymmetry, dst, dstStride, borderType, borderValue, mode);
 }

@@ -31,7 +31,8 @@ nmbResult nmbFilterThresholdRangeu8C(const uint8_t* src, uint32_t srcWidth, uint
     return NIMBRO_RESULT_OK;
 }
 
-// The level that leaves the least variance within the grey values up to it and those above.
+// The grey level that separates the pixels into two groups, up to it and above, with the largest variance
+// between them.
 static uint32_t computeOtsuThreshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride)
 {

@@ -1,4 +1,4 @@
-// Sums of weighted pixels, on which the filters with a caller's kernel stand.
+// Weighted sums of pixels, for filters with a kernel from the caller.
 #pragma once
 
 #include "core/convert.h"
@@ -13,7 +13,7 @@
 
 namespace nmb::filters {
 
-// The rows of a packed kernel, also turned by 180 degrees.
+// taps(i) returns row i of a kernel: as it lies in memory, or turned by 180 degrees, as convolutions need it.
 template <class Tap>
 constexpr auto packedTaps(const Tap* taps, size_t width)
 {
@@ -30,7 +30,7 @@ constexpr auto turnedTaps(const Tap* taps, size_t width, size_t height, size_t p
 template <class Sum, class D, class Rows, class Taps, class Finish>
 void weigh(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
-    using Product = std::common_type_t<Sum, unsigned>; // short ones would be signed
+    using Product = std::common_type_t<Sum, unsigned>; // products of uint16_t would be signed
     constexpr size_t part = 256;
     for (size_t from = 0; from < n; from += part) {
         const size_t count = std::min(part, n - from);
@@ -59,7 +59,7 @@ auto scaledTo(int32_t shift)
     };
 }
 
-// A single sum of a row, which may wrap.
+// One sum of products along a row, which may wrap.
 template <class Pixel, class Taps>
 uint32_t weighOne(const Pixel* pixels, Taps taps, size_t count)
 {
@@ -69,8 +69,8 @@ uint32_t weighOne(const Pixel* pixels, Taps taps, size_t count)
     return sum;
 }
 
-// A line through a kernel of one row, with zeros beside it: whole(n, to, line) sets the columns whose window
-// lies inside, single() is what it does with a sum.
+// Filters a line with a kernel of one row, as if zeros stood beside the line. whole(n, to, line) writes the
+// results whose window lies inside, single(sum) turns the sum of another window into its result.
 template <class D, class Pixel, class Tap, class Whole, class Single>
 void weighLine(size_t width, D* to, const Pixel* line, const Tap* taps, size_t count, Whole whole,
                Single single)

@@ -18,7 +18,7 @@ struct ShortSums {
     }
 };
 
-// The same of 8 columns that have 16 bits themselves.
+// Sums of 8 columns of 16-bit pixels, in 16 bits as well.
 struct SumsOfShorts {
     static constexpr size_t size = 8, groups = 4;
     int16x8_t all = {};
@@ -39,7 +39,7 @@ struct LongSums {
     void add(uint8x8_t pixels, int16_t tap) { add(vreinterpretq_s16_u16(vmovl_u8(pixels)), tap); }
 };
 
-// The same of 16 columns.
+// Sums of 16 columns in 32 bits.
 struct LongSumsTwice {
     static constexpr size_t size = 16, groups = 2;
     LongSums low, high;
@@ -94,26 +94,15 @@ private:
     }
 };
 
-// Compilers for ARM load eight bytes by way of the core's registers and the stack where they may.
-template <class V>
-V inRegister(V pixels)
-{
-#ifdef __ARM_NEON
-    if constexpr (sizeof pixels == 8)
-        asm("" : "+w"(pixels));
-#endif
-    return pixels;
-}
-
-// Columns and what is gathered for them.
+// A block of columns and its sums.
 template <class Columns, class Sums>
 struct Gathered {
     Columns columns;
     Sums sums = {};
 };
 
-// Sets n columns to finish(their sums), as Sums gathers them. Several groups of columns at a time share the
-// taps.
+// weigh() in vectors: writes finish(sums) for n columns. Several blocks of columns are summed at once, so
+// that each tap is loaded only once for them: Sums::groups says how many.
 template <class Sums, class D, class Rows, class Taps, class Finish>
 void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
@@ -122,7 +111,7 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
             auto tap = taps(i);
             const auto* row = rows(i);
             for (size_t j = 0; j < width; ++j, ++row, ++tap)
-                (groups.sums.add(inRegister(groups.columns.load(row)), *tap), ...);
+                (groups.sums.add(groups.columns.load(row), *tap), ...);
         }
         (groups.columns.store(to, finish(groups.sums)), ...);
     };

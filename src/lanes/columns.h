@@ -4,6 +4,7 @@
 #include "lanes/lanes.h"
 
 #include <algorithm>
+#include <array>
 
 namespace nmb {
 
@@ -104,5 +105,24 @@ void inTiles(size_t n, size_t begin, size_t end, Work&& work)
         inColumns<Size>(n, [&](auto columns) { work(columns, from, to); });
     });
 }
+
+// Sums of order + 1 rows that follow each other, with binomial weights such as 1 4 6 4 1. next() takes one
+// more row and returns the sum of those that end with it. Each step adds neighbouring rows.
+template <size_t order, class Row>
+class BinomialSum {
+public:
+    Row next(Row row)
+    {
+        for (Row& last : last_) {
+            const Row sum = last + row;
+            last = row;
+            row = sum;
+        }
+        return row;
+    }
+
+private:
+    std::array<Row, order> last_ = {};
+};
 
 } // namespace nmb
