@@ -42,8 +42,8 @@ void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, u
     choice.call(src1, src2, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// The difference from a pixel: "bytes" are those of a packed row, as the log shows them, and the portable
-// variant is followed by its arguments up to the pixel's last value.
+// Body of the functions that compare an image with one pixel. "bytes" is the size of a packed row, written as
+// in the condition that is logged; the last arguments are the function's own up to the pixel's last value.
 // clang-format off
 #define FROM_PIXEL(bytes, portable, ...)                                                                     \
     defaultStride(srcStride, bytes);                                                                         \

@@ -1,5 +1,6 @@
-// The four absolute differences of an element type, for either variant: of two images, and of an image and a
-// pixel of one, three and four channels.
+// Absolute differences, for both variants. NMB_ABSOLUTE_DIFFERENCES defines the four functions of an element
+// type from its row function: the difference of two images, and that of an image and a pixel with one, three
+// or four channels.
 #pragma once
 
 #include "arithmetic/functions.h"
@@ -7,8 +8,8 @@
 
 namespace nmb::arithmetic {
 
-// The difference wraps, and so does its magnitude.
-inline int32_t wordDifference(uint32_t a, uint32_t b)
+// The difference wraps before its magnitude is taken: |a - b| is right up to 2^31 - 1.
+inline int32_t wrappingDifference(uint32_t a, uint32_t b)
 {
     return int32_t(a - b) < 0 ? b - a : a - b;
 }

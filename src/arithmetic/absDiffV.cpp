@@ -7,25 +7,27 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-constexpr auto bytes = inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vabdq_u8(a, b); });
+constexpr auto differencesOfBytes = inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vabdq_u8(a, b); });
 
-// Unlike a single element, a lane takes the magnitude of the exact difference and only then drops its top
-// bit.
+// Beyond 2^31 - 1 the two forms differ: vabdq_s32 takes the magnitude of the exact difference, of which 32
+// bits are kept.
 struct WordDifference {
     int32x4_t operator()(int32x4_t a, int32x4_t b) const { return vabdq_s32(a, b); }
-    int32_t operator()(int32_t a, int32_t b) const { return wordDifference(a, b); }
+    int32_t operator()(int32_t a, int32_t b) const { return wrappingDifference(a, b); }
 };
-constexpr auto words = inVectors<4, 2>(WordDifference());
+constexpr auto differencesOfWords = inVectors<4, 2>(WordDifference());
 
 struct FloatDifference {
     float32x4_t operator()(float32x4_t a, float32x4_t b) const { return vabdq_f32(a, b); }
     float operator()(float a, float b) const { return std::fabs(a - b); }
 };
-constexpr auto floats = inVectors<4, 2>(FloatDifference());
+constexpr auto differencesOfFloats = inVectors<4, 2>(FloatDifference());
 
 } // namespace
 
-NMB_ABSOLUTE_DIFFERENCES(uint8_t, bytes, nmbAbsDiffu8V, nmbAbsDiffVu8V, nmbAbsDiffVc3u8V, nmbAbsDiffVc4u8V)
-NMB_ABSOLUTE_DIFFERENCES(int32_t, words, nmbAbsDiffs32V, nmbAbsDiffVs32V, nmbAbsDiffVc3s32V,
+NMB_ABSOLUTE_DIFFERENCES(uint8_t, differencesOfBytes, nmbAbsDiffu8V, nmbAbsDiffVu8V, nmbAbsDiffVc3u8V,
+                         nmbAbsDiffVc4u8V)
+NMB_ABSOLUTE_DIFFERENCES(int32_t, differencesOfWords, nmbAbsDiffs32V, nmbAbsDiffVs32V, nmbAbsDiffVc3s32V,
                          nmbAbsDiffVc4s32V)
-NMB_ABSOLUTE_DIFFERENCES(float, floats, nmbAbsDifff32V, nmbAbsDiffVf32V, nmbAbsDiffVc3f32V, nmbAbsDiffVc4f32V)
+NMB_ABSOLUTE_DIFFERENCES(float, differencesOfFloats, nmbAbsDifff32V, nmbAbsDiffVf32V, nmbAbsDiffVc3f32V,
+                         nmbAbsDiffVc4f32V)

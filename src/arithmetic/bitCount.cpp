@@ -32,8 +32,8 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
     return choice.call(a, b, len);
 }
 
-// The functions of fixed length. The DSP isn't worth its start-up for one of them, and the GPU wants vectors
-// aligned to "alignment".
+// Functions of a fixed length, too short to be worth a call of the DSP. The GPU needs vectors that are
+// aligned to "alignment" bytes.
 
 #define COUNT(alignment, function)                                                                           \
     uint32_t function(const uint8_t* src)                                                                    \
@@ -46,7 +46,7 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
         return choice.call(src);                                                                             \
     }
 
-// The formatter takes A && B for a type.
+// clang-format takes the && of a macro for references.
 // clang-format off
 #define DISTANCE(alignment, function)                                                                        \
     uint32_t function(const uint8_t* a, const uint8_t* b)                                                    \

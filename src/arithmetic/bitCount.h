@@ -1,5 +1,6 @@
-// Bit counts and distances of a fixed length, one and four at once, from a variant's own ones(src, bytes) and
-// distance(a, b, bytes).
+// Bit counts and Hamming distances of vectors with a fixed length, for both variants. The macros define the
+// functions for one vector and for four from the variant's own countOnes(src, bytes) and
+// hammingDistance(a, b, bytes).
 #pragma once
 
 #include <cstddef>
@@ -9,20 +10,20 @@
 #define NMB_COUNT(function, bytes)                                                                           \
     uint32_t function(const uint8_t* src)                                                                    \
     {                                                                                                        \
-        return ones(src, bytes);                                                                             \
+        return countOnes(src, bytes);                                                                        \
     }
 
 #define NMB_COUNTS(function, bytes)                                                                          \
     void function(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D, uint32_t* count)   \
     {                                                                                                        \
         for (const uint8_t* src : {A, B, C, D})                                                              \
-            *count++ = ones(src, bytes);                                                                     \
+            *count++ = countOnes(src, bytes);                                                                \
     }
 
 #define NMB_DISTANCE(function, bytes)                                                                        \
     uint32_t function(const uint8_t* a, const uint8_t* b)                                                    \
     {                                                                                                        \
-        return distance(a, b, bytes);                                                                        \
+        return hammingDistance(a, b, bytes);                                                                 \
     }
 
 #define NMB_DISTANCES(function, bytes)                                                                       \
@@ -30,5 +31,5 @@
                   uint32_t* distances)                                                                       \
     {                                                                                                        \
         for (const uint8_t* other : {B, C, D, E})                                                            \
-            *distances++ = distance(A, other, bytes);                                                        \
+            *distances++ = hammingDistance(A, other, bytes);                                                 \
     }

@@ -9,7 +9,7 @@ const uint8_t precomputed[256] = {NMB_TABLE_256(__builtin_popcount)};
 
 namespace {
 
-uint32_t ones(const uint8_t* src, size_t bytes)
+uint32_t countOnes(const uint8_t* src, size_t bytes)
 {
     uint32_t sum = 0;
     for (size_t i = 0; i < bytes; ++i)
@@ -17,7 +17,7 @@ uint32_t ones(const uint8_t* src, size_t bytes)
     return sum;
 }
 
-uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
+uint32_t hammingDistance(const uint8_t* a, const uint8_t* b, size_t bytes)
 {
     uint32_t sum = 0;
     for (size_t i = 0; i < bytes; ++i)
@@ -29,17 +29,17 @@ uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 
 uint32_t nmbBitCountu8C(const uint8_t* src, uint32_t len)
 {
-    return ones(src, len);
+    return countOnes(src, len);
 }
 
 uint32_t nmbBitCountu32C(const uint32_t* src, uint32_t len)
 {
-    return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
+    return countOnes(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
 }
 
 uint32_t nmbHammingDistanceu8C(const uint8_t* a, const uint8_t* b, uint32_t len)
 {
-    return distance(a, b, len);
+    return hammingDistance(a, b, len);
 }
 
 NMB_COUNT(nmbBitCount32x1u8C, 32)

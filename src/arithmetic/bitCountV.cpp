@@ -10,7 +10,7 @@ namespace {
 
 #ifdef __ARM_NEON
 
-// The one bits of an array of bytes, or those in which two differ. Always inlined, so that a fixed length
+// Counts the one bits of a vector of bytes, or of the XOR of two. Always inlined, so that a constant length
 // leaves no loop.
 template <class... Bytes>
 __attribute__((always_inline)) inline uint32_t count(size_t bytes, const Bytes*... src)
@@ -19,7 +19,7 @@ __attribute__((always_inline)) inline uint32_t count(size_t bytes, const Bytes*.
     uint32x4_t sums = vdupq_n_u32(0);
     size_t i = 0;
     while (bytes - i >= 64) {
-        // With 28 vectors no lane passes 255.
+        // Each vector adds up to 8 to a lane: 28 of them, four in each of seven steps, fit 8 bits.
         const size_t end = i + std::min<size_t>((bytes - i) / 64, 7) * 64;
         uint8x16_t first = vdupq_n_u8(0), second = first;
         for (; i < end; i += 64) {
@@ -42,7 +42,7 @@ __attribute__((always_inline)) inline uint32_t count(size_t bytes, const Bytes*.
 
 #else
 
-// The processor counts a word in one instruction.
+// The same for hosts, which count the bits of a word in one instruction.
 template <class... Bytes>
 inline uint32_t count(size_t bytes, const Bytes*... src)
 {
@@ -53,7 +53,7 @@ inline uint32_t count(size_t bytes, const Bytes*... src)
         return word;
     };
     size_t i = 0;
-    // Several sums, so that none waits for another.
+    // Four sums, so that an addition needn't wait for the one before it.
     uint32_t sums[4] = {};
     for (const size_t whole = bytes - bytes % 32; i < whole; i += 32)
         for (size_t s = 0; s < 4; ++s)
@@ -68,12 +68,12 @@ inline uint32_t count(size_t bytes, const Bytes*... src)
 
 #endif
 
-inline uint32_t ones(const uint8_t* src, size_t bytes)
+inline uint32_t countOnes(const uint8_t* src, size_t bytes)
 {
     return count(bytes, src);
 }
 
-inline uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
+inline uint32_t hammingDistance(const uint8_t* a, const uint8_t* b, size_t bytes)
 {
     return count(bytes, a, b);
 }
@@ -82,17 +82,17 @@ inline uint32_t distance(const uint8_t* a, const uint8_t* b, size_t bytes)
 
 uint32_t nmbBitCountu8V(const uint8_t* src, uint32_t len)
 {
-    return ones(src, len);
+    return countOnes(src, len);
 }
 
 uint32_t nmbBitCountu32V(const uint32_t* src, uint32_t len)
 {
-    return ones(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
+    return countOnes(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
 }
 
 uint32_t nmbHammingDistanceu8V(const uint8_t* a, const uint8_t* b, uint32_t len)
 {
-    return distance(a, b, len);
+    return hammingDistance(a, b, len);
 }
 
 NMB_COUNT(nmbBitCount32x1u8V, 32)

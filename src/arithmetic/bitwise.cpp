@@ -2,7 +2,8 @@
 
 using namespace nmb::arithmetic;
 
-// The whole of an OR. It takes no strides of 0, and compares them with the width whatever the element.
+// Body of both ORs. Strides of 0 are refused; all others are compared with the width in elements, also for
+// s32.
 // clang-format off
 #define OR(portable)                                                                                         \
     Choice<portable> choice;                                                                                 \
@@ -28,11 +29,11 @@ void nmbBitwiseOru8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
     OR(nmbBitwiseOru8C);
 }
 
-// In place both strides must be the same.
+// With the result in place of the first source, both must have the same stride.
 template <auto& portable>
-static nmbResult twoImages(Choice<portable> choice, const uint8_t* src1, uint32_t width, uint32_t height,
-                           uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride, uint8_t* dst,
-                           uint32_t dstStride)
+static nmbResult combine(Choice<portable> choice, const uint8_t* src1, uint32_t width, uint32_t height,
+                         uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride, uint8_t* dst,
+                         uint32_t dstStride)
 {
     if (!choice.accepts(height && isImage(src1, width, src1Stride) && isImage(src2, width, src2Stride) &&
                         isImage(dst, width, dstStride) && (src1 != dst || src1Stride == dstStride)))
@@ -43,15 +44,15 @@ static nmbResult twoImages(Choice<portable> choice, const uint8_t* src1, uint32_
 nmbResult nmbBitwiseAndu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
                           const uint8_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
 {
-    return twoImages(Choice<nmbBitwiseAndu8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
-                     dstStride);
+    return combine(Choice<nmbBitwiseAndu8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
+                   dstStride);
 }
 
 nmbResult nmbBitwiseXoru8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
                           const uint8_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
 {
-    return twoImages(Choice<nmbBitwiseXoru8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
-                     dstStride);
+    return combine(Choice<nmbBitwiseXoru8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
+                   dstStride);
 }
 
 nmbResult nmbBitwiseNotu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

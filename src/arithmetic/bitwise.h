@@ -1,9 +1,9 @@
-// What both variants of the bitwise logic share.
+// The OR of two images where a mask isn't 0, for both variants.
 #pragma once
 
 #include "arithmetic/elementwise.h"
 
-// An OR. The row function takes the mask, if there is one, as a third source.
+// Defines the function "name". Its row function gets the mask, if there is one, as a third source.
 #define NMB_OR(name, T, row)                                                                                 \
     void name(const T* src1, const T* src2, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,       \
               T* dst, uint32_t dstStride, const uint8_t* mask, uint32_t maskStride)                          \

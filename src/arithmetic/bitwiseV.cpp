@@ -5,8 +5,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// All bits of the lanes whose mask byte isn't 0.
-int32x4_t chosen(Vector<uint8_t, 4> mask)
+// Widens four bytes of a mask to lanes of ones, or of zeros where the byte is 0.
+int32x4_t widened(Vector<uint8_t, 4> mask)
 {
     const uint8x8_t bytes = vreinterpret_u8_u32(vdup_n_u32(uint32_t(mask)));
     const uint32x4_t words = vmovl_u16(vget_low_u16(vmovl_u8(bytes)));
@@ -14,7 +14,7 @@ int32x4_t chosen(Vector<uint8_t, 4> mask)
 }
 
 constexpr auto eitherWord = inVectors<4>(
-    [](int32x4_t a, int32x4_t b, auto... mask) { return (vorrq_s32(a, b) & ... & chosen(mask)); });
+    [](int32x4_t a, int32x4_t b, auto... mask) { return (vorrq_s32(a, b) & ... & widened(mask)); });
 constexpr auto eitherByte = inVectors<16>(
     [](uint8x16_t a, uint8x16_t b, auto... mask) { return (vorrq_u8(a, b) & ... & vtstq_u8(mask, mask)); });
 

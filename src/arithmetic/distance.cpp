@@ -44,7 +44,7 @@ void nmbSumOfSquaredDiffsf32(const float* a, float invLenA, uint32_t dim, const 
 {
     Choice<nmbSumOfSquaredDiffsf32C> choice;
     NMB_CHECK(choice, a && bList && invLenB && distances);
-    // Only here, so that the trace shows the choice before this rule.
+    // Behind NMB_CHECK, which writes the trace: the trace shows the DSP even where this rule excludes it.
     choice.dspNeeds(multiples(8, a));
     choice.call(a, invLenA, dim, bList, invLenB, numB, distances);
 }

@@ -1,4 +1,4 @@
-// The arithmetic of descriptors that both variants share. The order of the operations is part of the result.
+// Distances of descriptors, for both variants.
 #pragma once
 
 #include <cstddef>
@@ -6,17 +6,17 @@
 
 namespace nmb::arithmetic {
 
-// Elements of a descriptor.
 constexpr size_t descriptorSize = 36;
 
-// |a / |a| - b / |b||^2 from the inverse lengths and the dot product; rounding may take it below 0.
+// The squared distance of two vectors scaled to unit length, from the inverses of their lengths and their dot
+// product. Rounding may take it below 0. Both variants must multiply in this order to round alike.
 template <class Sum>
 inline float squaredDistance(float invLenA, float invLenB, Sum dotProduct)
 {
     return 2.0f - (invLenA + invLenA) * invLenB * static_cast<float>(dotProduct);
 }
 
-// A null flag never stops; another thread may set it at any time.
+// stopFlag may be null. Another thread may set it at any time.
 inline bool stopped(const uint32_t* stopFlag)
 {
     return stopFlag && __atomic_load_n(stopFlag, __ATOMIC_RELAXED);

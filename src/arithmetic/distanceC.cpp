@@ -43,7 +43,7 @@ void nmbSumOfSquaredDiffs36x4s8C(const int8_t* A, float invLenA, const int8_t* B
                 [](const int8_t* a, const int8_t* b) { return dotProduct(a, b, descriptorSize); });
 }
 
-// Through the entry points, so that the callees' own choices hold.
+// Calls public functions, which choose their variants themselves and write their own trace.
 void nmbSumOfSquaredDiffs36xNs8C(const int8_t* A, float invLenA, const int8_t* const* B, const float* invLenB,
                                  uint32_t numB, float* distances)
 {
@@ -79,7 +79,8 @@ void nmbSort8Scoresf32C(float* inScores, float* outScores)
 {
     sortFour(inScores);
     sortFour(inScores + 4);
-    // Equal scores come from the second half first. Both arrays may be the same.
+    // Of equal scores, such as 0 and -0, those of the second half come first. The copy lets outScores be
+    // inScores.
     float halves[8];
     std::copy_n(inScores, 8, halves);
     std::merge(halves + 4, halves + 8, halves, halves + 4, outScores);

@@ -6,7 +6,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// What a dot product returns without its vectors: 0 where the result has no sign.
+// Returned for null pointers: -1, or 0 where the result is unsigned.
 template <class Sum>
 constexpr Sum noVectors = std::is_signed_v<Sum> ? -1 : 0;
 
@@ -40,8 +40,8 @@ float nmbDotProductf32(const float* a, const float* b, uint32_t len)
     return choice.call(a, b, len);
 }
 
-// Vectors of 36, 64 and 128 elements. The formatter takes the && of a macro for references, which would
-// change the texts that are logged.
+// Functions for vectors of 36, 64 and 128 elements. clang-format takes the && of a macro for references,
+// which would change the texts that are logged.
 // clang-format off
 #define DOT_PRODUCT(function, Element, Sum)                                                                  \
     Sum function(const Element* a, const Element* b)                                                         \

@@ -1,5 +1,4 @@
-// Dot products for both variants: the plain sum, and the functions that a variant defines from its own
-// dots().
+// Dot products, for both variants.
 #pragma once
 
 #include <array>
@@ -13,11 +12,11 @@ template <class T>
 using DotSum = std::conditional_t<std::is_floating_point_v<T>, T,
                                   std::conditional_t<std::is_signed_v<T>, int32_t, uint32_t>>;
 
-// What it is summed in: integer sums wrap.
+// The type of a running sum: unsigned for integers, whose sums may wrap.
 template <class T>
 using WrappingSum = std::conditional_t<std::is_floating_point_v<T>, T, uint32_t>;
 
-// In the order of the elements.
+// Adds the products one by one from first to last, which decides how floats round.
 template <class T>
 inline DotSum<T> dotProduct(const T* a, const T* b, size_t n)
 {
@@ -27,7 +26,7 @@ inline DotSum<T> dotProduct(const T* a, const T* b, size_t n)
     return static_cast<DotSum<T>>(sum);
 }
 
-// An 8 x 8 window has its element (4, 4) at the pixel that stands for it.
+// The first pixel of the 8 x 8 window that has (x, y) as its element (4, 4).
 inline const uint8_t* firstWindow(const uint8_t* image, uint32_t stride, int32_t x, int32_t y)
 {
     return image + (ptrdiff_t(y) - 4) * ptrdiff_t(stride) + x - 4;
@@ -44,8 +43,8 @@ inline void crossProduct(const float* a, const float* b, float* c)
 
 } // namespace nmb::arithmetic
 
-// A variant's functions of vectors with a fixed length. dots(a, {b...}, length) gives a's dot product with
-// each b.
+// These define a variant's functions for vectors with a fixed length from its own dots(a, {b...}, length),
+// which returns the dot product of a and each b.
 
 #define NMB_DOT_PRODUCT(function, Element, length)                                                           \
     DotSum<Element> function(const Element* a, const Element* b)                                             \

@@ -1,4 +1,4 @@
-// Dot products of one vector with several others, which share its loads.
+// Dot products of one vector with several others at once, so that its elements are loaded once.
 #pragma once
 
 #include "arithmetic/dotProduct.h"
@@ -8,12 +8,14 @@
 
 namespace nmb::arithmetic {
 
-// Adds the products of eight elements to sums that are to be added up.
+// Adds the products of eight elements to four partial sums. Which lane gets which product depends on the
+// host: only the total of the lanes counts.
 template <class T>
 inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 {
 #ifndef __ARM_NEON
-    // SSE multiplies and adds signed 16-bit lanes, which hold bytes of either kind.
+    // _mm_madd_epi16 multiplies signed 16-bit lanes, into which signed and unsigned bytes fit, and adds
+    // pairs.
     const auto widen = [](uint8x8_t bytes) {
         return (__m128i) __builtin_convertvector((Vector<T, 8>)bytes, Vector<int16_t, 8>);
     };
@@ -28,12 +30,12 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 #endif
 }
 
-// The same for half of 16 elements.
+// The same for one half of 16 elements: the first or last eight on ARM, else those at even or odd places,
+// which hosts widen faster. Both halves together have all 16.
 template <class T, int half>
 inline uint32x4_t addProducts(uint32x4_t sums, uint8x16_t a, uint8x16_t b)
 {
 #ifndef __ARM_NEON
-    // Those at even or at odd places, which are the quickest to widen.
     using Words = Vector<std::conditional_t<std::is_signed_v<T>, int16_t, uint16_t>, 8>;
     const auto widen = [](uint8x16_t v) { return (__m128i)((half ? (Words)v : (Words)v << 8) >> 8); };
     return sums + (uint32x4_t)_mm_madd_epi16(widen(a), widen(b));
@@ -43,7 +45,7 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x16_t a, uint8x16_t b)
 #endif
 }
 
-// a's dot product with each b. Always inlined, so that a fixed length leaves no loop.
+// Returns the dot product of a and each b. Always inlined, so that a constant length leaves no loop.
 template <class T, size_t Count>
 __attribute__((always_inline)) inline std::array<DotSum<T>, Count>
 dots(const T* a, const std::array<const T*, Count>& b, size_t n)
@@ -54,7 +56,7 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
             result[v] = dotProduct(a, b[v], n);
         return result;
     }
-    // A processor that runs instructions in order would wait for a single sum.
+    // At least two partial sums, as each addition to a single one would wait for the addition before it.
     std::array<uint32x4_t, std::max<size_t>(Count, 2)> sums;
     sums.fill(vdupq_n_u32(0));
     const auto bytes = [](const T* from) { return reinterpret_cast<const uint8_t*>(from); };
@@ -81,7 +83,7 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
         i += 8;
     }
     if (i < n) {
-        // The last eight again, without those that are counted.
+        // Loads the last eight elements and clears those that were already added.
         const uint8x8_t elements = vand_u8(vld1_u8(bytes(a + n - 8)), lastBytes(n - i));
         for (size_t v = 0; v < Count; ++v)
             sums[v] = addProducts<T>(sums[v], elements, vld1_u8(bytes(b[v] + n - 8)));
@@ -93,7 +95,8 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
     return result;
 }
 
-// Every fourth element into one of four sums, then the last few in order.
+// The same for floats. Element i is added to lane i % 4, then the four lanes in pairs, then the last n % 4
+// elements one by one. More lanes would be faster, but round differently.
 template <size_t Count>
 inline std::array<float, Count> dots(const float* a, std::array<const float*, Count> b, size_t n)
 {
@@ -116,7 +119,7 @@ inline std::array<float, Count> dots(const float* a, std::array<const float*, Co
     return result;
 }
 
-// Calls use(i, a's dot product with vector(i)) for each of count vectors.
+// Calls use(i, dot product of a and vector(i)) for i from 0 to count - 1.
 template <class T, class Other, class Use>
 inline void eachDot(const T* a, size_t n, size_t count, Other vector, Use use)
 {

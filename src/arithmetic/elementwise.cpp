@@ -2,7 +2,10 @@
 
 using namespace nmb::arithmetic;
 
-// ---- Older functions, which log what they reject. Rows are in bytes and packed, written as in the log.
+// ---- Functions that log rejected arguments
+
+// Body of these functions. sourceRow and resultRow are the sizes of packed rows in bytes, written as in the
+// condition that is logged.
 
 // clang-format off
 #define LOGGED(sourceRow, resultRow, leastWidth, portable)                                                   \
@@ -50,7 +53,7 @@ void nmbElementMultiplyu8u16(const uint8_t* src1, uint32_t width, uint32_t heigh
 
 // clang-format on
 
-// ---- Newer functions
+// ---- Functions that return a status
 
 nmbResult nmbAddScalarf32(const float* src, uint32_t width, uint32_t height, uint32_t srcStride, float scalar,
                           float* dst, uint32_t dstStride)

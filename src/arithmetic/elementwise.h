@@ -1,4 +1,4 @@
-// What both variants of the element-wise arithmetic share.
+// Element-wise arithmetic, for both variants.
 #pragma once
 
 #include "arithmetic/functions.h"
@@ -7,8 +7,10 @@
 
 #include <functional>
 
-// Parameters of the functions of one image and of two, whose further parameters stand before the result, and
-// of the image differences; and the planes that they describe.
+// The parameters that the implementations have in common, in this order: NMB_SOURCE for one image or
+// NMB_SOURCES for two, the function's own options, NMB_RESULT. Image differences have NMB_DIFFERENCE alone:
+// their sources share a stride. NMB_ONE_IMAGE, NMB_TWO_IMAGES and NMB_TWO_ALIKE pass the same images on to
+// apply().
 #define NMB_SOURCE(A) const A *src, uint32_t width, uint32_t height, uint32_t srcStride
 #define NMB_SOURCES(A, B)                                                                                    \
     const A *src1, uint32_t width, uint32_t height, uint32_t src1Stride, const B *src2, uint32_t src2Stride
@@ -29,7 +31,7 @@ nmbResult apply(Row row, Images... images)
     return NIMBRO_RESULT_OK;
 }
 
-// makeRow(saturate) gives the row function for a policy, which is a constant in it.
+// makeRow(saturate) returns the row function for a policy: "saturate" is std::true_type or std::false_type.
 template <class MakeRow, class... Images>
 nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images)
 {
@@ -43,7 +45,7 @@ nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images
     }
 }
 
-// A weight in 1/256, halves rounded away from zero. Of weights beyond 16 bits the low ones are left.
+// Converts a weight to 1/256, halves rounded away from zero. Weights outside -128 to 128 wrap.
 inline int16_t fixedWeight(float weight)
 {
     const float scaled = weight * 256;

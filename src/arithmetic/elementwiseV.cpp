@@ -5,7 +5,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// The row functions of a policy, for applyUnder().
+// Makers of row functions for applyUnder().
 constexpr auto byteSum = [](auto saturate) {
     return inVectors<16>(
         [=](uint8x16_t a, uint8x16_t b) { return saturate ? vqaddq_u8(a, b) : vaddq_u8(a, b); });
@@ -24,21 +24,22 @@ constexpr auto shortDifference = [](auto saturate) {
 };
 constexpr std::true_type saturated;
 
-// Lanes shift left by a signed byte, and by a negative one right.
+// The operand that makes NEON's vshl divide by 2^shift: it shifts left by a signed byte, and by a negative
+// one to the right.
 int leftShift(int32_t shift)
 {
     return -std::clamp(shift, -127, 127);
 }
 
-// Products of 16 bits need 32: an operation on four lanes serves eight.
+// Applies an operation on four lanes to both halves of eight, for products that need 32 bits.
 template <class Operation, class... V>
 int16x8_t inHalves(Operation operation, V... v)
 {
     return vcombine_s16(operation(vget_low_s16(v)...), operation(vget_high_s16(v)...));
 }
 
-// Products divided by 2^shift, halves rounded upward. Beyond the last shift half of the divisor doesn't fit
-// beside a product.
+// a * b / 2^shift, halves rounded upward. From a shift of 31 on, a product and the 2^(shift - 1) that rounds
+// it don't fit 32 bits together.
 constexpr int32_t lastQuotient = 30;
 int32x4_t quotients(int16x4_t a, int16x4_t b, int32_t shift)
 {
@@ -164,14 +165,14 @@ nmbResult nmbElementMultiplys16V(NMB_SOURCES(int16_t, int16_t), int32_t shift, n
 
 nmbResult nmbMultiplyScalars16V(NMB_SOURCE(int16_t), int16_t scalar, int32_t shift, NMB_RESULT(int16_t))
 {
-    // A factor below 1 has an instruction of its own.
+    // NEON has an instruction for a factor between -1 and 1, as scalar / 2^shift may be.
     const int32_t fraction = shift > 0 && shift < 16 ? scalar * (1 << (15 - shift)) : INT32_MAX;
     if (fraction == int16_t(fraction)) {
         const auto product = [=](int16x8_t a) { return vqrdmulhq_n_s16(a, int16_t(fraction)); };
         return apply(inVectors<8>(product), NMB_ONE_IMAGE);
     }
     if (shift < 0) {
-        // What doesn't fit before the shift doesn't fit behind it either.
+        // A product that saturates before the shift to the left would also do so after it.
         const auto half = [=](int16x4_t a) { return vqmovn_s32(vmull_n_s16(a, scalar)); };
         const auto product = [=](int16x8_t a) {
             return vqshlq_s16(inHalves(half, a), vdupq_n_s16(leftShift(shift)));

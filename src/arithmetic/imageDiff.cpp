@@ -2,7 +2,7 @@
 
 using namespace nmb::arithmetic;
 
-// The first signature has no strides: its images are packed.
+// Without strides, for packed images.
 void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, uint32_t srcHeight,
                     uint8_t* dst)
 {
@@ -13,7 +13,8 @@ void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
     choice.call(src1, src2, srcWidth, srcHeight, srcWidth, dst, srcWidth);
 }
 
-// The whole of the others. "least" is what the strides are compared with, as the log shows it.
+// Body of the functions with strides. "least" is the smallest stride that they accept, written as in the
+// condition that is logged.
 // clang-format off
 #define DIFFERENCE(dspNeeds_, least, portable)                                                               \
     defaultStride(srcStride, srcWidth * sizeof *src1);                                                       \

@@ -1,5 +1,5 @@
-// The whole of a function with a result, of one image or of two. What else it takes comes last here, and
-// before dst there.
+// Public functions that return a status, for one source image or two: they check the arguments and call the
+// chosen variant. A function's own options are passed last here; its variants take them before dst.
 #pragma once
 
 #include "arithmetic/functions.h"

@@ -6,7 +6,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// The accelerators' rules for transposes and flips; "measure" is what must pass the smallest image.
+// What accelerators require of transposes and flips. "measure" is the size that the DSP compares with
+// smallImage.
 void limit(Variant& choice, uint32_t measure, const void* src, uint32_t srcStride, const void* dst,
            uint32_t dstStride)
 {

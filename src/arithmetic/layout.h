@@ -1,4 +1,4 @@
-// What both variants share of the flips and of the rotated copy.
+// Flips and the rotated copy of a patch, for both variants.
 #pragma once
 
 #include "core/log.h"
@@ -13,9 +13,9 @@ namespace nmb::arithmetic {
 
 using Rgb888 = Pixel<uint8_t, 3>;
 
-// Rows::reverseCopy(from, to, n) writes a row's elements in reverse order. Rows::exchange(a, b, n) swaps two
-// ranges, each reversed on the way; they don't overlap. False, after a line in the log, when an image can't
-// be mirrored in place because its strides differ.
+// Flips an image with a variant's functions for rows of n elements: copy(from, to, n), reverseCopy(from, to,
+// n), and exchange(a, b, n), which swaps two rows or two halves of a row and reverses each. Returns false,
+// after a line in the log, when src is dst but their strides differ.
 template <class Rows, class T>
 bool flip(const char* function, const T* src, uint32_t width, uint32_t height, uint32_t srcStride, T* dst,
           uint32_t dstStride, int32_t dir)
@@ -48,26 +48,28 @@ bool flip(const char* function, const T* src, uint32_t width, uint32_t height, u
         else
             std::swap_ranges(upper, upper + width, lower);
     }
-    // Rows that stay at their place: all, or the middle one of an odd height.
+    // These rows are reversed in place: all of them, or the middle one of an odd height.
     const size_t first = upright ? height / 2 : 0, last = upright ? (height + 1) / 2 : height;
     for (size_t y = first; sideways && y < last; ++y)
         Rows::exchange(to.row(y), to.row(y) + (width + 1) / 2, width / 2);
     return true;
 }
 
-// ---- The rotated copy: a 17 x 17 patch around the middle of a 25 x 25 region
+// ---- The rotated copy of a patch: 17 x 17 pixels around the middle of a region of 25 x 25
 
 constexpr int regionSize = 25, regionMiddle = 12 * regionSize + 12, patchReach = 8;
 
-// The direction's cosine and sine, 16384 being 1.
+// Cosine and sine of an orientation in 1/1024 turns, rounded to 1/256, in Q14.
 inline const int16_t (&phasorOf(uint32_t orientation))[2]
 {
     return phasorLUT[((orientation + 2) >> 2) & 255];
 }
 
-// The region's value at (u, v) from the middle, turned; all steps round down.
+// The patch's pixel (u, v), counted from its middle: turns the point and interpolates between the four pixels
+// around it. All steps round down.
 inline uint8_t rotatedPixel(const uint8_t* region, const int16_t (&phasor)[2], int u, int v)
 {
+    // In Q16.
     const int x = 4 * (u * phasor[0] - v * phasor[1]), y = 4 * (u * phasor[1] + v * phasor[0]);
     const uint8_t* at = region + regionMiddle + (x >> 16) + (y >> 16) * regionSize;
     const auto mix = [](int a, int b, int part) { return a + (((part & 0xFFFF) * (b - a)) >> 16); };

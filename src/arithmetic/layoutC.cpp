@@ -102,7 +102,7 @@ int nmbCopyC(void* dst, const void* src, uint32_t size)
 
 namespace {
 
-// 16384 cos(2 pi k / 256), truncated.
+// The cosine of k / 256 turns in Q14, truncated, for k from -64 to 255.
 constexpr int16_t cosine(int k)
 {
     constexpr int16_t quarter[65] = {

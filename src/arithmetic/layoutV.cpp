@@ -146,7 +146,7 @@ nmbResult nmbTransposeRGB888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t 
 
 namespace {
 
-// Size pixels from the last to the first.
+// Loads Size pixels and reverses their order.
 template <size_t Size, class T>
 auto reversed(const T* from)
 {
@@ -189,7 +189,8 @@ struct Rows {
 #pragma clang loop unroll(full)
                 for (const auto& block : blocks)
                     put(to -= Size, block);
-                // Else the compiler computes each address anew from the row's first one.
+                // Keeps two pointers that are stepped. The compiler would derive every address from the row's
+                // start.
                 asm("" : "+r"(to), "+r"(from));
             });
             if (const size_t rest = n % Size)
@@ -237,7 +238,7 @@ void nmbFlipu16V(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight, uin
 nmbResult nmbFlipRGB888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride, int32_t dir)
 {
-    // The portable form copies the image then.
+    // For an unknown direction the portable form copies the image; this one leaves dst as it is.
     if (src != dst && (dir < 1 || dir > 3))
         return NIMBRO_RESULT_OK;
     if (srcWidth < 8)
@@ -263,8 +264,9 @@ void nmbCopyRotated17x17u8V(const uint8_t* region, uint8_t* patch, uint32_t orie
     const int32x4_t steps = {0, 1, 2, 3};
     for (int v = -patchReach; v <= patchReach; ++v, patch += 2 * patchReach + 1) {
         for (int u = -patchReach; u < patchReach; u += 8) {
-            uint16_t upper[8], lower[8]; // pairs of neighbours
-            uint16x4_t parts[2][2];
+            // Two neighbouring pixels of the upper and of the lower row, for each of eight points.
+            uint16_t upper[8], lower[8];
+            uint16x4_t parts[2][2]; // fractions of x and y, for both halves of the points
             for (int half = 0; half < 2; ++half) {
                 const int32x4_t across = vaddq_s32(steps, vdupq_n_s32(u + 4 * half));
                 const int32x4_t x =
@@ -282,8 +284,8 @@ void nmbCopyRotated17x17u8V(const uint8_t* region, uint8_t* patch, uint32_t orie
                 parts[0][half] = vmovn_u32(vreinterpretq_u32_s32(x));
                 parts[1][half] = vmovn_u32(vreinterpretq_u32_s32(y));
             }
-            // Half a fraction, whose doubled product with a difference leaves the whole part in the high
-            // half.
+            // vqdmulhq returns the upper 16 bits of 2ab. The fraction is unsigned, so it is halved first to
+            // fit a signed lane. Nothing is lost: x and y are multiples of 4.
             const auto mix = [&](int16x8_t a, int16x8_t b, const uint16x4_t(&part)[2]) {
                 const uint16x8_t halved = vshrq_n_u16(vcombine_u16(part[0], part[1]), 1);
                 return vaddq_s16(a, vqdmulhq_s16(vsubq_s16(b, a), vreinterpretq_s16_u16(halved)));

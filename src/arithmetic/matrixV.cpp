@@ -10,8 +10,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Four elements in each of some rows of a product, from rows of the first matrix and four columns of the
-// second.
+// Calculates Rows x 4 elements of a product, from rows of the first matrix and four columns of the second,
+// which lie in memory as rows. "inner" is the length of both.
 template <size_t Rows>
 void multiplyTile(Plane<const float> rows, Plane<const float> columns, size_t inner, Plane<float> dst)
 {
@@ -105,7 +105,7 @@ float nmbBlockDotProductf32V(const float* src1, uint32_t width, uint32_t height,
                              const float* src2, uint32_t src2Stride)
 {
     float32x4_t sums = vdupq_n_f32(0);
-    float rest = 0; // what whole vectors leave of every row
+    float rest = 0; // for the last width % 4 elements of every row
     for (size_t y = 0; y < height; ++y) {
         const float *const a = Plane{src1, src1Stride}.row(y), *const b = Plane{src2, src2Stride}.row(y);
         eachBlock<4>(

@@ -1,11 +1,11 @@
-// What this theme defines for others beside its public functions.
+// What other themes may use of this one, besides its public functions.
 #pragma once
 
 #include "nimbro/arithmetic.h"
 
 NIMBRO_BEGIN
 
-/* Both variants of the patch's dot products. */
+/* The portable and the vector variant of nmbDotProduct8x8u8. */
 __typeof__(nmbDotProduct8x8u8) nmbDotProduct8x8u8C;
 __typeof__(nmbDotProduct8x8u8) nmbDotProduct8x8u8V __asm__("nmbV2b");
 

@@ -1,4 +1,5 @@
-// The magnitude and phase of one pixel, for the portable rows and the ends of the vector ones.
+// Magnitude and phase of a single gradient (x, y). The vector variant uses them too, for the last pixels of
+// rows.
 #pragma once
 
 #include "nimbro/core.h"
@@ -12,7 +13,7 @@ inline int16_t magnitudeOf(int16_t x, int16_t y)
     return magnitude < 32767 ? static_cast<int16_t>(magnitude) : 32767;
 }
 
-// A full turn is 0 again.
+// The angle in 1/256 turns. Angles that round to a full turn become 0, as only the low 8 bits are kept.
 inline uint8_t phaseOf(int16_t x, int16_t y)
 {
     const float angle = nmbAtan2(y, x) * 0.25f * 256.0f;

@@ -10,7 +10,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// The last elements of every row round otherwise than whole blocks, so rows aren't joined.
+// Calls block(x, y, dst) for eight pixels at a time and single(x, y) for the last width % 8 pixels of each
+// row. The two round differently, so that rows without gaps may not be joined to one long row.
 template <class T, class Block, class Single>
 void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane<const int16_t> src2,
                Plane<T> dst, Block block, Single single)
@@ -24,7 +25,8 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
     }
 }
 
-// sqrt(x * x + y * y) of four pixels, rounded down.
+// sqrt(x * x + y * y) of four pixels, rounded down. The root is the square times its inverse root, which two
+// steps of Newton's method refine from an estimate.
 uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
 {
     const int32x4_t squares = vmlal_s16(vmull_s16(x, x), y, y);
@@ -37,7 +39,8 @@ uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
     return vcvtq_u32_f32(vmulq_f32(square, root));
 }
 
-// The angles of four pixels in 1/256 turns, up to 256: nmbAtan2 with a refined estimate for the quotient.
+// The angles of four pixels in 1/256 turns, from 0 to 256. Same formula as nmbAtan2, but the division is a
+// product with the estimated inverse.
 uint32x4_t phases(int16x4_t x16, int16x4_t y16)
 {
     const float32x4_t x = vcvtq_f32_s32(vmovl_s16(x16)), y = vcvtq_f32_s32(vmovl_s16(y16));

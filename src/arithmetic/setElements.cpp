@@ -2,8 +2,8 @@
 
 using namespace nmb::arithmetic;
 
-// The whole of a function: "bytes" are those of a packed row, as the log shows them, and the values stand
-// last. A stride of 0 is left to the implementation.
+// Body of the functions. "bytes" is the size of a packed row, written as in the condition that is logged; the
+// pixel's values are the last arguments. The implementations replace a stride of 0.
 // clang-format off
 #define SET(bytes, portable, ...)                                                                            \
     Choice<portable> choice;                                                                                 \

@@ -17,8 +17,16 @@ inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
             row[i] = pixel;
 }
 
+// Sets all pixels. copy(n, to, from) fills the rows from a buffer of equal ones. Not inlined, because it
+// would take registers from the loop over a mask.
+template <class Copy, class T, size_t Channels>
+[[gnu::noinline]] void setAll(Copy copy, const T (&pixel)[Channels], T* src, uint32_t width, uint32_t height,
+                              uint32_t stride)
+{
+    eachPlace(copy, width, height, pixel, Plane(src, stride));
+}
+
 // setWhere(pixel) returns the function (row, mask, width) that sets the pixels of a row whose mask isn't 0.
-// Without a mask, copy(n, to, from) fills the rows from a buffer of equal pixels.
 template <class SetWhere, class Copy, class T, size_t Channels>
 void setElements(SetWhere setWhere, Copy copy, const T (&pixel)[Channels], T* src, uint32_t width,
                  uint32_t height, uint32_t stride, const uint8_t* mask, uint32_t maskStride)
@@ -26,14 +34,12 @@ void setElements(SetWhere setWhere, Copy copy, const T (&pixel)[Channels], T* sr
     using P = Pixel<T, Channels>;
     if (!stride)
         stride = width * sizeof(P);
-    if (mask) {
-        P value;
-        std::copy_n(pixel, Channels, value.channels);
-        eachRow(width, height, setWhere(value), Plane(reinterpret_cast<P*>(src), stride),
-                Plane(mask, maskStride));
-    } else {
-        eachPlace(copy, width, height, pixel, Plane(src, stride));
-    }
+    if (!mask)
+        return setAll(copy, pixel, src, width, height, stride);
+    P value;
+    std::copy_n(pixel, Channels, value.channels);
+    eachRow(width, height, setWhere(value), Plane(reinterpret_cast<P*>(src), stride),
+            Plane(mask, maskStride));
 }
 
 } // namespace nmb::arithmetic

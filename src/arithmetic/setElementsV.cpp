@@ -5,7 +5,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// For each byte of eight pixels of Size bytes: which pixel it belongs to.
+// Maps each byte of eight pixels with Size bytes to the number of its pixel.
 template <size_t Size>
 constexpr std::array<uint8_t, 8 * Size> pixelOfByte = [] {
     std::array<uint8_t, 8 * Size> pixels{};
@@ -14,22 +14,27 @@ constexpr std::array<uint8_t, 8 * Size> pixelOfByte = [] {
     return pixels;
 }();
 
-// Masks are mostly of one piece: of eight pixels at a time, all or none are set.
+// Sets the pixels of a row whose mask isn't 0. Masks mostly consist of large areas, so that eight pixels at a
+// time are usually all set or all left alone.
 template <class P>
 class SetPixels {
 public:
-    explicit SetPixels(P pixel) : pixel_(pixel) { same_.fill(pixel); }
+    explicit SetPixels(P pixel) : pixel_(pixel) { eight_.fill(pixel); }
 
     void operator()(P* row, const uint8_t* mask, uint32_t n) const
     {
-        uint32_t i = 0;
-        for (; i + 8 <= n; i += 8)
-            setOf(row + i, mask + i);
-        setFew(row + i, mask + i, n - i);
+        for (; n >= 8; n -= 8) {
+            setMasked(row, mask);
+            row += 8;
+            mask += 8;
+            // Keeps two pointers that are stepped. The compiler would keep one for each access.
+            asm("" : "+r"(row), "+r"(mask));
+        }
+        setFew(row, mask, n);
     }
 
 private:
-    void setOf(P* row, const uint8_t* mask) const
+    void setMasked(P* row, const uint8_t* mask) const
     {
         uint32_t where[2];
         memcpy(where, mask, sizeof where);
@@ -51,10 +56,10 @@ private:
                 memcpy(row + i, &pixel, sizeof(P));
     }
 
-    // Only a byte of 0 borrows its top bit without having had it, and those above it may.
+    // Not 0 when one of four bytes is: subtracting 1 sets the top bit of a zero byte, which ~bytes confirms.
     static uint32_t hasZero(uint32_t bytes) { return (bytes - 0x01010101) & ~bytes & 0x80808080; }
 
-    // The mask's bytes are spread over those of small pixels.
+    // Some of eight pixels. For small pixels, the mask is widened to one byte for each of theirs.
     void setSome(P* row, const uint8_t* mask) const
     {
         if constexpr (sizeof(P) > 4)
@@ -62,7 +67,7 @@ private:
         const uint8x8_t where = vld1_u8(mask), set = vtst_u8(where, where);
         uint8_t* const to = reinterpret_cast<uint8_t*>(row);
 #pragma clang loop unroll(full)
-        for (size_t b = 0; b < sizeof same_; b += 8) {
+        for (size_t b = 0; b < sizeof eight_; b += 8) {
             const uint8x8_t chosen = vtbl1_u8(set, vld1_u8(&pixelOfByte<sizeof(P)>[b]));
             vst1_u8(to + b, vbsl_u8(chosen, vld1_u8(bytes() + b), vld1_u8(to + b)));
         }
@@ -70,21 +75,23 @@ private:
 
     void setEight(P* row) const
     {
-        uint8_t* const to = reinterpret_cast<uint8_t*>(row);
-        constexpr size_t rest = sizeof same_ % 16, whole = sizeof same_ - rest;
+        uint8_t* to = reinterpret_cast<uint8_t*>(row);
+        asm("" : "+r"(to)); // as above
+        constexpr size_t rest = sizeof eight_ % 16, whole = sizeof eight_ - rest;
 #pragma clang loop unroll(full)
         for (size_t b = 0; b < whole; b += 16)
             store<16>(to + b, load<16>(bytes() + b));
-        memcpy(to + whole, bytes() + whole, rest);
+        if constexpr (rest)
+            store<rest>(to + whole, load<rest>(bytes() + whole));
     }
 
     const uint8_t* bytes() const
     {
-        return reinterpret_cast<const uint8_t*>(same_.data());
+        return reinterpret_cast<const uint8_t*>(eight_.data());
     }
 
     P pixel_;
-    std::array<P, 8> same_;
+    std::array<P, 8> eight_;
 };
 
 constexpr auto setWhere = [](auto pixel) {

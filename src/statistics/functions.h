@@ -1,4 +1,4 @@
-// What this theme's manifest names, and the namespace of what is its own.
+// Declares the implementations that this theme's manifest names.
 #pragma once
 
 #include "statistics/kernels.h"

@@ -1,12 +1,13 @@
-// What spreads intensities.
+// Histogram equalisation, for both variants.
 #pragma once
 
 #include "core/histogram.h"
 
 namespace nmb::statistics {
 
-// Spreads the intensities over the whole range: each becomes the share of pixels that are no brighter, as
-// round(scale x their number) tells it. map(table, n, to, from) looks up n.
+// Each intensity becomes 255 times the share of pixels that are no brighter. round(scale, counts, table)
+// calculates all 256 entries of the table as scale * counts[intensity]; map(table, n, to, from) looks up n
+// pixels.
 template <class Round, class Map>
 void equalize(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst, Round round,
               Map map)

@@ -5,8 +5,8 @@ using namespace nmb::statistics;
 
 namespace {
 
-// The most pixels whose sum can't wrap.
-constexpr uint64_t widestSum = UINT32_MAX / 255;
+// So many pixels can be added up in 32 bits.
+constexpr uint64_t mostPixels = UINT32_MAX / 255;
 
 } // namespace
 
@@ -14,7 +14,7 @@ void nmbIntegrateImageu8(const uint8_t* src, uint32_t width, uint32_t height, ui
 {
     Choice<nmbIntegrateImageu8_v2C> choice;
     choice.dspNeeds(width * height > smallImage && multiples(4, dst));
-    choice.gpuNeeds(multiples(16, src, dst) && multiples(8, width) && uint64_t(width) * height < widestSum);
+    choice.gpuNeeds(multiples(16, src, dst) && multiples(8, width) && uint64_t(width) * height < mostPixels);
     choice.row(4 * (uint64_t(width) + 1));
     NMB_CHECK(choice, src && dst && width && height);
     choice.call(src, width, height, width, dst, packedSums(width));
@@ -28,7 +28,7 @@ void nmbIntegrateImageu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     Choice<nmbIntegrateImageu8_v2C> choice;
     choice.dspNeeds(srcStride * srcHeight > smallImage && multiples(8, srcStride, dstStride, dst));
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride) && srcStride >= srcWidth &&
-                    dstStride >= packedSums(srcWidth) && uint64_t(srcWidth) * srcHeight < widestSum);
+                    dstStride >= packedSums(srcWidth) && uint64_t(srcWidth) * srcHeight < mostPixels);
     choice.row(4 * (uint64_t(srcWidth) + 1));
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) &&
               (dstStride >= (srcWidth+1)*sizeof(uint32_t)));

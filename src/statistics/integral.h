@@ -1,4 +1,4 @@
-// Integral images, row by row.
+// Integral images, for both variants.
 #pragma once
 
 #include "core/rows.h"
@@ -9,8 +9,8 @@ namespace nmb::statistics {
 
 constexpr auto square = [](uint32_t value) { return value * value; };
 
-// Adds a row of n values to the sums of the rows above it, if there are any. "row" is the sum of the values
-// before them. Sums wrap.
+// Writes n sums of the table's next row: sums[x] = above[x] + value(0) + ... + value(x) + row. "row" is the
+// sum of the row's values before the first of them; "above" is null for the first row. Sums wrap.
 template <class Sum, class Value>
 inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row = 0)
 {
@@ -22,7 +22,8 @@ inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row =
             sums[x] = row += value(x);
 }
 
-// Calls add(row of src, sums above, sums) for a table with a first row and column of zeros.
+// Fills a table whose first row and column are 0. add(from, above, sums) writes the other sums of a row from
+// its pixels and the sums above it.
 template <class Add>
 inline void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t height,
                               Plane<uint32_t> table, Add add)
@@ -34,7 +35,7 @@ inline void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t
     }
 }
 
-// The same without them: the first row has no sums above it.
+// The same for a table without the zeros: "above" is null for the first row.
 template <class Sum, class Add>
 inline void integrateUnbordered(Plane<const uint8_t> src, uint32_t height, Plane<Sum> table, Add add)
 {
@@ -45,7 +46,7 @@ inline void integrateUnbordered(Plane<const uint8_t> src, uint32_t height, Plane
     }
 }
 
-// Bytes of a packed row of a patch's table.
+// Size in bytes of a packed row of the table, which has a column more than the image.
 constexpr uint32_t packedSums(uint32_t width)
 {
     return 4 * width + 4;

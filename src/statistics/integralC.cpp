@@ -7,7 +7,7 @@ using namespace nmb::statistics;
 
 namespace {
 
-// What is added up: pixels, their squares, or every second of interleaved bytes.
+// The values of a row that addRow() adds up: pixels, their squares, or one component of interleaved chroma.
 auto pixels(const uint8_t* from)
 {
     return [=](size_t x) { return uint32_t(from[x]); };
@@ -23,7 +23,7 @@ auto everySecond(const uint8_t* from)
     return [=](size_t x) { return uint32_t(from[2 * x]); };
 }
 
-// A row function for integrateBordered().
+// Makes the function "add" of integrateBordered() and integrateUnbordered().
 template <class Values>
 auto adding(uint32_t width, Values values)
 {

@@ -7,8 +7,11 @@ using namespace nmb::statistics;
 
 namespace {
 
-// ---- Running sums of the lanes. Pairs of them are added first, as the wider lanes that the sums need anyway
-// are half as many.
+// ---- Running sums: lane i of the result is the sum of the lanes 0 to i
+
+// Pairs of lanes are added first: the sums need wider lanes anyway, and there are half as many pairs to go
+// through. Their running sums are those of the odd lanes; without its second value, each is that of the even
+// lane before.
 
 uint16x8x2_t runningSums(uint8x16_t values)
 {
@@ -31,7 +34,9 @@ uint32x4x2_t runningSums(uint16x8_t values)
     return vzipq_u32(withoutSecond, sums);
 }
 
-// ---- Sums of one type, with how sums of lanes are added to them
+// ---- Sums of 32 and of 64 bits. store() writes above + before + more, where "before" has the sum of the
+// row's earlier pixels in each lane and "more" the running sums of the next ones; addLast() adds the last of
+// these to it.
 
 template <class Sum>
 struct Sums;
@@ -80,7 +85,7 @@ struct Sums<uint64_t> {
     }
 };
 
-// ---- What is added up
+// ---- The values of a row that are added up: sums(x) gives the running sums of "block" values from x on
 
 struct Pixels {
     static constexpr size_t block = 16;
@@ -99,7 +104,7 @@ struct Squares {
     static uint16x8_t eight(uint8x8_t pixels) { return vmull_u8(pixels, pixels); }
 };
 
-// For rows that are shorter than a block of Pixels.
+// Pixels in smaller blocks, for rows shorter than a block of Pixels.
 struct FewPixels {
     static constexpr size_t block = 8;
     const uint8_t* from;
@@ -109,7 +114,7 @@ struct FewPixels {
     static uint16x8_t eight(uint8x8_t pixels) { return vmovl_u8(pixels); }
 };
 
-// The first or second byte of each pair.
+// One component of interleaved chroma: the first or second byte of each pair.
 template <bool Second>
 struct OfPairs {
     static constexpr size_t block = 8;
@@ -123,7 +128,7 @@ struct OfPairs {
     }
 };
 
-// addRow() in blocks.
+// The same as addRow(), in blocks.
 template <class Values, class Sum>
 void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
 {
@@ -138,7 +143,7 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         before = S::addLast(before, more.val[1]);
     };
     size_t x = 0;
-    // Two at a time, so that one needn't wait for the other's sums.
+    // Two blocks at a time: the running sums of the second don't wait for the first.
     for (; x + 2 * block <= n; x += 2 * block) {
         const auto first = values.sums(x), second = values.sums(x + block);
         put(x, first);
@@ -154,7 +159,7 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         before = S::all(sums + x - 1) - S::all(above + x - 1);
         put(x, values.sums(x));
 #else
-        // Where blocks overlap, hosts wait: the next row loads at once what two of them have stored.
+        // Hosts wait when a load covers parts of two stores, as the next row's would with overlapping blocks.
         addRow(
             n - x, [=](size_t i) { return values(x + i); }, above + x, sums + x, sums[x - 1] - above[x - 1]);
 #endif
@@ -185,11 +190,11 @@ void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t w
     integrateBordered(patch, width, height, ofSquares, adding<Squares>(width));
 }
 
-// Patches of a fixed size, whose rows have two or four values behind the last whole block. The sums above
-// stay in registers.
+// The table of a patch with size x size pixels. The sums of the row above stay in registers.
 template <uint32_t size, class Values>
 void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
 {
+    // Columns behind the last whole block, and before them.
     constexpr uint32_t rest = size % 8, whole = size - rest;
     static_assert(rest == 2 || rest == 4);
     uint32x4_t above[whole / 4 + 1] = {};
@@ -311,7 +316,7 @@ void nmbIntegratePackedPatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint
 
 namespace {
 
-// Sums in lanes that together wrap as one number does.
+// The sums of pixels and of their squares, spread over lanes. Their totals wrap in 32 bits.
 struct LineSums {
     uint32x4_t pixels = vdupq_n_u32(0), low = pixels, high = pixels;
 
@@ -357,10 +362,10 @@ void nmbIntegrateImageLineu8V(const uint8_t* imageIn, uint32_t numPxls, uint32_t
     for (; i + 16 <= numPxls; i += 16)
         sums.add(vld1q_u8(imageIn + i));
     if (i < numPxls) {
-        // The last 16 without those that are counted.
+        // Loads the last 16 pixels and clears those that were already added.
         constexpr uint8_t lanes[16] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
-        const uint8_t counted = static_cast<uint8_t>(16 - (numPxls - i));
-        const uint8x16_t fresh = vcgeq_u8(vld1q_u8(lanes), vdupq_n_u8(counted));
+        const uint8_t added = static_cast<uint8_t>(16 - (numPxls - i));
+        const uint8x16_t fresh = vcgeq_u8(vld1q_u8(lanes), vdupq_n_u8(added));
         sums.add(vandq_u8(vld1q_u8(imageIn + numPxls - 16), fresh));
     }
     *intgrl = total(sums.pixels);

@@ -1,4 +1,4 @@
-// The mean and variance of a rectangle's pixels.
+// Mean and variance of a rectangle, for both variants.
 #pragma once
 
 #include "core/rows.h"
@@ -7,7 +7,7 @@
 
 namespace nmb::statistics {
 
-// addLine(pixels, n, sum, sum of squares) may wrap in 32 bits, so it gets no more than can't.
+// addLine(pixels, n, sum, sumOfSquares) has results of 32 bits: it gets so few pixels that they can't wrap.
 template <class AddLine>
 inline void intensityStats(Plane<const uint8_t> image, uint32_t left, uint32_t top, uint32_t width,
                            uint32_t height, float* mean, float* variance, AddLine addLine)
@@ -27,7 +27,7 @@ inline void intensityStats(Plane<const uint8_t> image, uint32_t left, uint32_t t
     const float total = static_cast<float>(sum);
     *mean = total / static_cast<float>(count);
     const float variation = static_cast<float>(ofSquares) - total * *mean;
-    // Rounding can take equal pixels below 0.
+    // Rounding can make the variance of equal pixels negative.
     *variance = std::max(variation / static_cast<float>(count - 1), 0.f);
 }
 

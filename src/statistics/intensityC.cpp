@@ -48,7 +48,7 @@ void nmbImageSpatialHistogramu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
             Histogram cell;
             cell.add({image.row(row * height) + column * width, srcStride}, width, height);
             for (uint32_t value = 0; value < binCount; ++value) {
-                // Floats count no further.
+                // Counts stop at 2^24, as if they were kept in single precision.
                 const uint32_t count = value < 256 ? std::min(cell[value], 1u << 24) : 0;
                 *histogram++ = static_cast<float>(count) * share;
             }

@@ -13,8 +13,8 @@ void nmbImageIntensityStatsV(const uint8_t* src, uint32_t srcWidth, uint32_t rec
                    nmbIntegrateImageLineu8V);
 }
 
-// The half is added in single precision, where the portable form has double: a share that lies just below one
-// half of an intensity becomes 1, not 0.
+// Rounds by adding 0.5 in single precision, where the portable form uses double precision: a value just below
+// 0.5 becomes 1 here and 0 there.
 void nmbImageHistogramEqualizeu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {

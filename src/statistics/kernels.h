@@ -1,10 +1,10 @@
-/* The types of this theme's kernels, as the manifest names them. */
+/* The types of the kernels in this theme's manifest. */
 #ifndef NIMBRO_STATISTICS_KERNELS_H
 #define NIMBRO_STATISTICS_KERNELS_H
 
 #include "nimbro/statistics.h"
 
-/* The first ten of nmbMoments for up to 32 x 32 pixels. Returns 0. */
+/* Writes the first ten members of nmbMoments for a tile of up to 32 x 32 pixels. Returns 0. */
 typedef int32_t nmbTileMomentsu8(const uint8_t* tile, uint32_t width, uint32_t height, uint32_t stride,
                                  float* moments);
 typedef int32_t nmbTileMomentss32(const int32_t* tile, uint32_t width, uint32_t height, uint32_t stride,

@@ -4,10 +4,11 @@ using namespace nmb::statistics;
 
 namespace {
 
+// What accelerators require; "isAligned" is the DSP's rule for pointer and stride.
 void limit(Variant& choice, const void* src, uint32_t rowBytes, uint32_t width, uint32_t height,
-           uint32_t stride, bool otherRules)
+           uint32_t stride, bool isAligned)
 {
-    choice.dspNeeds(otherRules && width * height >= smallImage);
+    choice.dspNeeds(isAligned && width * height >= smallImage);
     choice.gpuNeeds(multiples(16, src) && multiples(8, stride) && stride >= rowBytes);
 }
 

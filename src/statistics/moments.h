@@ -1,4 +1,4 @@
-// Sums of a tile's pixels by powers of their places.
+// Moments of a tile: sums of its pixels times powers of their coordinates.
 #pragma once
 
 #include "core/rows.h"
@@ -8,10 +8,11 @@
 
 namespace nmb::statistics {
 
-// Integers are added up without a sign, so that they may wrap.
+// The type of the sums: unsigned for integers, whose sums may wrap.
 template <class T>
 using MomentSum = std::conditional_t<std::is_floating_point_v<T>, T, uint32_t>;
 
+// The sums of a row's pixels times 1, x, x^2 and x^3.
 template <class Sum>
 struct RowMoments {
     Sum m0 = 0, m1 = 0, m2 = 0, m3 = 0;
@@ -34,8 +35,8 @@ inline RowMoments<MomentSum<T>> rowMoments(const T* row, uint32_t width)
 
 constexpr uint32_t tileSize = 32;
 
-// Ten moments: m00, m10, m01, m20, m11, m02, m30, m21, m12, m03. Sums of signed pixels are signed when they
-// become floats.
+// Writes ten moments: m00, m10, m01, m20, m11, m02, m30, m21, m12, m03. Sums of signed pixels are taken as
+// signed when they are converted to float.
 template <class T>
 inline int32_t momentsInTile(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments)
 {

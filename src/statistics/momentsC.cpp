@@ -7,11 +7,12 @@ using namespace nmb::statistics;
 
 namespace {
 
+// The moments of the image so far.
 template <class Real>
-struct Sums {
+struct ImageMoments {
     Real m00 = 0, m10 = 0, m01 = 0, m20 = 0, m11 = 0, m02 = 0, m30 = 0, m21 = 0, m12 = 0, m03 = 0;
 
-    // Those of a tile at (x, y), which count from its own corner.
+    // Adds the moments of a tile with its corner at (x, y), from which its own coordinates count.
     void add(const float (&tile)[10], Real x, Real y)
     {
         const auto [t00, t10, t01, t20, t11, t02, t30, t21, t12, t03] = tile;
@@ -29,9 +30,9 @@ struct Sums {
     }
 };
 
-// The moments around the centre are small differences of the others: in single precision nothing would be
-// left of the shape of something far from the corner.
-nmbMoments momentsOf(const Sums<float>& m, const Sums<double>& exact)
+// Central moments are small differences of large raw ones: for an object far from the image's corner, single
+// precision would leave nothing of its shape.
+nmbMoments momentsOf(const ImageMoments<float>& m, const ImageMoments<double>& exact)
 {
     const auto [m00, m10, m01, m20, m11, m02, m30, m21, m12, m03] = exact;
     const bool hasCentre = std::abs(m.m00) >= 1;
@@ -61,8 +62,8 @@ template <class T, class Kernel>
 void imageMoments(Kernel* const& cell, const T* src, uint32_t width, uint32_t height, uint32_t stride,
                   nmbMoments* moments, int32_t isBinary)
 {
-    Sums<float> sums;
-    Sums<double> exact;
+    ImageMoments<float> sums;
+    ImageMoments<double> exact;
     const Plane image{src, stride};
     for (uint32_t y = 0; y < height; y += tileSize)
         for (uint32_t x = 0; x < width; x += tileSize) {

@@ -1,4 +1,5 @@
-// The sums over the box around each pixel.
+// Local normalisation: the sums over a box around each pixel, and the normalisation of float images, for both
+// variants.
 #pragma once
 
 #include "core/rows.h"
@@ -8,7 +9,8 @@
 
 namespace nmb::statistics {
 
-// Boxes of one row, by running sums along it: a box holds what is added between its sides.
+// The sums of the boxes around a row's pixels: for each box, the difference of two running sums along the
+// row.
 template <class Sum>
 struct SumsOfBoxes {
     const Sum *before, *upTo;
@@ -16,23 +18,24 @@ struct SumsOfBoxes {
     Sum operator[](size_t x) const { return upTo[x] - before[x]; }
 };
 
-// What there is to know about the boxes around a row's pixels.
+// The boxes around a row's pixels. At the image's sides they are cut off.
 template <class Sum, class Square>
 struct RowOfBoxes {
     SumsOfBoxes<Sum> sums;
     SumsOfBoxes<Square> squares;
-    const uint32_t* columns; // of each box
-    const float* shares;     // of one of them
-    uint32_t rows;
-    float rowShare;
+    const uint32_t* columns; // width of each box
+    const float* shares;     // 1 / columns
+    uint32_t rows;           // height of all of them
+    float rowShare;          // 1 / rows
 };
 
-// Has its memory in one buffer, with that for "more" elements of other types.
+// Goes through an image's rows with the boxes around their pixels. One scratch buffer holds the running sums,
+// and "more" elements of each of the types More for the caller.
 template <class Pixel, class Sum, class Square, class... More>
 class Boxes {
 public:
     Boxes(uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight, Size more = 0)
-        // From twice the image's size on a box holds all of it.
+        // A box of twice the image's size covers all of it from any pixel: larger ones are cut to that.
         : width_(width), height_(height), across_(std::min<uint64_t>(boxWidth, 2 * uint64_t(width))),
           down_(std::min<uint64_t>(boxHeight, 2 * uint64_t(height))), length_(width + across_ + block),
           memory_({length_, length_, width, width, width, (void(sizeof(More)), more)...})
@@ -47,9 +50,10 @@ public:
         return std::get<5 + i>(memory_.parts());
     }
 
-    // Calls row(y, boxes) for every row of pixels, and sumUp(top, bottom, sums, squares) before it: element x
-    // of the running sums shall tell those of columns 0 to x in rows top to bottom - 1. They are 0 at first,
-    // and a block behind them may be written.
+    // Calls sumUp(top, bottom, sums, squares) and then row(y, boxes) for every row. sumUp() must make sums[x]
+    // the sum of the pixels in columns 0 to x and rows top to bottom - 1, and squares[x] that of their
+    // squares. The sums are 0 before the first call, and up to "block" elements behind them may be
+    // overwritten.
     template <class SumUp, class Row>
     void eachRow(SumUp sumUp, Row row) const
     {
@@ -63,7 +67,8 @@ public:
             columns[x] = extent(x, across_, width_);
             shares[x] = 1 / static_cast<float>(columns[x]);
         }
-        // The running sums go on beyond the image's sides, so that all boxes have theirs the same way apart.
+        // The running sums continue beyond both sides of the image: all boxes then are differences of
+        // elements that are across_ apart.
         const size_t first = across_ / 2 + 1, end = first + width_;
         for (size_t y = 0; y < height_; ++y) {
             const uint32_t rows = extent(y, down_, height_);
@@ -80,8 +85,8 @@ public:
         }
     }
 
-    // The same, where move(in, out, sums, squares) changes the running sums by a row of pixels that comes in
-    // and one that goes out.
+    // The same with running sums that follow the boxes down the image: move(in, out, sums, squares) adds the
+    // row of pixels "in" to them and subtracts the row "out".
     template <class Move, class Row>
     void eachRow(Plane<const Pixel> image, Move move, Row row) const
     {
@@ -101,7 +106,7 @@ public:
 private:
     static constexpr size_t block = 8;
 
-    // Columns or rows of the box around a place that lie in the image.
+    // How many columns or rows of the box around a pixel lie in the image.
     static uint32_t extent(size_t at, size_t box, size_t length)
     {
         return static_cast<uint32_t>(std::min(at + box - box / 2, length) - (at - std::min(at, box / 2)));
@@ -111,8 +116,7 @@ private:
     const ScratchParts<Sum, Square, uint32_t, float, Pixel, More...> memory_;
 };
 
-// Adds to running sums what a row of pixels that comes in has more than one that goes out, and the same for
-// their squares.
+// Adds the row of pixels "in" to running sums and subtracts the row "out"; the same with their squares.
 template <class Pixel, class Sum, class Square>
 inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sums, Square* squares)
 {
@@ -126,14 +130,15 @@ inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sum
     }
 }
 
-// Real images in both variants: rows() makes a row function from an operation on elements or vectors, for
-// which real() converts counts and inverseRoot() is nmbIsqrt().
+// Normalises float images. rows(operation) makes a row function from an operation on elements or on vectors;
+// real() and inverseRoot() convert counts to float and calculate 1 / sqrt(x) for either.
 template <class Rows, class Real, class InverseRoot>
 inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Plane<const float> src,
                               uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight,
                               bool divideByDeviation, Plane<float> dst)
 {
-    // In single precision the parts of a box would get lost among what lies beside it.
+    // Running sums need double precision: they grow along the row, and a box is a small difference of two of
+    // them.
     const Boxes<float, double, double, float, float> boxes(width, height, boxWidth, boxHeight, width);
     if (!boxes)
         return NIMBRO_RESULT_NO_MEMORY;
@@ -159,7 +164,7 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
                 const auto freedom = real(columns * rows - 1);
                 const auto spread = freedom * (ofSquares - sum * mean);
                 const auto result = freedom * inverseRoot(spread) * (pixel - mean);
-                // Equal pixels have no deviation but what rounding makes up.
+                // For equal pixels, rounding can make the variance 0 or negative.
                 return spread > 0 ? result : decltype(result){};
             });
         normalize(width, dst.row(y), src.row(y), sums, squares, box.shares, box.columns);

@@ -13,8 +13,9 @@ int8_t saturated(float value)
     return static_cast<int8_t>(std::clamp(value, -128.f, 127.f));
 }
 
-// Whether a call for the integral images shows: in the trace, or to another library.
-bool isIntegralSeen()
+// True while calls of nmbIntegrateImageu8u64 can be observed, because they are traced or go to the remote
+// library. nmbNormalizeLocalBoxu8 must then call it.
+bool isIntegralObserved()
 {
     return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<nmbIntegrateImageu8u64C>().isRemote();
 }
@@ -30,7 +31,8 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
     const auto normalize = [=](size_t y, auto box) {
         const uint8_t* const from = image.row(y);
         int8_t* const to = result.row(y);
-        const size_t width = srcWidth; // copies, which nothing that is written can change
+        // Local copies: the compiler would read captured values again after each write to the result.
+        const size_t width = srcWidth;
         const bool divides = divideByDeviation;
         for (size_t x = 0; x < width; ++x) {
             const uint32_t sum = box.sums[x], pixel = from[x], count = box.columns[x] * box.rows;
@@ -40,7 +42,7 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
                 continue;
             }
             const uint64_t ofSquares = box.squares[x];
-            // Equal pixels have no deviation.
+            // All pixels of the box are equal to this one: there is no deviation to divide by.
             if (sum == count * pixel && ofSquares == uint64_t(sum) * pixel) {
                 to[x] = 0;
                 continue;
@@ -51,7 +53,7 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
             to[x] = scaled == scaled ? saturated(std::floor(0.5f + scaled)) : 0;
         }
     };
-    if (!isIntegralSeen()) {
+    if (!isIntegralObserved()) {
         const Boxes<uint8_t, uint32_t, uint64_t> boxes(srcWidth, srcHeight, boxWidth, boxHeight);
         if (!boxes)
             return NIMBRO_RESULT_NO_MEMORY;
@@ -60,7 +62,8 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
         return NIMBRO_RESULT_OK;
     }
 
-    // With integral images that have an empty row above.
+    // The boxes' rows are differences of two rows of integral images, before whose first row lies one of
+    // zeros.
     const Boxes<uint8_t, uint32_t, uint64_t, uint32_t, uint64_t> boxes(
         srcWidth, srcHeight, boxWidth, boxHeight, Size(srcWidth) * (Size(srcHeight) + 1));
     if (!boxes)

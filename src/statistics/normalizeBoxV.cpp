@@ -16,8 +16,7 @@ float32x4_t inverseRoot(float32x4_t x)
     return root;
 }
 
-// Adds to running sums what a row of pixels that comes in has more than one that goes out, and the same for
-// their squares. Eight of them at a time may end behind the row.
+// The same as moveSumsSingly(), eight pixels at a time: up to seven sums behind the row are overwritten.
 void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, uint32_t* squares)
 {
     const int16x8_t none = vdupq_n_s16(0);
@@ -58,7 +57,7 @@ void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, u
     }
 }
 
-// Halves away from zero, unlike the portable form, which rounds them upward.
+// Rounds halves away from zero, where the portable form rounds them upward, and saturates.
 Vector<int8_t, 4> rounded(float32x4_t value)
 {
     const uint32x4_t sign = vandq_u32(vreinterpretq_u32_f32(value), vdupq_n_u32(0x80000000));
@@ -68,7 +67,7 @@ Vector<int8_t, 4> rounded(float32x4_t value)
                                    Vector<int8_t, 4>);
 }
 
-// The most pixels whose squares can't wrap in 32 bits.
+// So many squares of pixels can be added up in 32 bits.
 constexpr uint64_t largestBox = UINT32_MAX / 65025;
 
 } // namespace

@@ -1,4 +1,4 @@
-// What this theme defines for others beside its public functions.
+// What other themes may use of this one, besides its public functions.
 #pragma once
 
 #include "nimbro/statistics.h"
@@ -10,8 +10,8 @@ __typeof__(nmbImageMomentsu8) nmbImageMomentsu8C;
 __typeof__(nmbImageMomentss32) nmbImageMomentss32C;
 __typeof__(nmbImageMomentsf32) nmbImageMomentsf32C;
 
-/* Integrals of patches in both variants, with the width as the stride where there is none; the public
- * functions' other rules apply. */
+/* Variants of the integral tables of patches and of lines; the public functions say what they expect. Those
+ * of "packed" patches take images whose stride is their width. */
 void nmbIntegratePatchu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint32_t patchX, uint32_t patchY, uint32_t patchW, uint32_t patchH,
                           uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);

@@ -17,7 +17,7 @@ struct Extremes {
 
     explicit Extremes(T first) : low{first, 0, 0}, high{first, 0, 0} {}
 
-    // Looks for better ones from a column on.
+    // Goes through the columns from "column" to width - 1, row by row. Of equal values the first found stays.
     void scan(Plane<const T> image, uint32_t column, uint32_t width, uint32_t height)
     {
         for (uint32_t y = 0; y < height; ++y) {
@@ -45,7 +45,7 @@ struct Extremes {
 
 } // namespace nmb::statistics
 
-// The parameters of a search for them.
+// The parameters of nmbMinMaxLoc... for images of T.
 #define NMB_MIN_MAX_LOC(T)                                                                                   \
     const T *src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T *minVal, T *maxVal,           \
         uint32_t *minLocX, uint32_t *minLocY, uint32_t *maxLocX, uint32_t *maxLocY

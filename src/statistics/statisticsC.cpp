@@ -32,7 +32,7 @@ void nmbAverages32C(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
     *avgValue = average(Plane{src, srcStride}, srcWidth, srcHeight);
 }
 
-// The formatter takes the && of a macro for references, which would change the text that is logged.
+// clang-format takes the && of a macro for references, which would change the text that is logged.
 // clang-format off
 #define MIN_MAX_LOC(function, T, line)                                                                       \
     nmbResult function(NMB_MIN_MAX_LOC(T))                                                                   \

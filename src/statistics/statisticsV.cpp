@@ -14,7 +14,7 @@ void nmbAverageu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     const auto add = [&](const uint8_t* row, uint32_t n) {
         size_t i = 0;
         while (i + 64 <= n) {
-            // A lane holds 128 pairs of bytes.
+            // A lane of 16 bits holds the sum of 128 pairs of bytes.
             const size_t end = i + std::min<size_t>((n - i) / 64, 128) * 64;
             uint16x8_t a = vdupq_n_u16(0), b = a, c = a, d = a;
             for (; i < end; i += 64) {
@@ -56,15 +56,16 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
                  Groups{reinterpret_cast<const uint8_t*>(src), Plane{src, srcStride}.stride, 4});
     for (const int64x2_t more : further)
         sums = vaddq_s64(sums, more);
-    // Rounded after each division, unlike the portable form.
+    // Two divisions, each of which rounds, where the portable form divides once by the number of pixels.
     *avgValue =
         static_cast<float>(total(sums)) / static_cast<float>(srcWidth) / static_cast<float>(srcHeight);
 }
 
 namespace {
 
-// Searches the columns from "begin" on, a vector after another, that elements(row, column) reads. The vectors
-// hold values only; the place is looked up afterwards in the band of rows where the value came first.
+// Searches the columns from "begin" to before "end" for lower and higher values than those found so far.
+// elements(row, x) loads a vector of them. Vectors hold only values: the place of a value is looked up
+// afterwards, in the band of rows where it first occurred.
 template <class T, class Elements>
 void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t end, uint32_t height,
              Elements elements)
@@ -98,10 +99,11 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
             decltype(low == high) equal{};
             for (size_t x = begin; x < end; x += lanes)
                 equal |= elements(row, x) == extreme.value;
-            // Lanes take subnormal numbers for zero, so the row may not have it after all.
+            // NEON takes subnormal numbers for 0, so a row may not hold the value although its lanes seem
+            // equal.
             for (uint32_t x = isAny((uint32x4_t)equal) ? begin : end; x < end; ++x)
                 if (row[x] == extreme.value) {
-                    extreme = {row[x], x, y}; // zeros may differ in sign
+                    extreme = {row[x], x, y}; // the value itself too: it may be -0 where 0 was found
                     return;
                 }
         }
@@ -112,7 +114,8 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
         locate(found.high);
 }
 
-// First among the columns of whole vectors, then whether the others have better ones.
+// First searches the columns of whole vectors, then the last width % lanes columns. Of equal values, one in
+// those last columns is only reported when no whole vector has it.
 template <class T>
 Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
 {
@@ -121,7 +124,8 @@ Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
     Extremes<T> found(image.data[0]);
     improve(found, image, 0, whole, height, [](const T* row, size_t x) { return load<lanes>(row + x); });
     if (whole < width) {
-        // The last vector, with something that is no better for what belongs to the one before.
+        // Loads the last vector of the row. The lanes that the columns before have already covered get the
+        // image's first value, which can't be a new extreme.
         Vector<T, lanes> first;
         decltype(first < first) others;
         for (size_t i = 0; i < lanes; ++i) {
