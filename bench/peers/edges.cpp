@@ -4,7 +4,7 @@ namespace {
 
 using cv::Mat;
 
-// A gradient whose planes are the second and the third buffer.
+// Calculates both derivatives of the first buffer, into the second and the third.
 Peer gradient(const std::function<void(const Mat&, Mat&, int, int)>& derivative)
 {
     return [=](const variants::Call& call) {
@@ -21,7 +21,7 @@ void sobel(const Mat& a, Mat& d, int x, int y)
     cv::Sobel(a, d, d.depth(), x, y, size, 1, 0, cv::BORDER_REPLICATE);
 }
 
-// Of an interleaved gradient OpenCV has no more than the planes.
+// OpenCV has no interleaved gradients: this calculates planes.
 std::function<void()> scharr(const variants::Call& call)
 {
     return [a = mat(call, 0), dx = Mat(), dy = Mat()]() mutable {

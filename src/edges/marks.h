@@ -1,4 +1,4 @@
-// Rows of a byte for each pixel that say what is known of it.
+// Searches rows of marks, which have a byte for each pixel.
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ void eachMarked(const uint8_t* marks, size_t n, Visit visit)
     };
     const uint8_t *at = marks, *const end = marks + n;
     while (end - at >= 8) {
-        // Most images have few marks: a short loop passes the pixels without.
+        // Most pixels have no mark: a short loop skips them.
         uint32_t first, second;
         do {
             first = load(at);

@@ -25,8 +25,7 @@ void computeFirst([[maybe_unused]] V& low, [[maybe_unused]] V& high)
 #endif
 }
 
-// ---- Along a row: one step of the filter for eight pixels, from their neighbours in the order of the
-// columns
+// ---- Along a row: sums for eight windows, where neighbours[i] has the pixel in column i of each
 
 template <class Kernels>
 int16x8_t smoothed(const uint8x8_t* neighbours)
@@ -68,10 +67,12 @@ int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
     return vreinterpretq_s16_u16(vaddq_u16(outer, inner));
 }
 
-// ---- Down the columns. next() takes the sums of one more row and gives the result for the window that ends
-// there. The kernels are products of (1 1) and (1 0 -1), so that additions suffice.
+// ---- Down the columns: next() takes the sums of one more row and returns the results of the windows that
+// end there
 
-// The kernel (1 0 -1).
+// All kernels are products of (1 1) and (1 0 -1), so that additions suffice.
+
+// Filters with the kernel (1 0 -1).
 class Slope {
 public:
     int16x8_t next(int16x8_t row)
@@ -190,8 +191,8 @@ private:
 
 // ---- Whole planes
 
-// What suits the vector registers: pixels in a block, and whether a row's sums are made while the row before
-// it is finished.
+// What fits the vector registers: how many pixels a block has, and whether the sums of the next row are made
+// while the results of this one are calculated.
 template <class Kernels>
 struct Layout {
     static constexpr int reach = std::size(Kernels::smooth) / 2;
@@ -306,7 +307,7 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
         return NIMBRO_RESULT_OK;
     }
     constexpr uint32_t margins = 2 * Layout<Kernels>::reach;
-    // The frame of a narrow image takes the convolution as long as the whole of it.
+    // For the frame of a narrow image the convolution takes as long as for the whole.
     const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 150;
     const bool isSmall = width < leastWidth || height <= margins;
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(

@@ -46,7 +46,7 @@ public:
     // Whether all sums fit 16 bits with a sign.
     bool fitsSign() const { return fitsSign_; }
 
-    // Sets n columns to finish(their sums), from the window's first pixel in the first column.
+    // Writes finish(sums) for n results, at least 16. "from" is the first pixel of the first window.
     template <class D, class Finish>
     void weigh(size_t n, D* to, const uint8_t* from, Finish finish) const
     {
@@ -61,7 +61,7 @@ public:
 
 private:
     struct Tap {
-        uint32_t offset, weight; // in bytes, without a sign
+        uint32_t offset, weight; // the offset in bytes, the weight without its sign
     };
     static constexpr size_t mostTaps = 121, leastColumns = 24;
 
@@ -81,7 +81,7 @@ private:
         }
     }
 
-    // Sets 16 * count columns.
+    // Writes 16 * count results.
     template <size_t count, class D, class Finish>
     void weighBlock(D* to, const uint8_t* from, Finish finish) const
     {

@@ -25,7 +25,7 @@ Image<uint8_t> columns(uint32_t width, std::initializer_list<std::pair<int, int>
 
 TEST_P(Canny, MarksTheStepsThatReachTheFraction)
 {
-    // Half the strongest contrast: of 200, 120 and 80 the last is too weak.
+    // The steps have contrasts of 200, 120 and 80. A threshold of 128 asks for half the largest.
     const Image<uint8_t> src = columns(width, {{8, 200}, {17, 80}, {27, 0}});
     Image<uint8_t> dst(width, height, 7);
     nmbFilterCanny3x3u8(src.data(), width, height, dst.data(), 128, 128);
@@ -37,7 +37,7 @@ TEST_P(Canny, MarksTheStepsThatReachTheFraction)
 
 TEST_P(Canny, FollowsWeakPixelsAlongALine)
 {
-    // The edge fades downwards, to a third.
+    // The contrast of this vertical edge falls from 240 to 84 at the bottom.
     const Image<uint8_t> src(width, height, [](int x, int y) { return x < 12 ? 0 : 240 - 12 * y; });
     Image<uint8_t> linked(width, height), strong = linked;
     nmbFilterCanny3x3u8_v2(src.data(), width, height, 0, linked.data(), 0, 60, 200);
@@ -64,7 +64,7 @@ TEST_P(Canny, GivesTheGradientsItCompares)
 {
     const Image<uint8_t> src(width, height, [](int x, int y) { return 2 * x + 3 * y; });
     Image<uint8_t> edges(width, height), alone = edges;
-    // The planes end with their last row.
+    // Behind their last row the planes have no gap.
     constexpr uint32_t pitch = width + 3, size = pitch * (height - 1) + width;
     std::vector<int16_t> gx(size + 1, 99), gy = gx;
     nmbFilterCanny3x3u8_v3(src.data(), width, height, 0, edges.data(), 0, gx.data(), gy.data(), 2 * pitch, 9,
@@ -91,7 +91,8 @@ TEST_P(Canny, GivesTheGradientsItCompares)
                   "&& width > 2 && height > 2\n"}));
 }
 
-// Noise, also with many equal neighbours, an edge in all directions that fades, and one that drops to half.
+// Noise, noise with many equal neighbours, a disc whose contrast varies, and an edge whose contrast drops to
+// half.
 std::vector<Image<uint8_t>> unevenImages()
 {
     const auto disc = [](int x, int y) {
@@ -105,7 +106,8 @@ std::vector<Image<uint8_t>> unevenImages()
 TEST_P(Canny, FollowsItsDefinition)
 {
     constexpr int w = 41, h = 33, weak = 1, strong = 2;
-    // By the direction of the gradient: the steps to a neighbour along it, and along the edge.
+    // For each direction of a gradient the offsets of a neighbour along the gradient and of one along the
+    // edge.
     constexpr int along[] = {0, 1, w, w + 1, w - 1}, beside[] = {0, w, 1, w - 1, w + 1};
     for (const Image<uint8_t>& src : unevenImages())
         for (const auto& [low, high] : {std::pair(0, 0), {16, 64}, {32, 128}, {128, 255}, {255, 255}}) {
@@ -166,8 +168,9 @@ TEST_P(Canny, SmoothsRowByRowWhenTraced)
 
 TEST_P(Canny, RunsOnAcceleratorsByItsRules)
 {
-    // More than 176 x 144 pixels. What isn't aligned begins one further on.
+    // Accelerators take images from 176 x 144 pixels on. Pointers are misaligned by one element.
     constexpr uint32_t w = 176, h = 145;
+    constexpr uint32_t canny = 200, cannyWithGradients = 201; // their places in the function table
     alignas(16) static uint8_t src[w * h + 1], dst[w * h + 1];
     alignas(16) static int16_t gx[w * h + 1], gy[w * h + 1];
     const auto first = [](uint32_t width, uint32_t height, int from) {
@@ -177,15 +180,15 @@ TEST_P(Canny, RunsOnAcceleratorsByItsRules)
         return [=] { nmbFilterCanny3x3u8_v3(src, w, h, 0, dst + toDst, 0, gx, gy + toGy, 0, 10, 20); };
     };
     constexpr uint32_t dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
-    EXPECT_EQ(variantOf(200, dsp, first(w, h, 0)), 'K');
-    EXPECT_EQ(variantOf(200, dsp, first(w, h - 1, 0)), 'C');
-    EXPECT_EQ(variantOf(200, dsp, first(w, h, 1)), 'C');
-    EXPECT_EQ(variantOf(200, gpu, first(w, 5, 0)), 'G');
-    EXPECT_EQ(variantOf(200, gpu, first(w - 4, 5, 0)), 'C');
-    EXPECT_EQ(variantOf(201, dsp, third(1, 0)), 'K') << "dst counts only for the GPU";
-    EXPECT_EQ(variantOf(201, dsp, third(0, 1)), 'C');
-    EXPECT_EQ(variantOf(201, gpu, third(1, 0)), 'C');
-    EXPECT_EQ(variantOf(201, gpu, third(0, 1)), 'G') << "the gradients count only for the DSP";
+    EXPECT_EQ(variantOf(canny, dsp, first(w, h, 0)), 'K');
+    EXPECT_EQ(variantOf(canny, dsp, first(w, h - 1, 0)), 'C');
+    EXPECT_EQ(variantOf(canny, dsp, first(w, h, 1)), 'C');
+    EXPECT_EQ(variantOf(canny, gpu, first(w, 5, 0)), 'G');
+    EXPECT_EQ(variantOf(canny, gpu, first(w - 4, 5, 0)), 'C');
+    EXPECT_EQ(variantOf(cannyWithGradients, dsp, third(1, 0)), 'K') << "dst counts only for the GPU";
+    EXPECT_EQ(variantOf(cannyWithGradients, dsp, third(0, 1)), 'C');
+    EXPECT_EQ(variantOf(cannyWithGradients, gpu, third(1, 0)), 'C');
+    EXPECT_EQ(variantOf(cannyWithGradients, gpu, third(0, 1)), 'G') << "the gradients count only for the DSP";
 }
 
 // ---- On Sobel derivatives
@@ -229,13 +232,13 @@ TEST_P(Canny, OfDerivativesSeesNegativesAlike)
     for (const uint32_t norm : {0u, 1u})
         for (const int32_t kernelSize : {3, 5})
             expectSame(noise<uint8_t>(width, height), kernelSize, norm);
-    // The squares of these derivatives have 32 bits.
+    // These derivatives saturate: the sum of their squares is 2^31.
     expectSame({width, height, [](int x, int y) { return x + y < 24 ? 80 : 0; }}, 7, 1);
 }
 
 TEST_P(Canny, OfDerivativesGrowsEdgesThroughWeakNeighbours)
 {
-    // A weak edge goes on where a strong one ends, and another stands alone.
+    // The edge at x = 9 is strong above and weak below; the one at x = 26 is weak everywhere.
     const Image<uint8_t> src(width, height, [](int x, int y) {
         return x < 10 ? 0 : x < 18 ? (y < 7 ? 200 : 60) : x < 27 ? 0 : 30;
     });
@@ -271,7 +274,7 @@ TEST_P(Canny, OfDerivativesFollowsItsDefinition)
             const int right = across * down < 0 ? 1 : -1;
             return here > strength(x + right, y - 1) && here > strength(x - right, y + 1);
         };
-        // Edges grow until nothing changes.
+        // Adds pixels to the edges until nothing changes.
         Image<uint8_t> edges(w, h), dst(w, h);
         for (bool grows = true; grows;) {
             grows = false;
@@ -298,7 +301,7 @@ TEST_P(Canny, OfDerivativesFollowsItsDefinition)
         for (const Image<uint8_t>& src : unevenImages())
             for (const int size : {3, 5, 7})
                 check(src, size, 3 << size, 10 << size, norm);
-        // Thresholds count absolutely, and are to be exceeded.
+        // Thresholds count without their sign, and a strength equal to one isn't above it.
         const Image<uint8_t> step(w, h, [](int x, int) { return x > 1; });
         check(step, 3, 3, 4, norm);
         check(step, 3, 3, 3, norm);

@@ -26,11 +26,12 @@ TEST(EdgePixels, LieOnTheGridAndAreListedOnce)
     };
     using Places = std::vector<uint32_t>;
     EXPECT_EQ(found(2, 2, 40, 8, 256), (Places{20, 2, 20, 10, 20, 18, 20, 26, 20, 34}));
-    EXPECT_EQ(found(0, 0, 19, 8, 256), (Places{20, 2, 20, 10, 20, 18})); // moved
+    EXPECT_EQ(found(0, 0, 19, 8, 256), (Places{20, 2, 20, 10, 20, 18})); // the region moves to (2, 2)
     EXPECT_EQ(found(2, 2, 40, 8, 2), (Places{20, 2, 20, 10}));
     EXPECT_EQ(found(2, 2, 40, 0, 256), Places());
     EXPECT_EQ(found(2, 2, 40, 8, 0), Places());
-    // On a column of the grid too: it passes by what the rows have.
+    // The edge lies beside the region, or on a column of its grid, which must not list the pixels of the rows
+    // again.
     EXPECT_EQ(found(4, 2, 12, 8, 256), Places());
     EXPECT_EQ(found(12, 2, 12, 8, 256), (Places{20, 2, 20, 10, 20, 3, 20, 12}));
     EXPECT_EQ(found(12, 2, 12, 8, 3), (Places{20, 2, 20, 10, 20, 3}));
@@ -58,7 +59,7 @@ TEST(EdgePixels, OfLevelEdgesStandOutFromTheRowsAroundThem)
     using Places = std::vector<uint32_t>;
     drawRow(8);
     EXPECT_EQ(found(12), (Places{2, 8, 7, 8, 12, 8, 6, 8, 10, 8}));
-    drawRow(9); // an edge two pixels thick has no highest one
+    drawRow(9); // an edge of two equal rows has no largest gradient
     EXPECT_EQ(found(12), Places());
 }
 

@@ -18,7 +18,7 @@ using ToPairs = void(const uint8_t*, uint32_t, uint32_t, uint32_t, T*, uint32_t)
 template <class T>
 using ToPlanes = void(const uint8_t*, uint32_t, uint32_t, uint32_t, T*, T*, uint32_t);
 
-// Of x * y the neighbours differ by 2y and 2x, and smoothing changes nothing but the scale.
+// The neighbours of x * y differ by 2y and 2x. Smoothing only scales these differences.
 const Image<uint8_t> product(width, height, [](int x, int y) { return x * y; });
 
 template <class T>
@@ -84,13 +84,13 @@ TEST_P(Gradients, CountStridesInUnitsOfTheirOwn)
 {
     const float floats[] = {0, 0, 8, 99, 0, 0, 8, 99, 0, 0, 8, 99};
     float dx[9] = {}, dy[9] = {};
-    nmbImageGradientSobelPlanarf32f32(floats, 3, 3, 4, dx, dy); // floats, not bytes
+    nmbImageGradientSobelPlanarf32f32(floats, 3, 3, 4, dx, dy); // the stride counts floats
     EXPECT_EQ(dx[4], 4);
     EXPECT_EQ(dy[4], 0);
 
     const uint8_t bytes[] = {0, 0, 8, 99, 0, 0, 8, 99, 0, 0, 8, 99};
     float wideX[12] = {}, wideY[12] = {};
-    nmbImageGradientPlanarf32_v2(bytes, 3, 3, 4, wideX, wideY, 0); // as many floats in a row as src has bytes
+    nmbImageGradientPlanarf32_v2(bytes, 3, 3, 4, wideX, wideY, 0); // rows of srcStride floats
     EXPECT_EQ(wideX[5], 8);
 }
 
@@ -120,7 +120,7 @@ TEST_P(Gradients, LogWhatTheyRefuse)
     int16_t pairs[4] = {};
     float dx[4] = {};
     CapturedLog log("E nimbro_lib_log: Assertion failed @nmbImageGradient");
-    nmbImageGradientInterleaveds16_v2(src, 1, 3, 0, pairs, 0); // a column without pairs is accepted
+    nmbImageGradientInterleaveds16_v2(src, 1, 3, 0, pairs, 0); // accepted: a single column has no gradients
     nmbImageGradientInterleaveds16_v2(src, 1, 3, 0, pairs, 4);
     nmbImageGradientScharrInterleaveds16(src, 3, 3, 0, pairs, 3);
     nmbImageGradientSobelPlanarf32_v2(src, 3, 3, 0, dx, nullptr, 0);

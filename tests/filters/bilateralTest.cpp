@@ -21,14 +21,14 @@ const struct {
     FreeFilter* free;
     uint32_t size;
     float sigmaSpace;
-    int corner, edge; // of a flat image of 50
+    int corner, edge; // results at the border of an image whose pixels are all 50
 } filters[] = {{nmbBilateralFilter5x5u8, nmbBilateralFilter5x5u8_v2, 5, 1.0f, 32, 41},
                {nmbBilateralFilter7x7u8, nmbBilateralFilter7x7u8_v2, 7, 1.5f, 27, 38},
                {nmbBilateralFilter9x9u8, nmbBilateralFilter9x9u8_v2, 9, 2.0f, 25, 36}};
 
 TEST_P(Bilateral, SmoothsFlatAreasAndKeepsEdges)
 {
-    // Wider and higher than what is worked on at once.
+    // The filters work in tiles of 64 x 16 pixels.
     constexpr uint32_t width = 90, height = 37;
     const Image<uint8_t> flat(width, height, 50);
     const Image<uint8_t> extremes(width, height,
@@ -65,18 +65,20 @@ TEST(BilateralWeights, AreThoseOfGauss)
                     expectWeight(weights[i++], x * x + y * y, reach / 2.0);
 }
 
-// Only whole eights of pixels away from the border are divided by an estimate, which can come out lower.
+// The vector variant divides by an estimated reciprocal, which can make a pixel smaller by 1. It may do so
+// only in whole groups of eight pixels whose windows lie inside the image.
 TEST(BilateralVectors, DivideExactlyWhereNoEightFits)
 {
+    constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
     for (const auto& one : filters) {
         const uint32_t reach = one.size / 2, width = 2 * reach + 15, height = 1500;
         const Image<uint8_t> src = noise<uint8_t>(width, height);
         Image<uint8_t> exact(width, height), dst = exact;
-        nmbSetOperationMode(INT32_MIN | 2);
+        nmbSetOperationMode(portable);
         one.filter(src.data(), width, height, 0, exact.data(), 0);
-        nmbSetOperationMode(INT32_MIN | 1);
+        nmbSetOperationMode(vector);
         one.filter(src.data(), width, height, 0, dst.data(), 0);
-        nmbSetOperationMode(INT32_MIN | 2);
+        nmbSetOperationMode(portable);
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x) {
                 const bool isEstimated = x >= reach && x < reach + 8 && y >= reach && y < height - reach;
@@ -129,7 +131,7 @@ TEST_P(Bilateral, RecursiveFollowsRowsAndColumnsAlike)
                  {{7}, {7}, 1e-42f, 1e-42f}};
     for (const auto& [line, smoothed, sigmaColor, sigmaSpace] : lines) {
         const uint32_t n = uint32_t(line.size());
-        std::vector<uint8_t> row = line, column = line; // in place
+        std::vector<uint8_t> row = line, column = line; // filtered in place
         EXPECT_EQ(nmbBilateralFilterRecursiveu8(row.data(), n, 1, 0, row.data(), 0, sigmaColor, sigmaSpace),
                   ok);
         EXPECT_EQ(row, smoothed);
@@ -144,7 +146,7 @@ TEST_P(Bilateral, RecursiveFollowsRowsAndColumnsAlike)
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(crossed.data(), 4, 4, 0, both.data(), 0, 0.5f, 0.5f), ok);
     EXPECT_EQ(both, (std::vector<uint8_t>{7, 232, 14, 4, 5, 22, 225, 6, 6, 225, 22, 5, 4, 14, 232, 7}));
 
-    // In place, also into rows of another length.
+    // In place, also when source and result have different strides.
     Image<uint8_t> src = noise<uint8_t>(33, 14), dst(33, 14);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, dst.data(), 0, 0.2f, 0.1f), ok);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, src.data(), 0, 0.2f, 0.1f), ok);

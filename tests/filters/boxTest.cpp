@@ -12,7 +12,7 @@ IN_BOTH_VARIANTS(Box);
 
 using BytesFilter = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t);
 
-// 1100 columns are more than are worked on at once.
+// At most 1024 columns are filtered at once.
 TEST_P(Box, CountsWhatLiesOutsideAsZero)
 {
     const struct {
@@ -37,7 +37,7 @@ TEST_P(Box, CountsWhatLiesOutsideAsZero)
 
 TEST_P(Box, OfElevenRoundsByItsFactorOrExactly)
 {
-    // A sum of 786, or 6.496 times 121.
+    // The sum is 786 = 6.496 * 121. Multiplying by a rounded reciprocal gives 7.
     const Image<uint8_t> src(11, 11, [](int x, int y) { return y == 5 && x < 4 ? (x < 3 ? 255 : 21) : 0; });
     Image<uint8_t> dst(11, 11), exact = dst;
     nmbBoxFilter11x11u8(src.data(), 11, 11, 11, dst.data(), 11);
@@ -65,7 +65,7 @@ TEST_P(Box, OfFloatsTakesAnyOddWindow)
             }
     }
 
-    // Sums that go on behind a large number have lost the small ones.
+    // Running sums lose small numbers when a large one is added.
     const float row[] = {1, 2, 3, 4, 1e10f, 1, 2}, summed[] = {1, 2, 3, 4, 1e10f, 0, 1};
     const Image<float> large(7, 5, [&](int x, int) { return row[x]; });
     Image<float> same(7, 5);

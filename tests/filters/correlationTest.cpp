@@ -14,11 +14,13 @@ IN_BOTH_VARIANTS(Correlation);
 
 constexpr nmbResult ok = NIMBRO_RESULT_OK, bad = NIMBRO_RESULT_BAD_ARGUMENT;
 
-// Kernels of each way to hold sums: in 16 bits, in 32, and with taps of more than a byte.
+// The first kernel has sums of 16 bits, the second too, but without a sign; all others need 32 bits.
 TEST_P(Correlation, WholeKernelsAgreeWithSeparableOnes)
 {
-    const std::vector<int16_t> kernels[][2] = {
-        {{1, -2, 3, 5, 7}, {2, 0, -1}}, {{11, 25, 7}, {4, -9, 5, 2, 1}}, {{100, -130, 90}, {3, 7, -8}}};
+    const std::vector<int16_t> kernels[][2] = {{{1, -2, 3, 5, 7}, {2, 0, -1}},
+                                               {{1, 4, 6, 4, 1}, {-1, -4, 6, 4, 1}},
+                                               {{11, 25, 7}, {4, -9, 5, 2, 1}},
+                                               {{100, -130, 90}, {3, 7, -8}}};
     for (const auto& [row, column] : kernels)
         for (const uint32_t width : {2u, 7u, 15u, 40u}) {
             const Image<uint8_t> src = noise<uint8_t>(width, 9);
@@ -89,14 +91,14 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
     EXPECT_EQ(scaled(3333, -2), 32767);
     EXPECT_EQ(scaled(-3333, -2), -32768);
 
-    // What a border is filled with counts like pixels.
+    // The border value is weighted like pixels.
     const int16_t row[] = {1, 1, 1};
     const uint8_t ten = 10;
     uint8_t sum = 0;
     EXPECT_EQ(nmbFilterConvolveMxNu8(row, 3, 1, 0, &ten, 1, 1, 0, &sum, 0, NIMBRO_BORDER_FILL, 7), ok);
     EXPECT_EQ(sum, 24);
 
-    // 3x3 rounds down: the sharpened image is that of its sixteenths.
+    // nmbFilterCorr3x3s8 divides by 16: a middle tap of 16 copies the image, and 135 / 16 is rounded down.
     const int8_t middle[9] = {0, 0, 0, 0, 16, 0, 0, 0, 0}, ones[9] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
     const Image<uint8_t> picture = noise<uint8_t>(21, 5), flat(21, 5, uint8_t(15));
     Image<uint8_t> copy = picture, mean(21, 5, uint8_t(9));
@@ -110,7 +112,7 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
 
 TEST_P(Correlation, OfFractionsRoundsTwiceAndDropsTapsOutside)
 {
-    // Each pass halves, halves rounded up.
+    // Each of the two passes multiplies by 1/2 and rounds up: 3, 2, 1.
     const int16_t half = 16384;
     const Image<int16_t> three(9, 2, int16_t(3));
     Image<int16_t> tmp(9, 2), dst(9, 2);
@@ -118,7 +120,8 @@ TEST_P(Correlation, OfFractionsRoundsTwiceAndDropsTapsOutside)
     EXPECT_EQ(tmp, Image<int16_t>(9, 2, int16_t(2)));
     EXPECT_EQ(dst, Image<int16_t>(9, 2, int16_t(1)));
 
-    // A ramp stays where no tap is lost, and its corner sees a quarter.
+    // The taps add up to 1, so a ramp stays as it is. In a corner half of them lie outside the image in each
+    // direction, which leaves a quarter.
     const int16_t taps[] = {4096, 4096, 4096, 4096, 0, 4096, 4096, 4096, 4096};
     const Image<int16_t> ramp(30, 20, [](int x, int y) { return x + 2 * y + 3; }),
         flat(30, 20, int16_t(-400));
@@ -131,7 +134,7 @@ TEST_P(Correlation, OfFractionsRoundsTwiceAndDropsTapsOutside)
     EXPECT_EQ(result.at(0, 0), -100);
     EXPECT_EQ(result.at(29, 10), -200);
 
-    // Outer taps of 0 change nothing; kernels may be larger than the image.
+    // Zeros at both ends of a kernel change nothing. Kernels may be larger than the image.
     std::vector<int16_t> wide(17);
     for (int i = 0; i < 11; ++i)
         wide[i + 3] = int16_t(1000 * i - 3000);
@@ -148,7 +151,7 @@ TEST_P(Correlation, OfFractionsRoundsTwiceAndDropsTapsOutside)
     nmbFilterCorrSep9x9s16(none, four.data(), 8, 1, between.data(), sums.data());
     EXPECT_EQ(sums, Image<int16_t>(8, 1));
 
-    // The first pass leaves its rows as far apart as the source's.
+    // tmp has the stride of the source, not that of the result.
     const Image<int16_t> tall(8, 3, [](int x, int y) { return 10 * y + x; });
     std::vector<int16_t> left(24), apart(60);
     const int16_t whole = 32767;
@@ -172,7 +175,7 @@ TEST_P(Correlation, OfBytesSharesItsScaleBetweenThePasses)
     Image<uint8_t> dst(3, 1);
     EXPECT_EQ(nmbFilterCorrSepMxNu8(row, 2, column, 1, 7, src.data(), 3, 1, 0, dst.data(), 0), ok);
     EXPECT_EQ(dst.pixels, (std::vector<uint8_t>{5, 15, 25}));
-    // An even window reaches one row further up than down.
+    // A window of an even number of rows reaches one row further up than down.
     const int8_t one[] = {64};
     const Image<uint8_t> upright(1, 2, [](int, int y) { return 10 * (y + 1); });
     Image<uint8_t> sums(1, 2);
@@ -189,14 +192,15 @@ TEST_P(Correlation, OfBytesSharesItsScaleBetweenThePasses)
 
 TEST_P(Correlation, ValidConvolutionMultipliesPolynomials)
 {
-    // Rows of binomials between zeros: (1 + x)^6 (1 + x)^5 = (1 + x)^11.
+    // Convolving two rows multiplies the polynomials with these coefficients: (1 + x)^6 (1 + x)^5 = (1 +
+    // x)^11.
     const std::vector<int16_t> five = {1, 5, 10, 10, 5, 1};
     std::vector<int16_t> six = {0, 0, 0, 0, 0, 1, 6, 15, 20, 15, 6, 1, 0, 0, 0, 0, 0};
     std::vector<int32_t> eleven(12);
     nmbConvValids16(six.data(), 17, 1, 0, five.data(), 6, 1, 0, eleven.data(), 0);
     EXPECT_EQ(eleven, (std::vector<int32_t>{1, 11, 55, 165, 330, 462, 462, 330, 165, 55, 11, 1}));
 
-    // One place only, where the kernel lies turned, and sums wrap.
+    // Images of the same size give a single result, for which the kernel is turned by 180 degrees. Sums wrap.
     const int16_t image[] = {1, 2, 3, 4, 5, 6}, kernel[] = {1, 10, 100, 1000, 10000, 0};
     int32_t one = 0;
     nmbConvValids16(image, 3, 2, 0, kernel, 3, 2, 0, &one, 0);

@@ -15,7 +15,7 @@ IN_BOTH_VARIANTS(Gaussian);
 template <class T>
 using Filter = void (*)(const T*, uint32_t, uint32_t, uint32_t, T*, uint32_t, int32_t);
 
-// Smoothing adds the window's variance to a square and leaves a ramp as it is.
+// Smoothing leaves a ramp as it is, and adds the window's variance to a parabola.
 template <class T>
 void checkMoments(Filter<T> filter, int reach, int variance)
 {
@@ -54,7 +54,7 @@ TEST_P(Gaussian, TakesMarginsFromTheWindowsPartInside)
     nmbFilterGaussian11x11u8(src.data(), 12, 11, dst.data(), 1);
     EXPECT_EQ(dst.at(0, 0), 255 * 252 * 252 / ((512 + 126) * (512 + 126)));
 
-    // The outside of an image doesn't darken it, whatever its size.
+    // Only pixels inside the image are averaged: a flat image stays as it is, whatever its size.
     for (uint32_t height : {2, 3, 4, 5, 9})
         for (uint32_t width = 1; width < 20; ++width) {
             const Image<int16_t> flat(width, height, int16_t(-321));
@@ -63,7 +63,7 @@ TEST_P(Gaussian, TakesMarginsFromTheWindowsPartInside)
             ASSERT_EQ(blurred, flat) << width << " x " << height;
         }
 
-    // Sums are cut towards zero in the margins and down inside.
+    // Results are rounded down inside, and towards zero in the margins.
     Image<int16_t> dot(6, 6), around(6, 6);
     dot.at(0, 0) = -1;
     nmbFilterGaussian5x5s16(dot.data(), 6, 6, around.data(), 1);
@@ -71,7 +71,7 @@ TEST_P(Gaussian, TakesMarginsFromTheWindowsPartInside)
     EXPECT_EQ(around.at(2, 2), -1);
 }
 
-// Sums of large pixels wrap. Inside they are cut down, in the margins towards zero.
+// Checks all pixels with extreme values, where sums of 32-bit pixels wrap.
 template <size_t Taps, class T>
 void checkMargins(Filter<T> filter, const int32_t (&kernel)[Taps * Taps], int low, int high)
 {
@@ -107,7 +107,7 @@ TEST_P(Gaussian, FollowsItsDefinitionUpToTheBorder)
     checkMargins<11, uint8_t>(nmbFilterGaussian11x11u8_v2, knl11x11, 0, 255);
 }
 
-// Only the source's rows have gaps here: a stride of 0 means packed rows all the same.
+// Also when the rows of the source have gaps, a dstStride of 0 means packed rows.
 TEST_P(Gaussian, PacksItsResultWhereNoStrideIsGiven)
 {
     const Image<uint8_t> src = noise<uint8_t>(16, 11);
@@ -163,18 +163,20 @@ TEST_P(Gaussian, RefusesNarrowImagesThatTheLibrarySmooths)
 
 TEST_P(Gaussian, KeepsItsOwnRulesForAccelerators)
 {
+    constexpr uint32_t gaussian3x3 = 212, gaussian5x5 = 215; // their places in the function table
     alignas(16) static uint8_t src[178 * 146], dst[178 * 146];
     const auto of = [&](uint32_t width, uint32_t height, uint32_t chosen) {
-        return variantOf(212, chosen, [&] { nmbFilterGaussian3x3u8_v2(src, width, height, 0, dst, 0, 0); });
+        return variantOf(gaussian3x3, chosen,
+                         [&] { nmbFilterGaussian3x3u8_v2(src, width, height, 0, dst, 0, 0); });
     };
     EXPECT_EQ(of(176, 144, NIMBRO_IMPL_DSP), 'C');
     EXPECT_EQ(of(176, 146, NIMBRO_IMPL_DSP), 'K');
     EXPECT_EQ(of(177, 146, NIMBRO_IMPL_GPU), 'C');
     EXPECT_EQ(of(178, 146, NIMBRO_IMPL_GPU), 'G');
-    // Neither the size matters here nor the switch of the DSP's rules.
+    // The DSP's rule for 5x5 holds for images of any size, and also when its other rules are switched off.
     HW_constraint_checks_enable = 0;
     const auto of5x5 = [&](uint32_t width, uint32_t chosen) {
-        return variantOf(215, chosen, [&] { nmbFilterGaussian5x5u8(src, width, 6, dst, 0); });
+        return variantOf(gaussian5x5, chosen, [&] { nmbFilterGaussian5x5u8(src, width, 6, dst, 0); });
     };
     EXPECT_EQ(of5x5(8, NIMBRO_IMPL_DSP), 'K');
     EXPECT_EQ(of5x5(12, NIMBRO_IMPL_DSP), 'C');

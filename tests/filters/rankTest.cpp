@@ -23,7 +23,7 @@ Bytes inverted(Bytes image)
     return image;
 }
 
-// A pixel lies above a level when more than half of its window does.
+// A median is above a level exactly when more than half of the pixels in its window are.
 TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
 {
     const Bytes src = noise<uint8_t>(43, 9);
@@ -55,7 +55,7 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
     for (uint32_t x = 0; x < 43; ++x)
         ASSERT_EQ(dst.at(x, 0) + dst.at(x, 8), 14);
 
-    // A window larger than the image leaves a copy.
+    // With a window larger than the image all pixels are copied.
     Image<int16_t> copy(43, 9);
     EXPECT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, 3, 11, copy.data(), 86), ok);
     EXPECT_EQ(copy, wide);
@@ -106,7 +106,7 @@ TEST_P(Ranks, LargeWindowsHaveAFrameOfBlocks)
                       ok);
             ASSERT_EQ(inverted(eroded), dst);
             if (width < 2 * k || height < 2 * k)
-                continue; // the frame's parts overlap
+                continue; // opposite parts of the frame overlap: there is no such simple rule
             for (uint32_t y = 0; y < height; ++y)
                 for (uint32_t x = 0; x < width; ++x) {
                     const bool inColumns = x >= k && x < right, inRows = y >= k && y < bottom;
@@ -143,9 +143,11 @@ nmbResult decline(const uint8_t*, uint32_t, uint32_t, uint32_t, uint32_t, uint8_
 
 TEST(Windows, GoToTheVectorVariantWhereAnAcceleratorDeclines)
 {
-    nmbSetOperationMode(INT32_MIN | 2);
-    const std::pair<uint32_t, decltype(&nmbFilterDilateNxNu8)> functions[] = {{407, nmbFilterDilateNxNu8},
-                                                                              {408, nmbFilterErodeNxNu8}};
+    constexpr nmbOperationMode portable = INT32_MIN | 2;
+    nmbSetOperationMode(portable);
+    constexpr uint32_t dilate = 407, erode = 408; // their places in the function table
+    const std::pair<uint32_t, decltype(&nmbFilterDilateNxNu8)> functions[] = {{dilate, nmbFilterDilateNxNu8},
+                                                                              {erode, nmbFilterErodeNxNu8}};
     const Bytes src = noise<uint8_t>(9, 6);
     for (const auto& [id, function] : functions) {
         Bytes dst(9, 6);
@@ -188,7 +190,8 @@ TEST_P(Ranks, ThresholdsMarkEveryLevel)
 
 TEST_P(Ranks, TheBestLevelSeparatesTwoGroups)
 {
-    // A bright fifth with some spread; what is added to all pixels doesn't matter.
+    // One fifth of the pixels is bright; both groups have some spread. Adding 20 to all pixels changes
+    // nothing.
     const Bytes src(50, 11, [](int x, int y) { return (x < 40 ? 30 : 150) + (x * 7 + y * 3) % 20; });
     const Bytes brighter(50, 11, [&](int x, int y) { return src.at(x, y) + 20; });
     const Bytes expected(50, 11, [](int x, int) { return x < 40 ? 0 : 255; });
@@ -200,7 +203,7 @@ TEST_P(Ranks, TheBestLevelSeparatesTwoGroups)
     nmbFilterThresholdOtsuu8(src.data(), 50, 11, 0, dst.data(), 0, 1);
     EXPECT_EQ(dst, inverted(expected));
 
-    // One value alone has level 0.
+    // For an image with a single value the level is 0, so that all pixels are brighter.
     const Bytes flat(50, 11, uint8_t(1));
     nmbFilterThresholdOtsuu8(flat.data(), 50, 11, 0, dst.data(), 0, 0);
     EXPECT_EQ(dst, Bytes(50, 11, uint8_t(255)));

@@ -34,7 +34,7 @@ int at(const Image<uint8_t>& src, int x, int y, Border border)
     return y != inside && border.type == NIMBRO_BORDER_FILL ? border.value : src.at(x, inside);
 }
 
-// One pixel by the definition.
+// Calculates one pixel by the definition of the convolution.
 int expected(const Image<uint8_t>& src, const Taps& row, const Taps& column, Border border, int x, int y)
 {
     const int nx = int(row.size()), ny = int(column.size()), last = int(src.width) - 1;
@@ -51,8 +51,8 @@ int expected(const Image<uint8_t>& src, const Taps& row, const Taps& column, Bor
 
 TEST_P(Separable, FollowsItsDefinitionInEveryRegion)
 {
-    // For each way to hold the sums; some leave 16 bits, one only through its border, and one is larger than
-    // most images.
+    // Kernels whose sums fit 16 bits in both passes, only in the first, or in neither. With {100, 0, 100}
+    // only the border value leaves 16 bits. The last kernel is larger than most of the images.
     const std::pair<Taps, Taps> kernels[] = {
         {{1, -2, 3, 5, 7}, {2, 0, -1}},
         {{1, 6, 15, 20, 15, 6, 1}, {1, 4, 5, 0, -5, -4, -1}},
@@ -85,7 +85,7 @@ TEST_P(Separable, FollowsItsDefinitionInEveryRegion)
                 }
 }
 
-// Sums of up to 16 bits take a border value's low half, others the whole of it.
+// When all sums of pixels fit 16 bits, only the low half of the border value counts, else all of it.
 TEST_P(Separable, TakesBorderValuesThatArentPixels)
 {
     struct {
@@ -103,7 +103,7 @@ TEST_P(Separable, TakesBorderValuesThatArentPixels)
     }
 }
 
-// All threads share the buffers.
+// All threads share 32 scratch buffers, so one convolution must not need several.
 TEST_P(Separable, GetsAlongWithTheLastScratchBuffer)
 {
     nmbMemInit();
@@ -131,7 +131,8 @@ TEST_P(Separable, TakesHintsAtTheirWord)
     EXPECT_EQ(convolve(src, smooth, derive, hinted, clamp, 0, 1, 4), NIMBRO_RESULT_OK);
     EXPECT_EQ(hinted, plain);
 
-    // The frame is computed from all taps, the interior from the half that a variant reads.
+    // The frame is calculated with the taps as given. For the interior the vector variant mirrors the last
+    // half of the kernel, the portable one the first half.
     convolve(src, vector ? Taps{1, 0, -1} : Taps{7, 0, -7}, {1}, plain, clamp);
     convolve(src, {7, 5, -1}, {1}, hinted, clamp, 0, 2, 0);
     EXPECT_EQ(hinted.at(5, 5), plain.at(5, 5));
@@ -158,7 +159,7 @@ TEST_P(Separable, ReportsWhatItCannotDo)
     nmbGetScratchBufferAligned_ = take;
     EXPECT_EQ(dst, untouched);
 
-    // The frame's left columns come before the row kernel's hint is looked at.
+    // An invalid hint for the row kernel is noticed only after the frame's left columns have been written.
     EXPECT_EQ(convolve(src, one, one, dst, {2}, 0, 3), bad);
     EXPECT_EQ(dst.at(0, 2), 9);
     EXPECT_EQ(dst.at(1, 2), -7);
