@@ -28,8 +28,8 @@ struct CannyThresholds {
 // The tangent of 22.5 degrees in 1/32768. That of 67.5 degrees is larger by 2.
 constexpr uint32_t cannyTangent = 13573;
 
-// The strengths in three rows that follow each other. On each side a row goes on for one pixel, of strength
-// 0.
+// The strengths in three rows that follow each other. Each row goes on for a pixel of strength 0 on both
+// sides.
 struct CannyStrengths {
     const uint32_t *above, *here, *below;
 
@@ -54,16 +54,16 @@ private:
     }
 };
 
-// Makes all weak edges part of an edge that touch one, also at a corner. The stack holds the edges whose
-// neighbours are still to be looked at, up to its top.
+// Turns weak edges into edges where they touch one, also at a corner, until nothing changes. The stack holds
+// the edges whose neighbours are still to be looked at, up to its top.
 inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top)
 {
     while (top > stack) {
         const size_t at = *--top;
         for (const size_t left : {at - pitch - 1, at - 1, at + pitch - 1}) {
-            uint32_t four; // and one pixel more than the three neighbours
+            uint32_t four; // the three neighbours and one pixel more
             memcpy(&four, map + left, sizeof four);
-            // Of the bits that edges have, weak ones have only the highest.
+            // Edges have all bits, weak ones only the highest.
             for (uint32_t weak = four & ~(four << 7) & 0x808080; weak; weak &= weak - 1) {
                 const size_t neighbour = left + size_t(__builtin_ctz(weak)) / 8;
                 map[neighbour] = edge;

@@ -1,10 +1,7 @@
-// The Canny detector on the smoothed image, for both variants. Steps has their own code for a row of n
-// pixels:
+// The Canny detector on the smoothed image, for both variants. Steps has their own code for a row:
 //
-//     gradients(n, smoothed, above, row)     fills the maps from the smoothed row and the one above it, and
-//     returns
-//                                            the largest strength
-//     suppress(n, row, width, low, high)     adds "weak" and "strong" to the codes of local maxima
+//     gradients(n, smoothed, above, row)   fills the maps from two rows; returns the largest strength
+//     suppress(n, row, width, low, high)   adds "weak" and "strong" to the codes of local maxima
 #pragma once
 
 #include "core/assertion.h"

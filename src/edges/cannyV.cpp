@@ -21,7 +21,7 @@ struct SmoothedSteps {
             const uint8x16_t x = vabdq_u8(here, beside), y = vabdq_u8(here, over);
             const uint8x16_t isAcross = vcgtq_u8(x, vqaddq_u8(y, y)), isDown = vcgtq_u8(y, vqaddq_u8(x, x)),
                              hasOppositeSigns = veorq_u8(vcltq_u8(here, beside), vcltq_u8(here, over));
-            // A mask is -1: rising comes behind falling.
+            // The mask is -1 or 0: subtracting it turns "falling" into the next code, "rising".
             const uint8x16_t diagonal = vsubq_u8(vdupq_n_u8(falling), hasOppositeSigns);
             const uint8x16_t way =
                 vbslq_u8(isAcross, vdupq_n_u8(across), vbslq_u8(isDown, vdupq_n_u8(down), diagonal));
@@ -110,7 +110,7 @@ void nmbFilterCanny3x3u8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t src
 
 namespace {
 
-// The directions of four gradients, from their lengths along the axes.
+// The directions of four gradients.
 struct Directions {
     uint32x4_t isFlat, isSteep, isRising;
 
@@ -124,7 +124,7 @@ struct Directions {
         isRising = vreinterpretq_u32_s32(vmovl_s16(hasOppositeSigns));
     }
 
-    // Loads four numbers, each from where its gradient's direction says.
+    // Loads four numbers, each from the place for the direction of its gradient.
     uint32x4_t load(const uint32_t* flat, const uint32_t* steep, const uint32_t* rising,
                     const uint32_t* falling) const
     {
@@ -142,7 +142,7 @@ uint16x4_t marksOf(CannyStrengths strengths, size_t x, const Directions& directi
     const uint32x4_t strength = vld1q_u32(here),
                      before = directions.load(here - 1, above, above + 1, above - 1),
                      behind = directions.load(here + 1, below, below - 1, below + 1);
-    // Of two equal neighbours the first one is the maximum, but neither on a diagonal.
+    // Of two equal strengths along the gradient the first one is the maximum, but on a diagonal neither.
     const uint32x4_t isStraight = vorrq_u32(directions.isFlat, directions.isSteep);
     const uint32x4_t isBeyondBehind =
         vorrq_u32(vcgtq_u32(strength, behind), vandq_u32(vceqq_u32(strength, behind), isStraight));

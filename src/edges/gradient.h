@@ -6,8 +6,8 @@
 
 namespace nmb::edges {
 
-// A derivative adds three differences of neighbours, which lie beside each other: with the weights outer,
-// middle, outer.
+// A gradient adds three differences of neighbours that lie side by side, with the weights outer, middle,
+// outer.
 struct GradientWeights {
     int16_t outer, middle;
 };

@@ -67,8 +67,7 @@ int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
     return vreinterpretq_s16_u16(vaddq_u16(outer, inner));
 }
 
-// ---- Down the columns: next() takes the sums of one more row and returns the results of the windows that
-// end there
+// ---- Down the columns: next() takes the sums of a row and returns the results of the windows that end there
 
 // All kernels are products of (1 1) and (1 0 -1), so that additions suffice.
 

@@ -117,9 +117,9 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 
 } // namespace nmb::filters
 
-// Define a variant's functions from its filterRow<reach>: with the weights of the tables, and with the
-// caller's standard deviations. For those that the tables are made for, the second kind calls "fixed", one of
-// the first.
+// NMB_BILATERAL defines a variant's function with the weights of the tables, from its filterRow<reach>.
+// NMB_BILATERAL_OF_SIGMAS defines the one with the caller's standard deviations. When these are the
+// deviations of the tables, it calls "fixed" instead.
 #define NMB_BILATERAL(function, reach, spatial)                                                              \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dst, uint32_t dstStride)                                                          \

@@ -21,8 +21,8 @@ constexpr uint32_t boxScale = (65536 * 2 / (size * size) + 1) / 2;
 
 // Filters n columns from "from" on. Steps has each variant's code for a row:
 //
-//     move(n, sums, added, removed)     adds the pixels of one row to n column sums and subtracts those of
-//     another mean<size>(n, to, sums)           writes n means; the first window's columns begin at sums[0]
+//     move(n, sums, added, removed)   moves n column sums down: adds one row and subtracts another
+//     mean<size>(n, to, sums)         writes n means; the first window begins at sums[0]
 //
 // Not inlined, since its loops need all registers.
 template <uint32_t size, class Steps>
@@ -59,10 +59,9 @@ void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t src
 
 // The same for floats, whose rounding depends on the order of additions:
 //
-//     across(n, to, from, reach)                  sums of 2 * reach + 1 neighbours, for n pixels in each of
-//     four rows down(n, to, sums, added, removed, scale)    moves n running sums down by a row and writes
-//     their means; "added"
-//                                                 and "removed" are null outside the image
+//     across(n, to, from, reach)                 writes sums of 2 * reach + 1 neighbours, for four rows
+//     down(n, to, sums, added, removed, scale)   moves n sums down and writes their means; rows outside the
+//                                                image are null
 template <class Steps>
 void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t srcStride, uint32_t size,
                float* result, uint32_t dstStride)

@@ -20,7 +20,7 @@ uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
         const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
         if constexpr (size == 5)
             return vaddq_u16(fours, vextq_u16(a, b, 4));
-        // Only the lower half of these is right, and needed.
+        // Only the lower half of nextFours is right, and needed.
         const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
         const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
         return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
@@ -32,8 +32,8 @@ uint8x8_t scaled(uint16x8_t unsignedSums)
 {
     const int16x8_t sums = vreinterpretq_s16_u16(unsignedSums);
     constexpr int16_t scale = boxScale<size>;
-    // The instructions double the product. An even scale is halved before, an odd one gives twice the mean,
-    // which is rounded when it is halved.
+    // Both instructions double the product. With an even scale half of it is the factor. With an odd one the
+    // result is twice the mean, and rounded when it is halved.
     if constexpr (scale % 2 == 0)
         return vmovn_u16(vreinterpretq_u16_s16(vqrdmulhq_n_s16(sums, scale / 2)));
     else

@@ -1,5 +1,5 @@
-// A kernel of small taps: the products of bytes with its positive and with its negative taps each add up to
-// no more than 16 bits, which takes half as many instructions as sums of 32 bits.
+// A kernel whose taps are so small that the sums of its products with bytes fit 16 bits: those of the
+// positive taps, and those of the negative ones. This takes half as many instructions as sums of 32 bits.
 #pragma once
 
 #include "filters/weighV.h"

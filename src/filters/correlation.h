@@ -1,8 +1,6 @@
 // How filters whose kernel isn't separable go through an image, for both variants. These bring
-//
-//     sums(n, to, rows)     writes n results. rows(i) is the source under the kernel's row i, from the first
-//     result's
-//                           window on.
+// sums(n, to, rows), which writes n results. rows(i) is the source row under the kernel's row i, from the
+// first result's window on.
 #pragma once
 
 #include "core/rows.h"

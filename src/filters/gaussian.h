@@ -43,10 +43,10 @@ template <size_t Taps, bool isRow, class T>
 void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t height, Plane<const T> src,
                 Plane<T> dst)
 {
-    // Sums are divided by their weight through a multiplication with 2^shift / weight, rounded up. This is
-    // exact when the shift has the bits of the largest sum and those of the largest weight. The product fits:
-    // with 32-bit pixels only for weights from 64 on, but there images are at least as large as the window,
-    // whose corners have 121.
+    // Instead of a division by the weights, sums are multiplied by 2^shift / weight, rounded up. This is
+    // exact when the shift has the bits of the largest sum and those of the largest weight. With 32-bit
+    // pixels the product fits 64 bits only for weights from 64 on; their images are at least as large as the
+    // window, whose smallest weight at a corner is 121.
     constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>;
     constexpr int shift = std::min(pixelBits + weightBits, 31) + weightBits;
     using Product = std::conditional_t<pixelBits + shift <= 32, uint32_t, uint64_t>;

@@ -27,7 +27,7 @@ void goDown(size_t n, Sums sums, Store store)
     BinomialSum<Taps - 1, decltype(sums(0))> column;
     for (size_t i = 0; i < Taps - 1; ++i)
         column.next(sums(i));
-    // The registers hold no more copies of the loop.
+    // How often the loop is unrolled: more copies wouldn't fit the registers.
     constexpr int together = Taps > 5 ? 4 : 2;
 #pragma clang loop unroll_count(together)
     for (size_t i = 0; i < n; ++i)

@@ -1,4 +1,4 @@
-// Dilation and erosion with windows of any size, for both variants. Their type Extreme is Largest or
+// Dilation and erosion with windows of any size, for both variants. The type Extreme says which: Largest or
 // Smallest.
 #pragma once
 

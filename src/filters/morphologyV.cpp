@@ -24,14 +24,14 @@ template <class Extreme>
 void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
 {
     constexpr auto extreme = extremeOf<Extreme>;
-    // across(row) gives the extremes of three neighbours in a row, store(row, pixels) writes those of
-    // windows.
+    // Goes down a block of columns. across(row) returns the extremes of three neighbours in a row, and
+    // store(row, pixels) writes the results.
     const auto down = [=](auto across, auto store, size_t y, size_t end) {
         RepeatedRows rows(src, height, ptrdiff_t(y) - 1);
         const uint8x16_t first = across(rows.next());
         uint8x16_t last = across(rows.next()), next = across(rows.next()), pair = extreme(first, last);
         uint8_t* to = dst.row(y);
-        // Two rows that follow each other serve two windows.
+        // The extremes of two rows are used for two windows.
 #pragma clang loop unroll_count(2)
         for (; y < end; ++y) {
             const uint8x16_t following = across(rows.next()), both = extreme(last, next);
@@ -63,7 +63,7 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
                 },
                 [=](uint8_t* row, uint8x16_t pixels) { columns.store(row + 1, pixels); }, 0, height);
         });
-    // The outermost columns together.
+    // The first and the last column, side by side in one vector.
     const ColumnEnds<16, 1> outer{width};
     const size_t beside = width > 1;
     down(

@@ -2,9 +2,9 @@
 // along the rows and then along the columns, once in either direction. Steps has each variant's code for rows
 // of n pixels:
 //
-//     acrossFour(n, from, to, work, links)  smooths four rows into "to", whose rows are packed; "work" is as
-//     large follow(n, to, row, links, before)     mixes a row with the smoothed one before it, which counts
-//     as the links say mean(n, to, a, b)                     writes the rounded means of two rows
+//     acrossFour(n, from, to, work, links)   smooths four rows; those of "to" are packed, "work" is as large
+//     follow(n, to, row, links, before)      mixes a row with the smoothed one before it, by their links
+//     mean(n, to, a, b)                      writes the rounded means of two rows
 #pragma once
 
 #include "core/rows.h"

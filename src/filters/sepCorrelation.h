@@ -16,7 +16,8 @@ inline int16_t fromFraction(uint32_t sum)
     return static_cast<int16_t>((sum + 0x4000) >> 15);
 }
 
-// sums(n, to, rows, height, width, taps) writes n such rounded sums over a part of height x width taps.
+// sums(n, to, rows, height, width, taps) writes n such rounded sums for height x width taps: one pass has a
+// column of them, the other a row.
 template <class Sums>
 void correlateFractions(Sums sums, const int16_t* kernel, int32_t length, const int16_t* source,
                         uint32_t width, uint32_t height, uint32_t srcStride, int16_t* between,
@@ -52,8 +53,8 @@ void correlateFractions(Sums sums, const int16_t* kernel, int32_t length, const 
         correlateFractions(sums, kernel, length, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);        \
     }
 
-// Passes::across() divides sums along a row by 2^shift and keeps 16 bits of them, Passes::down() does so with
-// sums down a column and saturates them to pixels.
+// Passes::across() and Passes::down() write sums along a row and down a column, divided by 2^shift: the first
+// ones as 16 bits, the second ones saturated to pixels.
 template <class Passes>
 nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8_t* columnKernel,
                          uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,

@@ -1,9 +1,8 @@
 // The separable convolution, row by row, for both variants. Sums has their own code for "count" taps:
 //
-//     down(n, to, rows, taps, count)             n sums down the columns of "count" rows
-//     across(n, to, line, taps, count, fits)     n sums along a line of such sums: saturated, or without that
-//     step
-//                                                where they are known to fit 16 bits
+//     down(n, to, rows, taps, count)           n sums down the columns of "count" rows
+//     across(n, to, line, taps, count, fits)   n sums along a line of such sums, saturated to 16 bits; "fits"
+//                                              says that they need no saturation
 #pragma once
 
 #include "core/rows.h"
@@ -62,8 +61,8 @@ struct SeparableCall {
     nmbBorderType borderType;
     int32_t borderValue;
     bool frame, interior; // which of the two are written
-    bool shortColumns; // sums of the column kernel fit 16 bits
-    bool shortSums;    // those of the row kernel too
+    bool shortColumns;    // sums of the column kernel fit 16 bits
+    bool shortSums;       // those of the row kernel too
 
     // An invalid hint for the row kernel is refused only after the frame's left columns are written.
     bool refusesRow() const { return interior && !row.hasValidHint(); }
