@@ -8,7 +8,7 @@ namespace {
 using cv::Mat;
 using Operation = std::function<void(const Mat&, const Mat&, Mat&)>;
 
-// A function of two images, which are the first buffers, and the result.
+// Peer of a function with two source images and a result, which are the call's first three buffers.
 Peer ofTwo(const Operation& operation)
 {
     return [=](const variants::Call& call) {
@@ -16,7 +16,7 @@ Peer ofTwo(const Operation& operation)
     };
 }
 
-// A function of one image and a constant.
+// Peer of a function with one source image and a result.
 Peer ofOne(const std::function<void(const Mat&, Mat&)>& operation, int channels = 1)
 {
     return [=](const variants::Call& call) {
@@ -32,7 +32,7 @@ Peer set(int channels)
     };
 }
 
-// The peer leaves the other elements as they are.
+// Does a little less than our functions: where the mask is 0, OpenCV leaves the result as it is.
 Peer masked = [](const variants::Call& call) {
     return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2), m = mat(call, 3)]() mutable {
         cv::bitwise_or(a, b, d, m);
@@ -149,7 +149,7 @@ std::function<void()> distance(const variants::Call& call)
     return [a = mat(call, 0), b = mat(call, 1)] { cv::norm(a, b, cv::NORM_HAMMING); };
 }
 
-// Without the cost of a matrix around so few bytes.
+// Calls OpenCV's inner function: for so few bytes, creating a cv::Mat would take longer than the count.
 template <int bytes>
 std::function<void()> shortDistance(const variants::Call& call)
 {

@@ -23,7 +23,7 @@ const AddPeer extremes[] = {{"nmbAverageu8", average},   {"nmbAverages32", avera
 
 using cv::Mat;
 
-// The first buffer and so many results.
+// Integral tables of the first buffer: of its pixels, and with two results also of their squares.
 Peer integral(int results)
 {
     return [=](const variants::Call& call) {
@@ -36,7 +36,7 @@ Peer integral(int results)
     };
 }
 
-const AddPeer all[] = {
+const AddPeer others[] = {
     {"nmbIntegrateImageu8", integral(1)},
     {"nmbIntegrateImageu8_v2", integral(1)},
     {"nmbIntegrateImageu8u64", integral(2)},

@@ -1,4 +1,5 @@
-/* Arithmetic, logic and products of images and vectors, their distances, and pixels that only move. */
+/* Arithmetic and logic on images, products and distances of vectors, bit counts, and pixels moved to other
+ * places. */
 #ifndef NIMBRO_ARITHMETIC_H
 #define NIMBRO_ARITHMETIC_H
 
@@ -6,18 +7,21 @@
 
 NIMBRO_BEGIN
 
+/* Strides are in bytes, and 0 means packed rows unless a function says otherwise. Functions that return
+ * nothing log arguments that they reject and write nothing. */
+
 /* ======== Elements ======== */
 
-/* Element-wise arithmetic, differences and bitwise logic of images, and images of one value.
+/* Element-wise arithmetic and bitwise logic on images, and images of one value.
  *
- * Every result depends only on the elements at its own place, so dst may be one of the sources where it has
- * the same element type and stride. */
+ * Each result depends only on the elements at its own place. dst may therefore be one of the sources, if it
+ * has the same element type and stride. */
 
-/* What becomes of a result outside dst's range. */
+/* What happens to results outside dst's range. */
 typedef uint32_t nmbOverflowPolicy;
 enum {
-    NIMBRO_OVERFLOW_WRAP = 0,    /* its low bits are kept */
-    NIMBRO_OVERFLOW_SATURATE = 1 /* the nearest value of the range is taken */
+    NIMBRO_OVERFLOW_WRAP = 0,    /* the low bits are kept */
+    NIMBRO_OVERFLOW_SATURATE = 1 /* the nearest value of the range is stored */
 };
 
 /* ---- Sums and differences ---- */
@@ -56,8 +60,8 @@ NIMBRO_API nmbResult nmbAddScalars16(const int16_t* src, uint32_t width, uint32_
 NIMBRO_API nmbResult nmbAddScalarf32(const float* src, uint32_t width, uint32_t height, uint32_t srcStride,
                                      float scalar, float* dst, uint32_t dstStride);
 
-/* src1 - src2; both sources have the same stride. u8 cuts negative differences to 0, s16 saturates, u8s8
- * halves both sources first. */
+/* src1 - src2; both sources have the same stride. For u8, negative differences become 0; s16 saturates; u8s8
+ * halves both sources first, so that every difference fits. nmbImageDiffu8 takes and writes packed images. */
 NIMBRO_API void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
                                uint32_t srcHeight, uint8_t* dst);
 NIMBRO_API void nmbImageDiffu8_v2(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
@@ -73,7 +77,7 @@ NIMBRO_API void nmbImageDiffu8s8(const uint8_t* src1, const uint8_t* src2, uint3
 
 /* ---- Products ---- */
 
-/* src1 * src2 / 2^shift, halves rounded upward; a negative shift multiplies. */
+/* src1 * src2 / 2^shift, halves rounded upward. A negative shift multiplies by 2^-shift. */
 NIMBRO_API nmbResult nmbElementMultiplyu8(const uint8_t* src1, uint32_t width, uint32_t height,
                                           uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                           int32_t shift, nmbOverflowPolicy policy, uint8_t* dst,
@@ -86,7 +90,7 @@ NIMBRO_API nmbResult nmbElementMultiplys16(const int16_t* src1, uint32_t width, 
                                            uint32_t src1Stride, const int16_t* src2, uint32_t src2Stride,
                                            int32_t shift, nmbOverflowPolicy policy, int16_t* dst,
                                            uint32_t dstStride);
-/* src * scalar / 2^shift in the same way, saturated. */
+/* src * scalar / 2^shift, rounded in the same way and saturated. */
 NIMBRO_API nmbResult nmbMultiplyScalars16(const int16_t* src, uint32_t width, uint32_t height,
                                           uint32_t srcStride, int16_t scalar, int32_t shift, int16_t* dst,
                                           uint32_t dstStride);
@@ -104,14 +108,14 @@ NIMBRO_API nmbResult nmbMultiplyScalarf32(const float* src, uint32_t width, uint
 NIMBRO_API nmbResult nmbAddWeightedu8(const uint8_t* src1, uint32_t width, uint32_t height,
                                       uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                       float alpha, float beta, uint8_t* dst, uint32_t dstStride);
-/* src1 * src1 / 2^shift + src2, saturated; the quotient is rounded as that of a product. */
+/* src1 * src1 / 2^shift + src2, saturated. The quotient is rounded in the same way as those above. */
 NIMBRO_API nmbResult nmbAddSquaredu8u16(const uint8_t* src1, uint32_t width, uint32_t height,
                                         uint32_t src1Stride, const uint16_t* src2, uint32_t src2Stride,
                                         int32_t shift, uint16_t* dst, uint32_t dstStride);
 
 /* ---- Absolute differences ---- */
 
-/* |src1 - src2|; both sources have the same stride. s32 differences of 2^31 and more don't fit: they wrap. */
+/* |src1 - src2|; both sources have the same stride. s32 differences of 2^31 and more wrap. */
 NIMBRO_API void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, uint32_t srcHeight,
                              uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbAbsDiffs32(const int32_t* src1, const int32_t* src2, uint32_t srcWidth, uint32_t srcHeight,
@@ -127,7 +131,7 @@ NIMBRO_API void nmbAbsDiffVs32(const int32_t* src, int32_t value, uint32_t srcWi
 NIMBRO_API void nmbAbsDiffVf32(const float* src, float value, uint32_t srcWidth, uint32_t srcHeight,
                                uint32_t srcStride, float* dst, uint32_t dstStride);
 
-/* The same for interleaved channels, each with its own value. */
+/* The same for images of three or four interleaved channels, each with a value of its own. */
 NIMBRO_API void nmbAbsDiffVc3u8(const uint8_t* src, uint8_t value1, uint8_t value2, uint8_t value3,
                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                                 uint32_t dstStride);
@@ -149,8 +153,9 @@ NIMBRO_API void nmbAbsDiffVc4f32(const float* src, float value1, float value2, f
 
 /* ---- Bitwise logic ---- */
 
-/* src1 | src2 where mask, of one byte for each element, isn't 0, and 0 elsewhere; without a mask everywhere.
- * Both sources have the same stride, and no stride may be 0. */
+/* src1 | src2 where the mask isn't 0, and 0 elsewhere. The mask has one byte for each element; without one,
+ * with a null pointer, the result is src1 | src2 everywhere. Both sources have the same stride. srcStride and
+ * dstStride may not be 0; a maskStride of 0 applies the mask's first row to every row. */
 NIMBRO_API void nmbBitwiseOru8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
                                uint32_t srcHeight, uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                const uint8_t* mask, uint32_t maskStride);
@@ -170,8 +175,8 @@ NIMBRO_API nmbResult nmbBitwiseNotu8(const uint8_t* src, uint32_t srcWidth, uint
 
 /* ---- Images of one value ---- */
 
-/* Sets the pixels of src where mask, of one byte for each pixel, isn't 0; without a mask all. A maskStride of
- * 0 takes the mask's first row for every row. */
+/* Sets the pixels of src where the mask isn't 0. The mask has one byte for each pixel; without one, with a
+ * null pointer, all pixels are set. A maskStride of 0 applies the mask's first row to every row. */
 NIMBRO_API void nmbSetElementsu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                  uint8_t value, const uint8_t* mask, uint32_t maskStride);
 NIMBRO_API void nmbSetElementss32(int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -199,18 +204,18 @@ NIMBRO_API void nmbSetElementsc4f32(float* src, uint32_t srcWidth, uint32_t srcH
 
 /* ======== Levels ======== */
 
-/* Each pixel replaced by an entry of a table that has 256 of them. dst may be src. */
+/* Replaces each pixel by its entry in a table of 256: dst = lut[src]. dst may be src. */
 NIMBRO_API nmbResult nmbTableLookupu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, const uint8_t* lut, uint8_t* dst,
                                       uint32_t dstStride);
 
 typedef uint32_t nmbDepthPolicy;
 enum {
-    NIMBRO_DEPTH_WRAP = 0, /* keeps the low 8 bits */
-    NIMBRO_DEPTH_SATURATE = 1
+    NIMBRO_DEPTH_WRAP = 0,    /* the low 8 bits are kept */
+    NIMBRO_DEPTH_SATURATE = 1 /* levels below 0 become 0, those above 255 become 255 */
 };
 
-/* Levels times 2^shift, at most 32767, and back, rounded down. shift is at most 8. */
+/* From 8 to 16 bits, src * 2^shift, saturated; and back, src / 2^shift, rounded down. shift is at most 8. */
 NIMBRO_API nmbResult nmbConvertDepthu8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t shift, int16_t* dst,
                                           uint32_t dstStride);
@@ -220,10 +225,8 @@ NIMBRO_API nmbResult nmbConvertDepths16u8(const int16_t* src, uint32_t srcWidth,
 
 /* ======== Products and distances ======== */
 
-/* Dot products, distances of descriptors, matrix products, and the magnitude and phase of gradients. */
-
-/* The dot product of two vectors. Integer sums wrap at 32 bits. Without a vector the result is -1, of u8
- * vectors 0. */
+/* The dot product of two vectors. Integer sums wrap in 32 bits. For a null pointer the result is -1, or 0 for
+ * u8 vectors. */
 NIMBRO_API int32_t nmbDotProducts8(const int8_t* a, const int8_t* b, uint32_t len);
 NIMBRO_API uint32_t nmbDotProductu8(const uint8_t* a, const uint8_t* b, uint32_t len);
 NIMBRO_API float nmbDotProductf32(const float* a, const float* b, uint32_t len);
@@ -250,8 +253,9 @@ NIMBRO_API void nmbDotProduct128x4s8(const int8_t* A, const int8_t* B, const int
 NIMBRO_API void nmbDotProduct128x4u8(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D,
                                      const uint8_t* E, uint32_t* dotProducts);
 
-/* The dot products of A with four vectors, each times invLengthA and its own element of invLengthsB: the
- * cosines of the angles between them when these are the inverse lengths. */
+/* The dot products of A with four vectors, each multiplied by invLengthA and by the vector's own element of
+ * invLengthsB. With the inverses of the vectors' lengths, these are the cosines of the angles between
+ * them. */
 NIMBRO_API void nmbDotProductNorm36x4s8(const int8_t* A, float invLengthA, const int8_t* vB0,
                                         const int8_t* vB1, const int8_t* vB2, const int8_t* vB3,
                                         const float* invLengthsB, float* dotProducts);
@@ -271,9 +275,10 @@ NIMBRO_API void nmbDotProductNorm128x4u8(const uint8_t* A, float invLengthA, con
                                          const uint8_t* vB1, const uint8_t* vB2, const uint8_t* vB3,
                                          const float* invLengthsB, float* dotProducts);
 
-/* The dot products of an 8 x 8 patch with windows of an image whose rows are imgW bytes apart. Pixel (nX, nY)
- * is element (4, 4) of the first window. 8x8: nNum windows to the right of each other. 11x12: 11 rows of 12
- * windows. All windows must lie in the image. */
+/* The dot products of a packed 8 x 8 patch with windows of an image whose rows are imgW bytes apart. The
+ * first window has its upper left pixel at (nX - 4, nY - 4). nmbDotProduct8x8u8 takes nNum windows, each a
+ * pixel to the right of the one before; nmbDotProduct11x12u8 takes 11 rows of 12, each row a pixel below the
+ * one before. All windows must lie in the image: nothing checks it. */
 NIMBRO_API void nmbDotProduct8x8u8(const uint8_t* ptch, const uint8_t* img, uint32_t imgW, uint32_t imgH,
                                    int32_t nX, int32_t nY, uint32_t nNum, uint32_t* dotProducts);
 NIMBRO_API void nmbDotProduct11x12u8(const uint8_t* ptch, const uint8_t* img, uint32_t imgW, uint32_t imgH,
@@ -282,9 +287,9 @@ NIMBRO_API void nmbDotProduct11x12u8(const uint8_t* ptch, const uint8_t* img, ui
 /* The cross products of N pairs of 3-vectors, packed one behind the other; c may be a or b. */
 NIMBRO_API nmbResult nmbCrossProduct3x1f32(const float* a, const float* b, float* c, uint32_t N);
 
-/* The squared distances of vectors scaled to unit length: |2 - 2 (a . b) invLenA invLenB| for each b. Of 36
- * elements the vector implementations leave out the absolute value: the distance of equal vectors may come
- * out a little below 0. */
+/* The squared distances of vectors scaled to unit length: |2 - 2 (a . b) invLenA invLenB| for each b, where
+ * invLenA and invLenB are the inverses of the vectors' lengths. For vectors of 36 elements the fast variants
+ * leave out the absolute value, and rounding may make the distance of equal vectors slightly negative. */
 NIMBRO_API void nmbSumOfSquaredDiffs36x4s8(const int8_t* A, float invLenA, const int8_t* B, const int8_t* C,
                                            const int8_t* D, const int8_t* E, const float* invLenB,
                                            float* distances);
@@ -300,17 +305,21 @@ NIMBRO_API void nmbSumOfSquaredDiffsf32(const float* a, float invLenA, uint32_t 
                                         const float* const* bList, const float* invLenB, uint32_t numB,
                                         float* distances);
 
-/* Eight scores in ascending order. The portable implementation also sorts each half of inScores. */
+/* Writes eight scores in ascending order. It may reorder inScores, too. */
 NIMBRO_API void nmbSort8Scoresf32(float* inScores, float* outScores);
 
-/* Scales vectors of 36 elements to the length targetNorm, given their inverse lengths. A non-zero value at
- * stopFlag, which another thread may set, ends the work early; it may be null. Returns 0, -1 for a null
- * pointer. */
+/* Scales vectors of 36 elements to the length targetNorm, from the inverses of their lengths. srcStride is
+ * the distance of two vectors in bytes; 0 doesn't mean packed ones, but takes the first vector every time.
+ * dst is packed.
+ *
+ * If stopFlag isn't null, the work may end early once another thread has set it to anything but 0. Returns 0,
+ * or -1 if another pointer is null. */
 NIMBRO_API int nmbVecNormalize36s8f32(const int8_t* src, uint32_t srcStride, const float* invLengths,
                                       uint32_t numVectors, float targetNorm, float* dst,
                                       const uint32_t* stopFlag);
 
-/* The matrix product src1 x src2. src2 has src1Width rows; dst has src1Height rows and src2Width columns. */
+/* The matrix product of src1 and src2. src2 has src1Width rows; dst has src1Height rows and src2Width
+ * columns. */
 NIMBRO_API void nmbMatrixMultiplys8s32(const int8_t* src1, uint32_t src1Width, uint32_t src1Height,
                                        uint32_t src1Stride, const int8_t* src2, uint32_t src2Width,
                                        uint32_t src2Stride, int32_t* dst, uint32_t dstStride);
@@ -318,23 +327,25 @@ NIMBRO_API void nmbMatrixMultiplyf32(const float* src1, uint32_t src1Width, uint
                                      uint32_t src1Stride, const float* src2, uint32_t src2Width,
                                      uint32_t src2Stride, float* dst, uint32_t dstStride);
 
-/* The sum of the products of two images' elements; 0 for bad arguments. u8: at most 65536 elements. */
+/* The sum of src1 * src2 over all elements. Returns 0 for bad arguments, and for u8 images of more than 65536
+ * elements. */
 NIMBRO_API uint32_t nmbBlockDotProductu8(const uint8_t* src1, uint32_t width, uint32_t height,
                                          uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride);
 NIMBRO_API float nmbBlockDotProductf32(const float* src1, uint32_t width, uint32_t height,
                                        uint32_t src1Stride, const float* src2, uint32_t src2Stride);
 
-/* The length of each pixel's vector (src1, src2), rounded down, or one beside that. */
+/* The magnitude of gradients: sqrt(src1^2 + src2^2), rounded down, saturated, and up to 1 off. */
 NIMBRO_API nmbResult nmbMagnitudes16(const int16_t* src1, uint32_t width, uint32_t height,
                                      uint32_t src1Stride, const int16_t* src2, uint32_t src2Stride,
                                      int16_t* dst, uint32_t dstStride);
-/* Its direction in 1/256 turns: 0 along src1, 64 along src2. */
+/* The direction of gradients (src1, src2) in 1/256 turns: 0 is that of src1, 64 that of src2. */
 NIMBRO_API nmbResult nmbPhases16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                                  const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride);
 
 /* ======== Bit counts, and sums of absolute differences ======== */
 
-/* The number of one bits in len bytes or words, in 32 or 64 bytes, and in four such vectors at once. */
+/* The number of one bits: in len bytes or 32-bit words, in vectors of 32 or 64 bytes, or in each of four such
+ * vectors. */
 NIMBRO_API uint32_t nmbBitCountu8(const uint8_t* src, uint32_t len);
 NIMBRO_API uint32_t nmbBitCountu32(const uint32_t* src, uint32_t len);
 NIMBRO_API uint32_t nmbBitCount32x1u8(const uint8_t* src);
@@ -344,8 +355,8 @@ NIMBRO_API void nmbBitCount32x4u8(const uint8_t* A, const uint8_t* B, const uint
 NIMBRO_API void nmbBitCount64x4u8(const uint8_t* A, const uint8_t* B, const uint8_t* C, const uint8_t* D,
                                   uint32_t* count);
 
-/* The number of bits in which two vectors differ, or A and each of B, C, D, E. Vectors of the a4 forms are
- * aligned to 4 bytes. */
+/* The number of bits in which two vectors differ: a and b, or A and each of B, C, D and E. Functions that end
+ * in a4 need vectors aligned to 4 bytes. */
 NIMBRO_API uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len);
 NIMBRO_API uint32_t nmbHammingDistance32x1u8(const uint8_t* a, const uint8_t* b);
 NIMBRO_API uint32_t nmbHammingDistance32x1u8a4(const uint8_t* a, const uint8_t* b);
@@ -358,15 +369,18 @@ NIMBRO_API void nmbHammingDistance64x4u8(const uint8_t* A, const uint8_t* B, con
 NIMBRO_API void nmbHammingDistance64x4u8a4(const uint8_t* A, const uint8_t* B, const uint8_t* C,
                                            const uint8_t* D, const uint8_t* E, uint32_t* distances);
 
-/* The sum of absolute differences of two blocks. */
+/* The sum of absolute differences of two blocks of 8 x 8 or 16 x 16 pixels. Strides of 0 don't mean packed
+ * rows here: the result is 0 when patchStride is less than a row, and a srcStride of 0 compares each row of
+ * the patch with the same row of src. */
 NIMBRO_API uint32_t nmbSumOfAbsoluteDiff8x8u8(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,
                                               uint32_t srcStride);
 NIMBRO_API uint32_t nmbSumOfAbsoluteDiff16x16u8(const uint8_t* patch, uint32_t patchStride,
                                                 const uint8_t* src, uint32_t srcStride);
 
-/* The same for a patch and every place of an image that holds it whole. The sum for the window that begins at
- * (x, y) goes to the window's middle, (x + 4, y + 4) or (x + 8, y + 8); the margins of dst stay as they are.
- * The first form takes a packed patch and writes packed rows. */
+/* The same for a patch at every place of an image where it fits. The sum for the window with its upper left
+ * pixel at (x, y) is written to (x + 4, y + 4), or to (x + 8, y + 8) for 16 x 16; the margins of dst stay as
+ * they are. Here strides of 0 mean packed rows. nmbSumOfAbsoluteDiffs8x8u8 takes a packed patch and writes
+ * packed rows. */
 NIMBRO_API void nmbSumOfAbsoluteDiffs8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t width,
                                            uint32_t height, uint32_t srcStride, uint16_t* dst);
 NIMBRO_API void nmbSumOfAbsoluteDiffs8x8u8_v2(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,
@@ -378,9 +392,7 @@ NIMBRO_API void nmbSumOfAbsoluteDiffs16x16u8(const uint8_t* patch, uint32_t patc
 
 /* ======== Layout ======== */
 
-/* Pixels moved without being changed: transposes, flips, copies; and the rotated copy of a patch. */
-
-/* Rows become columns: dst is srcHeight wide and srcWidth high and must not overlap src. */
+/* Exchanges rows and columns: dst is srcHeight wide and srcWidth high. It must not overlap src. */
 NIMBRO_API void nmbTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbTransposeu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -390,8 +402,8 @@ NIMBRO_API void nmbTransposef32(const float* src, uint32_t srcWidth, uint32_t sr
 NIMBRO_API nmbResult nmbTransposeRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* Mirrors an image: dir 1 left to right, 2 top to bottom, 3 both. dst may be src when the strides are equal;
- * other overlaps are not supported. */
+/* Mirrors an image: dir is 1 to exchange left and right, 2 for top and bottom, 3 for both. dst may be src if
+ * the strides are equal; other overlaps aren't supported. */
 NIMBRO_API void nmbFlipu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride, int32_t dir);
 NIMBRO_API void nmbFlipu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -399,12 +411,12 @@ NIMBRO_API void nmbFlipu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcH
 NIMBRO_API nmbResult nmbFlipRGB888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int32_t dir);
 
-/* Copies size bytes between regions that don't overlap; -1 for a null pointer. */
+/* Copies size bytes between regions that don't overlap. Returns 0, or -1 for a null pointer. */
 NIMBRO_API int nmbCopy(void* dst, const void* src, uint32_t size);
 
-/* Turns the middle of a 25 x 25 region into a 17 x 17 patch, both packed: counter-clockwise, as seen, by an
- * orientation in 1/1024 of a turn, which is rounded to 1/256. nmbAtan2(m01, m10) * 256, with the moments
- * around the region's middle, turns its bright side to the right. */
+/* Writes the middle of a packed 25 x 25 region, rotated, as a packed 17 x 17 patch. The picture turns
+ * counter-clockwise by "orientation", in 1/1024 turns and rounded to 1/256. An orientation of nmbAtan2(m01,
+ * m10) * 256, with the moments around the region's middle, turns its bright side to the right. */
 NIMBRO_API void nmbCopyRotated17x17u8(const uint8_t* region, uint8_t* patch, uint32_t orientation);
 
 NIMBRO_END

@@ -13,9 +13,9 @@ namespace {
 constexpr nmbOverflowPolicy wrap = NIMBRO_OVERFLOW_WRAP, saturate = NIMBRO_OVERFLOW_SATURATE;
 
 #ifdef __ARM_NEON
-constexpr bool lanesFlush = true; // NEON takes subnormal numbers for zero
+constexpr bool lanesFlushSubnormals = true;
 #else
-constexpr bool lanesFlush = false;
+constexpr bool lanesFlushSubnormals = false;
 #endif
 
 using Arithmetic = BothVariants;
@@ -68,7 +68,7 @@ TEST_P(Arithmetic, HoldsItsIdentitiesForAllPairsOfBytes)
     }
 }
 
-// What a function makes of a and b, wherever they stand in a row.
+// The function's result for the elements a and b. It must be the same at every place of a row.
 template <class A, class B, class D, class Function, class... Options>
 D of(Function function, A a, B b, Options... options)
 {
@@ -119,13 +119,14 @@ TEST_P(Arithmetic, WrapsOrSaturates)
     EXPECT_EQ(mixed(255, 255, 0, saturate), 32767);
     EXPECT_EQ(mixed(255, 255, 1, 7), 32513) << "a quotient needs no policy";
 
-    // Far left shifts: vectors saturate, the portable forms have lost the high bits before.
+    // A product shifted left by 30 saturates in the vector variant. In the portable one it wraps in 32 bits
+    // first.
     EXPECT_EQ(bytes(nmbElementMultiplyu8, 16, 16, -30, saturate), vector ? 255 : 0);
 }
 
 TEST_P(Arithmetic, WorksWithoutAPolicy)
 {
-    // The first functions return nothing.
+    // Gives functions that return nothing the signature that of() expects.
     const auto silent = [](auto function) {
         return [=](auto... arguments) { return function(arguments...), NIMBRO_RESULT_OK; };
     };
@@ -200,7 +201,8 @@ TEST_P(Arithmetic, SingleFloatsKeepSubnormalNumbers)
     const std::vector<float> tiny(21, 0x1p-130f), zero(21);
     const auto expectLanes = [&](size_t lanes, size_t elements, const std::vector<float>& result) {
         for (size_t i = 0; i < elements; ++i)
-            EXPECT_EQ(result[i], vector && lanesFlush && i < lanes ? 0 : tiny[0]) << i << " of " << elements;
+            EXPECT_EQ(result[i], vector && lanesFlushSubnormals && i < lanes ? 0 : tiny[0])
+                << i << " of " << elements;
     };
     for (uint32_t n : {1, 3, 21}) {
         std::vector<float> result(n);
@@ -233,13 +235,13 @@ TEST_P(Arithmetic, WorksInPlaceAtAnyWidth)
 
 TEST_P(Arithmetic, ChannelsHaveTheirOwnValuesAndRowsWholeElements)
 {
-    // 42 bytes act as 40.
+    // Rows start at whole elements: a stride of 42 bytes acts as 40.
     std::vector<int32_t> image(25, 7), result(25, -1);
     nmbAbsDiffVs32(image.data(), 9, 10, 2, 42, result.data(), 42);
     for (size_t i = 0; i < result.size(); ++i)
         EXPECT_EQ(result[i], i < 20 ? 2 : -1) << i;
 
-    // More than one part of the pixels that are laid out.
+    // Rows longer than the buffer of equal pixels that they are compared with.
     constexpr uint32_t width = 301;
     const std::vector<uint8_t> bytes(4 * width, 10);
     std::vector<uint8_t> three(3 * width), four(4 * width);
@@ -258,7 +260,7 @@ TEST_P(Arithmetic, MasksChooseWhateverTheirValue)
     const std::vector<int32_t> a(2 * width, 5), b(2 * width, 0x70000002);
     std::vector<int32_t> either(2 * width, -1);
     std::vector<uint8_t> pixels(2 * 3 * width + 2, 9);
-    // A mask without a stride serves every row.
+    // With a stride of 0 the mask's first row applies to every row.
     nmbBitwiseOrs32(a.data(), b.data(), width, 2, 4 * width, either.data(), 4 * width, mask, 0);
     nmbSetElementsc3u8(pixels.data(), width, 2, 3 * width + 1, 1, 2, 3, mask, 0);
     std::vector<uint8_t> packed(2 * width, 9);
@@ -316,7 +318,7 @@ TEST_P(Arithmetic, RejectedCallsLeaveTheResultAlone)
     EXPECT_EQ(nmbAddu8(image, 0, 1, 0, image, 0, wrap, &result, 0), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbAddu8(image, 1, 0, 0, image, 0, wrap, &result, 0), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbSubtractu8s16(image, 2, 1, 0, image, 0, &wide, 3), NIMBRO_RESULT_BAD_ARGUMENT);
-    // A row whose bytes leave 32 bits.
+    // The size of a row in bytes exceeds 32 bits.
     EXPECT_EQ(nmbAddScalars16(&wide, 0x80000001, 1, 0, 1, &wide, 0), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(nmbBitwiseNotu8(image, 4, 2, 4, image, 8), NIMBRO_RESULT_BAD_ARGUMENT) << "in place";
     EXPECT_EQ(nmbBitwiseAndu8(image, 4, 2, 4, image + 32, 9, image, 8), NIMBRO_RESULT_BAD_ARGUMENT);
@@ -327,13 +329,14 @@ TEST_P(Arithmetic, RejectedCallsLeaveTheResultAlone)
     CapturedLog log;
     const float ones[8] = {1, 1, 1, 1, 1, 1, 1, 1};
     float turned[8] = {};
-    nmbTransposef32(ones, 4, 2, 0, turned, 4); // whose rows have 8 bytes
+    nmbTransposef32(ones, 4, 2, 0, turned, 4); // rows of "turned" have 8 bytes
     EXPECT_EQ(turned[0], 0);
     EXPECT_EQ(nmbBlockDotProductf32(ones, 4, 2, 8, ones, 16), 0);
 }
 
-// Widths whose rows have 4 or 12 bytes when they are counted in 32 bits, as the strides say.
-TEST(ArithmeticChecks, RefuseRowsThatNoStrideCanTell)
+// The size of a row wraps in 32 bits, to the stride that is given. Conditions that compare the two would
+// accept it.
+TEST(ArithmeticChecks, RefuseRowsThatAreTooLongForAStride)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @");
     alignas(4) uint8_t image[64] = {};
@@ -370,7 +373,7 @@ TEST(ArithmeticChecks, RefuseRowsThatNoStrideCanTell)
     }
 }
 
-// Log readers know the texts, blank by blank.
+// Programs that read the log rely on the exact texts.
 TEST(ArithmeticChecks, LogTheirCondition)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @nmb");
@@ -453,24 +456,24 @@ TEST(ArithmeticChecks, LogTheirCondition)
     expect("SetElementsc4f32" + set("srcWidth*4*sizeof(float32_t)"));
 }
 
-// The accelerators' columns, with stand-ins that note that they were reached.
+// Which calls reach an accelerator: its entry in the function table is replaced by one that sets "reached".
 class ArithmeticAdmission : public testing::Test {
 protected:
     static inline bool reached;
 
-    // Whether a call for table id reaches the DSP's (2) or the GPU's (3) column.
+    // True if call() reaches the accelerator's variant of the function with this table id.
     template <class... Parameters, class Call>
-    static bool admits(uint32_t id, uint32_t column, void (*)(Parameters...), Call call)
+    static bool admits(uint32_t id, uint32_t variant, void (*)(Parameters...), Call call)
     {
-        nmbFunction& entry = nmbFuncTable[4 * id + column];
-        nmbFunction& fallback = nmbFuncTable[4 * id + 1];
+        nmbFunction& entry = nmbFuncTable[NIMBRO_IMPLS * id + variant];
+        nmbFunction& fallback = nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_VECTOR];
         const nmbFunction saved = entry, savedFallback = fallback;
         entry = reinterpret_cast<nmbFunction>(+[](Parameters...) { reached = true; });
         fallback = reinterpret_cast<nmbFunction>(+[](Parameters...) {});
-        nmbImplTable[id] = column;
+        nmbImplTable[id] = variant;
         reached = false;
         call();
-        nmbImplTable[id] = 0;
+        nmbImplTable[id] = NIMBRO_IMPL_C;
         entry = saved;
         fallback = savedFallback;
         return reached;
@@ -479,15 +482,17 @@ protected:
     alignas(16) static inline uint8_t memory[64];
 };
 
-// Every rule at its border: the rows of 64 pixels that are just enough, and the pointer's multiple.
-TEST_F(ArithmeticAdmission, CountsBytesOrPixelsAsTheFunctionDoes)
+// The DSP takes images from a least size on, which some functions measure in bytes and others in pixels, and
+// aligned pointers. Each line has the least number of rows of 64 pixels, and the alignment in bytes.
+TEST_F(ArithmeticAdmission, TheDspNeedsLargeAndAlignedImages)
 {
     uint8_t* const m = memory;
     const auto border = [](uint32_t id, auto function, uint32_t rows, uint32_t multiple, auto call) {
-        EXPECT_TRUE(admits(id, 2, function, [&] { call(rows, memory + multiple); })) << id;
-        EXPECT_FALSE(admits(id, 2, function, [&] { call(rows - 1, memory); })) << id;
+        EXPECT_TRUE(admits(id, NIMBRO_IMPL_DSP, function, [&] { call(rows, memory + multiple); })) << id;
+        EXPECT_FALSE(admits(id, NIMBRO_IMPL_DSP, function, [&] { call(rows - 1, memory); })) << id;
         if (multiple > 1)
-            EXPECT_FALSE(admits(id, 2, function, [&] { call(rows, memory + multiple / 2); })) << id;
+            EXPECT_FALSE(admits(id, NIMBRO_IMPL_DSP, function, [&] { call(rows, memory + multiple / 2); }))
+                << id;
     };
     const auto floats = [](uint8_t* p) { return reinterpret_cast<float*>(p); };
     const auto words = [](uint8_t* p) { return reinterpret_cast<int32_t*>(p); };
@@ -519,18 +524,19 @@ TEST_F(ArithmeticAdmission, CountsBytesOrPixelsAsTheFunctionDoes)
            [=](uint32_t h, uint8_t* p) { nmbSetElementsc3f32(floats(p - 1), 64, h, 0, 0, 0, 0, 0, 0); });
 }
 
-TEST_F(ArithmeticAdmission, TheGpuWantsAlignedSources)
+TEST_F(ArithmeticAdmission, TheGpuNeedsAlignedSources)
 {
     uint8_t* const m = memory;
     const auto difference = [=](size_t at, uint32_t stride) {
-        return admits(267, 3, nmbImageDiffu8_v2,
+        return admits(267, NIMBRO_IMPL_GPU, nmbImageDiffu8_v2,
                       [=] { nmbImageDiffu8_v2(m + at, m, 1, 1, stride, m + 1, stride); });
     };
     EXPECT_TRUE(difference(16, 8));
     EXPECT_FALSE(difference(8, 8));
     EXPECT_FALSE(difference(16, 12));
-    EXPECT_TRUE(admits(39, 3, nmbBitwiseOru8, [=] { nmbBitwiseOru8(m + 1, m, 1, 1, 1, m, 1, 0, 0); }))
-        << "no rule";
+    EXPECT_TRUE(admits(39, NIMBRO_IMPL_GPU, nmbBitwiseOru8, [=] {
+        nmbBitwiseOru8(m + 1, m, 1, 1, 1, m, 1, 0, 0);
+    })) << "no rule";
 }
 
 } // namespace

@@ -11,7 +11,7 @@ namespace {
 using Distances = BothVariants;
 IN_BOTH_VARIANTS(Distances);
 
-// A code whose words differ from each other in exactly half their bits.
+// Words of so many bits, any two of which differ in exactly half of them.
 std::vector<std::array<uint8_t, 64>> hadamardCode(size_t bits)
 {
     std::vector<std::array<uint8_t, 64>> code(bits);
@@ -108,7 +108,7 @@ TEST_P(Distances, BlocksDifferByAtMostAllTheirPixels)
     EXPECT_EQ(nmbSumOfAbsoluteDiff16x16u8(black.data(), 15, white.data(), 16), 0u);
 }
 
-// Log readers know the texts, blank by blank.
+// Programs that read the log rely on the exact texts.
 TEST(DistancesLog, NamesTheConditionThatFailed)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @");

@@ -41,7 +41,7 @@ TEST_P(Layout, TransposingTwiceChangesNothing)
     transposeTwice<uint8_t>(nmbTransposeRGB888u8, 3);
 }
 
-// A flipped copy by definition; the functions must agree with it, in place too.
+// Compares flipped copies, and images flipped in place, with pixels that are moved one by one.
 template <class T, class Function>
 void flipAllWays(Function flip, uint32_t channels = 1)
 {

@@ -33,7 +33,7 @@ TEST_P(Products, DotProductsWrapAndKeepTheOrderOfTheSum)
     EXPECT_EQ(nmbDotProduct128x1s8(low.data(), low.data()), 128 * 16384);
     EXPECT_EQ(nmbDotProduct36x1u8(high.data(), high.data()), 36u * 65025);
 
-    // Half of a unit in the last place is lost when it is added alone.
+    // 2^24 + 1 rounds to 2^24: each 1 is lost, unless two of them are added first.
     const float ones[] = {1, 1, 1, 1, 1}, parts[] = {16777216, 1, 1, 1, -16777216};
     EXPECT_EQ(nmbDotProductf32(parts, ones, 3), 16777216);
     EXPECT_EQ(nmbDotProductf32(parts, ones, 5), vector ? 2 : 0);
@@ -50,7 +50,7 @@ TEST_P(Products, DotProductsWithoutVectorsHaveAFixedResult)
     EXPECT_TRUE(log.take().empty());
 }
 
-// Log readers know the texts, blank by blank.
+// Programs that read the log rely on the exact texts.
 TEST(ProductChecks, LogTheirCondition)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @nmb");
@@ -101,7 +101,7 @@ TEST_P(Products, APatchWithASingleOneShiftsTheImage)
         uint8_t patch[64] = {};
         patch[at] = 1;
         const auto pixel = [&](uint32_t x, uint32_t y) { return image[(y + at / 8) * width + x + at % 8]; };
-        // The last window ends with the image.
+        // The last windows end at the image's lower right corner.
         std::vector<uint32_t> row(width - 7), grid(132);
         nmbDotProduct8x8u8(patch, image.data(), width, height, 4, height - 4, width - 7, row.data());
         for (uint32_t x = 0; x < row.size(); ++x)
@@ -138,7 +138,8 @@ TEST_P(Products, DistancesOfDescriptors)
     const std::vector<float> inverse(6, 1.0f / 6);
     float distances[6];
     nmbSumOfSquaredDiffs36xNs8(same.data(), inverse[0], vectors, inverse.data(), 6, distances);
-    // The inverse lengths are rounded up, which takes equal vectors beyond 0.
+    // 1 / 6 is rounded up, so that equal vectors come out slightly below 0. The portable variant takes the
+    // absolute value.
     const float equal = vector ? -0x1p-22f : 0x1p-22f;
     EXPECT_EQ(std::to_array(distances), (std::array{equal, 4.0f, 2.0f, 2.0f, 4.0f, equal}));
     nmbSumOfSquaredDiffss8(same.data(), inverse[0], 36, vectors, inverse.data(), 6, distances);
@@ -146,7 +147,7 @@ TEST_P(Products, DistancesOfDescriptors)
     nmbSumOfSquaredDiffss8(same.data(), inverse[0], 0, vectors, inverse.data(), 6, distances);
     EXPECT_EQ(distances[5], 2);
 
-    // Of lengths 5 and 2, shorter than a vector.
+    // Vectors of lengths 5 and 2 with seven elements, too few for a vector register.
     const auto between = [](auto function, auto number) {
         const decltype(number) a[] = {0, 0, 0, 0, 0, 3, 4}, b[] = {0, 0, 0, 0, 0, 0, 2}, *const list[] = {b};
         const float inverseOfB = 0.5f;
@@ -158,7 +159,7 @@ TEST_P(Products, DistancesOfDescriptors)
     EXPECT_NEAR(between(nmbSumOfSquaredDiffsf32, 0.0f), 0.4, 1e-6);
 }
 
-// A network that sorts all zeros and ones sorts everything.
+// A sorting network that sorts every sequence of zeros and ones sorts every sequence.
 TEST_P(Products, SortsEightScores)
 {
     for (int bits = 0; bits < 256; ++bits) {
@@ -245,7 +246,8 @@ TEST_P(Products, MatricesMultiply)
     checkProducts<Floats>();
 }
 
-// Whole fours of columns add up in pairs in the vector variant, the last single product by itself.
+// The vector variant adds products in pairs, so that the ones aren't lost beside 2^24, but adds them one by
+// one in the last width % 4 columns, as the portable variant does everywhere.
 TEST_P(Products, MatricesKeepTheOrderOfTheSum)
 {
     const std::vector<float> parts = {16777216, 1, 1, 1, -16777216}, ones(5 * 5, 1);
@@ -262,7 +264,7 @@ TEST_P(Products, MatricesMultiplyWithoutScratchMemory)
     nmbGetScratchBufferAligned_ = take;
 }
 
-// The first matrix's stride times the second one's width passes 32 bits.
+// The scratch buffer's size, the first matrix's stride times the second one's width, exceeds 32 bits.
 TEST_P(Products, MatricesMultiplyWithLongStrides)
 {
     constexpr uint32_t stride = 65536, rows = 4;
@@ -303,7 +305,8 @@ TEST_P(Products, MagnitudeAndPhaseOfACircle)
     }
 }
 
-// Whole blocks of the vector variant round the root otherwise than the ends of the rows.
+// In rows of nine pixels, the vector variant calculates eight as a block and the last one alone. Their
+// magnitudes may round differently; "inBlock" is that of the eight.
 TEST_P(Products, MagnitudeAndPhaseOfSinglePixels)
 {
     constexpr struct {

@@ -29,7 +29,7 @@ TEST_P(Averages, AveragesAreExact)
     EXPECT_EQ(average(std::vector<int32_t>(7, 2000000000), 7, 1), 2e9f);
     EXPECT_TRUE(std::isnan(average(std::vector<uint8_t>(1), 5, 0)));
     EXPECT_TRUE(std::isnan(average(std::vector<int32_t>(1), 5, 0)));
-    // The sum passes 32 bits.
+    // The sum exceeds 32 bits.
     EXPECT_EQ(average(std::vector<uint8_t>(4096 * 4352, 255), 4096, 4352), 255);
 }
 
@@ -89,7 +89,7 @@ TEST_P(Averages, TheFirstOfEqualExtremesIsReported)
     EXPECT_EQ(find(nmbMinMaxLocu8, std::vector<uint8_t>{5, 1, 9, 1, 9, 5}, 3),
               (Found<uint8_t>{1, 9, 1, 0, 2, 0}));
 
-    // The vector form looks through the last columns at the end.
+    // The vector variant searches the last width % 16 columns after all others.
     std::vector<uint8_t> image(17 * 6, 7);
     image[16] = image[17 * 5 + 3] = 1;
     EXPECT_EQ(find(nmbMinMaxLocu8, image, 17),
@@ -125,7 +125,7 @@ TEST_P(Averages, ByteImagesAreSearchedUpToAWidthOf4096)
     EXPECT_EQ(nmbMinMaxLocu8(image.data(), 4096, 1, 0, &low, &high, &at, &at, &at, &at), NIMBRO_RESULT_OK);
 }
 
-// Log readers know the texts, blank by blank.
+// Programs that read the log rely on the exact texts.
 TEST(AveragesLog, NamesTheConditionThatFailed)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @");

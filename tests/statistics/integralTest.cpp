@@ -40,7 +40,7 @@ TEST_P(Integrals, HoldTheSumsAboveAndToTheLeft)
         }
 }
 
-// 65025 x 70000 needs more than 32 bits.
+// Already the squares of one column, 70000 * 255^2, exceed 32 bits.
 TEST_P(Integrals, SquaresOfTallImagesDoNotWrap)
 {
     constexpr uint32_t width = 17, height = 70000;

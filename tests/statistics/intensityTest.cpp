@@ -23,7 +23,7 @@ TEST_P(Intensities, HaveAMeanAndASampleVariance)
     EXPECT_EQ(mean, 127.5f);
     EXPECT_EQ(variance, 32512.5f);
 
-    // A rectangle that its surroundings must not touch.
+    // Pixels outside the rectangle don't count.
     Bytes image(50 * 20, 255);
     for (int y = 3; y < 17; ++y)
         std::fill_n(&image[y * 50 + 7], 37, uint8_t(y));
@@ -31,7 +31,8 @@ TEST_P(Intensities, HaveAMeanAndASampleVariance)
     EXPECT_EQ(mean, 9.5f);
     EXPECT_NEAR(variance, 16.25 * 518 / 517, 1e-4);
 
-    // The variance is a difference of large floats.
+    // Rounding errors: the variance is a small difference of large numbers. It must be the same in both
+    // variants, and for equal pixels not negative.
     const Image<uint8_t> pattern(300, 200, [](int x, int y) { return (7 * x + 13 * y) % 251; });
     nmbImageIntensityStats(pattern.data(), 300, 0, 0, 300, 200, &mean, &variance);
     EXPECT_EQ(mean, 124.933365f);
@@ -41,7 +42,7 @@ TEST_P(Intensities, HaveAMeanAndASampleVariance)
         EXPECT_GE(variance, 0) << grey;
     }
 
-    // The squares of one row pass 32 bits.
+    // The sum of squares exceeds 32 bits within one row.
     const Bytes white(300000, 255);
     nmbImageIntensityStats(white.data(), 300000, 0, 0, 300000, 1, &mean, &variance);
     EXPECT_EQ(mean, 255);

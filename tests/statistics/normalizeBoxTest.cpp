@@ -21,7 +21,7 @@ std::vector<float> noise()
     return image;
 }
 
-// A pixel's distance from the mean of its box, in deviations if asked for.
+// The pixel minus the mean of its box, and divided by the standard deviation there if "divide" is set.
 double expectedAt(const std::vector<float>& image, int x, int y, int boxWidth, int boxHeight, bool divide)
 {
     double sum = 0, squares = 0, count = 0;
@@ -88,7 +88,8 @@ TEST_P(LocalBox, EqualPixelsHaveNoDeviation)
     }
 }
 
-// The portable variant has its sums from another function, whose calls can be seen.
+// The portable variant must call nmbIntegrateImageu8u64 while calls are traced, and calculates the sums
+// itself otherwise.
 TEST_P(LocalBox, IsTheSameWhenTraced)
 {
     const std::vector<float> image = noise();
