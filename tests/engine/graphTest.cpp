@@ -76,7 +76,7 @@ TEST(Graph, OrdersAndRanksItsNodes)
     EXPECT_EQ(graph.finishQueue.records[5].frameNumber, 1);
 }
 
-TEST(Graph, KeepsNodesWaitingThatShareNoData)
+TEST(Graph, OrdersNodesThatShareNoData)
 {
     const auto pool = JumboRunner::create(2, false, false);
     TestGraph graph(*pool);

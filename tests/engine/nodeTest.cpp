@@ -43,9 +43,9 @@ TEST(Node, KeepsTheStatisticsOfTheHardwareItStaysOn)
     node.setEstimates({{hardwareCpu, 10}, {hardwareGpu, 20}, {hardwareDsp, 30}});
     EXPECT_THROW(node.mask(hardwareDsp), std::runtime_error);
     EXPECT_EQ(node.getEstimates(), (INode::Times{{hardwareCpu, 10}, {hardwareGpu, 20}}));
-    EXPECT_EQ(node.mask(hardwareCpu | hardwareDsp), 1u);
+    EXPECT_EQ(node.mask(hardwareCpu | hardwareDsp), uint32_t(hardwareCpu));
     EXPECT_THROW(node.run(hardwareGpu), std::runtime_error);
-    EXPECT_EQ(node.mask(3), 3u);
+    EXPECT_EQ(node.mask(hardwareCpu | hardwareGpu), uint32_t(hardwareCpu | hardwareGpu));
     EXPECT_EQ(node.getEstimates(), (INode::Times{{hardwareCpu, 10}, {hardwareGpu, 0}}));
 
     from.value = 2;

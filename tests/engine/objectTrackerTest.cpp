@@ -246,7 +246,7 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
             pixel = uint8_t((column >= 80 && column < 120 && y >= 90 && y < 114 ? 200 : 60) + pixel / 12);
         }
     unsigned handle = 7;
-    for (const unsigned flags : {1u, 0u}) {
+    for (const unsigned flags : {uint32_t(TARU_OT_POINT_START), 0u}) {
         EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 100, 100, &handle, flags),
                   TARU_OT_POINT_CONTINUES);
         EXPECT_EQ(handle, 0u);
@@ -269,11 +269,13 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
     ASSERT_EQ(tracker->GetSaliencyMap(both, 2, &map), TARU_SUCCESS);
     EXPECT_TRUE(std::equal(pixels.begin(), pixels.end(), one.begin(), std::greater_equal<>()));
 
-    EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 298, 100, &handle, 3), TARU_SUCCESS)
+    constexpr uint32_t oneFrame = TARU_OT_POINT_START | TARU_OT_POINT_FINISH;
+    EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 298, 100, &handle, oneFrame), TARU_SUCCESS)
         << "enlarged by a tenth, the box reaches the frame's edge";
-    EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 321, 0, &handle, 1), TARU_ERROR_INVALID_PARAM);
+    EXPECT_EQ(tracker->RegisterObjectByPoint(&scene.image, 321, 0, &handle, TARU_OT_POINT_START),
+              TARU_ERROR_INVALID_PARAM);
     MovingObject tiny(48, 48);
-    EXPECT_EQ(makeTracker(tiny.image)->RegisterObjectByPoint(&tiny.image, 24, 24, &handle, 3),
+    EXPECT_EQ(makeTracker(tiny.image)->RegisterObjectByPoint(&tiny.image, 24, 24, &handle, oneFrame),
               TARU_ERROR_OT_REGISTRATION)
         << "what lies there is larger than an object may be";
 }

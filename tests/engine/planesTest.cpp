@@ -7,15 +7,20 @@ using namespace TARU;
 TEST(Planes, GetTheCommonStride)
 {
     const struct {
-        uint32_t format, stride, given;
+        ColorFormat format;
+        uint32_t stride, given;
         uint32_t expected[3];
     } cases[] = {
-        {0, 640, 0, {640, 0, 0}},      {1, 640, 0, {640, 640, 0}}, {2, 640, 0, {640, 640, 0}},
-        {5, 2560, 2600, {2600, 9, 9}}, {1, 0, 0, {0, 9, 9}},       {7, 100, 0, {0, 0, 0}},
+        {TARU_COLOR_LUMA, 640, 0, {640, 0, 0}},
+        {TARU_COLOR_LUMA_CHROMA, 640, 0, {640, 640, 0}},
+        {TARU_COLOR_LUMA_CHROMA_ALT, 640, 0, {640, 640, 0}},
+        {TARU_COLOR_FOUR_CHANNELS, 2560, 2600, {2600, 9, 9}},
+        {TARU_COLOR_LUMA_CHROMA, 0, 0, {0, 9, 9}},
+        {ColorFormat(7), 100, 0, {0, 0, 0}},
     };
     for (const auto& c : cases) {
         _ImageDimension dimension = {640, 480, c.stride, {c.given, 9, 9}, {5, 6}};
-        completePlanes(dimension, ColorFormat(c.format));
+        completePlanes(dimension, c.format);
         for (int i = 0; i < 3; ++i)
             EXPECT_EQ(dimension.planeStride[i], c.expected[i]) << "format " << c.format << " plane " << i;
         EXPECT_EQ(dimension.planeOffset[0], 5u);

@@ -97,7 +97,7 @@ TEST(TrackerNumbers, FindMediansAndProducts)
     EXPECT_EQ(myrDot16x16(large.data(), large.data(), 100000), int32_t(uint32_t(107367628900000)));
 }
 
-TEST(TrackerScales, HaveTheirSizes)
+TEST(TrackerScales, ShrinkThreeTimesPerOctave)
 {
     const auto widths = [](zunSize2D frame) {
         std::vector<uint32_t> result;
@@ -138,7 +138,7 @@ TEST(TrackerFrames, KeepAConstantColourInEveryScale)
 
 // A horizontal ramp keeps its position and its value in every plane, for every factor between frame and
 // working size.
-TEST(TrackerFrames, HaveTheirPlaceInTheWorkingSize)
+TEST(TrackerFrames, KeepPositionsAtTheWorkingSize)
 {
     const struct {
         uint32_t height, factor;
@@ -239,7 +239,7 @@ TEST(TrackerFlow, MovesTheBoxWithItsContent)
     EXPECT_EQ(box, (myrRect{120, 85, 70, 70}));
 }
 
-TEST(TrackerFlow, JudgesWhatItSees)
+TEST(TrackerFlow, ScalesAndClipsTheBoxOrGivesUp)
 {
     MovingObject scene(320, 240);
     myrFrameBufferSet frames(format(320, 240), TARU::TARU_MEM_HEAP);
@@ -385,7 +385,7 @@ TEST(TrackerScanner, VisitsEveryPosition)
     EXPECT_EQ(visits.size(), positions) << "in scales 0 to 4, up to a factor of 2.5";
 }
 
-TEST(TrackerDetector, BeginsAnewWithFramesAndModels)
+TEST(TrackerDetector, ForgetsTheLastFrameAndModel)
 {
     MovingObject scene(320, 240);
     myrFrameBufferSet frames(format(320, 240, true), TARU::TARU_MEM_HEAP);
@@ -524,7 +524,7 @@ TEST_F(TrackerLearning, LearnsNothingFromObjectsAtTheBorder)
     EXPECT_FALSE(myrVerifierLearning({16, 16}).learn(frame.get(), stateAt(border, 5), {}));
 }
 
-TEST_F(TrackerLearning, DoesNotTakeAllFrames)
+TEST_F(TrackerLearning, TakesAtMostTenFrames)
 {
     myrProcessorTracker tracker(frames, takeFrame(), {80, 80, 40, 40});
     tracker.waitForLearning();
@@ -536,7 +536,7 @@ TEST_F(TrackerLearning, DoesNotTakeAllFrames)
     EXPECT_FALSE(tracker.state().reported.box.empty());
 }
 
-TEST_F(TrackerLearning, HandsOverModelsThatNobodyTook)
+TEST_F(TrackerLearning, KeepsNewModelsUntilTheyAreTaken)
 {
     const myrTrackingHold frame = takeFrame();
     myrObjectLearner learner(frame->image(), {16, 16});
@@ -610,6 +610,13 @@ TEST(TrackerColours, FollowTheObject)
     EXPECT_EQ(model.mask()[110 * 320 + 80], 0) << "where it was before";
 }
 
+namespace {
+
+constexpr uint32_t goOn = 0, start = myrPointSelection::start, finish = myrPointSelection::finish,
+                   oneFrame = start | finish;
+
+} // namespace
+
 TEST(TrackerPointSelection, FindsWhatDiffersInAnyPlane)
 {
     constexpr uint32_t width = 640, height = 480;
@@ -620,7 +627,8 @@ TEST(TrackerPointSelection, FindsWhatDiffersInAnyPlane)
                 (plane ? chroma[y / 2 * width + x / 2 * 2 + plane - 1] : luma[y * width + x]) = 200;
         myrPointSelection selection(format(width, height, true));
         const uint32_t side = plane ? 76 : 78; // chroma has half the resolution
-        EXPECT_EQ(selection.step(luma.data(), chroma.data(), 240, 340, 3), (myrRect{202, 302, side, side}))
+        EXPECT_EQ(selection.step(luma.data(), chroma.data(), 240, 340, oneFrame),
+                  (myrRect{202, 302, side, side}))
             << "plane " << plane;
     }
 }
@@ -634,14 +642,14 @@ TEST(TrackerPointSelection, ChoosesAmongItsAttempts)
         return selection.step(picture.pixels.data(), nullptr, int32_t(thing.x + thing.w / 2),
                               int32_t(thing.y + thing.h / 2), mode);
     };
-    EXPECT_FALSE(select({100, 100, 40, 40}, 0));
-    EXPECT_TRUE(select({100, 100, 40, 40}, 0)) << "without a start, two frames are enough";
-    EXPECT_FALSE(select({100, 100, 40, 40}, 1));
-    EXPECT_EQ(select({200, 60, 30, 100}, 3), (myrRect{201, 61, 28, 98}))
+    EXPECT_FALSE(select({100, 100, 40, 40}, goOn));
+    EXPECT_TRUE(select({100, 100, 40, 40}, goOn)) << "without a start, two frames are enough";
+    EXPECT_FALSE(select({100, 100, 40, 40}, start));
+    EXPECT_EQ(select({200, 60, 30, 100}, oneFrame), (myrRect{201, 61, 28, 98}))
         << "the last selection's frames don't count";
-    EXPECT_FALSE(select({100, 100, 40, 40}, 1));
-    EXPECT_EQ(select({90, 90, 60, 60}, 2), (myrRect{101, 101, 38, 38})) << "the smaller of two";
-    EXPECT_EQ(select({313, 100, 5, 5}, 3), (myrRect{303, 95, 16, 16})) << "widened inside the frame";
+    EXPECT_FALSE(select({100, 100, 40, 40}, start));
+    EXPECT_EQ(select({90, 90, 60, 60}, finish), (myrRect{101, 101, 38, 38})) << "the smaller of two";
+    EXPECT_EQ(select({313, 100, 5, 5}, oneFrame), (myrRect{303, 95, 16, 16})) << "widened inside the frame";
 }
 
 TEST(TrackerProjection, FindsTheExactPlace)

@@ -27,7 +27,7 @@ TEST(Utils, VersionIsCutToTheBuffer)
     EXPECT_EQ(log.take(), std::vector{invalid});
 }
 
-TEST(Utils, DeviceMemoryIsThisHosts)
+TEST(Utils, AllocatesDeviceMemory)
 {
     void* block = Utils::AllocateDeviceMemory(1000);
     ASSERT_TRUE(block);
