@@ -62,8 +62,9 @@ class ContourSearch {
 public:
     ContourSearch(const Image& image, const Output& output) : image(image), output(output)
     {
-        for (int i = 0; i < 16; ++i)
-            offsets[i] = stepX[i % 8] + stepY[i % 8] * ptrdiff_t(image.stride);
+        for (int i = 0; i < 17; ++i)
+            steps[i] = {stepX[i % 8] + stepY[i % 8] * ptrdiff_t(image.stride), stepX[i % 8], stepY[i % 8],
+                        steps + (i + 4) % 8 + 1};
     }
 
     void run()
@@ -82,6 +83,12 @@ private:
     static constexpr bool hasHierarchy = retrieval == Retrieval::components || retrieval == Retrieval::tree;
     static constexpr uint32_t firstNumber = 2; // 1 is an unmarked pixel
     static constexpr int highestMark = 127;
+
+    struct Step {
+        ptrdiff_t offset; // in the image
+        int32_t x, y;
+        const Step* next; // the first one to try from the pixel that it leads to
+    };
 
     // False when a contour has no room.
     bool scanRow(uint32_t y)
@@ -102,7 +109,12 @@ private:
                 if (count == output.maxContours || (hasHierarchy && !canNumberNext()))
                     return false;
                 add(hole, lastBorder);
-                if (!trace(start, y, hole ? 0 : 4))
+                uint32_t* const points = output.points + pointsUsed;
+                uint32_t room = output.pointsSize - pointsUsed;
+                const bool isWhole = trace(start, y, hole ? 0 : 4, points, room);
+                output.numPoints[count] = (output.pointsSize - pointsUsed - room) / 2;
+                pointsUsed = output.pointsSize - room;
+                if (!isWhole)
                     return false;
                 ++count;
                 before = row[x];
@@ -141,7 +153,6 @@ private:
     // crossed when both are outer borders or both are holes, else as its child.
     void add(bool hole, uint32_t lastBorder)
     {
-        output.numPoints[count] = 0;
         output.starts[count] = output.points + pointsUsed;
         const int32_t contour = int32_t(count);
         if constexpr (retrieval == Retrieval::external) {
@@ -178,8 +189,8 @@ private:
     }
 
     // Traces a border from the pixel (x, y), whose neighbour in the direction "background" lies outside the
-    // region. False when the points don't fit.
-    bool trace(uint32_t x, uint32_t y, int background)
+    // region. Stores its points and reduces the room by their values. False when they don't fit.
+    bool trace(uint32_t x, uint32_t y, int background, uint32_t* points, uint32_t& room)
     {
         const uint32_t number = hasHierarchy ? count + firstNumber : firstNumber;
         const uint8_t mark = uint8_t(std::min<uint32_t>(number, highestMark));
@@ -191,41 +202,40 @@ private:
                 numbers[size_t(y) * image.width + x] = number;
         };
         const auto storePoint = [&] {
-            if (output.pointsSize - pointsUsed <= 2)
+            if (room <= 2)
                 return false;
-            output.points[pointsUsed] = x;
-            output.points[pointsUsed + 1] = y;
-            pointsUsed += 2;
-            ++output.numPoints[count];
+            *points++ = x;
+            *points++ = y;
+            room -= 2;
             return true;
         };
 
         int back = background; // the direction of the border's previous pixel
         do
             back = (back - 1) & 7;
-        while (back != background && !pixel[offsets[back]]);
+        while (back != background && !pixel[steps[back].offset]);
         if (back == background) { // a single pixel
             setMark(uint8_t(-mark));
             return storePoint();
         }
-        const uint8_t* const last = pixel + offsets[back];
-        for (;;) {
-            int direction = back + 1;
-            while (!pixel[offsets[direction]])
-                ++direction;
-            if (direction > 8) // passed the right neighbour, which is background
+        const uint8_t* const last = pixel + steps[back].offset;
+        for (const Step* step = steps + back + 1;; step = step->next) {
+            // Two at a time: a processor that runs instructions in order waits for each load.
+            while (!(pixel[step->offset] | pixel[step[1].offset]))
+                step += 2;
+            step += !pixel[step->offset];
+            if (step > steps + 8) // passed the right neighbour, which is background
                 setMark(uint8_t(-mark));
             else if (*pixel == 1)
                 setMark(mark);
             if (!storePoint())
                 return false;
-            uint8_t* const next = pixel + offsets[direction];
+            uint8_t* const next = pixel + step->offset;
             if (next == start && pixel == last)
                 return true;
-            x += uint32_t(stepX[direction & 7]);
-            y += uint32_t(stepY[direction & 7]);
+            x += uint32_t(step->x);
+            y += uint32_t(step->y);
             pixel = next;
-            back = (direction + 4) & 7;
         }
     }
 
@@ -233,7 +243,7 @@ private:
     const Output output;
     std::optional<Scratch<uint32_t>> map;
     uint32_t* numbers = nullptr; // the map's entries
-    ptrdiff_t offsets[16];       // to the neighbours, twice around, so that turns need no wrapping
+    Step steps[17];              // to the neighbours, twice around, so that turns need no wrapping
     uint32_t count = 0;          // complete contours
     uint32_t linked = 0;         // contours in the hierarchy: the last one may be incomplete
     uint32_t pointsUsed = 0;     // values in output.points
