@@ -3,25 +3,26 @@
 
 #include "resampling/interpolate.h"
 
-#include <cmath>
+#include <algorithm>
 
 namespace nmb::resampling {
 
 using Q11Axis = Axis<uint16_t>;
 
-// position(i) is that of pixel i in the source.
-template <class Position>
-void setQ11(Q11Axis axis, Position&& position)
+constexpr uint32_t q11 = 2048; // 1 as a weight
+
+// Sets pixel i of the result from its position in the source.
+inline void setQ11(Q11Axis axis, uint32_t i, float position)
 {
-    const auto weight = [](float x) { return static_cast<uint16_t>(double(x * 2048) + 0.5); };
-    for (uint32_t i = 0; i < axis.size; ++i) {
-        const float at = std::clamp(position(i), 0.0f, static_cast<float>(axis.last)), whole = std::floor(at),
-                    part = at - whole;
-        axis.set(i, static_cast<uint32_t>(whole), weight(1 - part), weight(part));
-    }
+    const auto weight = [](float part) { return static_cast<uint16_t>(double(part * float(q11)) + 0.5); };
+    const float at = std::clamp(position, 0.0f, static_cast<float>(axis.last));
+    const uint32_t pixel = static_cast<uint32_t>(at);
+    const float part = at - static_cast<float>(pixel);
+    axis.set(i, pixel, weight(1 - part), weight(part));
 }
 
-// Rows are placed in double precision, columns in single.
+// A Method has, beside what Interpolation asks for, setAxis(axis, position), where position(i) is that of
+// pixel i in the source. Rows are placed in double precision, columns in single.
 template <class Method>
 bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
@@ -33,8 +34,9 @@ bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
         return 1 / (static_cast<float>(to) / static_cast<float>(from));
     };
     const float across = ratio(srcWidth, dstWidth), down = ratio(srcHeight, dstHeight);
-    setQ11(image.columns, [=](uint32_t x) { return across * (static_cast<float>(x) + 0.5f) - 0.5f; });
-    setQ11(image.rows, [=](uint32_t y) { return static_cast<float>(down * (y + 0.5) - 0.5); });
+    Method::setAxis(image.columns,
+                    [=](uint32_t x) { return across * (static_cast<float>(x) + 0.5f) - 0.5f; });
+    Method::setAxis(image.rows, [=](uint32_t y) { return static_cast<float>(down * (y + 0.5) - 0.5); });
     image.run({src, srcStride}, {dst, dstStride});
     return true;
 }

@@ -14,6 +14,13 @@ struct Method {
     Method(const Q11Axis&, uint32_t, Table*) {}
     static uint32_t tables(uint32_t) { return 0; }
 
+    template <class Position>
+    static void setAxis(const Q11Axis& axis, Position&& position)
+    {
+        for (uint32_t i = 0; i < axis.size; ++i)
+            setQ11(axis, i, position(i));
+    }
+
     static bool together(const Q11Axis&, const uint8_t*, const uint8_t*, uint16_t, uint16_t, uint8_t*)
     {
         return false;

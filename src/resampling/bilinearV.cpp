@@ -1,7 +1,9 @@
 #include "core/assertion.h"
+#include "lanes/numbers.h"
 #include "resampling/bilinear.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
+#include "resampling/whole.h"
 
 using namespace nmb::resampling;
 
@@ -30,20 +32,85 @@ struct Q11Numbers {
         vst1q_u32(to + 4, high);
     }
 
-    friend uint8x8_t bytes(const Q11Numbers& near, const Q11Numbers& far, uint16_t nearWeight,
-                           uint16_t farWeight)
+    // Calls run(mix), where mix(near, far) gives eight bytes between two lines with these weights.
+    template <class Run>
+    static void withMix(uint16_t nearWeight, uint16_t farWeight, Run&& run)
     {
-        const auto four = [=](uint32x4_t a, uint32x4_t b) {
-            const uint32x4_t sum = vaddq_u32(vmulq_n_u32(a, nearWeight), vdupq_n_u32(1 << 21));
-            return vshrn_n_u32(vmlaq_n_u32(sum, b, farWeight), 16);
+        const auto eight = [](const Q11Numbers& near, const Q11Numbers& far, auto&& four) {
+            return vmovn_u16(vcombine_u16(four(near.low, far.low), four(near.high, far.high)));
         };
-        return vshrn_n_u16(vcombine_u16(four(near.low, far.low), four(near.high, far.high)), 6);
+        if (nearWeight + farWeight == q11) // near + (far - near) * farWeight takes one product.
+            run([=](const Q11Numbers& near, const Q11Numbers& far) {
+                return eight(near, far, [=](uint32x4_t a, uint32x4_t b) {
+                    const int32x4_t step = vreinterpretq_s32_u32(vmulq_n_u32(vsubq_u32(b, a), farWeight));
+                    const int32x4_t sum = vsraq_n_s32(vreinterpretq_s32_u32(a), step, 11);
+                    return vrshrn_n_u32(vreinterpretq_u32_s32(sum), 11);
+                });
+            });
+        else // Both were halves, rounded up.
+            run([=](const Q11Numbers& near, const Q11Numbers& far) {
+                return eight(near, far, [=](uint32x4_t a, uint32x4_t b) {
+                    const uint32x4_t sum = vmlaq_n_u32(vmulq_n_u32(a, nearWeight), b, farWeight);
+                    return vshrn_n_u32(vaddq_u32(sum, vdupq_n_u32(1 << 21)), 16) >> 6;
+                });
+            });
     }
 
     static uint32_t single(uint32_t near, uint32_t far, uint32_t nearWeight, uint32_t farWeight)
     {
         return near * nearWeight + far * farWeight;
     }
+};
+
+// setQ11 for eight pixels, whose positions are below 2^31.
+void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
+{
+    // As in Axis::set, the last pixel is given as the next of the one before it.
+    const uint32x4_t last = vdupq_n_u32(axis.next ? axis.last : UINT32_MAX);
+    const float32x4_t lastPosition = vdupq_n_f32(static_cast<float>(axis.last));
+    const auto weight = [](float32x4_t part) {
+        // Rounds halves up. With 1/2 itself, the sum could be rounded up to the next whole number.
+        const float32x4_t belowHalf = vdupq_n_f32(0x1.fffffep-2f);
+        return vreinterpretq_u32_s32(toWords(vaddq_f32(vmulq_n_f32(part, q11), belowHalf)));
+    };
+    uint16x4_t near[2], far[2];
+    for (uint32_t half = 0; half < 2; ++half) {
+        const float32x4_t at =
+            vminq_f32(vmaxq_f32(vld1q_f32(positions + 4 * half), vdupq_n_f32(0)), lastPosition);
+        const int32x4_t whole = toWords(at);
+        const uint32x4_t pixel = vreinterpretq_u32_s32(whole), isLast = vcgeq_u32(pixel, last);
+        const float32x4_t part = vsubq_f32(at, vcvtq_f32_s32(whole));
+        const uint32x4_t first = weight(vsubq_f32(vdupq_n_f32(1), part)), second = weight(part);
+        vst1q_u32(axis.at + i + 4 * half, vaddq_u32(pixel, isLast));
+        near[half] = vmovn_u32(vbicq_u32(first, isLast));
+        far[half] = vmovn_u32(vbslq_u32(isLast, first, second));
+    }
+    vst1q_u16(axis.near + i, vcombine_u16(near[0], near[1]));
+    vst1q_u16(axis.far + i, vcombine_u16(far[0], far[1]));
+}
+
+struct Method : VectorLines<Q11Numbers> {
+    using VectorLines::VectorLines;
+
+    template <class Position>
+    static void setAxis(const Q11Axis& axis, Position&& position)
+    {
+        const auto eight = [&](size_t i) {
+            float positions[8];
+            for (uint32_t lane = 0; lane < 8; ++lane)
+                positions[lane] = position(static_cast<uint32_t>(i) + lane);
+            setEight(axis, static_cast<uint32_t>(i), positions);
+        };
+        if (axis.last >= 1u << 30 || !coverBlocks<8>(0, axis.size, eight))
+            for (uint32_t i = 0; i < axis.size; ++i)
+                setQ11(axis, i, position(i));
+    }
+};
+
+// Half the size is the mean of 2 x 2 pixels, rounded half up.
+struct QuarterSums {
+    explicit QuarterSums(uint32_t) {}
+    uint8x8_t operator()(uint16x8_t sums) const { return vrshrn_n_u16(sums, 2); }
 };
 
 } // namespace
@@ -53,7 +120,12 @@ void nmbScaleDownBLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
 {
     if (dstWidth < 5)
         return nmbScaleDownBLu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    if (!scaleBilinear<VectorLines<Q11Numbers>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,
-                                                dstStride))
+    constexpr uint32_t exact = 1 << 21; // positions of larger images are rounded
+    const bool isHalf =
+        dstWidth < exact && dstHeight < exact && srcWidth == 2 * dstWidth && srcHeight == 2 * dstHeight;
+    if (isHalf && reduceWhole<2, QuarterSums>({src, srcStride}, std::integral_constant<uint32_t, 2>(),
+                                              {dst, dstStride}, dstWidth, dstHeight))
+        return;
+    if (!scaleBilinear<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
         logAssertion("src/lanex/nimbroScaleV", 4155, "buffer");
 }

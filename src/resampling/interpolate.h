@@ -40,7 +40,8 @@ public:
     using Line = typename Method::Line;
 
     Interpolation(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
-        : memory_({dstWidth, dstWidth, dstWidth, dstHeight, dstHeight, dstHeight, 2 * lengthOf(dstWidth),
+        : memory_({lengthOf(dstWidth), lengthOf(dstWidth), lengthOf(dstWidth), lengthOf(dstHeight),
+                   lengthOf(dstHeight), lengthOf(dstHeight), 2 * lengthOf(dstWidth),
                    Method::tables(dstWidth)})
     {
         if (!memory_)
@@ -82,8 +83,8 @@ public:
     Axis<Weight> columns, rows;
 
 private:
-    // Lines have room for whole blocks.
-    static size_t lengthOf(uint32_t width) { return (size_t(width) + 15) / 16 * 16; }
+    // Lines and axes have room for whole blocks.
+    static size_t lengthOf(uint32_t size) { return (size_t(size) + 15) / 16 * 16; }
 
     const ScratchParts<uint32_t, Weight, Weight, uint32_t, Weight, Weight, Line, typename Method::Table>
         memory_;

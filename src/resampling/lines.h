@@ -2,6 +2,7 @@
 #pragma once
 
 #include "lanes/blocks.h"
+#include "resampling/columns.h"
 #include "resampling/interpolate.h"
 #include "resampling/pairs.h"
 #include "resampling/windows.h"
@@ -12,7 +13,7 @@ namespace nmb::resampling {
 //
 //     Numbers(from)                                 from memory, and store(to)
 //     Numbers(near, far pixels, their weights)      across columns
-//     bytes(numbers, a weight for each)             between the lines
+//     withMix(their weights, run)                   between the lines: run(mix), with bytes = mix(near, far)
 //     single(near, far pixel, their weights)        one value
 template <class Numbers>
 class VectorLines {
@@ -24,14 +25,15 @@ public:
     static uint32_t tables(uint32_t width) { return Windows::count(width); }
 
     VectorLines(const Axis<Weight>& columns, uint32_t srcWidth, Window* windows)
-        : windows_(windows, columns.size, srcWidth, 1, [&](uint32_t x) { return columns.at[x]; })
+        : windows_(windows, columns.size, srcWidth, 1, columns.at)
     {
     }
 
     void along(const Axis<Weight>& columns, const uint8_t* row, Line* line) const
     {
         const bool isDone = eachEight(
-            columns, [=](size_t x, Numbers numbers) { numbers.store(line + x); }, row);
+            columns, [](Numbers numbers) { return numbers; },
+            [=](size_t x, const Numbers& numbers) { numbers.store(line + x); }, row);
         for (size_t x = 0; !isDone && x < columns.size; ++x) {
             const uint8_t* at = row + columns.at[x];
             line[x] = Numbers::single(at[0], at[columns.next], columns.near[x], columns.far[x]);
@@ -41,51 +43,56 @@ public:
     void between(const Line* near, const Line* far, Weight nearWeight, Weight farWeight, uint8_t* to,
                  size_t n) const
     {
-        // The lines have room for whole blocks.
-        const auto eight = [=](size_t x) {
-            return bytes(Numbers(near + x), Numbers(far + x), nearWeight, farWeight);
-        };
-        if (!coverBlocks<8>(0, n, [=](size_t x) { vst1_u8(to + x, eight(x)); })) {
-            uint8_t few[8];
-            vst1_u8(few, eight(0));
-            std::copy_n(few, n, to);
-        }
+        Numbers::withMix(nearWeight, farWeight, [=](const auto& mix) {
+            // The lines have room for whole blocks.
+            const auto eight = [=](size_t x) { return mix(Numbers(near + x), Numbers(far + x)); };
+            const auto two = [=](size_t x) {
+                const uint8x8_t left = eight(x), right = eight(x + 8);
+                vst1q_u8(to + x, vcombine_u8(left, right));
+            };
+            if (!coverColumns(
+                    n, [=](size_t x) { vst1_u8(to + x, eight(x)); }, two)) {
+                uint8_t few[8];
+                vst1_u8(few, eight(0));
+                std::copy_n(few, n, to);
+            }
+        });
     }
 
     // Both steps in one, for rows that no other row of the result needs. False where that can't be done.
     bool together(const Axis<Weight>& columns, const uint8_t* nearRow, const uint8_t* farRow,
                   Weight nearWeight, Weight farWeight, uint8_t* to) const
     {
-        return eachEight(
-            columns,
-            [=](size_t x, Numbers near, Numbers far) {
-                vst1_u8(to + x, bytes(near, far, nearWeight, farWeight));
-            },
-            nearRow, farRow);
+        bool isDone = false;
+        Numbers::withMix(nearWeight, farWeight, [&](const auto& mix) {
+            isDone = eachEight(
+                columns, mix, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }, nearRow, farRow);
+        });
+        return isDone;
     }
 
 private:
-    // eight(x, numbers of each row); false for rows that are too short.
-    template <class Eight, class... Row>
-    bool eachEight(const Axis<Weight>& columns, Eight&& eight, const Row*... rows) const
+    // write(x, read(numbers of each row)) for eight columns at a time; false for rows that are too short.
+    template <class Read, class Write, class... Row>
+    bool eachEight(const Axis<Weight>& columns, Read read, Write write, const Row*... rows) const
     {
-        const auto numbers = [&](size_t x, uint8x8_t near, uint8x8_t far) {
-            return Numbers(near, far, columns.near + x, columns.far + x);
-        };
-        const auto inWindow = [&](const Window& window, size_t x, const uint8_t* row) {
-            const uint8x8x2_t pixels = window.load(row);
-            return numbers(x, window.pick(pixels), window.pick(pixels, 1));
-        };
-        const auto gathered = [&](size_t x, const uint8_t* row) {
-            const Pairs pairs(row, columns.at + x);
-            return numbers(x, pairs.first, pairs.second);
-        };
+        const uint32_t* const at = columns.at;
+        const Weight *const near = columns.near, *const far = columns.far;
         if (windows_) {
-            windows_.each([&](size_t x, const Window& window) { eight(x, inWindow(window, x, rows)...); });
+            windows_.each(
+                [=](size_t, size_t x, uint8x8_t places, const auto&... stretches) {
+                    const uint8x8_t next = vadd_u8(places, vdup_n_u8(1));
+                    return read(Numbers(stretches.pick(places), stretches.pick(next), near + x, far + x)...);
+                },
+                write, rows...);
             return true;
         }
+        const auto gathered = [=](size_t x, const uint8_t* row) {
+            const Pairs pairs(row, at + x);
+            return Numbers(pairs.first, pairs.second, near + x, far + x);
+        };
         return columns.next &&
-               coverBlocks<8>(0, columns.size, [&](size_t x) { eight(x, gathered(x, rows)...); });
+               coverBlocks<8>(0, columns.size, [=](size_t x) { write(x, read(gathered(x, rows)...)); });
     }
 
     Windows windows_;

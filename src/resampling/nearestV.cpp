@@ -15,8 +15,9 @@ int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     if ((srcWidth == dstWidth && srcHeight == dstHeight) || !map.columns.fits() || !map.rows.fits())
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
     const auto pick = [=](uint32_t* columns, Window* windows) {
+        const NearestSteps steps = map.columns; // a copy, which nothing that is written can change
         for (uint32_t x = 0; x < dstWidth; ++x)
-            columns[x] = map.columns(x);
+            columns[x] = steps(x);
         pickPixels({src, srcStride ? srcStride : srcWidth}, srcWidth, columns, windows,
                    {dst, dstStride ? dstStride : dstWidth}, dstWidth, dstHeight, map.rows);
     };

@@ -1,7 +1,10 @@
 #include "lanes/blocks.h"
+#include "lanes/lanes.h"
 #include "resampling/functions.h"
 #include "resampling/polyphase.h"
 #include "resampling/windows.h"
+
+#include <array>
 
 using namespace nmb::resampling;
 
@@ -34,22 +37,33 @@ struct Sums {
     }
 };
 
+// The four taps of each of the eight columns of a window
+struct WindowTaps {
+    int16_t tap[4][8];
+};
+
 template <size_t Channels>
 class Method {
 public:
     Method(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
         : steps(steps), dstWidth(dstWidth),
-          memory({bytesOfLines<Channels>(srcWidth), Size(4) * dstWidth, Windows::count(dstWidth)},
+          memory({bytesOfLines<Channels>(srcWidth), Windows::count(dstWidth), Windows::count(dstWidth),
+                  dstWidth},
                  unalignedScratch)
     {
         if (!memory)
             return;
         taps = std::get<1>(memory.parts());
+        uint32_t* const columns = std::get<3>(memory.parts());
         for (uint32_t x = 0; x < dstWidth; ++x)
-            for (size_t i = 0; i < 4; ++i)
-                taps[i * dstWidth + x] = steps(x).taps.tap[i];
-        windows = Windows(std::get<2>(memory.parts()), dstWidth, srcWidth + lineMargin, 3,
-                          [=](uint32_t x) { return steps(x).first + lineBegin; });
+            columns[x] = static_cast<uint32_t>(steps(x).first) + lineBegin;
+        windows = Windows(std::get<2>(memory.parts()), dstWidth, srcWidth + lineMargin, 3, columns);
+        for (uint32_t i = 0; windows && i < Windows::count(dstWidth); ++i)
+            for (uint32_t lane = 0; lane < 8; ++lane) {
+                const PhaseTaps& phase = steps(Windows::first(dstWidth, i) + lane).taps;
+                for (size_t tap = 0; tap < 4; ++tap)
+                    taps[i].tap[tap][lane] = phase.tap[tap];
+            }
     }
 
     uint8_t* lines() const { return memory ? std::get<0>(memory.parts()) : nullptr; }
@@ -61,10 +75,10 @@ public:
         for (size_t i = 0; i < 4; ++i)
             tap[i] = vdupq_n_s16(phase.tap[i]);
         const auto eight = [&](size_t at) {
-            Sums sums(widen(vld1_u8(rows[0] + at)), tap[0]);
+            Sums sums(widen(load<8>(rows[0] + at)), tap[0]);
 #pragma clang loop unroll(full)
             for (size_t i = 1; i < 4; ++i)
-                sums.add(widen(vld1_u8(rows[i] + at)), tap[i]);
+                sums.add(widen(load<8>(rows[i] + at)), tap[i]);
             return sums.bytes();
         };
         const auto step = [&](size_t x) {
@@ -84,37 +98,44 @@ public:
 
     void across(const uint8_t* const (&lines)[Channels], uint8_t* to) const
     {
-        const auto eight = [&](const uint8_t* line, uint32_t x, const Window& window) {
-            const uint8x8x2_t bytes = window.load(line - lineBegin);
-            Sums sums(widen(window.pick(bytes)), vld1q_s16(taps + x));
+        const WindowTaps* const windowTaps = taps;
+        const auto read = [=](uint32_t i, uint32_t, uint8x8_t places, const auto&... stretches) {
+            const WindowTaps& window = windowTaps[i];
+            const auto eight = [&](const auto& stretch) {
+                Sums sums(widen(stretch.pick(places)), vld1q_s16(window.tap[0]));
 #pragma clang loop unroll(full)
-            for (uint8_t i = 1; i < 4; ++i)
-                sums.add(widen(window.pick(bytes, i)), vld1q_s16(taps + i * size_t(dstWidth) + x));
-            return sums.bytes();
+                for (uint8_t tap = 1; tap < 4; ++tap)
+                    sums.add(widen(stretch.pick(vadd_u8(places, vdup_n_u8(tap)))),
+                             vld1q_s16(window.tap[tap]));
+                return sums.bytes();
+            };
+            return std::array{eight(stretches)...};
         };
-        if (windows)
-            windows.each([&](uint32_t x, const Window& window) {
-                const uint8x8_t first = eight(lines[0], x, window);
-                if constexpr (Channels == 1) {
-                    vst1_u8(to + x, first);
-                } else {
-                    const uint8x8x2_t channels = {{first, eight(lines[1], x, window)}};
-                    vst2_u8(to + 2 * x, channels);
-                }
-            });
-        else
-            for (uint32_t i = 0; i < dstWidth * Channels; ++i) {
-                const Place place = steps(i / Channels);
-                const uint8_t* at = lines[i % Channels] + place.first;
-                to[i] = applyTaps(place.taps, at[0], at[1], at[2], at[3]);
-            }
+        const auto write = [=](uint32_t x, const std::array<uint8x8_t, Channels>& channels) {
+            if constexpr (Channels == 1)
+                vst1_u8(to + x, channels[0]);
+            else
+                vst2_u8(to + 2 * x, (uint8x8x2_t{{channels[0], channels[1]}}));
+        };
+        if (windows) {
+            if constexpr (Channels == 1)
+                windows.each(read, write, lines[0] - lineBegin);
+            else
+                windows.each(read, write, lines[0] - lineBegin, lines[1] - lineBegin);
+            return;
+        }
+        for (uint32_t i = 0; i < dstWidth * Channels; ++i) {
+            const Place place = steps(i / Channels);
+            const uint8_t* at = lines[i % Channels] + place.first;
+            to[i] = applyTaps(place.taps, at[0], at[1], at[2], at[3]);
+        }
     }
 
 private:
     PlaceSteps steps;
     uint32_t dstWidth;
-    ScratchParts<uint8_t, int16_t, Window> memory;
-    int16_t* taps = nullptr; // the first of all columns, then the second
+    ScratchParts<uint8_t, WindowTaps, Window, uint32_t> memory;
+    WindowTaps* taps = nullptr;
     Windows windows;
 };
 

@@ -95,8 +95,8 @@ void reduceBlocks(const ThreeToTwo& rows, size_t blocks)
 class FlooredMeans {
 public:
     explicit FlooredMeans(uint32_t n)
-        : reciprocal_(((1 << 24) + n - 1) / n), shifts_(isPowerOfTwo(n)),
-          shift_(vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n))))
+        : reciprocal_(((1 << 24) + n - 1) / n), exact_(uint32_t(((uint64_t(1) << 32) + n - 1) / n)),
+          shifts_(isPowerOfTwo(n)), shift_(vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n))))
     {
     }
 
@@ -107,6 +107,15 @@ public:
         return vshrn_n_u16(vcombine_u16(quotient(vget_low_u16(sums)), quotient(vget_high_u16(sums))), 8);
     }
 
+    uint8x8_t operator()(uint32x4_t low, uint32x4_t high) const
+    {
+        const auto four = [this](uint32x4_t sums) {
+            const auto two = [this](uint32x2_t half) { return vshrn_n_u64(vmull_n_u32(half, exact_), 32); };
+            return vmovn_u32(vcombine_u32(two(vget_low_u32(sums)), two(vget_high_u32(sums))));
+        };
+        return vmovn_u16(vcombine_u16(four(low), four(high)));
+    }
+
 private:
     // A sum is at most 255 n. Times the reciprocal it stays in 32 bits, and exact for n up to 255.
     uint16x4_t quotient(uint16x4_t sums) const
@@ -114,7 +123,7 @@ private:
         return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal_), 16);
     }
 
-    uint32_t reciprocal_;
+    uint32_t reciprocal_, exact_; // 1 / n with 24 and with 32 bits behind the point, rounded up
     bool shifts_;
     int16x8_t shift_;
 };

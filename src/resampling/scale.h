@@ -93,27 +93,24 @@ public:
     {
         const float scale = static_cast<float>(dst_) / static_cast<float>(src_),
                     ratio = static_cast<float>(src_) / static_cast<float>(dst_);
-        float position = 0;
+        float position = 0, part = 0; // where a span begins, and how far behind the start of its first pixel
+        uint32_t pixel = 0;
         for (uint32_t i = 0; i < dst_; ++i) {
             Span span;
-            span.first = toInteger<uint32_t>(position);
-            span.firstWeight = scale * (1 - (position - static_cast<float>(span.first)));
+            span.first = std::min(pixel, src_ - 1);
+            span.firstWeight = scale * (1 - part);
             position += ratio;
-            span.last = toInteger<uint32_t>(position);
-            span.lastWeight = scale * (position - static_cast<float>(span.last));
+            pixel = toInteger<uint32_t>(position);
+            part = position - static_cast<float>(pixel);
+            span.last = pixel;
+            span.lastWeight = scale * part;
             if (areRows_ && span.lastWeight == 0) {
                 --span.last;
                 span.lastWeight = scale;
             }
-            if (i == dst_ - 1 && span.last >= src_)
-                span.lastWeight = inner;
-            span.first = std::min(span.first, src_ - 1);
+            if (i == dst_ - 1) [[unlikely]]
+                end(span);
             span.last = std::min(span.last, src_ - 1);
-            // In large images the walk's rounding adds up to a part of the last pixel, which would darken it.
-            const float lost = 1 - (span.firstWeight + span.lastWeight +
-                                    inner * static_cast<float>(int32_t(span.last - span.first) - 1));
-            if (i == dst_ - 1 && std::abs(lost) > 1.0f / 1024)
-                span.lastWeight += lost;
             if (span.first == span.last)
                 span.firstWeight = span.lastWeight = 0.5f;
             set(i, span);
@@ -121,6 +118,20 @@ public:
     }
 
 private:
+    // Completes the last span of all.
+    [[gnu::noinline]] void end(Span& span) const
+    {
+        if (span.last >= src_) {
+            span.last = src_ - 1;
+            span.lastWeight = inner;
+        }
+        // In large images the walk's rounding adds up to a part of the last pixel, which would darken it.
+        const float lost = 1 - (span.firstWeight + span.lastWeight +
+                                inner * static_cast<float>(int32_t(span.last - span.first) - 1));
+        if (std::abs(lost) > 1.0f / 1024)
+            span.lastWeight += lost;
+    }
+
     uint32_t src_, dst_;
     bool areRows_;
 };
@@ -136,82 +147,114 @@ inline void setCoverage(Axis<float> axis, const Coverage& coverage)
     });
 }
 
-// A row of the source as the spans of a row need it: their first pixels, the sums of those between, their
-// last ones
+// Three numbers for each pixel of a row of the result: the first source pixel of its span, the sum of those
+// between, the last one. They are three arrays of "length" numbers, one behind the other.
 struct SpannedRow {
-    float *first, *inner, *last;
+    float* first;
+    size_t length;
 
+    float* inner() const { return first + length; }
+    float* last() const { return first + 2 * length; }
+};
+
+// What a row of the result is made of: the first and the last source row that it touches, and the sum of
+// those between, if there are any. All have room for whole blocks of 8.
+struct SpannedRows {
+    SpannedRow top, middle, bottom;
+    Span row;
+    float innerColumn, innerRow; // the weights of whole pixels
+    bool reducesColumns, reducesRows;
+
+    bool hasMiddle() const { return row.last > row.first + 1; }
+};
+
+// Reads and averages the spans of a row of the result, which are n.
+struct SpanColumns {
+    const Span* spans;
+    size_t n;
+
+    // From a row of the source, or from the sums of several
     template <class Sum, class T>
-    void read(const T* from, const Span* spans, size_t n) const
+    void read(const T* from, const SpannedRow& to) const
     {
         for (size_t x = 0; x < n; ++x) {
             // All are read before the first is written, which compilers can't know to be elsewhere.
             const Span span = spans[x];
-            const T before = from[span.first], behind = from[span.last];
+            const T first = from[span.first], last = from[span.last];
             Sum sum = 0;
             for (size_t i = span.first + 1; i < span.last; ++i)
                 sum += from[i];
-            first[x] = static_cast<float>(before);
-            inner[x] = static_cast<float>(sum);
-            last[x] = static_cast<float>(behind);
+            to.first[x] = static_cast<float>(first);
+            to.inner()[x] = static_cast<float>(sum);
+            to.last()[x] = static_cast<float>(last);
+        }
+    }
+
+    // Reads the sums of "rows" rows from "row" on. "sums" has room for a row of the source.
+    template <class Sum>
+    void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
+              const SpannedRow& to) const
+    {
+        if (rows == 1)
+            return read<Sum>(src.row(row), to);
+        std::copy_n(src.row(row), srcWidth, sums);
+        for (size_t i = 1; i < rows; ++i) {
+            const uint8_t* from = src.row(row + i);
+            for (size_t x = 0; x < srcWidth; ++x)
+                sums[x] += from[x];
+        }
+        read<Sum>(sums, to);
+    }
+
+    // "rows" is a copy, so that it needn't be read again after each byte that is stored.
+    void average(const SpannedRows rows, uint8_t* to) const
+    {
+        const float innerRow = rows.innerRow, innerColumn = rows.innerColumn;
+        for (size_t x = 0; x < n; ++x) {
+            const float first = spans[x].firstWeight, last = spans[x].lastWeight;
+            float sum = rows.row.firstWeight * first * rows.top.first[x] +
+                        innerColumn * (rows.row.firstWeight * rows.top.inner()[x]) +
+                        rows.row.firstWeight * last * rows.top.last()[x];
+            if (rows.hasMiddle())
+                sum += innerRow * innerColumn * rows.middle.inner()[x] +
+                       innerRow * (first * rows.middle.first[x] + last * rows.middle.last()[x]);
+            sum += rows.row.lastWeight * first * rows.bottom.first[x];
+            sum += innerColumn * (rows.row.lastWeight * rows.bottom.inner()[x]);
+            sum += rows.row.lastWeight * last * rows.bottom.last()[x];
+            to[x] = static_cast<uint8_t>(toInteger<uint32_t>(sum + 0.5f));
         }
     }
 };
 
-// What a row of the result is made of: the first and the last source row that it touches, and the sum of
-// those between, if there are any. All have room for whole blocks.
-struct SpannedRows {
-    SpannedRow top, middle, bottom;
-    const Span* columns;
-    float innerColumn, innerRow; // the weights of whole pixels
-    bool reducesColumns, reducesRows;
-    Span row;
-
-    bool hasMiddle() const { return row.last > row.first + 1; }
-
-    uint8_t at(size_t x) const
-    {
-        const float first = columns[x].firstWeight, last = columns[x].lastWeight;
-        float sum = row.firstWeight * first * top.first[x] + innerColumn * (row.firstWeight * top.inner[x]) +
-                    row.firstWeight * last * top.last[x];
-        if (hasMiddle())
-            sum += innerRow * innerColumn * middle.inner[x] +
-                   innerRow * (first * middle.first[x] + last * middle.last[x]);
-        sum += row.lastWeight * first * bottom.first[x];
-        sum += innerColumn * (row.lastWeight * bottom.inner[x]);
-        sum += row.lastWeight * last * bottom.last[x];
-        return static_cast<uint8_t>(toInteger<uint32_t>(sum + 0.5f));
-    }
-};
-
-// Method::average(rows, to, n) makes a row of the result. A Sum holds all that a pixel covers.
+// Method::Columns(columns, source width, memory) reads and averages as SpanColumns does. It may keep as many
+// Method::SpanTables as spanTables(columns) says. A Sum holds all that a pixel covers.
 template <class Method, class Sum>
 nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
 {
     const size_t length = (size_t(dstWidth) + 7) / 8 * 8;
-    const ScratchParts<Span, Span, float, Sum> memory({length, dstHeight, Size(9) * length, srcWidth});
+    const ScratchParts<Span, Span, float, Sum, typename Method::SpanTable> memory(
+        {length, dstHeight, Size(9) * length, srcWidth, Method::spanTables(dstWidth)});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    Span *const columns = std::get<0>(memory.parts()), *const rows = std::get<1>(memory.parts());
+    Span *const spans = std::get<0>(memory.parts()), *const rows = std::get<1>(memory.parts());
     float* const values = std::get<2>(memory.parts());
     Sum* const sums = std::get<3>(memory.parts());
     const Coverage across(srcWidth, dstWidth, false), down(srcHeight, dstHeight, true);
-    across.each([=](uint32_t i, const Span& span) { columns[i] = span; });
+    across.each([=](uint32_t i, const Span& span) { spans[i] = span; });
     down.each([=](uint32_t i, const Span& span) { rows[i] = span; });
-    const auto row = [=](size_t i) {
-        return SpannedRow{values + 3 * i * length, values + (3 * i + 1) * length,
-                          values + (3 * i + 2) * length};
+    const typename Method::Columns columns({spans, dstWidth}, srcWidth, std::get<4>(memory.parts()));
+    const auto read = [&](size_t row, size_t n, const SpannedRow& to) {
+        columns.read(src, srcWidth, row, n, sums, to);
     };
-    SpannedRows spanned = {.top = row(0),
-                           .middle = row(1),
-                           .bottom = row(2),
-                           .columns = columns,
+    SpannedRows spanned = {.top = {values, length},
+                           .middle = {values + 3 * length, length},
+                           .bottom = {values + 6 * length, length},
+                           .row = {},
                            .innerColumn = across.inner,
                            .innerRow = down.inner,
                            .reducesColumns = srcWidth > dstWidth,
-                           .reducesRows = srcHeight > dstHeight,
-                           .row = {}};
+                           .reducesRows = srcHeight > dstHeight};
     for (size_t y = 0; y < dstHeight; ++y) {
         const Span span = spanned.row = rows[y];
         if (y && span.first == rows[y - 1].first && span.last == rows[y - 1].last &&
@@ -222,20 +265,11 @@ nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
         if (y && span.first == rows[y - 1].last)
             std::swap(spanned.top, spanned.bottom);
         else
-            spanned.top.read<Sum>(src.row(span.first), columns, dstWidth);
-        spanned.bottom.read<Sum>(src.row(span.last), columns, dstWidth);
-        if (span.last == span.first + 2) {
-            spanned.middle.read<Sum>(src.row(span.first + 1), columns, dstWidth);
-        } else if (spanned.hasMiddle()) {
-            std::copy_n(src.row(span.first + 1), srcWidth, sums);
-            for (size_t i = span.first + 2; i < span.last; ++i) {
-                const uint8_t* from = src.row(i);
-                for (size_t x = 0; x < srcWidth; ++x)
-                    sums[x] += from[x];
-            }
-            spanned.middle.read<Sum>(sums, columns, dstWidth);
-        }
-        Method::average(spanned, dst.row(y), dstWidth);
+            read(span.first, 1, spanned.top);
+        read(span.last, 1, spanned.bottom);
+        if (spanned.hasMiddle())
+            read(span.first + 1, span.last - span.first - 1, spanned.middle);
+        columns.average(spanned, dst.row(y));
     }
     return NIMBRO_RESULT_OK;
 }
@@ -325,8 +359,8 @@ nmbResult scale(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
             const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
             if (!image)
                 return NIMBRO_RESULT_NO_MEMORY;
-            setCentres(image.columns);
-            setCentres(image.rows);
+            Method::setCentres(image.columns);
+            Method::setCentres(image.rows);
             image.run({src, srcStride}, {dst, dstStride});
             return NIMBRO_RESULT_OK;
         }

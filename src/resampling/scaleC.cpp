@@ -34,12 +34,14 @@ struct Method {
                 static_cast<uint8_t>(toInteger<uint32_t>(nearWeight * near[x] + farWeight * far[x] + 0.5f));
     }
 
-    static void average(const SpannedRows& rows, uint8_t* to, size_t n)
-    {
-        for (size_t x = 0; x < n; ++x)
-            to[x] = rows.at(x);
-    }
+    using SpanTable = uint8_t;
+    static uint32_t spanTables(uint32_t) { return 0; }
 
+    struct Columns : SpanColumns {
+        Columns(const SpanColumns& columns, uint32_t, SpanTable*) : SpanColumns(columns) {}
+    };
+
+    static constexpr auto setCentres = nmb::resampling::setCentres;
     static constexpr auto nearest = scaleNearest;
     static constexpr auto whole = scaleWhole;
 };

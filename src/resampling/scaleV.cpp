@@ -38,9 +38,11 @@ struct Eight {
         vst1q_f32(to + 4, high);
     }
 
-    friend uint8x8_t bytes(Eight near, Eight far, float nearWeight, float farWeight)
+    // Calls run(mix), where mix(near, far) gives eight bytes between two lines with these weights.
+    template <class Run>
+    static void withMix(float nearWeight, float farWeight, Run&& run)
     {
-        return (near * nearWeight + far * farWeight).rounded();
+        run([=](Eight near, Eight far) { return (near * nearWeight + far * farWeight).rounded(); });
     }
 
     static float single(float near, float far, float nearWeight, float farWeight)
@@ -57,6 +59,19 @@ struct Eight {
     }
 };
 
+struct FourCentres : CentreWalk {
+    using CentreWalk::CentreWalk;
+
+    // The positions of the next four pixels
+    float32x4_t four()
+    {
+        float positions[4];
+        for (float& each : positions)
+            each = position();
+        return vld1q_f32(positions);
+    }
+};
+
 class RoundedMeans {
 public:
     explicit RoundedMeans(uint32_t n)
@@ -69,6 +84,12 @@ public:
     {
         return shifts_ ? vmovn_u16(vrshlq_u16(sums, shift_)) : (Eight(sums) * part_).rounded();
     }
+    uint8x8_t operator()(uint32x4_t low, uint32x4_t high) const
+    {
+        return (Eight(vcvtq_f32_s32(vreinterpretq_s32_u32(low)), vcvtq_f32_s32(vreinterpretq_s32_u32(high))) *
+                part_)
+            .rounded();
+    }
 
 private:
     float part_;
@@ -76,75 +97,239 @@ private:
     int16x8_t shift_;
 };
 
-struct Method : VectorLines<Eight> {
-    using VectorLines::VectorLines;
+// Eight spans: their weights, and where they lie in the stretch that starts at source column "begin"
+struct SpanWindow {
+    float firstWeights[8], lastWeights[8];
+    uint32_t begin;
+    uint8_t first[8], last[8];
+};
+
+// Eight spans at a time. Their pixels are looked up, where they lie in one stretch.
+class SpanWindows {
+public:
+    SpanWindows(const SpanColumns& columns, uint32_t srcWidth, SpanWindow* windows)
+        : columns_(columns), n_(static_cast<uint32_t>(columns.n)), windows_(windows)
+    {
+        for (uint32_t i = 0; i < Windows::count(n_); ++i) {
+            const float* const spans = reinterpret_cast<const float*>(columns.spans + first(i));
+            for (size_t half = 0; half < 8; half += 4) {
+                const float32x4x4_t four = vld4q_f32(spans + 4 * half);
+                vst1q_f32(windows[i].firstWeights + half, four.val[2]);
+                vst1q_f32(windows[i].lastWeights + half, four.val[3]);
+            }
+        }
+        for (uint32_t x = 0; x < n_; ++x)
+            mostInner_ = std::max(mostInner_, int32_t(columns.spans[x].last - columns.spans[x].first) - 1);
+        for (const uint32_t length : {16, 32})
+            if (n_ >= 8 && srcWidth >= length && place(length, srcWidth)) {
+                length_ = length;
+                break;
+            }
+    }
+
+    template <class Sum>
+    void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
+              const SpannedRow& to) const
+    {
+        if (!length_ || rows * static_cast<size_t>(std::max(mostInner_, 1)) > UINT16_MAX / 255)
+            return columns_.read(src, srcWidth, row, rows, sums, to);
+        const uint8_t* const from = src.row(row);
+        if (length_ == 16)
+            lookUp<16>(from, src.stride, rows, to);
+        else
+            lookUp<32>(from, src.stride, rows, to);
+    }
 
     // Where only one direction is reduced, the other's weights are applied to finished sums.
-    static void average(const SpannedRows& rows, uint8_t* to, size_t n)
+    void average(const SpannedRows& rows, uint8_t* to) const
+    {
+        if (!rows.reducesRows)
+            averageAcross(rows, to);
+        else if (!rows.reducesColumns)
+            averageDown(rows, to);
+        else if (rows.hasMiddle())
+            averageBoth<true>(rows, to);
+        else
+            averageBoth<false>(rows, to);
+    }
+
+private:
+    // The first column of window i. The last one ends with the row, and so may overlap the one before it.
+    uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : std::min(8 * i, n_ - 8); }
+
+    bool place(uint32_t length, uint32_t srcWidth) const
+    {
+        for (uint32_t i = 0; i < Windows::count(n_); ++i) {
+            const Span* const spans = columns_.spans + first(i);
+            SpanWindow& window = windows_[i];
+            window.begin = std::min(spans[0].first, srcWidth - length);
+            if (spans[7].last - window.begin >= length)
+                return false;
+            for (uint32_t lane = 0; lane < 8; ++lane) {
+                window.first[lane] = static_cast<uint8_t>(spans[lane].first - window.begin);
+                window.last[lane] = static_cast<uint8_t>(spans[lane].last - window.begin);
+            }
+        }
+        return true;
+    }
+
+    template <size_t Length>
+    void lookUp(const uint8_t* from, size_t stride, size_t rows, const SpannedRow& to) const
+    {
+        const int32_t mostInner = mostInner_;
+        each([=](uint32_t x, const SpanWindow& window) {
+            const uint8x8_t first = vld1_u8(window.first), last = vld1_u8(window.last);
+            const uint8_t* at = from + window.begin;
+            uint16x8_t firstSum = vdupq_n_u16(0), innerSum = firstSum, lastSum = firstSum;
+            for (size_t row = 0; row < rows; ++row, at += stride) {
+                const Stretch<Length> stretch(at);
+                firstSum = vaddw_u8(firstSum, stretch.pick(first));
+                lastSum = vaddw_u8(lastSum, stretch.pick(last));
+                uint8x8_t place = first;
+                for (int32_t i = 0; i < mostInner; ++i) {
+                    place = vadd_u8(place, vdup_n_u8(1));
+                    // Places outside the stretch give 0.
+                    innerSum = vaddw_u8(innerSum, stretch.pick(vorr_u8(place, vcge_u8(place, last))));
+                }
+            }
+            Eight(firstSum).store(to.first + x);
+            Eight(innerSum).store(to.inner() + x);
+            Eight(lastSum).store(to.last() + x);
+        });
+    }
+
+    // The arguments of these three are copies, so that their loops needn't read them again after each byte
+    // that is stored.
+    void averageAcross(const SpannedRows rows, uint8_t* to) const
+    {
+        const auto across = [=](const SpannedRow& row, size_t x, const SpanWindow& window) {
+            return Eight(window.firstWeights) * Eight(row.first + x) +
+                   Eight(row.inner() + x) * rows.innerColumn +
+                   Eight(window.lastWeights) * Eight(row.last() + x);
+        };
+        if (rows.row.first == rows.row.last)
+            write(to, [=](size_t x, const SpanWindow& window) { return across(rows.top, x, window); });
+        else
+            write(to, [=](size_t x, const SpanWindow& window) {
+                return across(rows.top, x, window) * rows.row.firstWeight +
+                       across(rows.bottom, x, window) * rows.row.lastWeight;
+            });
+    }
+
+    void averageDown(const SpannedRows rows, uint8_t* to) const
+    {
+        const bool hasMiddle = rows.hasMiddle();
+        const auto down = [=](size_t at) {
+            Eight sum = Eight(rows.top.first + at) * rows.row.firstWeight;
+            if (hasMiddle)
+                sum = sum + Eight(rows.middle.first + at) * rows.innerRow;
+            return sum + Eight(rows.bottom.first + at) * rows.row.lastWeight;
+        };
+        const size_t last = 2 * rows.top.length;
+        write(to, [=](size_t x, const SpanWindow& window) {
+            return Eight(window.firstWeights) * down(x) + Eight(window.lastWeights) * down(last + x);
+        });
+    }
+
+    template <bool hasMiddle>
+    void averageBoth(const SpannedRows rows, uint8_t* to) const
     {
         const float inner = rows.innerColumn, top = rows.row.firstWeight, bottom = rows.row.lastWeight;
-        const auto four = [&](size_t x) {
-            const float32x4x4_t spans = vld4q_f32(reinterpret_cast<const float*>(rows.columns + x));
-            const float32x4_t first = spans.val[2], last = spans.val[3];
-            const auto at = [=](const float* values) { return vld1q_f32(values + x); };
-            if (!rows.reducesRows) {
-                const auto across = [=](const SpannedRow& row) {
-                    const float32x4_t sum =
-                        vaddq_f32(vmulq_f32(first, at(row.first)), vmulq_n_f32(at(row.inner), inner));
-                    return vaddq_f32(sum, vmulq_f32(last, at(row.last)));
-                };
-                return rows.row.first == rows.row.last ? across(rows.top)
-                                                       : vaddq_f32(vmulq_n_f32(across(rows.top), top),
-                                                                   vmulq_n_f32(across(rows.bottom), bottom));
+        write(to, [=](size_t x, const SpanWindow& window) {
+            const Eight first(window.firstWeights), last(window.lastWeights);
+            Eight sum = first * top * Eight(rows.top.first + x) + Eight(rows.top.inner() + x) * top * inner;
+            sum = sum + last * top * Eight(rows.top.last() + x);
+            if constexpr (hasMiddle) {
+                const Eight sides =
+                    first * Eight(rows.middle.first + x) + last * Eight(rows.middle.last() + x);
+                sum =
+                    sum + (Eight(rows.middle.inner() + x) * (rows.innerRow * inner) + sides * rows.innerRow);
             }
-            if (!rows.reducesColumns) {
-                const auto down = [&](float* SpannedRow::*values) {
-                    float32x4_t sum = vmulq_n_f32(at(rows.top.*values), top);
-                    if (rows.hasMiddle())
-                        sum = vaddq_f32(sum, vmulq_n_f32(at(rows.middle.*values), rows.innerRow));
-                    return vaddq_f32(sum, vmulq_n_f32(at(rows.bottom.*values), bottom));
-                };
-                return vaddq_f32(vmulq_f32(first, down(&SpannedRow::first)),
-                                 vmulq_f32(last, down(&SpannedRow::last)));
-            }
-            const auto end = [=](float32x4_t weights, float weight, const float* values) {
-                return vmulq_f32(vmulq_n_f32(weights, weight), at(values));
-            };
-            const auto between = [=](const SpannedRow& row, float weight) {
-                return vmulq_n_f32(vmulq_n_f32(at(row.inner), weight), inner);
-            };
-            float32x4_t sum = vaddq_f32(end(first, top, rows.top.first), between(rows.top, top));
-            sum = vaddq_f32(sum, end(last, top, rows.top.last));
-            if (rows.hasMiddle()) {
-                const float32x4_t sides =
-                    vaddq_f32(vmulq_f32(first, at(rows.middle.first)), vmulq_f32(last, at(rows.middle.last)));
-                sum = vaddq_f32(sum, vaddq_f32(vmulq_n_f32(at(rows.middle.inner), rows.innerRow * inner),
-                                               vmulq_n_f32(sides, rows.innerRow)));
-            }
-            sum = vaddq_f32(sum, end(first, bottom, rows.bottom.first));
-            sum = vaddq_f32(sum, between(rows.bottom, bottom));
-            return vaddq_f32(sum, end(last, bottom, rows.bottom.last));
-        };
-        const auto eight = [&](size_t x) { return Eight(four(x), four(x + 4)).rounded(); };
-        if (!coverBlocks<8>(0, n, [&](size_t x) { vst1_u8(to + x, eight(x)); })) {
-            uint8_t few[8];
-            vst1_u8(few, eight(0));
-            std::copy_n(few, n, to);
+            sum = sum + first * bottom * Eight(rows.bottom.first + x);
+            sum = sum + Eight(rows.bottom.inner() + x) * bottom * inner;
+            return sum + last * bottom * Eight(rows.bottom.last() + x);
+        });
+    }
+
+    // Writes eight(x, window), rounded, for all columns.
+    template <class Function>
+    void write(uint8_t* to, Function eight) const
+    {
+        if (n_ >= 8)
+            return each(
+                [=](uint32_t x, const SpanWindow& window) { vst1_u8(to + x, eight(x, window).rounded()); });
+        uint8_t few[8];
+        vst1_u8(few, eight(0, windows_[0]).rounded());
+        std::copy_n(few, n_, to);
+    }
+
+    template <class Function>
+    void each(Function function) const
+    {
+        const uint32_t last = n_ - 8;
+        const SpanWindow* window = windows_;
+        for (uint32_t x = 0; x < last; x += 8)
+            function(x, *window++);
+        function(last, *window);
+    }
+
+    const SpanColumns columns_;
+    const uint32_t n_;
+    SpanWindow* const windows_;
+    uint32_t length_ = 0;   // of the stretches; 0 where eight spans lie too far apart
+    int32_t mostInner_ = 0; // pixels between the first and the last of a span
+};
+
+struct Method : VectorLines<Eight> {
+    using VectorLines::VectorLines;
+    using Columns = SpanWindows;
+    using SpanTable = SpanWindow;
+    static uint32_t spanTables(uint32_t width) { return Windows::count(width); }
+
+    // Four pixels at a time
+    static void setCentres(const Axis<float>& axis)
+    {
+        if (axis.last >= INT32_MAX / 2)
+            return resampling::setCentres(axis);
+        const uint32_t src = axis.last + 1;
+        const float32x4_t half = vdupq_n_f32(0.5f), one = vdupq_n_f32(1),
+                          end = vdupq_n_f32(static_cast<float>(src) - 0.5f);
+        const uint32x4_t last = vdupq_n_u32(axis.next ? axis.last : UINT32_MAX);
+        FourCentres walk(src, axis.size);
+        for (size_t i = 0; i < axis.size; i += 4) {
+            const float32x4_t position = walk.four();
+            const uint32x4_t isBehind = vcgeq_f32(position, end),
+                             isOutside = vorrq_u32(isBehind, vcltq_f32(position, half));
+            const int32x4_t whole = toWords(vmaxq_f32(vsubq_f32(position, half), vdupq_n_f32(0)));
+            const uint32x4_t pixel =
+                vbslq_u32(isBehind, vdupq_n_u32(axis.last), vreinterpretq_u32_s32(whole));
+            const float32x4_t part = vsubq_f32(vsubq_f32(position, vcvtq_f32_s32(whole)), half);
+            const uint32x4_t near = vreinterpretq_u32_f32(vbslq_f32(isOutside, one, vsubq_f32(one, part))),
+                             far = vbicq_u32(vreinterpretq_u32_f32(part), isOutside);
+            // As in Axis::set, the last pixel is given as the next of the one before it.
+            const uint32x4_t isLast = vcgeq_u32(pixel, last);
+            vst1q_u32(axis.at + i, vaddq_u32(pixel, isLast));
+            vst1q_f32(axis.near + i, vreinterpretq_f32_u32(vbicq_u32(near, isLast)));
+            vst1q_f32(axis.far + i, vreinterpretq_f32_u32(vbslq_u32(isLast, near, far)));
         }
     }
 
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight)
     {
-        const ScratchParts<uint32_t, Window> memory({dstWidth, Windows::count(dstWidth)});
-        if (!memory)
+        const ScratchParts<uint32_t, Window> memory(
+            {Size(8) * Windows::count(dstWidth), Windows::count(dstWidth)});
+        if (!memory || srcWidth > INT32_MAX / 2)
             return scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
         const auto [columns, windows] = memory.parts();
-        CentreWalk across(srcWidth, dstWidth), down(srcHeight, dstHeight);
-        for (uint32_t x = 0; x < dstWidth; ++x)
-            columns[x] = across.pixel();
+        FourCentres across(srcWidth, dstWidth);
+        CentreWalk down(srcHeight, dstHeight);
+        for (size_t x = 0; x < dstWidth; x += 4) {
+            const uint32x4_t pixels = vreinterpretq_u32_s32(toWords(across.four()));
+            vst1q_u32(columns + x, vminq_u32(pixels, vdupq_n_u32(srcWidth - 1)));
+        }
         pickPixels(src, srcWidth, columns, windows, dst, dstWidth, dstHeight,
-                   [&](uint32_t) { return down.pixel(); });
+                   [=](uint32_t) mutable { return down.pixel(); });
     }
 
     static void whole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,

@@ -4,79 +4,186 @@
 #include "core/rows.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
+#include "resampling/columns.h"
 
+#include <algorithm>
 #include <type_traits>
 
 namespace nmb::resampling {
 
-// The sums of eight neighbouring groups of Across columns, added to others.
+// The sums of eight neighbouring blocks of Across columns, row by row
 template <size_t Across>
-uint16x8_t addGroups(uint16x8_t sums, const uint8_t* from)
-{
-    if constexpr (Across == 1) {
-        return vaddw_u8(sums, vld1_u8(from));
-    } else if constexpr (Across == 2) {
-        return vpadalq_u8(sums, vld1q_u8(from));
-    } else if constexpr (Across == 3) {
-        const uint8x8x3_t columns = vld3_u8(from);
-        return vaddw_u8(vaddq_u16(sums, vaddl_u8(columns.val[0], columns.val[1])), columns.val[2]);
-    } else {
-        const auto four = [](const uint8_t* part) {
-            const uint16x8_t a = vpaddlq_u8(vld1q_u8(part));
-            const uint16x4_t pairs = vpadd_u16(vget_low_u16(a), vget_high_u16(a));
-            if constexpr (Across == 4) {
-                return pairs;
-            } else {
-                const uint16x8_t b = vpaddlq_u8(vld1q_u8(part + 16));
-                return vpadd_u16(pairs, vpadd_u16(vget_low_u16(b), vget_high_u16(b)));
-            }
-        };
-        return vaddq_u16(sums, vcombine_u16(four(from), four(from + 4 * Across)));
+class BlockSums {
+public:
+    explicit BlockSums(const uint8_t* row)
+    {
+        for (size_t i = 0; i < Across / 2; ++i)
+            pairs_[i] = vpaddlq_u8(vld1q_u8(row + 16 * i));
     }
-}
+
+    void add(const uint8_t* row)
+    {
+        for (size_t i = 0; i < Across / 2; ++i)
+            pairs_[i] = vpadalq_u8(pairs_[i], vld1q_u8(row + 16 * i));
+    }
+
+    uint16x8_t sums() const { return addPairs<Across / 2>(pairs_); }
+
+private:
+    // Adds neighbours until eight sums are left.
+    template <size_t Count>
+    static uint16x8_t addPairs(const uint16x8_t* sums)
+    {
+        if constexpr (Count == 1) {
+            return *sums;
+        } else {
+            const uint16x8_t a = addPairs<Count / 2>(sums), b = addPairs<Count / 2>(sums + Count / 2);
+            return vcombine_u16(vpadd_u16(vget_low_u16(a), vget_high_u16(a)),
+                                vpadd_u16(vget_low_u16(b), vget_high_u16(b)));
+        }
+    }
+
+    uint16x8_t pairs_[Across / 2];
+};
+
+template <>
+class BlockSums<1> {
+public:
+    explicit BlockSums(const uint8_t* row) : sums_(vmovl_u8(vld1_u8(row))) {}
+    void add(const uint8_t* row) { sums_ = vaddw_u8(sums_, vld1_u8(row)); }
+    uint16x8_t sums() const { return sums_; }
+
+private:
+    uint16x8_t sums_;
+};
+
+template <>
+class BlockSums<3> {
+public:
+    explicit BlockSums(const uint8_t* row) : sums_(threes(row)) {}
+    void add(const uint8_t* row) { sums_ = vaddq_u16(sums_, threes(row)); }
+    uint16x8_t sums() const { return sums_; }
+
+private:
+    static uint16x8_t threes(const uint8_t* row)
+    {
+        const uint8x8x3_t columns = vld3_u8(row);
+        return vaddw_u8(vaddl_u8(columns.val[0], columns.val[1]), columns.val[2]);
+    }
+
+    uint16x8_t sums_;
+};
 
 template <size_t Across, class Means, class Rows>
 bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
     const Means means(static_cast<uint32_t>(Across * down));
+    const size_t stride = src.stride;
     for (size_t y = 0; y < height; ++y) {
-        uint8_t* to = dst.row(y);
-        const auto eight = [&](size_t x) {
-            uint16x8_t sums = vdupq_n_u16(0);
-            for (size_t i = 0; i < down; ++i)
-                sums = addGroups<Across>(sums, src.row(y * down + i) + Across * x);
-            vst1_u8(to + x, means(sums));
+        const uint8_t* const from = src.row(y * down);
+        uint8_t* const to = dst.row(y);
+        const auto one = [=](size_t x) {
+            const uint8_t* at = from + Across * x;
+            BlockSums<Across> blocks(at);
+            for (uint32_t i = 1; i < down; ++i)
+                blocks.add(at += stride);
+            vst1_u8(to + x, means(blocks.sums()));
         };
-        if (!coverBlocks<8>(0, width, eight))
+        // One sum is added to while the other waits for its last addition.
+        const auto two = [=](size_t x) {
+            const uint8_t* at = from + Across * x;
+            BlockSums<Across> left(at), right(at + 8 * Across);
+            for (uint32_t i = 1; i < down; ++i) {
+                left.add(at += stride);
+                right.add(at + 8 * Across);
+            }
+            vst1q_u8(to + x, vcombine_u8(means(left.sums()), means(right.sums())));
+        };
+        if (!coverColumns(width, one, two))
             return false;
     }
     return true;
 }
 
-// Blocks of across x down pixels. Means(pixels of a block)(eight sums) divides. False, with nothing done, for
-// fewer than eight columns, blocks of more than 255 pixels, and some widths of them.
+// Blocks of any width: columns are added up first, a piece of the row at a time, then their sums.
+template <class Means>
+[[gnu::noinline]] bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst, uint32_t width,
+                uint32_t height)
+{
+    constexpr uint32_t mostColumns = 1024;
+    const uint32_t piece = std::min(mostColumns / across, width), columns = piece * across;
+    if (columns < 16 || down > UINT16_MAX / 255)
+        return false;
+    uint16_t columnSums[mostColumns];
+    uint32_t sums[mostColumns / 2 + 8] = {};
+    const Means means(across * down);
+    const size_t stride = src.stride;
+    for (size_t y = 0; y < height; ++y)
+        for (uint32_t begin = 0; begin < width; begin += piece) {
+            begin = std::min(begin, width - piece); // the last piece may overlap the one before it
+            const uint8_t* const from = src.row(y * down) + size_t(begin) * across;
+            coverBlocks<16>(0, columns, [=, &columnSums](size_t x) {
+                const uint8_t* at = from + x;
+                uint16x8_t low = vdupq_n_u16(0), high = low;
+                for (uint32_t i = 0; i < down; ++i, at += stride) {
+                    const uint8x16_t bytes = vld1q_u8(at);
+                    low = vaddw_u8(low, vget_low_u8(bytes));
+                    high = vaddw_u8(high, vget_high_u8(bytes));
+                }
+                vst1q_u16(columnSums + x, low);
+                vst1q_u16(columnSums + x + 8, high);
+            });
+            const uint16_t* column = columnSums;
+            for (uint32_t x = 0; x < piece; ++x) {
+                uint32_t sum = 0;
+#pragma clang loop vectorize(disable)
+                for (uint32_t i = 0; i < across; ++i)
+                    sum += *column++;
+                sums[x] = sum;
+            }
+            uint8_t* const to = dst.row(y) + begin;
+            const auto eight = [=, &sums](size_t x) {
+                return means(vld1q_u32(sums + x), vld1q_u32(sums + x + 4));
+            };
+            if (!coverBlocks<8>(0, piece, [=](size_t x) { vst1_u8(to + x, eight(x)); })) {
+                uint8_t few[8];
+                vst1_u8(few, eight(0));
+                std::copy_n(few, piece, to);
+            }
+        }
+    return true;
+}
+
+// Blocks of across x down pixels. Means(pixels of a block) turns the sums of eight blocks into their means.
+// False, with nothing done, for blocks of 4096 pixels and more, and where rows are too short.
 template <class Means>
 bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst, uint32_t width,
                  uint32_t height)
 {
-    if (uint64_t(across) * down > 255)
+    const uint64_t pixels = uint64_t(across) * down;
+    if (pixels > 4095)
         return false;
-    switch (across) {
-    case 1:
-        return reduceWhole<1, Means>(src, down, dst, width, height);
-    case 2:
-        if (down == 2)
-            return reduceWhole<2, Means>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
-        return reduceWhole<2, Means>(src, down, dst, width, height);
-    case 3:
-        return reduceWhole<3, Means>(src, down, dst, width, height);
-    case 4:
-        return reduceWhole<4, Means>(src, down, dst, width, height);
-    case 8:
-        return reduceWhole<8, Means>(src, down, dst, width, height);
-    default:
-        return false;
-    }
+    const auto narrow = [=]<uint32_t Across>(std::integral_constant<uint32_t, Across>) {
+        return reduceWhole<Across, Means>(src, down, dst, width, height);
+    };
+    if (width >= 8 && pixels <= 255) // whose sums fit 16 bits
+        switch (across) {
+        case 1:
+            return narrow(std::integral_constant<uint32_t, 1>());
+        case 2:
+            if (down == 2)
+                return reduceWhole<2, Means>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
+            return narrow(std::integral_constant<uint32_t, 2>());
+        case 3:
+            return narrow(std::integral_constant<uint32_t, 3>());
+        case 4:
+            return narrow(std::integral_constant<uint32_t, 4>());
+        case 8:
+            return narrow(std::integral_constant<uint32_t, 8>());
+        default:
+            break;
+        }
+    return across > 1 && reduceWide<Means>(src, across, down, dst, width, height);
 }
 
 } // namespace nmb::resampling

@@ -1,4 +1,4 @@
-// Columns that are picked out of a row, in vectors.
+// Picks pixels out of a row by table look-ups, eight at a time.
 #pragma once
 
 #include "core/rows.h"
@@ -8,83 +8,156 @@
 
 namespace nmb::resampling {
 
-// Eight columns in ascending order, as the vector unit looks them up among sixteen.
-struct Window {
-    uint32_t begin;
-    uint8_t columns[8];
+// Length neighbouring pixels of a row: as many as one look-up reaches.
+template <size_t Length>
+struct Stretch;
 
-    // A column that lies "ahead" of those named. Behind the sixteen it is 0.
-    uint8x8_t pick(const uint8_t* row, uint8_t ahead = 0) const { return pick(load(row), ahead); }
+template <>
+struct Stretch<16> {
+    uint8x8x2_t pixels;
 
-    uint8x8x2_t load(const uint8_t* row) const
+    explicit Stretch(const uint8_t* from)
     {
-        const uint8x16_t bytes = vld1q_u8(row + begin);
-        return {{vget_low_u8(bytes), vget_high_u8(bytes)}};
+        const uint8x16_t all = vld1q_u8(from);
+        pixels = {{vget_low_u8(all), vget_high_u8(all)}};
     }
 
-    uint8x8_t pick(const uint8x8x2_t& bytes, uint8_t ahead = 0) const
-    {
-        return vtbl2_u8(bytes, vadd_u8(vld1_u8(columns), vdup_n_u8(ahead)));
-    }
+    // The pixels at these places; 0 for places outside the stretch.
+    uint8x8_t pick(uint8x8_t places) const { return vtbl2_u8(pixels, places); }
 };
 
-// The windows for a whole row of n columns, each of which column(i) names. The last one ends with the row,
-// and so may overlap the one before it.
+template <>
+struct Stretch<32> {
+    uint8x8x4_t pixels;
+
+    explicit Stretch(const uint8_t* from)
+    {
+        const uint8x16_t low = vld1q_u8(from), high = vld1q_u8(from + 16);
+        pixels = {{vget_low_u8(low), vget_high_u8(low), vget_low_u8(high), vget_high_u8(high)}};
+    }
+
+    uint8x8_t pick(uint8x8_t places) const { return vtbl4_u8(pixels, places); }
+};
+
+// Where eight columns of the result come from: places in the stretch that starts at source column "begin".
+struct Window {
+    uint32_t begin;
+    uint8_t places[8];
+};
+
+// The windows of a whole row. The last one ends with the row, and so may overlap the one before it.
 class Windows {
 public:
     Windows() = default;
 
-    // How many they are
+    // How many windows a row of n columns takes, and where window i begins, for n from 8 on
     static constexpr uint32_t count(uint32_t n) { return n / 8 + (n % 8 > 0); }
+    static constexpr uint32_t first(uint32_t n, uint32_t i) { return std::min(8 * i, n - 8); }
 
-    // In the caller's memory, and with "ahead" as far as pick() will look beyond a column.
-    template <class Column>
-    Windows(Window* memory, uint32_t n, uint32_t srcWidth, uint32_t ahead, Column&& column)
-        : n_(n), windows_(memory), fits_(n >= 8 && srcWidth >= 16)
+    // Column i of the result comes from columns[i] of the source, which must not decrease with i, and from up
+    // to "ahead" columns to its right. "memory" has room for count(n) windows.
+    Windows(Window* memory, uint32_t n, uint32_t srcWidth, uint32_t ahead, const uint32_t* columns)
+        : n_(n), windows_(memory)
     {
-        for (uint32_t i = 0; fits_ && i < count(n); ++i) {
-            const uint32_t x = first(i), begin = std::min(column(x), srcWidth - 16);
-            fits_ = std::min(column(x + 7) + ahead, srcWidth - 1) - begin < 16;
-            windows_[i].begin = begin;
-            for (uint32_t lane = 0; fits_ && lane < 8; ++lane)
-                windows_[i].columns[lane] = static_cast<uint8_t>(column(x + lane) - begin);
-        }
+        for (const uint32_t length : {16, 32})
+            if (n >= 8 && srcWidth >= length && fill(length, srcWidth, ahead, columns)) {
+                length_ = length;
+                break;
+            }
     }
 
-    // Not for rows of fewer than 16 pixels, nor for results of fewer than 8, nor where the columns lie too
-    // far apart.
-    explicit operator bool() const { return fits_; }
+    // False for rows of fewer than 16 pixels, for results of fewer than 8, and where eight columns lie too
+    // far apart for one look-up.
+    explicit operator bool() const { return length_; }
 
-    // step(x, window for the columns from x on)
-    template <class Step>
-    void each(Step&& step) const
+    // Calls write(x, read(i, x, places, stretch of each row...)) for each window i, whose columns begin at x.
+    template <class Read, class Write, class... Row>
+    void each(const Read& read, const Write& write, const Row*... rows) const
     {
-        for (uint32_t i = 0; i < count(n_); ++i)
-            step(first(i), windows_[i]);
+        withLoop([&](auto loop) { loop(read, write, rows...); });
+    }
+
+    // Calls run(loop), where loop is each() without its costs for a single row.
+    template <class Run>
+    void withLoop(Run&& run) const
+    {
+        if (length_ == 16)
+            run(Loop<16>{n_, windows_});
+        else
+            run(Loop<32>{n_, windows_});
     }
 
 private:
-    uint32_t first(uint32_t i) const { return std::min(8 * i, n_ - 8); }
+    bool fill(uint32_t length, uint32_t srcWidth, uint32_t ahead, const uint32_t* columns) const
+    {
+        const uint32_t n = n_, lastBegin = srcWidth - length;
+        Window* window = windows_;
+        for (uint32_t i = 0; i < count(n); ++i, ++window) {
+            const uint32_t* const eight = columns + first(n, i);
+            const uint32_t begin = std::min(eight[0], lastBegin);
+            if (std::min(eight[7] + ahead, srcWidth - 1) - begin >= length)
+                return false;
+            const auto places = [=](size_t at) {
+                return vmovn_u32(vsubq_u32(vld1q_u32(eight + at), vdupq_n_u32(begin)));
+            };
+            window->begin = begin;
+            vst1_u8(window->places, vmovn_u16(vcombine_u16(places(0), places(4))));
+        }
+        return true;
+    }
 
-    uint32_t n_ = 0;
+    template <size_t Length>
+    struct Loop {
+        uint32_t n;
+        const Window* windows;
+
+        template <class Read, class Write, class... Row>
+        void operator()(Read read, Write write, const Row*... rows) const
+        {
+            const auto readAt = [=, this](uint32_t i, uint32_t x) {
+                const Window& window = windows[i];
+                return read(i, x, vld1_u8(window.places), Stretch<Length>(rows + window.begin)...);
+            };
+            const uint32_t all = count(n);
+            uint32_t i = 0;
+            // A processor that runs instructions in order would wait for each result that is stored at once.
+            if constexpr (sizeof...(Row) == 1)
+                for (; i + 2 < all; i += 2) {
+                    const uint32_t x = 8 * i;
+                    const auto a = readAt(i, x), b = readAt(i + 1, x + 8);
+                    write(x, a);
+                    write(x + 8, b);
+                }
+            for (; i < all; ++i) {
+                const uint32_t x = first(n, i);
+                write(x, readAt(i, x));
+            }
+        }
+    };
+
+    uint32_t n_ = 0, length_ = 0;
     Window* windows_ = nullptr;
-    bool fits_ = false;
 };
 
-// An image of single pixels: that at (x, y) comes from columns[x] in row(y).
+// Copies single pixels: row y of the result comes from row(y) of the source, column x from columns[x].
 template <class Row>
 void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Window* memory,
                 Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight, Row&& row)
 {
-    const Windows windows(memory, dstWidth, srcWidth, 0, [=](uint32_t x) { return columns[x]; });
+    const Windows windows(memory, dstWidth, srcWidth, 0, columns);
+    if (windows)
+        return windows.withLoop([=](const auto loop) mutable {
+            for (uint32_t y = 0; y < dstHeight; ++y)
+                loop([](uint32_t, uint32_t, uint8x8_t places,
+                        const auto& stretch) { return stretch.pick(places); },
+                     [to = dst.row(y)](uint32_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); },
+                     src.row(row(y)));
+        });
     for (uint32_t y = 0; y < dstHeight; ++y) {
         const uint8_t* from = src.row(row(y));
         uint8_t* to = dst.row(y);
-        if (windows)
-            windows.each([=](uint32_t x, const Window& window) { vst1_u8(to + x, window.pick(from)); });
-        else
-            for (uint32_t x = 0; x < dstWidth; ++x)
-                to[x] = from[columns[x]];
+        for (uint32_t x = 0; x < dstWidth; ++x)
+            to[x] = from[columns[x]];
     }
 }
 

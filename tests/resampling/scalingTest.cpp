@@ -26,33 +26,35 @@ IN_BOTH_VARIANTS(Scaling);
 
 TEST_P(Scaling, WholeRatiosGiveTheMeansOfBlocks)
 {
-    const uint32_t width = 48, height = 32;
-    const Bytes src = noise(width * height);
-    for (const uint32_t across : {1, 2, 3, 4, 6, 8, 16})
-        for (const uint32_t down : {1, 2, 4, 8, 16, 32}) {
-            const uint32_t w = width / across, h = height / down;
-            Bytes expected(w * h), whole(w * h), boxes(w * h), fixed(w * h);
-            for (uint32_t y = 0; y < height; ++y)
-                for (uint32_t x = 0; x < width; ++x)
-                    if (x % across == 0 && y % down == 0) {
-                        uint32_t sum = 0;
-                        for (uint32_t i = 0; i < across * down; ++i)
-                            sum += src[(y + i / across) * width + x + i % across];
-                        expected[y / down * w + x / across] = static_cast<uint8_t>(sum / (across * down));
-                    }
-            nmbScaleDownu8(src.data(), width, height, whole.data(), w, h);
-            EXPECT_EQ(whole, expected) << across << " x " << down;
-            if (down < 20) {
-                nmbScaleDownMNu8(src.data(), width, height, 0, boxes.data(), w, h, 0);
-                EXPECT_EQ(boxes, expected) << across << " x " << down;
+    const uint32_t height = 32;
+    for (const uint32_t width : {48, 1440}) {
+        const Bytes src = noise(width * height);
+        for (const uint32_t across : {1, 2, 3, 4, 6, 8, 16})
+            for (const uint32_t down : {1, 2, 4, 8, 16, 32}) {
+                const uint32_t w = width / across, h = height / down;
+                Bytes expected(w * h), whole(w * h), boxes(w * h), fixed(w * h);
+                for (uint32_t y = 0; y < height; ++y)
+                    for (uint32_t x = 0; x < width; ++x)
+                        if (x % across == 0 && y % down == 0) {
+                            uint32_t sum = 0;
+                            for (uint32_t i = 0; i < across * down; ++i)
+                                sum += src[(y + i / across) * width + x + i % across];
+                            expected[y / down * w + x / across] = static_cast<uint8_t>(sum / (across * down));
+                        }
+                nmbScaleDownu8(src.data(), width, height, whole.data(), w, h);
+                EXPECT_EQ(whole, expected) << across << " x " << down;
+                if (down < 20) {
+                    nmbScaleDownMNu8(src.data(), width, height, 0, boxes.data(), w, h, 0);
+                    EXPECT_EQ(boxes, expected) << across << " x " << down;
+                }
+                if (across == down && (down == 2 || down == 4)) {
+                    EXPECT_EQ((down == 2 ? nmbScaleDownBy2u8 : nmbScaleDownBy4u8)(src.data(), width, height,
+                                                                                  fixed.data()),
+                              0);
+                    EXPECT_EQ(fixed, expected) << down;
+                }
             }
-            if (across == down && (down == 2 || down == 4)) {
-                EXPECT_EQ((down == 2 ? nmbScaleDownBy2u8 : nmbScaleDownBy4u8)(src.data(), width, height,
-                                                                              fixed.data()),
-                          0);
-                EXPECT_EQ(fixed, expected) << down;
-            }
-        }
+    }
 }
 
 TEST_P(Scaling, ThreeToTwoWeighsCornersMost)
