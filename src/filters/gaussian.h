@@ -92,19 +92,33 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
     }
 }
 
-// Smooths the pixels whose window reaches outside the image.
+// Calls smooth(i) for the rows or columns whose windows reach outside an image of "size" of them.
+template <size_t Taps, class Smooth>
+void eachOutermost(size_t size, Smooth smooth)
+{
+    constexpr size_t reach = Taps / 2;
+    for (size_t i = 0; i < size; ++i)
+        if (i < reach || i + reach >= size)
+            smooth(i);
+}
+
+// Smooths the pixels whose window reaches outside the image to the left or to the right.
+template <size_t Taps, class T>
+void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst)
+{
+    eachOutermost<Taps>(width,
+                        [=](size_t x) { smoothLine<Taps, false>(x, 0, height, width, height, src, dst); });
+}
+
+// Smooths all pixels whose window reaches outside the image.
 template <size_t Taps, class T>
 void smoothMargins(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst)
 {
     constexpr size_t reach = Taps / 2;
-    const auto outermost = [](size_t size, auto smooth) {
-        for (size_t i = 0; i < size; ++i)
-            if (i < reach || i + reach >= size)
-                smooth(i);
-    };
-    outermost(height, [=](size_t y) { smoothLine<Taps, true>(y, 0, width, width, height, src, dst); });
+    eachOutermost<Taps>(height,
+                        [=](size_t y) { smoothLine<Taps, true>(y, 0, width, width, height, src, dst); });
     if (height > 2 * reach)
-        outermost(width, [=](size_t x) {
+        eachOutermost<Taps>(width, [=](size_t x) {
             smoothLine<Taps, false>(x, reach, height - reach, width, height, src, dst);
         });
 }

@@ -34,36 +34,86 @@ void goDown(size_t n, Sums sums, Store store)
         store(i, column.next(sums(i + Taps - 1)));
 }
 
-// across(load) returns the weighted sums of a row, where load(j) loads the pixels under the window's column
-// j. down(n, sums, store) makes n rows of results from such sums and stores them.
-template <size_t Taps, size_t Size, class T, class Across, class Down>
-void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
-            uint32_t dstStride, int32_t blurBorder, Across across, Down down)
+// Windows that lie only partly inside the image have a weight of 2^(Taps - 1) times that of their rows. Sums
+// are divided by the first factor, and then multiplied by the second one's reciprocal in 1/2^inverseShift,
+// which is rounded up. The quotient is exact for all sums.
+template <size_t Taps>
+constexpr int inverseShift = Taps > 5 ? 28 : 15;
+
+template <size_t Taps>
+uint8x16_t divided(Halves<uint16x8_t> sums, uint32_t inverse)
 {
-    constexpr size_t reach = Taps / 2;
-    const Plane src(source, srcStride);
-    const Plane dst(result, dstStride);
-    if (width > 2 * reach && height > 2 * reach)
-        inTiles<Size, tileHeight<Taps>>(
-            width - 2 * reach, 0, height - 2 * reach, [&](auto columns, size_t y, size_t end) {
-                const auto sums = [&](size_t i) {
-                    return across([&, row = src.row(y + i)](size_t j) { return columns.load(row + j); });
-                };
-                down(end - y, sums,
-                     [&](size_t i, auto pixels) { columns.store(dst.row(y + i + reach) + reach, pixels); });
-            });
-    if (blurBorder == 1)
-        smoothMargins<Taps>(width, height, src, dst);
+    const auto half = [=](uint16x8_t sum) {
+        const int16x8_t rest = vreinterpretq_s16_u16(vshrq_n_u16(sum, Taps - 1));
+        return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(rest, int16_t(inverse))));
+    };
+    return vcombine_u8(half(sums.low), half(sums.high));
 }
 
-// The down() for all columns of a vector at once. narrowed(sums) divides by the window's weight.
-template <size_t Taps, class Narrow>
-auto allDown(Narrow narrowed)
+// Returns pixels in the upper bytes.
+template <size_t Taps>
+uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
 {
-    return [=](size_t n, auto sums, auto store) {
-        goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, narrowed(sum)); });
-    };
+    constexpr int shift = inverseShift<Taps>;
+    const uint32x4_t rest = vshrq_n_u32(sums, Taps - 1);
+    const uint32x2_t factor = vdup_n_u32(inverse);
+    const uint32x4_t pixels = vcombine_u32(vshrn_n_u64(vmull_u32(vget_low_u32(rest), factor), shift),
+                                           vshrn_n_u64(vmull_u32(vget_high_u32(rest), factor), shift));
+    return vmovn_u32(vshlq_n_u32(pixels, 8));
 }
+
+// across(load) returns the weighted sums of a row, where load(j) loads the pixels under the window's column
+// j. down(n, sums, finish, store) makes n rows of results from such sums and stores them; finish(i, sum)
+// divides the sum for row i by the weight of its window.
+template <size_t Taps, size_t Size, class T, class Across, class Down, class Finish>
+void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
+            uint32_t dstStride, int32_t blurBorder, Across across, Down down, Finish finish)
+{
+    constexpr size_t reach = Taps / 2, margins = 2 * reach;
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    const auto sumsOf = [&](auto columns, size_t y) {
+        return across([&, row = src.row(y)](size_t j) { return columns.load(row + j); });
+    };
+    const bool hasInterior = width > margins && height > margins;
+    if (hasInterior)
+        inTiles<Size, tileHeight<Taps>>(
+            width - margins, 0, height - margins, [&](auto columns, size_t y, size_t end) {
+                down(
+                    end - y, [&](size_t i) { return sumsOf(columns, y + i); }, finish,
+                    [=](size_t i, auto pixels) { columns.store(dst.row(y + i + reach) + reach, pixels); });
+            });
+    if (blurBorder != 1)
+        return;
+    if constexpr (sizeof(T) == 1) {
+        if (hasInterior) {
+            // Rows outside the image are zeros, so that the sums have only the pixels inside.
+            for (const size_t top : {size_t(0), height - reach}) {
+                std::array<uint32_t, reach> inverses;
+                for (size_t i = 0; i < reach; ++i)
+                    inverses[i] = (1u << inverseShift<Taps>) / TapsInside<Taps>(top + i, height).sum + 1;
+                inColumns<Size>(width - margins, [=](auto columns) {
+                    const auto sums = [=](size_t i) {
+                        const size_t y = top + i - reach;
+                        return y < height ? sumsOf(columns, y) : decltype(sumsOf(columns, y)){};
+                    };
+                    down(
+                        reach, sums, [=](size_t i, auto sum) { return divided<Taps>(sum, inverses[i]); },
+                        [=](size_t i, auto pixels) { columns.store(dst.row(top + i) + reach, pixels); });
+                });
+            }
+            smoothSides<Taps>(width, height, src, dst);
+            return;
+        }
+    }
+    smoothMargins<Taps>(width, height, src, dst);
+}
+
+// The down() for all columns of a vector at once.
+template <size_t Taps>
+constexpr auto allDown = [](size_t n, auto sums, auto finish, auto store) {
+    goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
+};
 
 } // namespace
 
@@ -78,12 +128,12 @@ void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
         return Halves<uint16x8_t>{half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c)),
                                   half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c))};
     };
-    const auto narrowed = [](Halves<uint16x8_t> sums) {
+    const auto finish = [](size_t, Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 4), vshrn_n_u16(sums.high, 4));
     };
     if (srcWidth > 1)
-        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
-                      allDown<3>(narrowed));
+        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<3>,
+                      finish);
 }
 
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -99,11 +149,11 @@ void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
             half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c), vget_low_u8(d), vget_low_u8(e)),
             half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c), vget_high_u8(d), vget_high_u8(e))};
     };
-    const auto narrowed = [](Halves<uint16x8_t> sums) {
+    const auto finish = [](size_t, Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
     };
-    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
-                  allDown<5>(narrowed));
+    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5>,
+                  finish);
 }
 
 void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -119,11 +169,10 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
             half(vget_low_s16(a), vget_low_s16(b), vget_low_s16(c), vget_low_s16(d), vget_low_s16(e)),
             half(vget_high_s16(a), vget_high_s16(b), vget_high_s16(c), vget_high_s16(d), vget_high_s16(e))};
     };
-    const auto narrowed = [](Halves<int32x4_t> sums) {
+    const auto finish = [](size_t, Halves<int32x4_t> sums) {
         return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
     };
-    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
-                 allDown<5>(narrowed));
+    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5>, finish);
 }
 
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -136,9 +185,8 @@ void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t sr
         const uint32x4_t outer = vaddq_u32(vaddq_u32(in(0), in(4)), vshlq_n_u32(c, 1));
         return vaddq_u32(outer, vshlq_n_u32(vaddq_u32(vaddq_u32(b, d), c), 2));
     };
-    const auto narrowed = [](uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
-    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
-                 allDown<5>(narrowed));
+    const auto finish = [](size_t, uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
+    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5>, finish);
 }
 
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -156,7 +204,7 @@ void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t s
                                   vaddw_u16(vshll_n_u16(vget_high_u16(large), 2), vget_high_u16(small))};
     };
     // The sums of ten rows fill the registers, so one half of the columns goes down after the other.
-    const auto down = [](size_t n, auto sums, auto store) {
+    const auto down = [](size_t n, auto sums, auto finish, auto store) {
         uint32x4_t low[tileHeight<11> + 10], high[tileHeight<11> + 10];
         for (size_t i = 0; i < n + 10; ++i) {
             const Halves<uint32x4_t> both = sums(i);
@@ -165,13 +213,13 @@ void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t s
         }
         uint16x4_t left[tileHeight<11>];
         goDown<11>(
-            n, [&](size_t i) { return low[i]; },
-            [&](size_t i, uint32x4_t sum) { left[i] = vshrn_n_u32(sum, 12); });
+            n, [&](size_t i) { return low[i]; }, [&](size_t i, uint32x4_t sum) { left[i] = finish(i, sum); });
         goDown<11>(
             n, [&](size_t i) { return high[i]; },
             [&](size_t i, uint32x4_t sum) {
-                store(i, vshrn_n_u16(vcombine_u16(left[i], vshrn_n_u32(sum, 12)), 8));
+                store(i, vshrn_n_u16(vcombine_u16(left[i], finish(i, sum)), 8));
             });
     };
-    smooth<11, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, down);
+    const auto finish = [](size_t, uint32x4_t sum) { return vshrn_n_u32(sum, 12); };
+    smooth<11, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, down, finish);
 }
