@@ -2,7 +2,8 @@
 
 namespace {
 
-// Low bits first is BGR565 there, as the first byte is blue.
+// OpenCV names 565 words from the high bits down: its BGR565 has the first component of our RGB565 in the low
+// bits.
 const AddPeer packed[] = {{"nmbColorRGB565ToBGR888u8", convert(cv::COLOR_BGR5652RGB, 2, 3)},
                           {"nmbColorRGB565ToBGRA8888u8", convert(cv::COLOR_BGR5652RGBA, 2, 4)},
                           {"nmbColorRGB565ToRGB888u8", convert(cv::COLOR_BGR5652BGR, 2, 3)},
@@ -18,13 +19,13 @@ const AddPeer packed[] = {{"nmbColorRGB565ToBGR888u8", convert(cv::COLOR_BGR5652
                           {"nmbColorRGBA8888ToRGB565u8", convert(cv::COLOR_BGRA2BGR565, 4, 2)},
                           {"nmbColorRGBA8888ToRGB888u8", convert(cv::COLOR_RGBA2RGB, 4, 3)}};
 
-// 4:2:0 has even sizes only there.
+// OpenCV converts 4:2:0 of even sizes only.
 cv::Mat even(const cv::Mat& image)
 {
     return image(cv::Rect(0, 0, image.cols & ~1, image.rows & ~1));
 }
 
-// The planar one is one image, the chroma below the luma.
+// OpenCV takes planar 4:2:0 as one image, with the chroma below the luma.
 cv::Mat stacked(const variants::Call& call)
 {
     return cv::Mat(int(call.sizes().height) / 2 * 3, int(call.sizes().width) & ~1, CV_8U, cv::Scalar(99));
@@ -64,7 +65,7 @@ const AddPeer colorSpaces[] = {{"nmbColorRGB888ToGrayu8", convert(cv::COLOR_RGB2
                                {"nmbColorRGB888toYCrCbu8_v2", convert(cv::COLOR_RGB2YCrCb, 3, 3)},
                                {"nmbColorRGB888ToHSV888u8", convert(cv::COLOR_RGB2HSV_FULL, 3, 3)}};
 
-// It has even sizes only.
+// OpenCV converts even sizes only.
 const AddPeer packed420("nmbColorYCrCb420PseudoPlanarToRGB8888u8", [](const variants::Call& call) {
     const cv::Mat from = mat(call, 0);
     return [from = from(cv::Rect(0, 0, from.cols & ~1, from.rows / 3 * 3)), to = cv::Mat()]() mutable {
@@ -72,12 +73,12 @@ const AddPeer packed420("nmbColorYCrCb420PseudoPlanarToRGB8888u8", [](const vari
     };
 });
 
-// It gives Lab three channels.
+// OpenCV's Lab has three channels, ours four.
 const AddPeer lab("nmbColorRGBA8888ToLABu8", [](const variants::Call& call) {
     return [from = mat(call, 0, 4), to = cv::Mat()]() mutable { cv::cvtColor(from, to, cv::COLOR_BGR2Lab); };
 });
 
-// A channel of several to a plane: buffer 0 to the last one.
+// Extracts a channel of the first buffer into the last one.
 Peer extract(int channels, int channel)
 {
     return [=](const variants::Call& call) {

@@ -1,8 +1,8 @@
 /* Colour conversion and channels.
  *
- * An odd width with chroma pairs in 4:2:2 and 4:2:0: with a chroma stride above the width every row, the last
- * one too, holds whole pairs, (width + 1) bytes. With a stride of the width, which is that of packed rows,
- * the last pair has its first byte only, and its second is taken from the pair before. */
+ * A plane of chroma pairs of an odd width, in 4:2:2 and 4:2:0: with a stride above the width, each row
+ * holds whole pairs, (width + 1) bytes; the last row too. With a stride of the width, as packed rows have
+ * it, the last pair has only its first byte, and the second is taken from the pair before. */
 #ifndef NIMBRO_COLOUR_H
 #define NIMBRO_COLOUR_H
 
@@ -10,18 +10,17 @@
 
 NIMBRO_BEGIN
 
-/* ======== RGB, and RGB to and from YCbCr ======== */
+/* ======== Packed RGB, and RGB to and from YCbCr ======== */
 
-/* Packed RGB layouts, and RGB to and from YCbCr.
- *
- * RGB565 is a little-endian word with red in its low 5 bits and blue in its high 5; the other names spell the
- * order of the bytes. A stride of 0 means packed rows. An image that isn't accepted is logged and nothing is
- * written. */
+/* RGB565 is a little-endian word with red in its low 5 bits and blue in its high 5; the other names spell
+ * the order of the bytes. A stride of 0 means packed rows. A call with arguments that aren't accepted is
+ * logged and writes nothing. */
 
 /* ---- Packed RGB ---- */
 
-/* Another layout, without arithmetic: 8 bits lose their low ones for 565, which come back as 0. Alpha is 255
- * unless both sides have it. Where pixels stay as large, dst may be src, with the same stride. */
+/* Converts between packed layouts. To 565 the low bits are dropped, and from 565 they are 0. Alpha is kept
+ * where both layouts have it, else it is 255. Where pixels keep their size, dst may be src, with the same
+ * stride. */
 NIMBRO_API void nmbColorRGB565ToBGR565u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbColorRGB565ToBGR888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -58,10 +57,10 @@ NIMBRO_API void nmbColorRGBA8888ToRGB888u8(const uint8_t* src, uint32_t srcWidth
 /* Full-range BT.601. These functions take a pixel's first component for BLUE, whatever the layout's name
  * says; put an image with red first into BGR order before.
  *
- * Chroma isn't averaged: a sample is that of the left (and upper) pixel it stands for. In 4:2:2 and 4:2:0 the
- * width must be even; rows of an odd width that have chroma are left unwritten. A chroma stride of 0 means
- * srcWidth / 2 here, rounded down, and (srcWidth + 1) / 2 in the way back, so for odd widths the two don't
- * chain. */
+ * Chroma isn't averaged: of the pixels that share a sample, it is that of the left one, in 4:2:0 of the
+ * upper left one. In 4:2:2 and 4:2:0 the width must be even: with an odd width, rows that have chroma are
+ * left unwritten, and so is their luma. A chroma stride of 0 means srcWidth / 2 here, rounded down, but
+ * (srcWidth + 1) / 2 in the conversions back to RGB. */
 NIMBRO_API void nmbColorRGB565ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
                                                  uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
@@ -99,7 +98,7 @@ NIMBRO_API void nmbColorRGBA8888ToYCbCr420Planaru8(const uint8_t* src, uint32_t 
                                                    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
                                                    uint32_t dstCrStride);
 
-/* The same with one plane of chroma pairs, Cb first. */
+/* The same to one plane of chroma pairs, Cb first. */
 NIMBRO_API void nmbColorRGB565ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
                                                        uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
                                                        uint8_t* dstC, uint32_t dstYStride,
@@ -139,8 +138,9 @@ NIMBRO_API void nmbColorRGBA8888ToYCbCr420PseudoPlanaru8(const uint8_t* src, uin
 
 /* ---- YCbCr to RGB ---- */
 
-/* Full-range BT.601, as cameras give it, red first; for the video range of decoded video see
- * nmbColorYCrCb420PseudoPlanarToRGB8888u8. Chroma isn't interpolated. Any size is converted whole. */
+/* Full-range BT.601, as cameras give it, to pixels with red first. For the video range of decoded video
+ * see nmbColorYCrCb420PseudoPlanarToRGB8888u8. Chroma is repeated, not interpolated. Odd sizes are
+ * converted whole. */
 NIMBRO_API void nmbColorYCbCr444PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
                                                  const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcYStride, uint32_t srcCbStride,
@@ -222,10 +222,8 @@ NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGBA8888u8(const uint8_t* srcY, co
 
 /* ======== Grey, YCrCb, HSV and Lab ======== */
 
-/* RGB to grey, YCrCb, HSV and Lab.
- *
- * A stride of 0 means packed rows. dst may be src, with the same stride. An image that isn't accepted is
- * logged and nothing is written. */
+/* A stride of 0 means packed rows. dst may be src, with the same stride. A call with arguments that aren't
+ * accepted is logged and writes nothing. */
 
 /* BT.601 luma of RGB888. */
 NIMBRO_API void nmbColorRGB888ToGrayu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -236,8 +234,8 @@ NIMBRO_API void nmbColorRGB888toYCrCbu8(const uint8_t* src, uint32_t width, uint
 NIMBRO_API void nmbColorRGB888toYCrCbu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* RGB888 to hue, saturation and value, each 0 to 255: red has hue 0, green 85, blue 170. An image that
- * isn't accepted gives NIMBRO_RESULT_BAD_ARGUMENT, without a log line. */
+/* RGB888 to hue, saturation and value, each 0 to 255: red has hue 0, green 85, blue 170. Arguments that
+ * aren't accepted give NIMBRO_RESULT_BAD_ARGUMENT, without a log line. */
 NIMBRO_API nmbResult nmbColorRGB888ToHSV888u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
@@ -246,12 +244,10 @@ NIMBRO_API nmbResult nmbColorRGB888ToHSV888u8(const uint8_t* src, uint32_t srcWi
 NIMBRO_API void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* ======== Packed YCbCr and JPEG units ======== */
+/* ======== Packed YCbCr and JPEG units to RGB, and rotated images ======== */
 
-/* Packed YCbCr 4:2:0 and JPEG blocks to RGB, and images turned by 180 degrees.
- *
- * These functions don't interpolate chroma. They convert images of any size whole; one that isn't accepted is
- * logged and nothing is written. RGB565 has red in its low 5 bits. */
+/* Chroma is repeated, not interpolated. Odd sizes are converted whole. A call with arguments that aren't
+ * accepted is logged and writes nothing. RGB565 has red in its low 5 bits. */
 
 /* Video range, as decoded video has it: luma with a plane of chroma pairs directly behind it, Cr FIRST, to
  * the bytes R, G, B and 255. A stride of 0 means packed rows; dstStride is rounded down to a multiple of 4.
@@ -262,7 +258,7 @@ NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint
                                                         uint32_t srcCStride, uint8_t* dst,
                                                         uint32_t dstStride);
 
-/* The same in packed rows and with Cb first, to RGB565, upright or turned. */
+/* The same in packed rows and with Cb first, to RGB565, upright or rotated by 180 degrees. */
 NIMBRO_API void nmbColorYUV420toRGB565u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorYUV420toRGB565u8Rotate180(const uint8_t* src, uint32_t width, uint32_t height,
                                                   uint8_t* dst);
@@ -280,25 +276,23 @@ NIMBRO_API void nmbColorYCrCbH1V2toRGB888u8(const uint8_t* src, uint32_t width, 
 NIMBRO_API void nmbColorYCrCbH2V2toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
                                             uint8_t* dst);
 
-/* RGB888 to RGB565, turned. A stride of 0 means packed rows. */
+/* RGB888 to RGB565, rotated by 180 degrees. A stride of 0 means packed rows. */
 NIMBRO_API void nmbColorRGB888ToRGB565Rotate180u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
 /* ======== YCbCr layouts and chroma ======== */
 
-/* Layouts of YCbCr images without colour arithmetic, and chroma planes by themselves.
- *
- * Chroma sample k of a 4:2:2 or 4:2:0 row belongs to the columns 2k and 2k + 1, and chroma row k of a 4:2:0
- * plane to the rows 2k and 2k + 1. Pseudo-planar images have one chroma plane of (Cb, Cr) pairs. A stride of
- * 0 means packed rows. An image that isn't accepted is logged and nothing is written. */
+/* Chroma sample k of a 4:2:2 or 4:2:0 row belongs to the columns 2k and 2k + 1, and chroma row k of a
+ * 4:2:0 plane to the rows 2k and 2k + 1. Pseudo-planar images have one chroma plane of (Cb, Cr) pairs. A
+ * stride of 0 means packed rows. A call with arguments that aren't accepted is logged and writes nothing. */
 
 /* ---- Whole images ---- */
 
-/* From one layout to another. Reducing keeps the even samples and rows. Enlarging repeats rows; it
- * interpolates between columns, but repeats them where planes of pairs become planes of samples or the other
- * way round.
+/* Converts between layouts, without colour arithmetic. Reducing chroma keeps the even samples and rows.
+ * Enlarging it repeats rows. Columns are interpolated if both images are planar or both pseudo-planar,
+ * else they are repeated too.
  *
- * dstY may be srcY: then luma stays untouched, whatever its strides.
+ * dstY may be srcY: then luma stays untouched, whatever its strides are.
  *
  * Odd sizes are converted whole. The packed stride of a Cb or Cr plane is (srcWidth + 1) / 2 in 4:2:2 and
  * 4:2:0. */
@@ -401,8 +395,8 @@ NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8(
     const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
     uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
 
-/* From 4:2:2 and 4:2:0 without enlarging, a single column has no whole pair to split: its chroma stays
- * unwritten. */
+/* A single column in packed rows has only half a pair. From 4:2:2 and 4:2:0 to 4:2:2 and 4:2:0 its chroma
+ * stays unwritten. */
 NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
                                                                uint32_t srcWidth, uint32_t srcHeight,
                                                                uint32_t srcYStride, uint32_t srcCStride,
@@ -464,8 +458,8 @@ NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr444Planaru8(const uint8_t* sr
 NIMBRO_API void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* Twice the rows, twice the columns, or both. New samples weigh the nearer source 3 : 1; those at the edges
- * repeat it. In the interleaved forms srcWidth counts pairs. */
+/* Doubles the rows, the columns, or both. A new sample is 3/4 of the nearest source sample and 1/4 of the
+ * next one; at the edges it repeats the nearest. In the interleaved forms srcWidth counts pairs. */
 NIMBRO_API void nmbUpsampleVerticalu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbUpsampleHorizontalu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -479,7 +473,7 @@ NIMBRO_API void nmbUpsampleHorizontalInterleavedu8(const uint8_t* src, uint32_t 
 NIMBRO_API void nmbUpsample2DInterleavedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* One plane of pairs to or from two planes. */
+/* Split a plane of pairs into two planes, and join two planes to pairs. */
 NIMBRO_API void nmbDeinterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint8_t* dst0, uint32_t dst0Stride, uint8_t* dst1,
                                   uint32_t dst1Stride);
@@ -489,9 +483,7 @@ NIMBRO_API void nmbInterleaveu8(const uint8_t* src0, const uint8_t* src1, uint32
 
 /* ======== Channels ======== */
 
-/* Images from single channels, and single channels from images. */
-
-/* A channel by its position, or by its name where the format has one. */
+/* A channel by its position in the image format, or by its name where the format has one. */
 typedef uint32_t nmbChannelType;
 enum {
     NIMBRO_CHANNEL_0 = 0,
@@ -519,7 +511,7 @@ enum {
     NIMBRO_FORMAT_YUV4 = 7  /* 4:4:4: src1 Y, src2 U, src3 V */
 };
 
-/* Pixel x of dst holds sample x of each source in turn. Strides of 0 mean packed rows. */
+/* Interleave planes: pixel x of dst holds sample x of each source in turn. Strides of 0 mean packed rows. */
 NIMBRO_API nmbResult nmbChannelCombine2Planesu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                                 uint8_t* dst, uint32_t dstStride);
@@ -533,11 +525,11 @@ NIMBRO_API nmbResult nmbChannelCombine4Planesu8(const uint8_t* src1, uint32_t sr
                                                 uint32_t src4Stride, uint8_t* dst, uint32_t dstStride);
 
 /* Copies one channel to a plane of its own size: chroma has half the columns in NV12, NV21, UYVY, YUYV and
- * IYUV, and half the rows in NV12, NV21 and IYUV. Sources that the format doesn't have are ignored.
+ * IYUV, and half the rows in NV12, NV21 and IYUV. src2 and src3 are ignored in formats with fewer planes.
  *
  * Strides of 0 mean packed rows, except dstStride with RGB and RGBA, where it must be given. For NV12 and
- * NV21, a src2Stride below srcWidth stands for src2Stride + srcWidth / 2 bytes. All YUV formats need an even
- * width, all but UYVY and YUYV an even height. */
+ * NV21, a src2Stride below srcWidth stands for src2Stride + srcWidth / 2 bytes. All YUV formats need an
+ * even width, all but UYVY and YUYV an even height. */
 NIMBRO_API nmbResult nmbChannelExtractu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                          const uint8_t* src3, uint32_t src3Stride, nmbChannelType srcChannel,

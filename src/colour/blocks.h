@@ -1,4 +1,4 @@
-// Packed YCbCr 4:2:0 and JPEG blocks to RGB: what both variants share.
+// Packed YCbCr 4:2:0 and JPEG blocks to RGB: the formulas and the walk over an image, for both variants.
 #pragma once
 
 #include "colour/chromaRows.h"
@@ -10,8 +10,8 @@ namespace nmb::colour {
 
 // The arithmetic of a conversion:
 //     chroma = chromaScale * sample - centre
-//     colour = (luma * (Y - black) + ((its weights * chroma + offset) >> chromaShift)) >> shift
-// with no luma below black, and clamped to a byte.
+//     colour = (luma * (Y - black) + ((weights * chroma + offset) >> chromaShift)) >> shift
+// Y below black counts as black, and the colour is clamped to 0..255.
 struct YuvFormula {
     int black, luma;
     int chromaScale, centre;
@@ -19,8 +19,9 @@ struct YuvFormula {
     int shift;
 };
 
-// Video range, weights with 10 bits behind the point. That of luma, 1192, keeps its odd factor, and so fits
-// 16 bits: rounding down twice is rounding down once.
+// Video range (black is 16), weights with 10 fraction bits. The luma weight 1192 loses 3 of them, which are
+// 0, so that its product fits 16 bits. Chroma terms are shifted by the same 3 first: rounding down in two
+// steps gives the same result.
 constexpr YuvFormula yuvToRgba = {.black = 16,
                                   .luma = 1192 >> 3,
                                   .chromaScale = 1,
@@ -32,7 +33,8 @@ constexpr YuvFormula yuvToRgba = {.black = 16,
                                   .offset = 0,
                                   .chromaShift = 3,
                                   .shift = 10 - 3};
-// The same with 8 bits. Black is taken off with the offset, so luma below it counts.
+// Video range, weights with 8 fraction bits. Black is subtracted by the offset, so luma below 16 doesn't
+// count as black, but darkens the colour.
 constexpr YuvFormula yuvTo565 = {.black = 0,
                                  .luma = 298 >> 1,
                                  .chromaScale = 1,
@@ -44,7 +46,8 @@ constexpr YuvFormula yuvTo565 = {.black = 0,
                                  .offset = -16 * 298,
                                  .chromaShift = 1,
                                  .shift = 8 - 1};
-// Full range, weights with 14 bits, chroma in halves from 127.5. Its part is rounded on its own.
+// Full range, weights with 14 fraction bits. Chroma is centred on 127.5, and so counts in halves. Its terms
+// are rounded before luma is added.
 constexpr YuvFormula jpegToRgb = {.black = 0,
                                   .luma = 1,
                                   .chromaScale = 2,
@@ -57,7 +60,7 @@ constexpr YuvFormula jpegToRgb = {.black = 0,
                                   .chromaShift = 14 + 1,
                                   .shift = 0};
 
-// What a chroma pair adds to the luma of its pixels.
+// The chroma terms of the formula, which all pixels that share a pair have in common.
 template <YuvFormula f>
 struct YuvTerms {
     int red, green, blue;
@@ -80,16 +83,16 @@ struct YuvTerms {
     }
 };
 
-// ---- 4:2:0 in one buffer: luma, then chroma pairs
+// ---- 4:2:0 in one buffer: a plane of luma, directly behind it a plane of chroma pairs
 
-template <YuvFormula Formula, class Pixels, bool CrFirst, bool Turned>
+template <YuvFormula Formula, class Pixels, bool CrFirst, bool Rotated>
 struct Yuv420 {
     static constexpr YuvFormula formula = Formula;
     using Layout = Pixels;
-    static constexpr bool crFirst = CrFirst, turned = Turned;
+    static constexpr bool crFirst = CrFirst, rotated = Rotated;
 
-    // To the next pixel's place.
-    static constexpr ptrdiff_t step = (turned ? -1 : 1) * ptrdiff_t(Layout::bytes);
+    // Bytes from a destination pixel to the next one. Rotated images are written backwards.
+    static constexpr ptrdiff_t step = (rotated ? -1 : 1) * ptrdiff_t(Layout::bytes);
 
     static YuvTerms<formula> termsOf(ChromaPair pair)
     {
@@ -102,15 +105,15 @@ struct Yuv420 {
         uint8_t* dst;
         uint32_t width, rows, lumaStride;
         ptrdiff_t dstStride;
-        bool cut;
+        bool cut; // the last pair lacks its second byte
 
-        // Where n pixels from column x on go.
+        // The lowest address of the n destination pixels for the columns from x on.
         uint8_t* to(size_t x, size_t n, size_t y) const
         {
-            return dst + ptrdiff_t(y) * dstStride + (turned ? width - x - n : x) * Layout::bytes;
+            return dst + ptrdiff_t(y) * dstStride + (rotated ? width - x - n : x) * Layout::bytes;
         }
 
-        // Column x, which is even, and the next one.
+        // Converts column x, which is even, and the next one if there is one.
         void convertPair(size_t x) const
         {
             const auto terms =
@@ -130,11 +133,11 @@ struct Yuv420 {
         eachChromaRow(Sampling::s420, height, [&](ChromaRow row) {
             convert(Strip{.luma = src + row.luma * lumaStride,
                           .pairs = chroma + row.index * chromaStride,
-                          .dst = dst + (turned ? height - 1 - row.luma : row.luma) * dstStride,
+                          .dst = dst + (rotated ? height - 1 - row.luma : row.luma) * dstStride,
                           .width = width,
                           .rows = row.lumaRows,
                           .lumaStride = lumaStride,
-                          .dstStride = turned ? -ptrdiff_t(dstStride) : ptrdiff_t(dstStride),
+                          .dstStride = rotated ? -ptrdiff_t(dstStride) : ptrdiff_t(dstStride),
                           .cut = pairsAreCut(width, chromaStride)});
         });
     }
@@ -142,25 +145,26 @@ struct Yuv420 {
 
 using YCrCbToRgba = Yuv420<yuvToRgba, RGBA8888, true, false>;
 using YuvToRgb565 = Yuv420<yuvTo565, RGB565, false, false>;
-using YuvToRgb565Turned = Yuv420<yuvTo565, RGB565, false, true>;
+using YuvToRgb565Rotated = Yuv420<yuvTo565, RGB565, false, true>;
 
-// ---- JPEG units of H x V luma blocks, a block of Cb and one of Cr
+// ---- JPEG units: H x V blocks of luma, then a block of Cb and one of Cr
 
 template <uint32_t Horizontal, uint32_t Vertical>
 struct JpegUnit {
     static constexpr uint32_t H = Horizontal, V = Vertical;
-    static constexpr uint32_t side = 8, block = side * side; // of a block; its rows follow each other
+    static constexpr uint32_t side = 8, block = side * side; // of a block, which is stored row by row
     static constexpr uint32_t columns = side * H, rows = side * V;
     static constexpr uint32_t cb = block * H * V, cr = cb + block, size = cr + block;
 
-    // The luma of a row's columns in the first block; the next ones lie a block behind.
+    // Offset of the first 8 luma samples of a row. The next 8 columns lie one block further.
     static constexpr uint32_t luma(uint32_t row) { return row / side * H * block + row % side * side; }
 
-    // Calls convert(unit, its columns and rows in the image, destination, stride) from top to bottom.
+    // Calls convert(unit, columns, rows, dst, dstStride) for all units from top to bottom. Columns and rows
+    // are those that lie in the image: fewer than the unit has at the right and lower edge.
     template <class Convert>
     static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
     {
-        if (width > INT32_MAX || height > INT32_MAX) // meant as signed: less than nothing
+        if (width > INT32_MAX || height > INT32_MAX) // negative, for callers with signed sizes
             return;
         const size_t stride = size_t(width) * RGB888::bytes;
         for (size_t y = 0; y < height; y += rows)
@@ -172,7 +176,7 @@ struct JpegUnit {
 
 } // namespace nmb::colour
 
-// A variant's functions, from its own convertStrip<Format> and convertUnit<JpegUnit<H, V>>.
+// Define a variant's functions. They call its convertStrip<Format> and convertUnit<JpegUnit<H, V>>.
 #define NMB_YCRCB_TO_RGBA(function)                                                                          \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,            \
                   uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                                     \

@@ -35,7 +35,7 @@ void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* 
         }
 }
 
-// Reads a row from its last byte back.
+// Mirrors a row. src points to its last byte, from which it is read backwards.
 void rgb888_to_rgb565_srcFromRight_dstFromLeft(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     for (size_t i = 0; i < n; ++i)
@@ -46,7 +46,7 @@ void rgb888_to_rgb565_srcFromRight_dstFromLeft(const uint8_t* src, uint8_t* dst,
 
 NMB_YCRCB_TO_RGBA(nmbColorYCrCb420PseudoPlanarToRGB8888u8C)
 NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8C, YuvToRgb565)
-NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8Rotate180C, YuvToRgb565Turned)
+NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8Rotate180C, YuvToRgb565Rotated)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH1V1toRGB888u8C, 1, 1)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH1V2toRGB888u8C, 1, 2)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V1toRGB888u8C, 2, 1)

@@ -27,8 +27,8 @@ Planes reversed(const Planes& planes)
 
 // ---- 4:2:0
 
-// What 8 chroma pairs add to the scaled luma of their pixels. Sums of both saturate to 16 bits with a sign,
-// of which the final shift leaves 0 to 255.
+// The chroma terms of 8 pairs. Luma is added with saturation to signed 16 bits. What that cuts off doesn't
+// matter: after the shift it would lie beyond 0..255.
 template <YuvFormula f>
 class VideoTerms {
     static_assert(f.greenCb % (1 << f.chromaShift) == 0, "green rounds down once");
@@ -38,16 +38,17 @@ public:
     {
         const int16x8_t u = centred(cb), v = centred(cr);
         const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) + excess);
-        // Products of whole weights exceed 16 bits: multiples of the chroma are taken out first.
+        // Chroma times its weight exceeds 16 bits. So multiples of "one" are taken out of the weights, and
+        // added as shifted chroma.
         red_ = vaddq_s16(vaddq_s16(base, vshlq_n_s16(v, f.shift + 1)), part<f.redCr - 2 * one>(v));
         green_ = vaddq_s16(vsubq_s16(vaddq_s16(base, part<f.greenCb>(u)), vshlq_n_s16(v, f.shift)),
                            part<f.greenCr + one>(v));
-        // Blue exceeds 16 bits itself, and is added in two steps.
+        // Blue's term itself exceeds 16 bits, so it is added in two steps.
         halfBlue_ = vshlq_n_s16(u, f.shift);
         otherBlue_ = vaddq_s16(vaddq_s16(base, halfBlue_), part<f.blueCb - 2 * one>(u));
     }
 
-    // 16 pixels: the even and the odd ones have the same 8 chroma pairs.
+    // 16 pixels from the luma of the even and of the odd columns: both share the 8 pairs.
     Planes pixels(uint8x8_t even, uint8x8_t odd) const
     {
         const int16x8_t evens = luma(even), odds = luma(odd);
@@ -60,9 +61,10 @@ public:
 private:
     int16x8_t red_, green_, halfBlue_, otherBlue_;
 
-    // 1 in the result, as a product of chroma.
+    // The weight with which a step of chroma changes the result by 1.
     static constexpr int one = 1 << (f.chromaShift + f.shift);
-    // What the lightest luma exceeds 16 bits by. It is taken off all luma and added to the terms.
+    // By how much the lightest luma exceeds signed 16 bits. This is subtracted from all luma and added to the
+    // terms.
     static constexpr int excess = f.luma * (255 - f.black) - 32767;
 
     static int16x8_t luma(uint8x8_t y)
@@ -85,7 +87,8 @@ private:
         return vreinterpretq_s16_u16(vsubl_u8(samples, vdup_n_u8(f.centre)));
     }
 
-    // chroma * weight >> chromaShift, where one bit fewer may do.
+    // chroma * weight >> chromaShift. Even weights are halved and shifted by one bit less, so that more
+    // products fit 16 bits.
     template <int weight>
     static int16x8_t part(int16x8_t chroma)
     {
@@ -98,7 +101,7 @@ private:
     }
 };
 
-// 16 columns from x on.
+// Converts 16 columns from x on.
 template <class Format>
 void convertColumns(typename Format::Strip strip, size_t x)
 {
@@ -107,11 +110,11 @@ void convertColumns(typename Format::Strip strip, size_t x)
     for (size_t y = 0; y < strip.rows; ++y) {
         const uint8x8x2_t luma = vld2_u8(strip.luma + y * strip.lumaStride + x);
         const Planes planes = terms.pixels(luma.val[0], luma.val[1]);
-        storePlanes<typename Format::Layout>(strip.to(x, 16, y), Format::turned ? reversed(planes) : planes);
+        storePlanes<typename Format::Layout>(strip.to(x, 16, y), Format::rotated ? reversed(planes) : planes);
     }
 }
 
-// Less than 16 columns, with room for the others.
+// Converts fewer than 16 columns in buffers that are 16 columns wide.
 template <class Format>
 void convertNarrow(const typename Format::Strip& strip)
 {
@@ -158,7 +161,7 @@ struct JpegTerms {
                  vqmovun_s16(vaddq_s16(luma, blue))}};
     }
 
-    // 16 pixels, as above.
+    // 16 pixels, two for each chroma sample.
     Planes pixels(uint8x8_t even, uint8x8_t odd) const
     {
         const uint8x8x3_t evens = pixels(even), odds = pixels(odd);
@@ -219,13 +222,13 @@ void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* 
 
 NMB_YCRCB_TO_RGBA(nmbColorYCrCb420PseudoPlanarToRGB8888u8V)
 NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8V, YuvToRgb565)
-NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8Rotate180V, YuvToRgb565Turned)
+NMB_YUV_TO_RGB565(nmbColorYUV420toRGB565u8Rotate180V, YuvToRgb565Rotated)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH1V1toRGB888u8V, 1, 1)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH1V2toRGB888u8V, 1, 2)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V1toRGB888u8V, 2, 1)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8V, 2, 2)
 
-// Reads a row from its end back; srcBlock lies 8 pixels before it.
+// Mirrors a row: reads it from the end back. srcBlock points to its last 8 pixels.
 void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
 {
     const uint8_t* const end = srcBlock + 8 * RGB888::bytes;

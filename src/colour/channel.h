@@ -1,4 +1,4 @@
-// Combination and extraction of channels: what both variants share.
+// Combination and extraction of channels, for both variants.
 #pragma once
 
 #include "colour/functions.h"
@@ -10,7 +10,7 @@
 
 namespace nmb::colour {
 
-// A row of pixels from one of each channel, and a channel from a row of groups of "step" bytes.
+// Interleaves n samples of each channel.
 template <class... Rows>
 inline void combineRows(uint8_t* to, size_t n, Rows... channels)
 {
@@ -18,6 +18,7 @@ inline void combineRows(uint8_t* to, size_t n, Rows... channels)
         ((*to++ = channels[i]), ...);
 }
 
+// Copies byte "offset" of each of n groups of "step" bytes.
 template <size_t step, size_t offset>
 inline void extractRow(const uint8_t* from, uint8_t* to, size_t n)
 {
@@ -28,12 +29,13 @@ inline void extractRow(const uint8_t* from, uint8_t* to, size_t n)
             to[i] = from[step * i + offset];
 }
 
-// Where a channel lies: its plane, the bytes from sample to sample and to the first one, and whether it has
-// half the image's columns and rows.
+// Where a channel lies: in plane 0 to 2 (src1 to src3), "offset" bytes behind the start, then every "step"
+// bytes. Subsampled channels have half the image's columns, or rows.
 struct Place {
     uint8_t plane, step, offset;
     bool halfWidth = false, halfHeight = false;
 };
+// By nmbImageFormat, then by the position of the channel.
 constexpr Place places[][4] = {
     {{0, 3, 0}, {0, 3, 1}, {0, 3, 2}},                         // RGB
     {{0, 4, 0}, {0, 4, 1}, {0, 4, 2}, {0, 4, 3}},              // RGBA
@@ -58,8 +60,9 @@ struct Extraction {
     uint8_t* dst;
     uint32_t dstStride;
 
-    // Gives strides of 0 those of packed rows. Returns the condition of the format that isn't met, or null.
-    const char* unmet(nmbImageFormat format)
+    // Replaces strides of 0 by those of packed rows. Returns the text of the condition that the arguments
+    // don't meet for this format, or null.
+    const char* failedCondition(nmbImageFormat format)
     {
         const uint32_t chroma = places[srcFormat][1].halfWidth ? srcWidth / 2 : srcWidth;
         defaultStride(src1Stride, places[srcFormat][0].step * srcWidth);
@@ -102,7 +105,7 @@ struct Extraction {
         // clang-format on
     }
 
-    // Variant has a function row<step, offset>(groups, dst, samples).
+    // Copies the channel. Variant::row<step, offset>(src, dst, samples) copies a row of it.
     template <class Variant>
     void run() const
     {
@@ -127,7 +130,8 @@ struct Extraction {
     }
 
 private:
-    // Less than the bytes of a row counts from the middle of the row.
+    // Callers may give the distance from the middle of a chroma row to the next one instead of a stride. It
+    // is smaller than the row.
     uint32_t pairsStride() const
     {
         return src2Stride < srcWidth ? src2Stride + srcWidth / 2 : src2Stride;
@@ -136,7 +140,7 @@ private:
 
 } // namespace nmb::colour
 
-// Interleaves planes; the variant's row function takes a row of each, that of the result and the pixels.
+// Define the combination of 3 and of 4 planes from row(source rows..., destination row, pixels).
 #define NMB_COMBINE_3(function, row)                                                                         \
     nmbResult function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,      \
                        const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
@@ -156,7 +160,8 @@ private:
         return NIMBRO_RESULT_OK;                                                                             \
     }
 
-// The functions behind the cells; each variant has its own extract(extraction, line for the log).
+// Define the kernels that extract a channel. They call extract(extraction, line) of their variant, where
+// "line" is the line number that the log shows.
 #define NMB_EXTRACT_PACKED(function, format, line)                                                           \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                               \

@@ -35,7 +35,7 @@ struct Portable {
 
 void extract(Extraction extraction, int line)
 {
-    if (const char* condition = extraction.unmet(extraction.srcFormat))
+    if (const char* condition = extraction.failedCondition(extraction.srcFormat))
         return logAssertion("src/cpu/nimbroChannelC", line, condition);
     extraction.run<Portable>();
 }
@@ -49,7 +49,7 @@ NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV21_C, NIMBRO_FORMAT_NV21, 268)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromUYVY_C, NIMBRO_FORMAT_UYVY, 319)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYV_C, NIMBRO_FORMAT_YUYV, 379)
 
-// Three planes: there is no cell, because rows are copied whole.
+// Formats of three planes have no cell: extraction copies whole rows.
 #define EXTRACT_PLANAR(function, format)                                                                     \
     static void function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,    \
                          const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride, \
@@ -115,7 +115,8 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
     default:
         return NIMBRO_RESULT_BAD_ARGUMENT;
     }
-    // Kernels have no result: a rejected call is in the log, and here told to the caller.
+    // Kernels return nothing, and only log a call that they reject. The caller gets its status from the same
+    // condition.
     Extraction extraction = {.src1 = src1,
                              .srcWidth = srcWidth,
                              .srcHeight = srcHeight,
@@ -128,5 +129,5 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
                              .srcFormat = srcFormat,
                              .dst = dst,
                              .dstStride = dstStride};
-    return extraction.unmet(srcFormat) ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
+    return extraction.failedCondition(srcFormat) ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }

@@ -64,10 +64,10 @@ private:
 
 void extract(Extraction extraction, int line)
 {
-    // The log has one text for both packed YUV formats here.
+    // This variant logs the condition of UYVY for YUYV too.
     const nmbImageFormat format =
         extraction.srcFormat == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : extraction.srcFormat;
-    if (const char* condition = extraction.unmet(format))
+    if (const char* condition = extraction.failedCondition(format))
         return logAssertion("src/lanex/nimbroChannelV", line, condition);
     extraction.run<Vector>();
 }

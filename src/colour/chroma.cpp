@@ -16,7 +16,7 @@ void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// The factors are the bytes of a packed row for each unit of srcWidth.
+// "srcBytes" and "dstBytes" times srcWidth are the sizes of packed rows.
 // clang-format off
 #define UPSAMPLE(function, srcBytes, dstBytes, ...)                                                          \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,  \

@@ -1,4 +1,5 @@
-// Chroma twice as dense: the arithmetic of both variants.
+// Chroma upsampled by 2, for both variants. New samples lie a quarter of a step beside the source samples,
+// and weigh the nearer one 3 : 1 against the next.
 #pragma once
 
 #include <cstddef>
@@ -6,7 +7,7 @@
 
 namespace nmb::colour {
 
-// The rounded value of a sum with that many fraction bits.
+// Rounds a sum with that many fraction bits, halves up.
 constexpr uint8_t rounded(uint32_t sum, int bits)
 {
     return static_cast<uint8_t>((sum + (1u << bits >> 1)) >> bits);
@@ -17,7 +18,7 @@ constexpr uint8_t blend(uint32_t near, uint32_t far)
     return rounded(3 * near + far, 2);
 }
 
-// The samples from which a denser row is made: those of one row, or those between two, with 2 fraction bits.
+// The source of an upsampled row: one row, or a row interpolated between two, which has 2 fraction bits.
 struct OneRow {
     static constexpr int bits = 0;
     const uint8_t* row;
@@ -40,8 +41,8 @@ inline void swapPairs(const uint8_t* from, uint8_t* to, size_t n)
     }
 }
 
-// A denser row has `count` samples, or pairs of them, each of which lies a quarter of a step from the nearest
-// of the row it is made from. The first repeats that one, and so does the last of an even count.
+// Sets the first sample of an upsampled row, and the last one if their number is even. These lie outside the
+// source samples, and repeat the nearest. A sample has as many interleaved values as Components says.
 template <size_t Components, class Samples>
 inline void upsampleEnds(Samples from, uint8_t* dst, size_t count)
 {

@@ -160,7 +160,8 @@ void nmbUpsampleHorizontalInterleavedu8C(const uint8_t* src, uint32_t srcWidth, 
         current(chroma_up_hori_)(src, dst, 2 * srcWidth);
 }
 
-// Twice the rows: edge(src, dst) makes the first and the last, between(near, far, dst) the others.
+// Doubles the number of rows. edge(src, dst) makes the first and the last, which lie outside the source rows,
+// between(near, far, dst) the others.
 template <class Edge, class Between>
 static void upsampleRows(Plane<const uint8_t> src, uint32_t height, Plane<uint8_t> dst, Edge&& edge,
                          Between&& between)

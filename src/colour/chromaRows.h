@@ -1,5 +1,5 @@
-// How YCbCr images of any size are walked: which luma rows share a chroma row, and what an odd last column
-// takes.
+// The walk over YCbCr images of any size: which luma rows share a chroma row, and which chroma an odd last
+// column has.
 //
 //     eachChromaRow(Sampling::s420, height, [&](ChromaRow row) {
 //         for (uint32_t i = 0; i < row.lumaRows; ++i)
@@ -8,8 +8,8 @@
 //
 // Chroma sample k of a 4:2:2 or 4:2:0 row belongs to the columns 2k and 2k + 1, so an odd last column has a
 // sample of its own. Planar rows hold it, and so do rows of interleaved pairs with a stride above the width.
-// With a smaller one the next row begins where its second byte would be: the row is cut, that byte is never
-// written, and reading takes lastPair.
+// With a stride of the width the next row begins where the pair's second byte would be: the row is cut. That
+// byte is never written, and readers use lastPair().
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ namespace nmb::colour {
 
 enum class Sampling { s444, s422, s420 };
 
-// How many columns and rows share a sample.
+// How many columns, and how many rows, share a chroma sample.
 constexpr uint32_t sharedColumns(Sampling sampling)
 {
     return sampling == Sampling::s444 ? 1 : 2;
@@ -38,7 +38,8 @@ constexpr uint32_t chromaRows(Sampling sampling, uint32_t height)
     return sampling == Sampling::s420 ? height / 2 + height % 2 : height;
 }
 
-// Whether rows without gaps are one long row, in which every sample has its columns still.
+// Whether packed rows can be converted as one long row, in which each chroma sample still belongs to its own
+// columns.
 constexpr bool rowsCanJoin(Sampling sampling, uint32_t width)
 {
     return sampling == Sampling::s444 || (sampling == Sampling::s422 && width % 2 == 0);
@@ -69,7 +70,8 @@ constexpr bool pairsAreCut(uint32_t width, uint32_t stride)
     return width % 2 && stride <= width;
 }
 
-// The last pair of a cut row: its second byte is that of the pair before it, or no colour.
+// The last pair of a cut row. Its second byte is that of the pair before it, or 128 (no colour) if it is the
+// only one.
 inline ChromaPair lastPair(const uint8_t* row, uint32_t width)
 {
     return {row[width - 1], width > 1 ? row[width - 2] : uint8_t(128)};

@@ -8,8 +8,8 @@
 
 using namespace nmb::colour;
 
-// Rows that are too short for a block go the portable way. So do some others on hosts, which lack
-// instructions that split and join pairs: compilers find better shuffles for the plain loop.
+// Rows shorter than a block are left to the portable kernels. So are all rows of some kernels where the
+// processor has no instructions that split and join pairs: compilers find better shuffles for the plain loop.
 #ifdef __ARM_NEON
 static constexpr bool splitsPairs = true;
 #else
@@ -18,7 +18,7 @@ static constexpr bool splitsPairs = false;
 
 // ---- rows
 
-// Rows of few whole blocks take a plain loop in the kernel itself: it needs neither a stack frame nor to save
+// Rows of a few whole blocks take a plain loop in the kernel itself. It has no stack frame and saves no
 // registers, which would take as long as a block.
 static bool isShort(uint32_t n)
 {
@@ -65,8 +65,8 @@ void inmb_yuv_interleave_chromaV(uint8_t* dst, uint32_t n, const uint8_t* src0, 
     }
 }
 
-// These keep every second of n. A block reads those between too, and behind the last of an odd n there is
-// none.
+// The downsampling kernels keep the even ones of n samples. Blocks read the odd ones too, so the last sample
+// of an odd n is copied by itself.
 
 void downsample_horizontalV(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
@@ -152,13 +152,14 @@ void upsample_and_deinterleave_horizontalV(const uint8_t* src, uint8_t* dstCb, u
         upsample_and_deinterleave_horizontalC(src, dstCb, dstCr, n);
 }
 
-// (3 near + far + 2) >> 2 without leaving 8 bits: both halvings lose nothing that the sum would have kept.
+// (3 near + far + 2) >> 2 in 8 bits: rounding down in two steps gives the same result.
 static uint8x16_t blend(uint8x16_t near, uint8x16_t far)
 {
     return vrhaddq_u8(near, vhaddq_u8(near, far));
 }
 
-// The two samples between each of 16 neighbours `next` apart.
+// The two new samples between each of 16 source values, from "at" on, and the value that lies "next" behind
+// it.
 static uint8x16x2_t between(OneRow from, size_t at, size_t next)
 {
     const uint8x16_t left = vld1q_u8(from.row + at), right = vld1q_u8(from.row + at + next);

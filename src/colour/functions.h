@@ -1,4 +1,4 @@
-// What this theme's manifest names, and the namespace of what is its own.
+// Declares the functions, kernels and cells of this theme's manifest, and the namespace of its private names.
 #pragma once
 
 #include "colour/kernels.h"

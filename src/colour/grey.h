@@ -1,4 +1,4 @@
-// RGB888 to grey, YCrCb and HSV: one pixel, for both variants.
+// One RGB888 pixel to grey, YCrCb and HSV, for both variants.
 #pragma once
 
 #include "colour/functions.h"
@@ -10,14 +10,14 @@
 
 namespace nmb::colour {
 
-// Full-range BT.601. Grey is Y with 16 fraction bits, the others have 15; Cr is (R - Y) / 1.402 and Cb
-// (B - Y) / 1.772, both from 128.
+// Weights of full-range BT.601. Those of grey have 16 fraction bits, the others 15.
+//     Cr = 128 + (R - Y) / 1.402, Cb = 128 + (B - Y) / 1.772
 constexpr Weights greyWeights = {19595, 38469, 7471};
 constexpr Weights yWeights = {9798, 19235, 3736};
 constexpr Weights crWeights = {16384, -13720, -2664};
 constexpr Weights cbWeights = {-5529, -10855, 16384};
 
-// Of RGB, YCrCb or HSV.
+// A pixel of three bytes: RGB, YCrCb or HSV.
 using Triple = Pixel<uint8_t, 3>;
 
 inline uint8_t greyOf(Colour from)
@@ -37,7 +37,7 @@ inline Triple hsvOf(Colour from)
 {
     const int r = from.red, g = from.green, b = from.blue;
     const int value = std::max({r, g, b}), range = value - std::min({r, g, b});
-    // In sixths of the circle from red, each 65536.
+    // 65536 is a sixth of the colour circle, which begins at red.
     const int scale = static_cast<int>(OneByxLUT[range]);
     const int hue = r == value   ? scale * (g - b) + (g < b ? 6 << 16 : 0)
                     : g == value ? scale * (b - r) + (2 << 16)
@@ -47,7 +47,8 @@ inline Triple hsvOf(Colour from)
             static_cast<uint8_t>(value)};
 }
 
-// Kept apart: known to be short, it would be vectorised, which takes longer.
+// Not inlined: where compilers know that n is small they vectorise the loop, which takes longer for a few
+// pixels.
 template <auto convert, class To>
 [[gnu::noinline]] void convertSingly(const Triple* src, To* dst, uint32_t n)
 {
@@ -55,6 +56,7 @@ template <auto convert, class To>
         dst[i] = convert(RGB888::load(src[i].channels));
 }
 
+// Calls row(src, dst, n) for all pixels of an image.
 template <class To>
 inline void convertRows(void (*row)(const Triple*, To*, uint32_t), const uint8_t* src, uint32_t width,
                         uint32_t height, uint32_t srcStride, uint8_t* dst, uint32_t dstStride)

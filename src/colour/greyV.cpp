@@ -8,10 +8,10 @@ using namespace nmb::colour;
 
 namespace {
 
-// 16 pixels at a time: greyOf16 and yCrCbOf16.
+// GreySums and yCrCbOf16 convert 16 pixels, in one way for NEON and in another for SSE.
 #ifdef __ARM_NEON
-// The weighted sum with 8 fraction bits, from the products of the weights' upper and lower bits in 16-bit
-// lanes. Only the lower products have bits to lose, so the rounded sum is exact.
+// The weighted sum with 8 fraction bits. Each weight is split into its upper and its lower bits, whose
+// products add up in 16 bits. Only the sum of the lower products loses bits, so the rounded result is exact.
 template <int Shift, Weights w>
 uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
 {
@@ -26,7 +26,8 @@ uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
     return vsraq_n_u16(upper, lower, bits);
 }
 
-// 128 + (main - green + 1 - (other - green) * weight / 16384) / 2; rounding down twice is rounding down once.
+// 128 + (main - green + 1 - (other - green) * weight / 16384) / 2, rounded down. Doing so after each division
+// gives the same result.
 template <int weight>
 uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
 {
@@ -36,7 +37,7 @@ uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
     return vqshrun_n_s16(vaddq_s16(vaddq_s16(first, rest), vdupq_n_s16(257)), 1);
 }
 
-// Grey before it is rounded.
+// Grey of 16 pixels before it is rounded.
 struct GreySums {
     uint16x8_t first, last;
 
@@ -63,8 +64,8 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
     return {{inHalves(planes, y), inHalves(planes, chroma<-crWeights.blue>), inHalves(planes, cb)}};
 }
 #else
-// centre + the weighted sum >> Shift, rounded. SSE adds products in pairs: red and blue each go
-// with green, which has half of its weight there.
+// centre + the weighted sum >> Shift, rounded. _mm_madd_epi16 adds products in pairs: red and green, blue and
+// green, each with half of green's weight.
 template <int Shift, Weights w, int centre = 0>
 uint8x16_t weighted(const uint8_t* from)
 {
@@ -82,7 +83,7 @@ uint8x16_t weighted(const uint8_t* from)
         const __m128i rounding = _mm_set1_epi32((centre << Shift) + (1 << (Shift - 1)));
         return _mm_srai_epi32(_mm_add_epi32(sum, rounding), Shift);
     };
-    // The last four begin 4 bytes later than what is loaded for them, which ends with the pixels.
+    // The last 4 pixels are loaded with the 4 bytes before them, to read nothing behind the 16 pixels.
     return (uint8x16_t)_mm_packus_epi16(_mm_packs_epi32(four(0, 0), four(12, 0)),
                                         _mm_packs_epi32(four(24, 0), four(32, 4)));
 }
@@ -101,8 +102,9 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
 }
 #endif
 
-// Calls block(from, to) for Size pixels at a time. The last block would read again what the one before it has
-// written when an image is converted in place: then the last pixels have a block of their own.
+// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it, unless an
+// image is converted in place: that block has overwritten its source, so the remaining pixels go by
+// themselves.
 template <size_t Size, class To, class Block>
 void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
 {
@@ -116,7 +118,7 @@ void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
         convert(n - last, last);
 }
 
-// Kept apart, so that it is compiled once for images and for narrow ones whose rows lie side by side.
+// Not inlined: images and narrow ones, whose rows lie side by side, share the code.
 [[gnu::noinline]] void greyBlocks(size_t width, size_t height, const uint8_t* src, size_t srcStride,
                                   uint8_t* dst, size_t dstStride)
 {
@@ -144,6 +146,7 @@ void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
     convertBlocks<16>(src, dst, n, [](const uint8_t* from, uint8_t* to) { vst3q_u8(to, yCrCbOf16(from)); });
 }
 
+// OneByxLUT of 8 values.
 struct Reciprocals {
     uint32x4_t low, high;
 

@@ -1,45 +1,48 @@
-/* The types of this theme's kernels, as the manifest names them. */
+/* Signatures of this theme's kernels. functions.def says which kernel has which, and how long its buffers
+ * are. */
 #ifndef NIMBRO_COLOUR_KERNELS_H
 #define NIMBRO_COLOUR_KERNELS_H
 
 #include "nimbro/colour.h"
 
-/* Packed RGB: a row of n pixels from one layout to another. */
+/* Converts a row of n packed RGB pixels to another layout. */
 typedef void nmbRgbRow(const uint8_t* src, uint8_t* dst, uint32_t n);
 
-/* RGB to YCbCr: a row of luma with separate rows of Cb and Cr, with pairs of both, or alone. */
+/* RGB to YCbCr: a row to luma with a row of Cb and one of Cr, to luma with a row of (Cb, Cr) pairs, or to
+ * luma alone. */
 typedef void nmbRgbToPlanesRow(const uint8_t* src, uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr,
                                int32_t width);
 typedef void nmbRgbToPairsRow(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, int32_t width);
 typedef void nmbRgbToLumaRow(const uint8_t* src, uint8_t* dstY, int32_t width);
 
-/* YCbCr to RGB: a row of luma with as many samples of Cb and Cr, or half as many. */
+/* YCbCr to RGB: a row of luma with its chroma, a sample for each pixel (4:4:4) or for every two (4:2:2). */
 typedef void nmbPlanesToRgbRow(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint8_t* dst,
                                int32_t width);
 typedef void nmbPairsToRgbRow(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst, int32_t width);
 
-/* Chroma rows, n as the manifest says. Only the joining row has its destination first. */
+/* Chroma rows. nmbJoinPairsRow alone takes its destination first. */
 typedef void nmbChromaRow(const uint8_t* src, uint8_t* dst, uint32_t n);
 typedef void nmbChromaRows(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32_t n);
 typedef void nmbChromaPairsRow(const uint8_t* src, uint8_t* dstCb, uint8_t* dstCr, uint32_t n);
 typedef void nmbSplitPairsRow(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1);
 typedef void nmbJoinPairsRow(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1);
 
-/* Channel extraction: whole images of one plane, or with a plane of chroma pairs. */
+/* Extract a channel from an image of packed pixels, or of a luma plane and a plane of chroma pairs. */
 typedef void nmbExtractPacked(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride);
 typedef void nmbExtractPseudoPlanar(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                     nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride);
 
-/* Lab: n pixels, the sRGB curve, the cube roots, and between them work areas of 32, 24 and 48 values that a
- * kernel may use. A vector kernel takes a multiple of 8 pixels. */
+/* Converts n pixels to Lab. curve is POW2DOT4TABLE2, cubeRoots is POW1O3TABLE. lookup, index and knots are
+ * scratch for 32, 24 and 48 values, which a kernel needn't use. A vector kernel takes multiples of 8
+ * pixels. */
 typedef void nmbLabRow(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curve, uint16_t* lookup,
                        uint16_t* index, uint16_t* knots, const uint16_t* cubeRoots);
 
-/* Vector rows that are exported without a cell: YCbCr 4:4:4 and 4:2:2 to RGB565, RGB888 and RGBA8888, from
- * planes and from pairs; RGB888 to RGB565, and the same from the row's end back, where src lies 8 pixels
- * before the end. */
+/* Vector rows that are exported without a cell. 1 to 6 convert planes of YCbCr, 7 to 12 the same from
+ * pairs: 4:4:4 to RGB565, RGB888 and RGBA8888, then 4:2:2 to these three. 13 converts RGB888 to RGB565. 14
+ * does it mirrored, from the last pixel back; its src points to the last 8 pixels. */
 NIMBRO_BEGIN
 NIMBRO_API nmbPlanesToRgbRow nmbccbgr1, nmbccbgr2, nmbccbgr3, nmbccbgr4, nmbccbgr5, nmbccbgr6;
 NIMBRO_API nmbPairsToRgbRow nmbccbgr7, nmbccbgr8, nmbccbgr9, nmbccbgr10, nmbccbgr11, nmbccbgr12;

@@ -7,21 +7,23 @@
 
 namespace nmb::colour {
 
-// Light with 14 fraction bits. Dark values lie on the straight part of the sRGB curve, v / (255 * 12.92),
-// here with 12 further bits.
+// Linear light has 14 fraction bits. Values up to lastDark lie on the straight part of the sRGB curve:
+//     light = v / (255 * 12.92)
+// This slope has 12 fraction bits more.
 constexpr int lastDark = 10, darkSlope = 20369;
 
-// Light to XYZ for D65, with 15 fraction bits.
+// Linear light to XYZ for D65, weights with 15 fraction bits.
 constexpr Weights xOfLight = {13515, 11717, 5913};
 constexpr Weights yOfLight = {6969, 23434, 2365};
 constexpr Weights zOfLight = {634, 3906, 31140};
 
-// 2 / 0.95047 and 2 / 1.08883: X and Z relative to white, with 13 fraction bits. Y is 2.
+// X and Z are divided by those of white, 0.95047 and 1.08883. The constants have 13 fraction bits, and double
+// the value, as the result has 15 fraction bits. Y of white is 1, so Y is only doubled.
 constexpr int xScale = 17238, zScale = 15047;
 
-// The function behind L, a and b, from 15 fraction bits to 14: a cube root, with the straight part
-// 7.787 t + 16 / 116 near black. The two meet at 290, but the switch lies at 145: there the result falls by a
-// hundredth.
+// f(t) in the formulas below, from 15 fraction bits to 14: the cube root of t, and near black a line.
+//     f(t) = 7.787 t + 16 / 116
+// The two meet at t = 290, but the switch lies at 145, where f falls by a hundredth.
 constexpr int lastStraight = 145, straightSlope = 31896, straightStart = 2260;
 
 // L = 116 f(Y) - 16, a = 500 (f(X) - f(Y)), b = 200 (f(Y) - f(Z))

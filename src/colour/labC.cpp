@@ -86,7 +86,7 @@ void rgb2labC(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curv
     }
 }
 
-// Vector kernels take whole blocks of 8 pixels: those behind the last block go through one of their own.
+// Vector kernels take whole blocks of 8 pixels. The remaining ones are converted in a buffer of that size.
 void nmbColorRGBA8888ToLABu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               uint8_t* dst, uint32_t dstStride)
 {

@@ -9,13 +9,13 @@ using namespace nmb::colour;
 
 namespace {
 
-// A product with 15 fraction bits, rounded.
+// value * by / 32768, rounded.
 int16x8_t scaled(int16x8_t value, int16_t by)
 {
     return vqrdmulhq_n_s16(value, by);
 }
 
-// One colour of 8 pixels.
+// Linear light of one component of 8 pixels. "values" are the same bytes as src[0], src[4] and so on.
 int16x8_t linearLight(const uint8_t* src, uint8x8_t values, const uint16_t* curve)
 {
     const uint32x4_t pairs =
@@ -41,10 +41,10 @@ struct Light {
 
 int16x8_t cubeRoot(int16x8_t value, const uint16_t* table)
 {
-    const uint16x8_t t = vreinterpretq_u16_s16(value); // white gives a little more than 15 bits
+    const uint16x8_t t = vreinterpretq_u16_s16(value); // white exceeds signed 16 bits a little
     uint16_t index[8];
     vst1q_u16(index, vshrq_n_u16(t, 7));
-    // The table's values on both sides of t, which are neighbours.
+    // The table's neighbouring values below and above t, as one word for each pixel.
     const auto knots = [&](int first) {
         return vreinterpretq_u16_u32(fourLanes([&](int i) {
             uint32_t pair;
@@ -77,7 +77,8 @@ void rgb2labV(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curv
                              linearLight(src + 1, from.val[1], curve), linearLight(src, from.val[0], curve)};
         const int16x8_t x = light.weighted(xOfLight), y = light.weighted(yOfLight),
                         z = light.weighted(zOfLight);
-        // The scales exceed 16 bits, so the products are those of what differs from 2.
+        // With the 15 fraction bits of scaled() these factors exceed 16 bits. So 2 times the value is added,
+        // and only the difference from 2 multiplied.
         const int16x8_t fx = cubeRoot(vaddq_s16(vaddq_s16(x, x), scaled(x, 4 * (xScale - 16384))), cubeRoots),
                         fy = cubeRoot(vaddq_s16(y, y), cubeRoots),
                         fz = cubeRoot(vaddq_s16(vaddq_s16(z, z), scaled(z, 4 * (zScale - 16384))), cubeRoots);

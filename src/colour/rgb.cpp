@@ -4,7 +4,7 @@
 
 using namespace nmb::colour;
 
-// The factors are the bytes of a source and of a destination pixel.
+// "srcBytes" and "dstBytes" are the sizes of a source and of a destination pixel.
 // clang-format off
 #define LAYOUT(function, srcBytes, dstBytes)                                                                 \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \

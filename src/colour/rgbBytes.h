@@ -1,12 +1,12 @@
-// Packed RGB from one layout to another on processors that can't load and store planes in one instruction: it
-// is quicker there to put the bytes of a whole vector in their new places.
+// Converts packed RGB layouts where the processor has no instructions that load and store pixels as planes:
+// shuffling the bytes of whole vectors is quicker there.
 #pragma once
 
 #include "lanes/pixels.h"
 
 namespace nmb::colour {
 
-// Byte i of the result is byte source(i) of the pixels, or 255 for 16.
+// Byte i of the result is byte source(i) of the pixels, or 255 where source(i) is 16.
 template <int (*source)(int), int... i>
 inline uint8x16_t arrange(uint8x16_t pixels, std::integer_sequence<int, i...>)
 {
@@ -19,8 +19,8 @@ inline uint8x16_t arrange(uint8x16_t pixels)
     return arrange<source>(pixels, std::make_integer_sequence<int, 16>());
 }
 
-// Each of these converts "pixels" pixels in a step. It may touch those up to "reach", which the next step
-// writes again.
+// Each of these types converts "pixels" pixels in a step. A step reads and writes up to "reach" pixels: those
+// behind the converted ones hold no result, and the next step overwrites them.
 
 // Between RGB565 and BGR565.
 struct SwapWords {
@@ -41,7 +41,7 @@ struct MoveBytes {
     static constexpr size_t pixels = Source::bytes == 3 && Destination::bytes == 3 ? 5 : 4;
     static constexpr size_t reach = threes ? 6 : 4;
 
-    // What lies behind the last whole pixel stays as it is, so that an image can be converted in place.
+    // Bytes behind the last whole pixel keep their value, so that an image can be converted in place.
     static constexpr int source(int to)
     {
         const int component = to % int(Destination::bytes);
@@ -56,7 +56,7 @@ struct MoveBytes {
     static void convert(const uint8_t* from, uint8_t* to) { vst1q_u8(to, arrange<source>(vld1q_u8(from))); }
 };
 
-// From 565, by way of 4 bytes.
+// From 565 to 3 or 4 bytes, by way of 4.
 template <class Source, class Destination>
 struct WidenWords {
     static constexpr size_t pixels = 8, reach = Destination::bytes == 3 ? 10 : 8;
@@ -79,12 +79,13 @@ struct WidenWords {
     }
 };
 
-// To 565.
+// From 3 or 4 bytes to 565.
 template <class Source, class Destination>
 struct NarrowWords {
     static constexpr size_t pixels = 8, reach = Source::bytes == 3 ? 10 : 8;
 
-    // Of 4 pixels the first and middle components, then their last ones, each in a word's high byte.
+    // Arranges 4 pixels as 8 words. Words 0 to 3 have the first component in the low byte and the middle one
+    // in the high byte, words 4 to 7 the last component in the high byte.
     static constexpr int source(int to)
     {
         const int last = Source::blueFirst == Destination::blueFirst ? 2 : 0;

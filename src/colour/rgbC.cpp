@@ -28,7 +28,7 @@ void convertImage(nmbRgbRow* const& cell, const uint8_t* src, uint32_t srcWidth,
 
 } // namespace
 
-// The row kernel, and the image conversion that calls the row kernel in the cell.
+// Defines the portable row kernel, and the image conversion, which calls the row kernel that the cell holds.
 #define LAYOUT(function, cell, kernel, Source, Destination)                                                  \
     void kernel(const uint8_t* src, uint8_t* dst, uint32_t n)                                                \
     {                                                                                                        \

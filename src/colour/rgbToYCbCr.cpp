@@ -2,13 +2,13 @@
 
 using namespace nmb::colour;
 
-// Texts are part of the messages, blank by blank: the two conditions differ in one.
+// The condition of the source's stride. The log shows it blank by blank, and the two differ in one.
 // clang-format off
 #define FULL(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes) )
 #define HALF(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes))
 
-// "bytes" are those of a source pixel, "source" is the condition of its stride, "chroma" the least stride of a
-// chroma plane.
+// "bytes" is the size of a source pixel, "source" the condition of its stride, "chroma" the smallest stride
+// of a chroma plane.
 #define PLANAR(function, bytes, source, chroma)                                                              \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, uint32_t dstYStride,                        \

@@ -1,4 +1,4 @@
-// One pixel to full-range BT.601, for both variants.
+// One RGB pixel to full-range BT.601, for both variants.
 #pragma once
 
 #include "colour/chromaRows.h"
@@ -6,7 +6,7 @@
 
 namespace nmb::colour {
 
-// Y, (B - Y) / 1.772 and (R - Y) / 1.402, with 8 fraction bits.
+// Weights of Y, (B - Y) / 1.772 and (R - Y) / 1.402, with 8 fraction bits.
 constexpr Weights lumaWeights = {77, 150, 29};
 constexpr Weights cbByteWeights = {-43, -85, 128};
 constexpr Weights crByteWeights = {128, -107, -21};

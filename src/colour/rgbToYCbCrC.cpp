@@ -7,7 +7,8 @@ using enum nmb::colour::Sampling;
 
 namespace {
 
-// Calls chroma(sample, pair) for the first of every "Step" pixels.
+// Writes luma, and calls chroma(k, pair) for chroma sample k, which is that of the first of "Step" pixels. A
+// width that isn't a multiple of Step is left unwritten.
 template <class Layout, int Step, class Chroma>
 void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chroma)
 {
@@ -19,8 +20,8 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chrom
         chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
 }
 
-// Chroma, one plane of pairs or two planes, comes from the first row of each group; the others only have
-// luma.
+// "chroma" is one plane of pairs, or a plane of Cb and one of Cr. In 4:2:0 it comes from the upper of two
+// rows, which the kernel in "cell" converts; that in "lumaCell" converts the lower one.
 template <class Layout, Sampling sampling, class Row, class... Chroma>
 void convertImage(Row* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width,
                   uint32_t height, uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride,
@@ -79,7 +80,7 @@ void convertToPseudoPlanar(nmbRgbToPairsRow* const& cell, nmbRgbToLumaRow* const
 
 } // namespace
 
-// These functions read the layouts of their names blue first.
+// As the public header warns, these functions take the first component of RGB pixels for blue.
 #define LUMA_ROW(kernel, Layout)                                                                             \
     void kernel(const uint8_t* src, uint8_t* dstY, int32_t width)                                            \
     {                                                                                                        \

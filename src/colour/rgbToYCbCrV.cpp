@@ -7,7 +7,7 @@ using namespace nmb::colour;
 
 namespace {
 
-// 16 pixels and what becomes of them; of the chroma also that of every second one.
+// Luma and chroma of 16 pixels. evenCb() and evenCr() are the chroma of every second one, from the first on.
 template <class Layout>
 class PlanarPixels {
 public:
@@ -30,8 +30,8 @@ private:
         return vrshrn_n_u16(sum, 8);
     }
 
-    // (main * 128 - green * greenWeight - other * otherWeight) / 256, rounded. The saturation is that of the
-    // portable form, whose only value beyond a byte is 256.
+    // 128 + (main * 128 - green * greenWeight - other * otherWeight) / 256, rounded. The only value beyond a
+    // byte is 256, which saturates to 255 as in the portable form.
     template <uint8_t greenWeight, uint8_t otherWeight>
     static uint8x8_t chromaOf(uint8x8_t main, uint8x8_t green, uint8x8_t other)
     {
@@ -58,8 +58,9 @@ private:
 template <class Layout>
 using Pixels = PlanarPixels<Layout>;
 #else
-// The same from whole pixels. SSE adds products of unsigned and signed bytes in pairs, so each pixel becomes
-// blue, green, red and green, and green's weight is divided: no pair leaves 16 bits.
+// The same for SSE, from whole pixels. _mm_maddubs_epi16 multiplies unsigned by signed bytes and adds the
+// products in pairs. So each pixel becomes blue, green, red, green, and green's weight is divided between its
+// two places, so that no pair exceeds 16 bits.
 template <class Layout>
 class PackedPixels {
 public:
@@ -67,8 +68,8 @@ public:
     {
         constexpr bool threes = Layout::bytes == 3;
         for (int i = 0; i < 4; ++i) {
-            // The last four of 3 bytes begin 4 bytes later than what is loaded for them, which ends with
-            // them.
+            // With 3 bytes to a pixel, the last 4 pixels are loaded with the 4 bytes before them, to read
+            // nothing behind the 16 pixels.
             const int skipped = threes && i == 3 ? 4 : 0;
             const __m128i bytes =
                 _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + 4 * i * Layout::bytes - skipped));
@@ -96,7 +97,7 @@ public:
 
 private:
     static_assert(Layout::blueFirst);
-    // 128 is no signed byte.
+    // Negated, because 128 doesn't fit a signed byte, but -128 does.
     static constexpr Weights minusCb = {-cbByteWeights.red, -cbByteWeights.green, -cbByteWeights.blue};
     static constexpr Weights minusCr = {-crByteWeights.red, -crByteWeights.green, -crByteWeights.blue};
 
@@ -153,12 +154,13 @@ void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* pairs)
     vst2_u8(pairs, both);
 }
 
-// Chroma goes to two streams, to one of pairs or nowhere. It is that of the first of every "Step" pixels.
-// False, without a pixel, for a row that is better converted singly.
+// Converts a row. "chroma" is a stream of Cb and one of Cr, one of pairs, or none; its samples are those of
+// the first of "Step" pixels. Returns false, with nothing written, for rows so short that the portable kernel
+// is quicker.
 template <class Layout, int Step, class... Chroma>
 bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chroma)
 {
-    if (width % Step) // not converted at all
+    if (width % Step) // left unwritten, as by the portable kernels
         return true;
     if (width < int32_t(leastRow))
         return false;
@@ -182,7 +184,7 @@ bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chro
 
 } // namespace
 
-// These functions read the layouts of their names blue first.
+// As the public header warns, these functions take the first component of RGB pixels for blue.
 #define LUMA_ROW(kernel, Layout)                                                                             \
     void kernel##V(const uint8_t* src, uint8_t* dstY, int32_t width)                                         \
     {                                                                                                        \

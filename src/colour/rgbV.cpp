@@ -10,7 +10,7 @@ using namespace nmb::colour;
 namespace {
 
 #ifdef __ARM_NEON
-// Kept apart, so that a single block needn't save the vector registers.
+// Not inlined: a row of a single block then needn't save vector registers.
 template <class Read, class Write>
 [[gnu::noinline]] void moveSeveral(size_t n, Read read, Write write)
 {
@@ -57,7 +57,7 @@ void moveEights(const uint8_t* src, uint8_t* dst, size_t n)
                  : "d0", "d1", "d2", "d3", "cc", "memory");
 }
 
-// From 4 bytes to the first 3 of them no register has to be copied.
+// From 4 bytes to the first 3 of them compilers copy no register.
 template <>
 void moveEights<RGBA8888, RGB888>(const uint8_t* src, uint8_t* dst, size_t n)
 {
@@ -74,7 +74,7 @@ void moveEights<RGBA8888, RGB888>(const uint8_t* src, uint8_t* dst, size_t n)
 }
 
 // Any number of pixels from 8 on. The last ones are read before any is written: an image can be converted in
-// place. Kept apart, because it needs a stack frame.
+// place. Not inlined, because it needs a stack frame.
 template <class Source, class Destination>
 [[gnu::noinline]] void moveWithRest(const uint8_t* src, uint8_t* dst, size_t n)
 {

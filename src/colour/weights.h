@@ -1,4 +1,4 @@
-// Sums of red, green and blue.
+// Weighted sums of red, green and blue.
 #pragma once
 
 #include "core/pixels.h"

@@ -1,4 +1,4 @@
-// Full-range BT.601 to RGB: one pixel and the walk over an image, for both variants.
+// Full-range BT.601 to RGB, one pixel and the walk over an image, for both variants.
 #pragma once
 
 #include "colour/chromaRows.h"
@@ -13,7 +13,7 @@ namespace nmb::colour {
 // R = Y + 1.402 Cr, G = Y - 0.344 Cb - 0.714 Cr, B = Y + 1.772 Cb, with 8 fraction bits.
 constexpr int redCr = 359, greenCb = -88, greenCr = -183, blueCb = 454;
 
-// What a chroma sample adds to 256 times the luma of its pixels, with half a unit for rounding.
+// The chroma terms of a pixel: what chroma adds to 256 times the luma, and 128 for rounding.
 struct ChromaTerms {
     int red, green, blue;
 
@@ -33,7 +33,7 @@ inline Colour rgbOf(uint8_t luma, ChromaTerms terms)
     return {component(terms.red), component(terms.green), component(terms.blue), 255};
 }
 
-// The chroma of a row: two rows of samples, or one of pairs.
+// The chroma pairs of a row by their index: from a row of Cb and one of Cr, or from a row of pairs.
 struct ChromaPlanes {
     const uint8_t *cb, *cr;
 
@@ -46,7 +46,8 @@ struct ChromaPairs {
     ChromaPair operator[](size_t k) const { return {pairs[2 * k], pairs[2 * k + 1]}; }
 };
 
-// Kept apart: known to be short, it would be vectorised, which takes longer.
+// Not inlined: where compilers know that the row is short they vectorise the loop, which takes longer for a
+// few pixels.
 template <class Layout, int Step, class Chroma>
 [[gnu::noinline]] void convertSingly(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t length)
 {
@@ -62,8 +63,9 @@ template <class Layout, int Step, class Chroma>
         convert(length - 1, ChromaTerms(chroma[length / Step]));
 }
 
-// An image whose chroma lies in one plane of pairs, or in two. Rows: the destination's rows, as Plane gives
-// them.
+// Calls convert(luma row, chroma rows..., destination row, width) for all rows. "chroma" is one plane of
+// pairs, or a plane of Cb and one of Cr. If "convert" has a member "both", that is called for the two rows at
+// once that share chroma in 4:2:0. Rows finds the rows of the destination, as Plane does.
 template <class Layout, Sampling sampling, class Rows, class Convert, class... Chroma>
 inline void convertImage(Convert convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
                          uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)
@@ -83,7 +85,7 @@ inline void convertImage(Convert convert, uint32_t width, uint32_t height, Group
             for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
                 convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
         });
-    // Rows that share chroma come one after another.
+    // A band holds either the upper or the lower ones of the rows that share chroma.
     const uint32_t missing = width % step;
     for (uint32_t first = 0; first < shared; ++first)
         eachBand(
@@ -118,7 +120,7 @@ inline void pseudoPlanarToRgb(Convert convert, const uint8_t* srcY, const uint8_
     defaultStride(srcYStride, width);
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
     defaultStride(dstStride, width * Layout::bytes);
-    // Rows have signed widths and convert nothing below 1.
+    // Rows have signed widths: those above INT32_MAX are negative, and nothing is converted.
     const bool cut = sampling != Sampling::s444 && width <= INT32_MAX && pairsAreCut(width, srcCStride);
     convertImage<Layout, sampling, Rows>(convert, width - cut, height, Groups{srcY, srcYStride, 1}, dst,
                                          dstStride, Groups{srcC, srcCStride, 2});
@@ -131,7 +133,8 @@ inline void pseudoPlanarToRgb(Convert convert, const uint8_t* srcY, const uint8_
 
 } // namespace nmb::colour
 
-// A variant's functions from its row converters. Its Rows<Layout, sampling> are the destination's rows.
+// Define a variant's functions from "converter", which is called for each row. Rows<Layout, sampling> is the
+// variant's own.
 #define NMB_PLANAR_TO_RGB(function, converter, Layout, sampling)                                             \
     void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
                   uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,       \

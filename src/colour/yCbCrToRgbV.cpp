@@ -8,9 +8,9 @@ using enum nmb::colour::Sampling;
 
 namespace {
 
-// What 8 chroma samples add to the luma of their pixels. Of each weight, which exceeds a byte, 256 are taken
-// as the sample itself. What the samples' middle takes off, together with the half for rounding, is whole
-// units.
+// The chroma terms of 8 pairs, which are added to luma. Weights that exceed a byte are split: 256 of them add
+// the sample itself. The offsets are the terms of the centre, 128, less the half that rounds the result. Blue
+// rounds when it is shifted.
 struct TermLanes {
     static constexpr int redOffset = 179, greenOffset = 136, blueOffset = 227;
     static_assert(redCr * 128 - 128 == redOffset * 256 && blueCb * 128 == blueOffset * 256 &&
@@ -36,7 +36,7 @@ uint8x8_t component(uint8x8_t luma, int16x8_t term)
     return vqmovun_s16(vreinterpretq_s16_u16(vaddw_u8(vreinterpretq_u16_s16(term), luma)));
 }
 
-// A chroma sample for each pixel.
+// Converts 16 pixels with a chroma pair each.
 template <class Layout>
 void convertBlock(const uint8_t* from, uint8_t* to, uint8x16_t cb, uint8x16_t cr)
 {
@@ -49,7 +49,7 @@ void convertBlock(const uint8_t* from, uint8_t* to, uint8x16_t cb, uint8x16_t cr
                              plane(first.blue, last.blue), vdupq_n_u8(255)});
 }
 
-// A chroma sample for each pair of pixels.
+// Converts 16 pixels with a chroma pair for every two.
 template <class Layout>
 void convertBlock(const uint8_t* from, uint8_t* to, const TermLanes& terms)
 {
@@ -103,15 +103,15 @@ void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t width)
 {
     if (width < int32_t(leastRow))
         return convertSingly<Layout, Step>(luma, chroma, dst, width);
-    // An odd last pixel has its chroma for itself.
+    // The last pixel of an odd width has a chroma pair of its own.
     const int32_t whole = width < 16 ? width : width - width % Step;
     convertBlocks<Layout, Step>(luma, chroma, dst, whole);
     if (whole < width)
         Layout::store(dst + whole * Layout::bytes, rgbOf(luma[whole], ChromaTerms(chroma[whole / Step])));
 }
 
-// Converts a row with one of the functions below, or both rows that share chroma in 4:2:0, which need its
-// terms only once.
+// Converts a row with one of the functions below, or the two rows that share chroma in 4:2:0, whose terms are
+// the same.
 template <class Layout, auto& row>
 struct Rows420 {
     template <class... Arguments>
@@ -147,8 +147,8 @@ struct Rows420 {
     }
 };
 
-// The rows of a destination. With 565 pixels each starts at a whole word: of an odd stride, a byte is left
-// out before every row, in 4:2:0 only before the second of a pair.
+// The rows of a destination. Those of 565 pixels lie whole words apart, so an odd stride counts as one less;
+// in 4:2:0 only from the first to the second of two rows.
 template <class Layout, Sampling sampling>
 struct Rows {
     uint8_t* data;

@@ -19,7 +19,7 @@ using namespace nmb::colour;
 #define ROWS_PseudoPlanar(image, least) ENOUGH(image##YStride, srcWidth) && ENOUGH(image##CStride, least)
 // clang-format on
 
-// Expands the condition before it becomes a text.
+// Expands the macros in the condition, before NMB_CHECK makes a text of it.
 #define CHECK(...) NMB_CHECK(__VA_ARGS__)
 
 #define NMB_LAYOUT(id, function, from, fromChroma, to, toChroma)                                             \

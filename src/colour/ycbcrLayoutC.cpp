@@ -10,12 +10,12 @@ using namespace nmb::colour;
 
 namespace {
 
-// The chroma planes of an image. Those of pairs lie in each other, one byte apart.
+// The chroma planes of an image. A plane of pairs counts as two, of which Cr begins one byte later.
 template <Sampling S, bool Pairs, class Byte>
 struct Chroma {
     static constexpr Sampling sampling = S;
     static constexpr bool pairs = Pairs;
-    static constexpr bool half = S != Sampling::s444; // of the columns
+    static constexpr bool half = S != Sampling::s444; // half the columns of luma
     static constexpr size_t step = Pairs ? 2 : 1;     // from sample to sample
 
     Byte *cb, *cr;
@@ -42,7 +42,8 @@ struct Chroma {
         return from;
     }
 
-    // The first of each "rows" rows, for pairs of columns.
+    // The planes as eachBand() takes them, with every row, or every second one if "rows" is 2. A group is the
+    // chroma of two columns.
     auto groups(uint32_t rows) const
     {
         constexpr uint32_t bytes = step * (half ? 1 : 2);
@@ -54,7 +55,7 @@ struct Chroma {
     }
 };
 
-// A row of an even width.
+// Converts a chroma row of an image with an even width.
 template <class From, class To>
 void convertRow(From src, To dst, uint32_t width)
 {
@@ -95,7 +96,7 @@ void convertRow(From src, To dst, uint32_t width)
     }
 }
 
-// The same for all rows of a narrow image, side by side.
+// The same for all rows of a narrow image, which lie side by side for the kernels.
 template <class From, class To>
 void convertRows(From src, To dst, uint32_t width, uint32_t rows)
 {
@@ -116,7 +117,8 @@ void convertRows(From src, To dst, uint32_t width, uint32_t rows)
                std::tuple_cat(src.groups(from), dst.groups(to)));
 }
 
-// What an odd last column adds to the row before it.
+// Converts the chroma sample that an odd last column has for itself. Where samples are interpolated, the one
+// before it changes too.
 template <class From, class To>
 void convertLastColumn(From src, To dst, uint32_t width)
 {
@@ -176,7 +178,7 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
 {
     constexpr bool fromQuarter = From::sampling == Sampling::s420, toQuarter = To::sampling == Sampling::s420;
     constexpr bool splits = From::pairs && To::half && !To::pairs;
-    if (splits && src.cut && width == 1) // no whole pair
+    if (splits && src.cut && width == 1) // the only pair lacks a byte, and stays unsplit
         return;
     // Interpolation must not cross the ends of rows.
     if (!fromQuarter && !toQuarter && From::half <= To::half &&
@@ -184,7 +186,8 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         joinRows(width, height, src.isPacked() && dst.isPacked());
     constexpr Sampling rows = fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444;
     uint32_t whole = width - width % 2;
-    // Interpolation and mere copies stay in their rows, and few rows aren't worth a copy.
+    // Narrow rows lie side by side for the kernels, unless these interpolate, which must not cross the ends
+    // of rows, or only copy. A few rows aren't worth it.
     if constexpr (From::pairs != To::pairs || From::half < To::half)
         if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, height)) {
             convertRows(src, dst, whole, chromaRows(rows, height));

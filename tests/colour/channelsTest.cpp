@@ -88,7 +88,7 @@ TEST(Channels, LieWhereEachFormatHasThem)
             }
 }
 
-// The distance of chroma rows may be given in two ways.
+// The chroma stride may also be the distance from the middle of a row to the next row.
 TEST(Channels, FollowTheChromaRowsOfPairs)
 {
     const Bytes luma(4 * 4);

@@ -11,7 +11,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// An image in any of the layouts, with packed rows. What nobody writes is 7.
+// An image in any of the layouts, with packed rows, filled with 7.
 struct Image {
     Image(int sampling, bool pairs, uint32_t width, uint32_t height)
         : columns(sampling == 444 ? width : (width + 1) / 2),
@@ -61,7 +61,7 @@ const Conversion conversions[] = {
 #include "colour/layouts.def"
 };
 
-// Destination sample x from a row of n: between its neighbours, or the nearest.
+// Sample x of an upsampled row: 3/4 of the nearest sample and 1/4 of the next one.
 int interpolated(const std::vector<int>& row, uint32_t x)
 {
     const size_t left = x ? (x - 1) / 2 : 0, right = std::min<size_t>((x + 1) / 2, row.size() - 1);
@@ -123,7 +123,7 @@ TEST(YCbCrLayouts, LeaveLumaInPlace)
     EXPECT_EQ(cr, (Bytes{2, 4, 6, 8}));
 }
 
-// Rows of a conversion that runs while the operation mode changes may use different kernels.
+// The operation mode may change while a conversion runs: each row takes the kernel that the cell holds then.
 TEST(YCbCrLayouts, LookForTheKernelInEveryRow)
 {
     static std::vector<uint32_t> counts;
@@ -258,6 +258,8 @@ TEST(Chroma, LogsWhatItRejects)
 
 TEST(Chroma, AcceleratorsNeedAlignedImages)
 {
+    constexpr uint32_t layoutId = nmb::idOf<nmbColorYCbCr420PlanarToYCbCr422Planaru8C>,
+                       swapId = nmb::idOf<nmbColorCbCrSwapu8C>, dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
     alignas(16) uint8_t image[32];
     const auto layout = [&](const uint8_t* luma, uint32_t width, uint32_t stride) {
         return [=, &image] {
@@ -268,15 +270,15 @@ TEST(Chroma, AcceleratorsNeedAlignedImages)
     const auto swap = [&](const uint8_t* src, uint32_t width, uint32_t height) {
         return [=] { nmbColorCbCrSwapu8(src, width, height, 0, nullptr, 0); };
     };
-    EXPECT_EQ(variantOf(92, 3, layout(image, 8, 8)), 'G');
-    EXPECT_EQ(variantOf(92, 2, layout(image, 8, 8)), 'K');
-    EXPECT_EQ(variantOf(92, 2, layout(image + 8, 8, 8)), 'C');
-    EXPECT_EQ(variantOf(92, 3, layout(image, 12, 8)), 'C');
-    EXPECT_EQ(variantOf(92, 3, layout(image, 8, 12)), 'C');
-    EXPECT_EQ(variantOf(51, 2, swap(image + 8, 640, 40)), 'K');
-    EXPECT_EQ(variantOf(51, 2, swap(image, 644, 40)), 'C') << "a width with bit 2 set";
-    EXPECT_EQ(variantOf(51, 2, swap(image, 720, 39)), 'C') << "too low";
-    EXPECT_EQ(variantOf(51, 3, swap(image + 8, 640, 40)), 'C');
+    EXPECT_EQ(variantOf(layoutId, gpu, layout(image, 8, 8)), 'G');
+    EXPECT_EQ(variantOf(layoutId, dsp, layout(image, 8, 8)), 'K');
+    EXPECT_EQ(variantOf(layoutId, dsp, layout(image + 8, 8, 8)), 'C');
+    EXPECT_EQ(variantOf(layoutId, gpu, layout(image, 12, 8)), 'C');
+    EXPECT_EQ(variantOf(layoutId, gpu, layout(image, 8, 12)), 'C');
+    EXPECT_EQ(variantOf(swapId, dsp, swap(image + 8, 640, 40)), 'K');
+    EXPECT_EQ(variantOf(swapId, dsp, swap(image, 644, 40)), 'C') << "a width with bit 2 set";
+    EXPECT_EQ(variantOf(swapId, dsp, swap(image, 720, 39)), 'C') << "too low";
+    EXPECT_EQ(variantOf(swapId, gpu, swap(image + 8, 640, 40)), 'C');
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "colour/functions.h"
 #include "nimbro.h"
 #include "tests/bothVariants.h"
 #include "tests/colour/colours.h"
@@ -54,7 +55,7 @@ TEST_P(ColorSpaces, SinglePixelsAreExact)
                  {nmbColorRGBA8888ToLABu8, {255, 0, 0, 9}, {32, 79, 148, 0}},
                  {planes, {100, 128, 200}, {201, 49, 100, 255}}};
     for (const auto& one : cases) {
-        constexpr int count = 17; // a block and a rest
+        constexpr int count = 17; // a block of 16 and a rest
         Bytes from, expected, to(count * one.to.size());
         for (int i = 0; i < count; ++i) {
             from.insert(from.end(), one.from.begin(), one.from.end());
@@ -77,7 +78,7 @@ TEST_P(ColorSpaces, HueRunsOnceRoundTheCircle)
         const double angle = std::atan2(std::sqrt(3) * (g - b), 2 * r - g - b);
         ASSERT_EQ(hsv[3 * i + 2], value);
         ASSERT_NEAR(hsv[3 * i + 1], value ? 255 * range / value : 0, 1);
-        // The hexagon's hue never lies further than 1.2 degrees from the circle's.
+        // Hue is measured on a hexagon, up to 1.2 degrees off the angle on the circle.
         ASSERT_NEAR(std::remainder(hsv[3 * i] - (range ? angle / (2 * M_PI) * 255 : 0), 255), 0, 1.4)
             << r << ' ' << g << ' ' << b;
     }
@@ -145,7 +146,7 @@ TEST_P(ColorSpaces, LightnessRisesWithGrey)
     EXPECT_LE(falls, 1) << "where the curve's straight part ends";
 }
 
-// The conversions of units and of planes agree on the same samples.
+// JPEG units and planes of the same samples give the same colours, but for rounding.
 TEST_P(ColorSpaces, JpegUnitsConvertLikePlanes)
 {
     constexpr uint32_t width = 37, height = 27;
@@ -236,7 +237,7 @@ TEST_P(ColorSpaces, Packed420IsTruncatedAndHasItsOwnChromaRows)
     nmbColorYUV420toRGB565u8(dim.data(), 2, 2, words.data());
     EXPECT_EQ(rgba, (Bytes{254, 254, 254, 255, 254, 254, 254, 255, 254, 254, 254, 255, 254, 254, 254, 255}));
     EXPECT_EQ(words, (Bytes{0x24, 0x21, 0x24, 0x21, 0x24, 0x21, 0x24, 0x21}));
-    // Rows start at whole words.
+    // A stride of 10 counts as 8: rows start at whole words.
     nmbColorYCrCb420PseudoPlanarToRGB8888u8(bright.data(), 2, 2, 2, 2, padded.data(), 10);
     EXPECT_EQ(Bytes(&padded[8], &padded[16]), (Bytes{254, 254, 254, 255, 254, 254, 254, 255}));
 
@@ -271,22 +272,22 @@ TEST_P(ColorSpaces, Packed420ConvertsOddSizesWhole)
         EXPECT_TRUE(std::equal(&narrow[12 * row], &narrow[12 * row] + 12, &wide[16 * row])) << row;
 }
 
-TEST_P(ColorSpaces, TurnedImagesAreTheUprightOnesBackwards)
+TEST_P(ColorSpaces, RotatedImagesAreTheUprightOnesBackwards)
 {
     constexpr uint32_t width = 35, height = 5;
     Bytes src(3 * width * height);
     for (size_t i = 0; i < src.size(); ++i)
         src[i] = i * 2654435761u >> 24;
-    std::vector<uint16_t> upright(width * height), turned(width * height);
+    std::vector<uint16_t> upright(width * height), rotated(width * height);
     const auto bytes = [](std::vector<uint16_t>& of) { return reinterpret_cast<uint8_t*>(of.data()); };
 
     nmbColorRGB888ToRGB565u8(src.data(), width, height, 0, bytes(upright), 0);
-    nmbColorRGB888ToRGB565Rotate180u8(src.data(), width, height, 0, bytes(turned), 0);
-    EXPECT_TRUE(std::equal(upright.rbegin(), upright.rend(), turned.begin()));
+    nmbColorRGB888ToRGB565Rotate180u8(src.data(), width, height, 0, bytes(rotated), 0);
+    EXPECT_TRUE(std::equal(upright.rbegin(), upright.rend(), rotated.begin()));
 
     nmbColorYUV420toRGB565u8(src.data(), width, height, bytes(upright));
-    nmbColorYUV420toRGB565u8Rotate180(src.data(), width, height, bytes(turned));
-    EXPECT_TRUE(std::equal(upright.rbegin(), upright.rend(), turned.begin()));
+    nmbColorYUV420toRGB565u8Rotate180(src.data(), width, height, bytes(rotated));
+    EXPECT_TRUE(std::equal(upright.rbegin(), upright.rend(), rotated.begin()));
 }
 
 TEST(ColorSpaceTables, FollowTheirFormulas)
@@ -307,44 +308,52 @@ TEST(ColorSpaceCalls, AdmitAcceleratorsByTheirOwnRules)
     static Bytes memory(1 << 20);
     uint8_t* const src = &memory[-reinterpret_cast<uintptr_t>(memory.data()) % 32];
     uint8_t* const dst = src + (1 << 19);
-    nmbSetOperationMode(INT32_MIN | 2);
-    const int dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
+    constexpr nmbOperationMode portableOnly = INT32_MIN | 2;
+    nmbSetOperationMode(portableOnly);
+    constexpr uint32_t dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
+    constexpr uint32_t greyId = nmb::idOf<nmbColorRGB888ToGrayu8C>,
+                       yCrCbId = nmb::idOf<nmbColorRGB888toYCrCbu8C>,
+                       rgbaId = nmb::idOf<nmbColorYCrCb420PseudoPlanarToRGB8888u8C>,
+                       h1v1Id = nmb::idOf<nmbColorYCrCbH1V1toRGB888u8C>,
+                       h2v1Id = nmb::idOf<nmbColorYCrCbH2V1toRGB888u8C>,
+                       rgb565Id = nmb::idOf<nmbColorYUV420toRGB565u8C>;
 
     const auto grey = [=](const uint8_t* from, uint32_t stride) {
         return [=] { nmbColorRGB888ToGrayu8(from, 176, 145, stride, dst, 0); };
     };
-    EXPECT_EQ(variantOf(66, gpu, grey(src + 1, 0)), 'G') << "alignment doesn't matter";
-    EXPECT_EQ(variantOf(66, dsp, grey(src, 528)), 'K');
-    EXPECT_EQ(variantOf(66, dsp, grey(src, 0)), 'C') << "the size is that of the stride as passed";
+    EXPECT_EQ(variantOf(greyId, gpu, grey(src + 1, 0)), 'G') << "alignment doesn't matter";
+    EXPECT_EQ(variantOf(greyId, dsp, grey(src, 528)), 'K');
+    EXPECT_EQ(variantOf(greyId, dsp, grey(src, 0)), 'C')
+        << "the size is calculated from the stride as passed, 0";
 
-    EXPECT_EQ(variantOf(75, dsp, [=] { nmbColorRGB888toYCrCbu8(src, 176, 144, dst); }), 'C');
-    EXPECT_EQ(variantOf(75, dsp, [=] { nmbColorRGB888toYCrCbu8_v2(src, 176, 144, 0, dst, 0); }), 'K');
+    EXPECT_EQ(variantOf(yCrCbId, dsp, [=] { nmbColorRGB888toYCrCbu8(src, 176, 144, dst); }), 'C');
+    EXPECT_EQ(variantOf(yCrCbId, dsp, [=] { nmbColorRGB888toYCrCbu8_v2(src, 176, 144, 0, dst, 0); }), 'K');
 
     const auto packed = [=](uint32_t width) {
         return [=] { nmbColorYUV420toRGB8888u8(src, width, 200, dst); };
     };
-    EXPECT_EQ(variantOf(136, dsp, packed(176)), 'K');
-    EXPECT_EQ(variantOf(136, dsp, packed(180)), 'C');
+    EXPECT_EQ(variantOf(rgbaId, dsp, packed(176)), 'K');
+    EXPECT_EQ(variantOf(rgbaId, dsp, packed(180)), 'C');
     HW_constraint_checks_enable = 0;
-    EXPECT_EQ(variantOf(136, dsp, packed(8)), 'K');
-    EXPECT_EQ(variantOf(136, dsp, packed(180)), 'C') << "never without the GPU's rule";
+    EXPECT_EQ(variantOf(rgbaId, dsp, packed(8)), 'K');
+    EXPECT_EQ(variantOf(rgbaId, dsp, packed(180)), 'C') << "its width is no multiple of 8";
     HW_constraint_checks_enable = 1;
     const auto strides = [=](uint32_t chroma, uint32_t to) {
         return [=] { nmbColorYCrCb420PseudoPlanarToRGB8888u8(src, 8, 2, 0, chroma, dst, to); };
     };
-    EXPECT_EQ(variantOf(136, dsp, strides(0, 0)), 'K') << "of any size";
-    EXPECT_EQ(variantOf(136, dsp, strides(0, 40)), 'C');
-    EXPECT_EQ(variantOf(136, gpu, strides(0, 0)), 'G');
-    EXPECT_EQ(variantOf(136, gpu, strides(16, 0)), 'C');
+    EXPECT_EQ(variantOf(rgbaId, dsp, strides(0, 0)), 'K') << "of any size";
+    EXPECT_EQ(variantOf(rgbaId, dsp, strides(0, 40)), 'C');
+    EXPECT_EQ(variantOf(rgbaId, gpu, strides(0, 0)), 'G');
+    EXPECT_EQ(variantOf(rgbaId, gpu, strides(16, 0)), 'C');
 
     const auto units = [=](uint32_t offset) {
         return [=] { nmbColorYCrCbH1V1toRGB888u8(src + offset, 180, 144, dst); };
     };
-    EXPECT_EQ(variantOf(137, dsp, units(8)), 'K');
-    EXPECT_EQ(variantOf(137, dsp, units(4)), 'C');
-    EXPECT_EQ(variantOf(139, dsp, [=] { nmbColorYCrCbH2V1toRGB888u8(src + 4, 180, 144, dst); }), 'K');
-    EXPECT_EQ(variantOf(137, gpu, units(0)), 'C');
-    EXPECT_EQ(variantOf(141, gpu, [=] { nmbColorYUV420toRGB565u8(src, 180, 2, dst); }), 'G');
+    EXPECT_EQ(variantOf(h1v1Id, dsp, units(8)), 'K');
+    EXPECT_EQ(variantOf(h1v1Id, dsp, units(4)), 'C');
+    EXPECT_EQ(variantOf(h2v1Id, dsp, [=] { nmbColorYCrCbH2V1toRGB888u8(src + 4, 180, 144, dst); }), 'K');
+    EXPECT_EQ(variantOf(h1v1Id, gpu, units(0)), 'C');
+    EXPECT_EQ(variantOf(rgb565Id, gpu, [=] { nmbColorYUV420toRGB565u8(src, 180, 2, dst); }), 'G');
 }
 
 TEST(ColorSpaceCalls, NameTheConditionThatFailed)

@@ -1,15 +1,18 @@
 #include "colour/functions.h"
+#include "tests/bothVariants.h"
 #include "tests/colour/colours.h"
 #include "tests/fakes.h"
 
 #include <cmath>
 #include <functional>
-#include <gtest/gtest.h>
 #include <numeric>
 
 namespace {
 
 using Bytes = std::vector<uint8_t>;
+
+class RgbVariants : public BothVariants {};
+IN_BOTH_VARIANTS(RgbVariants);
 
 TEST(Rgb, Widened565ComesBackUnchanged)
 {
@@ -48,8 +51,7 @@ TEST(Rgb, FollowsBt601)
     const Bytes pixels = colours();
     const uint32_t count = pixels.size() / 3;
     Bytes y(count), cb(count), cr(count), rgb(pixels.size());
-    // The formula for blue, green, red; and, from the same bytes taken for Y, Cb and Cr, for red, green,
-    // blue.
+    // To YCbCr, the first component is blue.
     nmbColorRGB888ToYCbCr444Planaru8(pixels.data(), count, 1, 0, y.data(), cb.data(), cr.data(), 0, 0, 0);
     const auto near = [](double published, uint8_t value) {
         return std::abs(std::clamp(published, 0., 255.) - value) <= 1;
@@ -62,12 +64,13 @@ TEST(Rgb, FollowsBt601)
             << red << ' ' << green << ' ' << blue;
     }
 
-    // There and back exchanges red and blue.
+    // Back to RGB the first component is red, so there and back exchanges the two.
     nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), count, 1, 0, 0, 0, rgb.data(), 0);
     for (uint32_t i = 0; i < count; ++i)
         for (int c = 0; c < 3; ++c)
             ASSERT_NEAR(rgb[3 * i + c], pixels[3 * i + 2 - c], 2) << "pixel " << i;
 
+    // The same bytes as Y, Cb and Cr: most of them lie outside what RGB can be.
     for (uint32_t i = 0; i < count; ++i)
         y[i] = pixels[3 * i], cb[i] = pixels[3 * i + 1], cr[i] = pixels[3 * i + 2];
     nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), count, 1, 0, 0, 0, rgb.data(), 0);
@@ -95,8 +98,7 @@ TEST(Rgb, BothVariantsRoundEveryChromaPairAlike)
     }
 }
 
-// In both variants.
-TEST(Rgb, SharedChromaIsThatOfTheFirstPixel)
+TEST_P(RgbVariants, SharedChromaIsThatOfTheFirstPixel)
 {
     constexpr uint32_t width = 18, height = 4;
     const auto check = [](auto* convert, const Bytes& pixel, uint8_t luma, uint8_t blueDifference,
@@ -108,19 +110,15 @@ TEST(Rgb, SharedChromaIsThatOfTheFirstPixel)
                 std::copy(pixel.begin(), pixel.end(), &picture[n * i]);
                 expected[i] = luma;
             }
-        for (int mode : {1, 2}) {
-            nmbSetOperationMode(INT32_MIN | mode);
-            convert(picture.data(), width, height, 0, y.data(), cb.data(), cr.data(), 0, 0, 0);
-            EXPECT_EQ(y, expected);
-            EXPECT_EQ(cb, Bytes(18, blueDifference));
-            EXPECT_EQ(cr, Bytes(18, redDifference));
-        }
+        convert(picture.data(), width, height, 0, y.data(), cb.data(), cr.data(), 0, 0, 0);
+        EXPECT_EQ(y, expected);
+        EXPECT_EQ(cb, Bytes(18, blueDifference));
+        EXPECT_EQ(cr, Bytes(18, redDifference));
     };
     check(nmbColorRGB888ToYCbCr420Planaru8, {255, 0, 0}, 29, 255, 107);
     check(nmbColorRGB565ToYCbCr420Planaru8, {0x1F, 0x00}, 28, 252, 108);
 }
 
-// In both variants.
 TEST(Rgb, ConvertsOddSizesWhole)
 {
     const uint8_t y[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
@@ -135,7 +133,7 @@ TEST(Rgb, ConvertsOddSizesWhole)
         EXPECT_EQ(rgb, expected);
     }
 
-    // A single column is converted too, though the portable rows complain.
+    // A single column is converted too, though the portable rows log an error.
     CapturedLog log;
     nmbColorYCbCr444PlanarToRGB888u8(y, Bytes{90, 200}.data(), Bytes{128, 128}.data(), 1, 2, 0, 0, 0,
                                      expected.data(), 0);
@@ -183,10 +181,10 @@ TEST(Rgb, ConvertsNarrowImagesLikeTheirRows)
     Bytes picture(stride * height);
     std::iota(picture.begin(), picture.end(), 0);
     const uint8_t* const from = picture.data();
-    // Chroma has further memory of the same size.
+    // Converts "rows" rows from "row" on. Chroma planes that are written lie behind the image.
     using Convert = void(uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to);
     const struct {
-        uint32_t rows; // that belong together
+        uint32_t rows; // rows that share chroma
         Convert* convert;
     } cases[] = {{1,
                   [](uint32_t width, uint32_t row, uint32_t rows, const uint8_t* from, uint8_t* to) {
@@ -226,7 +224,7 @@ TEST(Rgb, ConvertsNarrowImagesLikeTheirRows)
         }
 }
 
-// Rows have signed widths.
+// Row kernels have signed widths: -1 stands for one above INT32_MAX.
 TEST(Rgb, WidthsBelow0AreEmpty)
 {
     CapturedLog log;
@@ -239,8 +237,8 @@ TEST(Rgb, WidthsBelow0AreEmpty)
     EXPECT_EQ(rgb, Bytes(64));
 }
 
-// Their byte counts end in a small number, which the strides would reach.
-TEST(Rgb, RejectsRowsThatNoStrideCanTell)
+// The bytes of a row exceed 32 bits. What is left of their number would not exceed the strides.
+TEST(Rgb, RejectsRowsOfMoreThan32Bits)
 {
     CapturedLog log;
     uint8_t image[64] = {};
@@ -277,10 +275,11 @@ TEST(Rgb, RejectsRowsThatNoStrideCanTell)
 TEST(Rgb, AcceleratorsNeedAlignedImages)
 {
     alignas(16) uint8_t image[32];
-    nmbSetOperationMode(INT32_MIN | 2);
+    constexpr nmbOperationMode portableOnly = INT32_MIN | 2;
+    nmbSetOperationMode(portableOnly);
     HW_constraint_checks_enable = 0; // makes no difference here
     const auto column = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
-        return variantOf(64, NIMBRO_IMPL_DSP,
+        return variantOf(nmb::idOf<nmbColorRGB888ToBGR888u8C>, NIMBRO_IMPL_DSP,
                          [&] { nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0); });
     };
     EXPECT_EQ(column(image, 8, 0), 'K');
@@ -315,7 +314,7 @@ TEST(Rgb, VectorRowsOf565StartAtWholeWords)
     EXPECT_EQ(starts(nmbColorYCbCr420PlanarToRGB565u8V), (Bytes{0, 4, 10, 14}));
 }
 
-TEST(Rgb, SwapsInPlace)
+TEST_P(RgbVariants, SwapInPlace)
 {
     const struct {
         size_t bytes;
@@ -324,16 +323,14 @@ TEST(Rgb, SwapsInPlace)
                  {2, nmbColorCbCrSwapu8},
                  {3, nmbColorRGB888ToBGR888u8},
                  {4, nmbColorRGBA8888ToBGRA8888u8}};
-    for (int mode : {1, 2})
-        for (const auto& swap : swaps)
-            for (uint32_t width : {5, 37}) {
-                nmbSetOperationMode(INT32_MIN | mode);
-                Bytes pixels(swap.bytes * width * 3), expected(pixels.size());
-                std::iota(pixels.begin(), pixels.end(), 0);
-                swap.convert(pixels.data(), width, 3, 0, expected.data(), 0);
-                swap.convert(pixels.data(), width, 3, 0, pixels.data(), 0);
-                EXPECT_EQ(pixels, expected) << swap.bytes << " bytes, width " << width << ", mode " << mode;
-            }
+    for (const auto& swap : swaps)
+        for (uint32_t width : {5, 37}) {
+            Bytes pixels(swap.bytes * width * 3), expected(pixels.size());
+            std::iota(pixels.begin(), pixels.end(), 0);
+            swap.convert(pixels.data(), width, 3, 0, expected.data(), 0);
+            swap.convert(pixels.data(), width, 3, 0, pixels.data(), 0);
+            EXPECT_EQ(pixels, expected) << swap.bytes << " bytes, width " << width;
+        }
 }
 
 } // namespace
