@@ -2,8 +2,7 @@
 
 namespace {
 
-// OpenCV names 565 words from the high bits down: its BGR565 has the first component of our RGB565 in the low
-// bits.
+// The low bits hold red in our RGB565 and blue in OpenCV's BGR565, so its BGR stands for our RGB.
 const AddPeer packed[] = {{"nmbColorRGB565ToBGR888u8", convert(cv::COLOR_BGR5652RGB, 2, 3)},
                           {"nmbColorRGB565ToBGRA8888u8", convert(cv::COLOR_BGR5652RGBA, 2, 4)},
                           {"nmbColorRGB565ToRGB888u8", convert(cv::COLOR_BGR5652BGR, 2, 3)},
