@@ -17,9 +17,9 @@ inline int16_t fromFraction(uint32_t sum)
 }
 
 // sums(n, to, rows, height, width, taps) writes n such rounded sums for height x width taps: one pass has a
-// column of them, the other a row.
-template <class Sums>
-void correlateFractions(Sums sums, const int16_t* kernel, int32_t length, const int16_t* source,
+// column of them, the other a row. "line" is weighLine() or weighLineV().
+template <class Sums, class Line>
+void correlateFractions(Sums sums, Line line, const int16_t* kernel, int32_t length, const int16_t* source,
                         uint32_t width, uint32_t height, uint32_t srcStride, int16_t* between,
                         int16_t* result, uint32_t dstStride)
 {
@@ -38,19 +38,19 @@ void correlateFractions(Sums sums, const int16_t* kernel, int32_t length, const 
             width, tmp.row(y), [=](size_t i) { return src.row(y + first - reach + i); }, last - first, 1,
             packedTaps(kernel + first, 1));
     }
-    const auto whole = [=](size_t n, int16_t* to, const int16_t* line) {
+    const auto whole = [=](size_t n, int16_t* to, const int16_t* from) {
         sums(
-            n, to, [=](size_t) { return line; }, 1, count, packedTaps(kernel, count));
+            n, to, [=](size_t) { return from; }, 1, count, packedTaps(kernel, count));
     };
     for (size_t y = 0; y < height; ++y)
-        weighLine(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
+        line(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
 }
 
-#define NMB_CORRELATE_FRACTIONS(name, length, sums)                                                          \
+#define NMB_CORRELATE_FRACTIONS(name, length, sums, line)                                                    \
     void name(const int16_t* kernel, const int16_t* srcImg, uint32_t w, uint32_t h, uint32_t srcStride,      \
               int16_t* tmpImg, int16_t* dstImg, uint32_t dstStride)                                          \
     {                                                                                                        \
-        correlateFractions(sums, kernel, length, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);        \
+        correlateFractions(sums, line, kernel, length, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);  \
     }
 
 // Passes::across() and Passes::down() write sums along a row and down a column, divided by 2^shift: the first
@@ -74,7 +74,7 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     };
     const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
     for (size_t y = 0; y < height; ++y)
-        weighLine(width, line(y), src.row(y), rowKernel, rowLength, whole, single);
+        Passes::line(width, line(y), src.row(y), rowKernel, rowLength, whole, single);
 
     const size_t reach = columnLength / 2;
     for (size_t y = 0; y < height; ++y) {

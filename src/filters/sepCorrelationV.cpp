@@ -12,7 +12,11 @@ constexpr auto fractions = [](size_t n, int16_t* to, auto rows, size_t height, s
     });
 };
 
+constexpr auto line = [](auto... arguments) { weighLineV(arguments...); };
+
 struct Passes {
+    static constexpr auto line = ::line;
+
     static void across(size_t n, int16_t* to, const uint8_t* pixels, const int8_t* taps, size_t count,
                        int32_t shift)
     {
@@ -29,17 +33,17 @@ struct Passes {
 
 } // namespace
 
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16V, 9, fractions)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16V, 11, fractions)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16V, 13, fractions)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16V, 15, fractions)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16V, 17, fractions)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16V, 9, fractions, line)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16V, 11, fractions, line)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16V, 13, fractions, line)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16V, 15, fractions, line)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16V, 17, fractions, line)
 
 void nmbFilterCorrSepNxNs16V(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg, uint32_t w,
                              uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                              uint32_t dstStride)
 {
-    correlateFractions(fractions, kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
+    correlateFractions(fractions, line, kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
 }
 
 nmbResult nmbFilterCorrSepMxNu8V(const int8_t* rowKernel, uint32_t rowKernelLength, const int8_t* colKernel,

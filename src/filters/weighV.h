@@ -134,4 +134,28 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
         gather(Group{{std::min(x, n - size)}});
 }
 
+// weighLine() in vectors, which also calculate the windows that reach beyond the line.
+template <class D, class Pixel, class Tap, class Whole, class Single>
+void weighLineV(size_t width, D* to, const Pixel* line, const Tap* taps, size_t count, Whole whole,
+                Single single)
+{
+    constexpr size_t mostTaps = 32, shortLine = 48, atOnce = 8;
+    const size_t before = count / 2, behind = count - 1 - before;
+    if (count > mostTaps)
+        return weighLine(width, to, line, taps, count, whole, single);
+    // Parts of the line between zeros.
+    Pixel padded[shortLine + mostTaps] = {};
+    if (width <= shortLine) {
+        std::copy_n(line, width, padded + before);
+        return whole(width, to, padded);
+    }
+    const size_t left = std::max(before, atOnce), right = std::max(behind, atOnce);
+    std::copy_n(line, left + behind, padded + before);
+    whole(left, to, padded);
+    whole(width - left - right, to + left, line + left - before);
+    std::copy_n(line + width - right - before, before + right, padded);
+    std::fill_n(padded + before + right, behind, Pixel(0));
+    whole(right, to + width - right, padded);
+}
+
 } // namespace nmb::filters
