@@ -4,6 +4,7 @@
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "shapes/contour.h"
+#include "shapes/findOther.h"
 #include "shapes/functions.h"
 
 #include <algorithm>
@@ -38,21 +39,6 @@ struct Output {
     uint32_t pointsSize; // in values, two for each point
     nmbContourLinks* links;
 };
-
-// The first column from x on whose pixel differs from the value, or "end".
-uint32_t findOtherValue(const uint8_t* row, uint32_t x, uint32_t end, uint8_t value)
-{
-    const uint64_t same = value * uint64_t(0x0101010101010101);
-    for (; x + 8 <= end; x += 8) {
-        uint64_t pixels;
-        memcpy(&pixels, row + x, 8);
-        if (pixels != same)
-            return x + uint32_t(__builtin_ctzll(pixels ^ same)) / 8;
-    }
-    while (x < end && row[x] == value)
-        ++x;
-    return x;
-}
 
 // Marks border pixels with the number of their border, negated where the pixel to the right is background.
 // Numbers begin at 2; without a hierarchy all borders have 2. Pixels hold marks up to 127, which then stands

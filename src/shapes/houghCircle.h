@@ -48,7 +48,8 @@ struct Ray {
     void vote(int64_t first, int64_t count, Cell* accumulator, uint32_t stride) const
     {
         int32_t atX = int32_t(x + first * stepX), atY = int32_t(y + first * stepY);
-        for (; count > 0; --count, atX += stepX, atY += stepY)
+#pragma clang loop unroll_count(4)
+        for (uint32_t left = uint32_t(count); left; --left, atX += stepX, atY += stepY)
             ++accumulator[size_t(atY >> 10) * stride + size_t(atX >> 10)];
     }
 

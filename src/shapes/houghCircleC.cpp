@@ -1,6 +1,7 @@
 #include "core/scratch.h"
 #include "nimbro/edges.h"
 #include "nimbro/shapes.h"
+#include "shapes/findOther.h"
 #include "shapes/functions.h"
 #include "shapes/houghCircle.h"
 
@@ -171,10 +172,12 @@ int32_t rounded(float value) // halves away from zero
 // Lists the edge pixels that have a gradient, and scales their gradients to steps of one pixel.
 void findEdgePoints(const CircleSearch& image, nmbSeq& points)
 {
-    size_t at = 0;
-    for (uint32_t y = 0; y < image.height; ++y)
-        for (uint32_t x = 0; x < image.width; ++x, ++at) {
-            if (!image.edges[at] || !(image.dx[at] | image.dy[at]))
+    for (uint32_t y = 0; y < image.height; ++y) {
+        const size_t row = size_t(y) * image.width;
+        const uint8_t* const edges = image.edges + row;
+        for (uint32_t x = 0; (x = findOtherValue(edges, x, image.width, 0)) < image.width; ++x) {
+            const size_t at = row + x;
+            if (!(image.dx[at] | image.dy[at]))
                 continue;
             const float dx = image.dx[at], dy = image.dy[at], length = std::sqrt(dx * dx + dy * dy);
             image.dx[at] = int16_t(rounded(dx * 1024 / length));
@@ -182,6 +185,7 @@ void findEdgePoints(const CircleSearch& image, nmbSeq& points)
             const EdgePoint point = {int32_t(x), int32_t(y)};
             nmbSeqPush(&points, &point);
         }
+    }
 }
 
 template <class Visit>
