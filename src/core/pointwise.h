@@ -25,7 +25,9 @@ template <class Row, class D, class... S>
 void eachPlace(Row row, uint32_t width, uint32_t height, Plane<D> dst, Plane<S>... sources)
 {
     eachRow(
-        width, height, [=](D* to, S*... from, uint32_t n) { row(n, to, from...); }, dst, sources...);
+        width,
+        height, [=](D * to, S * ... from, uint32_t n) __attribute__((always_inline)) { row(n, to, from...); },
+        dst, sources...);
 }
 
 // The last source is one pixel, everywhere the same.

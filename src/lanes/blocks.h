@@ -109,6 +109,20 @@ inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
     write(height - 1, end, a);
 }
 
+// As moveBlocks, for a few whole blocks, which need no last one apart: narrow images have many such rows.
+template <size_t Size, class Read, class Write>
+inline void moveWholeBlocks(size_t n, Read&& read, Write&& write)
+{
+    size_t i = 0;
+    for (; i + 2 * Size <= n; i += 2 * Size) {
+        const auto a = read(i), b = read(i + Size);
+        write(i, a);
+        write(i + Size, b);
+    }
+    if (i < n)
+        write(i, read(i));
+}
+
 // ---- Rows whose pixels have a place in several buffers
 
 // One of the buffers: it has Bytes bytes for each Group pixels.

@@ -117,7 +117,7 @@ void storeEnds(T* to, const V& vector, size_t n)
 
 // Applies an operation on vectors of Size elements to a row of fewer, at least one.
 template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
-void inEnds(size_t n, Operation operation, D* to, const S*... from)
+[[gnu::always_inline]] inline void inEnds(size_t n, Operation operation, D* to, const S*... from)
 {
     if constexpr (Part == 1)
         storeSingle(to, operation(loadSingle<Size>(from)...));

@@ -9,15 +9,26 @@ namespace nmb {
 
 // Makes a row function from an operation on vectors of Size elements. Those behind the last multiple of
 // Single are done one by one: float elements there keep subnormal numbers, which NEON takes for zero.
+// All is inlined: in narrow images a call for each row, or block, would cost as much as its arithmetic.
 template <size_t Size, size_t Single = 1, class Operation>
 constexpr auto inVectors(Operation operation)
 {
-    return [=](size_t n, auto* to, const auto*... from) {
+    return [=](size_t n, auto* to, const auto*... from) __attribute__((always_inline))
+    {
         const size_t whole = n - n % Single;
         if (whole >= Size) {
-            moveBlocks<Size>(
-                whole, [=](size_t i) { return operation(load<Size>(from + i)...); },
-                [=](size_t i, const auto& result) { store<Size>(to + i, result); });
+            const auto read = [=](size_t i) __attribute__((always_inline))
+            {
+                return operation(load<Size>(from + i)...);
+            };
+            const auto write = [=](size_t i, const auto& result) __attribute__((always_inline))
+            {
+                store<Size>(to + i, result);
+            };
+            if (whole % Size == 0 && whole <= 8 * Size)
+                moveWholeBlocks<Size>(whole, read, write);
+            else
+                moveBlocks<Size>(whole, read, write);
         } else if (whole) {
             inEnds<Size>(whole, operation, to, from...);
         }
