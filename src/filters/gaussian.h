@@ -38,21 +38,32 @@ struct TapsInside {
     }
 };
 
+// Divides sums by the weight of their window: multiplies them by 2^shift / weight, rounded up. This is exact,
+// as the shift has the bits of the largest sum and those of the largest weight. With 32-bit pixels the
+// product fits 64 bits only for weights from 64 on; their images are at least as large as the window, whose
+// corners have 121 or more.
+template <size_t Taps, class T>
+struct Division {
+    static constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>,
+                         shift = std::min(pixelBits + weightBits, 31) + weightBits;
+    using Inverse = std::conditional_t<pixelBits + shift <= 32, uint32_t, uint64_t>;
+
+    static Inverse inverse(uint32_t weight)
+    {
+        return static_cast<Inverse>(double((uint64_t(1) << shift) - 1) / weight) + 1;
+    }
+    static uint32_t quotient(uint32_t sum, Inverse inverse)
+    {
+        return static_cast<uint32_t>(sum * inverse >> shift);
+    }
+};
+
 // Smooths the pixels from "begin" to before "end" of one row or column, whose number is "place".
 template <size_t Taps, bool isRow, class T>
 void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t height, Plane<const T> src,
                 Plane<T> dst)
 {
-    // Instead of a division by the weights, sums are multiplied by 2^shift / weight, rounded up. This is
-    // exact when the shift has the bits of the largest sum and those of the largest weight. With 32-bit
-    // pixels the product fits 64 bits only for weights from 64 on; their images are at least as large as the
-    // window, whose smallest weight at a corner is 121.
-    constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>;
-    constexpr int shift = std::min(pixelBits + weightBits, 31) + weightBits;
-    using Product = std::conditional_t<pixelBits + shift <= 32, uint32_t, uint64_t>;
-    const auto shareOf = [](uint32_t weight) {
-        return static_cast<Product>(double((uint64_t(1) << shift) - 1) / weight) + 1;
-    };
+    using Division = Division<Taps, T>;
     constexpr size_t reach = Taps / 2, part = 128;
     static constexpr auto weights = binomial<Taps>();
     const size_t length = isRow ? width : height;
@@ -72,11 +83,11 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
                 sum += across.weights[j] * static_cast<uint32_t>(*pixel(src, i, across.places[j]));
             covered[i + reach - begin] = sum;
         }
-        Product shares[part];
-        std::fill_n(shares, n, shareOf(across.sum << (Taps - 1)));
+        typename Division::Inverse inverses[part];
+        std::fill_n(inverses, n, Division::inverse(across.sum << (Taps - 1)));
         for (size_t i = 0; i < n; ++i)
             if (begin + i < reach || begin + i + reach >= length)
-                shares[i] = shareOf(across.sum * TapsInside<Taps>(begin + i, length).sum);
+                inverses[i] = Division::inverse(across.sum * TapsInside<Taps>(begin + i, length).sum);
         T smoothed[part];
         for (size_t i = 0; i < n; ++i) {
             uint32_t sum = 0;
@@ -84,7 +95,7 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
                 sum += weights[j] * covered[i + j];
             // Sums of 32-bit pixels wrap. Quotients are rounded towards zero.
             const bool isNegative = std::is_signed_v<T> && static_cast<int32_t>(sum) < 0;
-            const auto quotient = static_cast<uint32_t>((isNegative ? -sum : sum) * shares[i] >> shift);
+            const uint32_t quotient = Division::quotient(isNegative ? -sum : sum, inverses[i]);
             smoothed[i] = static_cast<T>(isNegative ? -quotient : quotient);
         }
         for (size_t i = 0; i < n; ++i)
@@ -92,33 +103,19 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
     }
 }
 
-// Calls smooth(i) for the rows or columns whose windows reach outside an image of "size" of them.
-template <size_t Taps, class Smooth>
-void eachOutermost(size_t size, Smooth smooth)
-{
-    constexpr size_t reach = Taps / 2;
-    for (size_t i = 0; i < size; ++i)
-        if (i < reach || i + reach >= size)
-            smooth(i);
-}
-
-// Smooths the pixels whose window reaches outside the image to the left or to the right.
-template <size_t Taps, class T>
-void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst)
-{
-    eachOutermost<Taps>(width,
-                        [=](size_t x) { smoothLine<Taps, false>(x, 0, height, width, height, src, dst); });
-}
-
-// Smooths all pixels whose window reaches outside the image.
+// Smooths the pixels whose window reaches outside the image.
 template <size_t Taps, class T>
 void smoothMargins(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst)
 {
     constexpr size_t reach = Taps / 2;
-    eachOutermost<Taps>(height,
-                        [=](size_t y) { smoothLine<Taps, true>(y, 0, width, width, height, src, dst); });
+    const auto outermost = [](size_t size, auto smooth) {
+        for (size_t i = 0; i < size; ++i)
+            if (i < reach || i + reach >= size)
+                smooth(i);
+    };
+    outermost(height, [=](size_t y) { smoothLine<Taps, true>(y, 0, width, width, height, src, dst); });
     if (height > 2 * reach)
-        eachOutermost<Taps>(width, [=](size_t x) {
+        outermost(width, [=](size_t x) {
             smoothLine<Taps, false>(x, reach, height - reach, width, height, src, dst);
         });
 }

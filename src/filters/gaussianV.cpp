@@ -34,11 +34,19 @@ void goDown(size_t n, Sums sums, Store store)
         store(i, column.next(sums(i + Taps - 1)));
 }
 
-// Windows that lie only partly inside the image have a weight of 2^(Taps - 1) times that of their rows. Sums
-// are divided by the first factor, and then multiplied by the second one's reciprocal in 1/2^inverseShift,
-// which is rounded up. The quotient is exact for all sums.
+// The down() of smooth() for all columns of a vector at once.
 template <size_t Taps>
-constexpr int inverseShift = Taps > 5 ? 28 : 15;
+constexpr auto allDown = [](size_t n, auto sums, auto finish, auto store) {
+    goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
+};
+
+// ---- Margins. Pixels outside the image count as zeros, so that the sums are those of the pixels inside.
+
+// The sums of the upper and lower margins are divided by 2^(Taps - 1), the weight of their columns, and then
+// by that of the rows inside: they are multiplied by its reciprocal in 1/2^rowShift, which is rounded up but
+// exact for all sums.
+template <size_t Taps>
+constexpr int rowShift = Taps > 5 ? 28 : 15;
 
 template <size_t Taps>
 uint8x16_t divided(Halves<uint16x8_t> sums, uint32_t inverse)
@@ -54,13 +62,72 @@ uint8x16_t divided(Halves<uint16x8_t> sums, uint32_t inverse)
 template <size_t Taps>
 uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
 {
-    constexpr int shift = inverseShift<Taps>;
+    constexpr int shift = rowShift<Taps>;
     const uint32x4_t rest = vshrq_n_u32(sums, Taps - 1);
     const uint32x2_t factor = vdup_n_u32(inverse);
     const uint32x4_t pixels = vcombine_u32(vshrn_n_u64(vmull_u32(vget_low_u32(rest), factor), shift),
                                            vshrn_n_u64(vmull_u32(vget_high_u32(rest), factor), shift));
     return vmovn_u32(vshlq_n_u32(pixels, 8));
 }
+
+// Sets the upper and lower margins but for their ends. sumsOf(columns, y) are those of a row.
+template <size_t Taps, size_t Size, class Sums, class Down>
+void smoothOutermostRows(uint32_t width, uint32_t height, Plane<uint8_t> dst, Sums sumsOf, Down down)
+{
+    constexpr size_t reach = Taps / 2;
+    for (const size_t top : {size_t(0), height - reach}) {
+        std::array<uint32_t, reach> inverses;
+        for (size_t i = 0; i < reach; ++i)
+            inverses[i] = (1u << rowShift<Taps>) / TapsInside<Taps>(top + i, height).sum + 1;
+        inColumns<Size>(width - 2 * reach, [=](auto columns) {
+            const auto sums = [=](size_t i) {
+                const size_t y = top + i - reach;
+                return y < height ? sumsOf(columns, y) : decltype(sumsOf(columns, y)){};
+            };
+            down(
+                reach, sums, [=](size_t i, auto sum) { return divided<Taps>(sum, inverses[i]); },
+                [=](size_t i, auto pixels) { columns.store(dst.row(top + i) + reach, pixels); });
+        });
+    }
+}
+
+// Sets the margins on the left and on the right with their corners.
+template <size_t Taps, size_t Size, class Across>
+void smoothOutermostColumns(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst,
+                            Across across)
+{
+    using Division = Division<Taps, uint8_t>;
+    constexpr size_t reach = Taps / 2;
+    for (const size_t left : {size_t(0), width - reach}) {
+        const size_t begin = std::max(left, reach) - reach, end = std::min<size_t>(left + 2 * reach, width);
+        const auto sumsOf = [=](size_t i) {
+            uint8_t padded[Size + 2 * reach] = {};
+            const size_t y = i - reach;
+            if (y < height)
+                std::copy(src.row(y) + begin, src.row(y) + end, padded + (begin + reach - left));
+            return across([&](size_t j) { return load<Size>(padded + j); });
+        };
+        using Inverses = std::array<typename Division::Inverse, reach>;
+        const auto inversesFor = [=](uint32_t rows) {
+            Inverses inverses;
+            for (size_t i = 0; i < reach; ++i)
+                inverses[i] = Division::inverse(rows * TapsInside<Taps>(left + i, width).sum);
+            return inverses;
+        };
+        const Inverses inside = inversesFor(1 << (Taps - 1));
+        goDown<Taps>(height, sumsOf, [=](size_t y, auto sums) {
+            const bool isInside = y >= reach && y + reach < height;
+            const Inverses inverses = isInside ? inside : inversesFor(TapsInside<Taps>(y, height).sum);
+            std::conditional_t<(Taps > 5), uint32_t, uint16_t> each[Size];
+            static_assert(sizeof each == sizeof sums);
+            memcpy(each, &sums, sizeof each);
+            for (size_t i = 0; i < reach; ++i)
+                dst.row(y)[left + i] = uint8_t(Division::quotient(each[i], inverses[i]));
+        });
+    }
+}
+
+// ---- Filters
 
 // across(load) returns the weighted sums of a row, where load(j) loads the pixels under the window's column
 // j. down(n, sums, finish, store) makes n rows of results from such sums and stores them; finish(i, sum)
@@ -87,33 +154,17 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
         return;
     if constexpr (sizeof(T) == 1) {
         if (hasInterior) {
-            // Rows outside the image are zeros, so that the sums have only the pixels inside.
-            for (const size_t top : {size_t(0), height - reach}) {
-                std::array<uint32_t, reach> inverses;
-                for (size_t i = 0; i < reach; ++i)
-                    inverses[i] = (1u << inverseShift<Taps>) / TapsInside<Taps>(top + i, height).sum + 1;
-                inColumns<Size>(width - margins, [=](auto columns) {
-                    const auto sums = [=](size_t i) {
-                        const size_t y = top + i - reach;
-                        return y < height ? sumsOf(columns, y) : decltype(sumsOf(columns, y)){};
-                    };
-                    down(
-                        reach, sums, [=](size_t i, auto sum) { return divided<Taps>(sum, inverses[i]); },
-                        [=](size_t i, auto pixels) { columns.store(dst.row(top + i) + reach, pixels); });
-                });
-            }
-            smoothSides<Taps>(width, height, src, dst);
+            smoothOutermostRows<Taps, Size>(width, height, dst, sumsOf, down);
+            if constexpr (Taps > 3)
+                smoothOutermostColumns<Taps, Size>(width, height, src, dst, across);
+            else // single columns are too few for vectors
+                for (const size_t x : {0u, width - 1})
+                    smoothLine<Taps, false>(x, 0, height, width, height, src, dst);
             return;
         }
     }
     smoothMargins<Taps>(width, height, src, dst);
 }
-
-// The down() for all columns of a vector at once.
-template <size_t Taps>
-constexpr auto allDown = [](size_t n, auto sums, auto finish, auto store) {
-    goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
-};
 
 } // namespace
 
