@@ -31,6 +31,7 @@ void cutOut(Picture& picture)
     for (uint32_t i = 0; i < image.pixels.size(); i += 4)
         std::swap(image.pixels[i], image.pixels[i + 2]); // blue first
     strokes.stroke(object, 82, 80, 72, 4);
+    strokes.stroke(object, 82, 62, 78, 4);
     strokes.stroke(object, 118, 42, 4, 102);
     strokes.stroke(beside, 24, 24, 4, 180);
     strokes.stroke(beside, 200, 24, 4, 180);

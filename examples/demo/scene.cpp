@@ -133,9 +133,9 @@ void paint(Picture& picture, ColourAt colourAt)
 bool balloon(float x, float y, Colour& colour)
 {
     const float width = y < 0.4f ? std::sqrt(std::max(0.f, 1 - y * y)) : 0.917f - 0.78f * (y - 0.4f);
-    const float light = 1.08f - 0.2f * x - 0.18f * y - 0.3f * x * x;
+    const float light = 1.08f - 0.12f * x - 0.15f * y - 0.15f * x * x;
     if (y < 1.24f && std::abs(x) < width) {
-        const int stripe = int(std::floor(std::asin(x / width) * 2.87f + 9));
+        const int stripe = int(std::floor(std::asin(x / width) * 2.23f + 8.5f));
         const bool band = y > 0.12f && y < 0.34f;
         colour = lit(band         ? Colour{44, 74, 120}
                      : stripe % 2 ? Colour{214, 52, 44}

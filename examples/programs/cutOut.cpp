@@ -27,7 +27,7 @@ int main(int count, char** arguments)
         strokes[i] = isMarked(drawn, pictured, green) ? object : isMarked(drawn, pictured, red) ? beside : 0;
     }
     for (const auto& [kind, text] : {std::pair(object, "green strokes (0, 255, 0) on the object"),
-                                     {beside, "red strokes (255, 0, 0) beside it"}})
+                                     {beside, "red strokes (255, 0, 0) beside the object"}})
         if (std::find(strokes.begin(), strokes.end(), kind) == strokes.end()) {
             fprintf(stderr, "%s has no %s.\n", arguments[2], text);
             return 1;
