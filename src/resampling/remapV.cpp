@@ -72,8 +72,7 @@ void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_
     }
 }
 
-// ---- Bilinear. Points with all four neighbours inside are mixed here, the others as in the portable
-// variant.
+// ---- Bilinear
 
 template <uint32_t pixelBytes>
 struct MixedPoints {
@@ -96,35 +95,80 @@ struct MixedPoints {
         vst1_u8(inner + i, vmovn_u16(vcombine_u16(masks[0], masks[1])));
     }
 
-    // Of eight points
-    uint64_t innerOnes(size_t i) const
+    // Whether eight points are
+    bool areInner(size_t i) const
     {
         uint64_t all;
         memcpy(&all, inner + i, sizeof all);
-        return all;
+        return !~all;
     }
 };
 
+// Two neighbouring pixels along one direction, with the weights that they have for a point. At the border one
+// of a point's neighbours lies outside the source: then the pair is the last inside, with a weight of 0 for
+// the pixel that isn't a neighbour.
+struct WeighedPair {
+    uint32x4_t pixel; // the first of the two
+    float32x4_t first, second;
+
+    WeighedPair(float32x4_t position, uint32_t size)
+    {
+        const int32x4_t truncated = vcvtq_s32_f32(position);
+        const int32x4_t before = vaddq_s32(
+            truncated, vreinterpretq_s32_u32(vcgtq_f32(vcvtq_f32_s32(truncated), position))); // rounded down
+        const int32x4_t inside =
+            vminq_s32(vmaxq_s32(before, vdupq_n_s32(0)), vdupq_n_s32(static_cast<int32_t>(size - 2)));
+        const int32x4_t shift = vsubq_s32(before, inside); // 0 but at the border
+        const uint32x4_t isInner = vceqq_s32(shift, vdupq_n_s32(0)),
+                         isBefore = vceqq_s32(shift, vdupq_n_s32(-1)),
+                         isLast = vceqq_s32(shift, vdupq_n_s32(1));
+        const float32x4_t far = vsubq_f32(position, vcvtq_f32_s32(before)),
+                          near = vsubq_f32(vdupq_n_f32(1), far);
+        const auto either = [](uint32x4_t a, float32x4_t weight, uint32x4_t b, float32x4_t other) {
+            return vreinterpretq_f32_u32(vorrq_u32(vandq_u32(a, vreinterpretq_u32_f32(weight)),
+                                                   vandq_u32(b, vreinterpretq_u32_f32(other))));
+        };
+        first = either(isInner, near, isBefore, far);
+        second = either(isInner, far, isLast, near);
+        pixel = vreinterpretq_u32_s32(inside);
+    }
+};
+
+// The weights of the four neighbours of four points
 struct Weights {
     float32x4_t topLeft, topRight, bottomLeft, bottomRight;
 
-    Weights(const float* x, const float* y)
+    Weights(float32x4_t left, float32x4_t right, float32x4_t top, float32x4_t bottom)
+        : topLeft(vmulq_f32(left, top)), topRight(vmulq_f32(right, top)), bottomLeft(vmulq_f32(left, bottom)),
+          bottomRight(vmulq_f32(right, bottom))
     {
-        const float32x4_t right = vld1q_f32(x), down = vld1q_f32(y), one = vdupq_n_f32(1);
-        const float32x4_t left = vsubq_f32(one, right), up = vsubq_f32(one, down);
-        topLeft = vmulq_f32(left, up);
-        topRight = vmulq_f32(right, up);
-        bottomLeft = vmulq_f32(left, down);
-        bottomRight = vmulq_f32(right, down);
+    }
+    // Of points that lie so far to the right of and below their upper left neighbour
+    Weights(const float* x, const float* y)
+        : Weights(vsubq_f32(vdupq_n_f32(1), vld1q_f32(x)), vld1q_f32(x),
+                  vsubq_f32(vdupq_n_f32(1), vld1q_f32(y)), vld1q_f32(y))
+    {
     }
 };
 
-uint8x8_t mixEight(const Source& src, const FloatPoints& points, size_t i)
+// Four points that may lie at the border of the source or outside it: stores the offset of each one's upper
+// left pixel.
+template <uint32_t pixelBytes>
+Weights setAnywhere(const Source& src, const float* columns, const float* rows, uint32_t* offsets)
 {
-    const Pairs top(src.pixels.data, points.offsets + i),
-        bottom(src.pixels.data + src.pixels.stride, points.offsets + i);
-    const auto half = [&](size_t at, auto&& part) {
-        const Weights weights(points.x + at, points.y + at);
+    const WeighedPair x(vld1q_f32(columns), src.width), y(vld1q_f32(rows), src.height);
+    vst1q_u32(offsets, vmlaq_n_u32(vmulq_n_u32(x.pixel, pixelBytes), y.pixel, src.pixels.stride));
+    return {x.first, x.second, y.first, y.second};
+}
+
+// Added before a number is truncated, it rounds halves up. With 1/2 itself, the sum could be rounded up to
+// the next whole number.
+constexpr float belowHalf = 0x1.fffffep-2f;
+
+uint8x8_t mixEight(const Source& src, const uint32_t* offsets, const Weights& first, const Weights& second)
+{
+    const Pairs top(src.pixels.data, offsets), bottom(src.pixels.data + src.pixels.stride, offsets);
+    const auto half = [&](const Weights& weights, auto&& part) {
         const auto weighted = [&](uint8x8_t pixels, float32x4_t weight) {
             return vmulq_f32(toFloat(part(vmovl_u8(pixels))), weight);
         };
@@ -132,13 +176,10 @@ uint8x8_t mixEight(const Source& src, const FloatPoints& points, size_t i)
             vaddq_f32(vaddq_f32(weighted(top.first, weights.topLeft), weighted(top.second, weights.topRight)),
                       weighted(bottom.first, weights.bottomLeft)),
             weighted(bottom.second, weights.bottomRight));
-        // Rounded as in double precision: the sum with 1/2 could be rounded up to the next number.
-        const int32x4_t whole = toWords(sum);
-        const uint32x4_t roundsUp = vcgeq_f32(vsubq_f32(sum, vcvtq_f32_s32(whole)), vdupq_n_f32(0.5f));
-        return vmovn_u32(vsubq_u32(vreinterpretq_u32_s32(whole), roundsUp));
+        return truncated(vaddq_f32(sum, vdupq_n_f32(belowHalf)));
     };
-    return vmovn_u16(vcombine_u16(half(i, [](uint16x8_t a) { return vget_low_u16(a); }),
-                                  half(i + 4, [](uint16x8_t a) { return vget_high_u16(a); })));
+    return vmovn_u16(vcombine_u16(half(first, [](uint16x8_t a) { return vget_low_u16(a); }),
+                                  half(second, [](uint16x8_t a) { return vget_high_u16(a); })));
 }
 
 void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
@@ -151,13 +192,18 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
         const auto part = [&](size_t first, size_t n) {
             coverBlocks<8>(0, n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
             coverBlocks<8>(0, n, [&](size_t i) {
-                const uint64_t inner = ahead.innerOnes(i);
-                if (inner)
-                    vst1_u8(to + first + i, mixEight(src, ahead.points, i));
-                if (~inner)
-                    for (size_t at = i; at < i + 8; ++at)
-                        if (!ahead.inner[at])
-                            single(first + at);
+                const FloatPoints& points = ahead.points;
+                const auto write = [&](const uint32_t* offsets, const Weights& low, const Weights& high) {
+                    vst1_u8(to + first + i, mixEight(src, offsets, low, high));
+                };
+                if (ahead.areInner(i))
+                    return write(points.offsets + i, {points.x + i, points.y + i},
+                                 {points.x + i + 4, points.y + i + 4});
+                uint32_t offsets[8];
+                const float *const x = columns + first + i, *const y = rows + first + i;
+                const Weights low = setAnywhere<1>(src, x, y, offsets),
+                              high = setAnywhere<1>(src, x + 4, y + 4, offsets + 4);
+                write(offsets, low, high);
             });
         };
         if (!coverParts(0, width, part))
@@ -176,7 +222,8 @@ uint8x8_t loadPair(const uint8_t* from)
 }
 
 // Two mixtures at once, each of two pixels of a row and the two below them, as they take their time
-uint8x8_t mixRgba(const uint8_t* const (&above)[2], uint32_t stride, const float* const (&weights)[2])
+uint8x8_t mixRgba(const uint8_t* const (&above)[2], uint32_t stride, const float* const (&weights)[2],
+                  const float* halves)
 {
     uint16x8_t top[2], bottom[2];
     float32x4_t sum[2];
@@ -193,7 +240,7 @@ uint8x8_t mixRgba(const uint8_t* const (&above)[2], uint32_t stride, const float
     both([&](int i) { sum[i] = vaddq_f32(sum[i], weighted(vget_high_u16(top[i]), i, 1)); });
     both([&](int i) { sum[i] = vaddq_f32(sum[i], weighted(vget_low_u16(bottom[i]), i, 2)); });
     both([&](int i) { sum[i] = vaddq_f32(sum[i], weighted(vget_high_u16(bottom[i]), i, 3)); });
-    both([&](int i) { sum[i] = vaddq_f32(sum[i], vdupq_n_f32(0.5f)); });
+    both([&](int i) { sum[i] = vaddq_f32(sum[i], vdupq_n_f32(halves[i])); });
     return vmovn_u16(vcombine_u16(truncated(sum[0]), truncated(sum[1])));
 }
 
@@ -203,32 +250,40 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
     const uint8_t* const pixels = src.pixels.data;
     const uint32_t stride = src.pixels.stride;
     MixedPoints<4> ahead;
-    float weights[pointsAhead][4];
+    // The weights of each point's neighbours, and what is added to their sum before it is truncated
+    float weights[pointsAhead + 1][4], halves[pointsAhead + 1] = {};
     for (size_t y = 0; y < height; ++y) {
         // The places are at least eight.
         const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
+            uint32_t* const offsets = ahead.points.offsets;
             coverBlocks<8>(0, std::max(n, size_t(8)), [&](size_t i) {
                 ahead.set(i, columns + i, rows + i, src);
+                const bool areInner = ahead.areInner(i);
                 for (const size_t half : {i, i + 4}) {
-                    const Weights w(ahead.points.x + half, ahead.points.y + half);
+                    const Weights w = areInner
+                                          ? Weights(ahead.points.x + half, ahead.points.y + half)
+                                          : setAnywhere<4>(src, columns + half, rows + half, offsets + half);
                     const float32x4x4_t all = {{w.topLeft, w.topRight, w.bottomLeft, w.bottomRight}};
                     vst4q_f32(weights[half], all);
                 }
+                const int16x8_t inner = vmovl_s8(vreinterpret_s8_u8(vld1_u8(ahead.inner + i)));
+                const auto chosen = [](int16x4_t mask) {
+                    return vbslq_f32(vreinterpretq_u32_s32(vmovl_s16(mask)), vdupq_n_f32(0.5f),
+                                     vdupq_n_f32(belowHalf));
+                };
+                vst1q_f32(halves + i, chosen(vget_low_s16(inner)));
+                vst1q_f32(halves + i + 4, chosen(vget_high_s16(inner)));
             });
-            const auto mix = [&](size_t a, size_t b) {
-                return mixRgba({pixels + ahead.points.offsets[a], pixels + ahead.points.offsets[b]}, stride,
-                               {weights[a], weights[b]});
+            const auto mix = [=, &weights, &halves](size_t i, size_t second) {
+                return mixRgba({pixels + offsets[i], pixels + offsets[second]}, stride,
+                               {weights[i], weights[second]}, halves + i);
             };
-            for (size_t i = 0; i < n; ++i) {
-                if (i + 1 < n && ahead.inner[i] && ahead.inner[i + 1]) {
-                    vst1_u8(to + 4 * i, mix(i, i + 1));
-                    ++i;
-                } else if (ahead.inner[i]) {
-                    const uint32_t pixel = vget_lane_u32(vreinterpret_u32_u8(mix(i, i)), 0);
-                    memcpy(to + 4 * i, &pixel, sizeof pixel);
-                } else {
-                    mixNeighbours<4>(src, columns[i], rows[i], to + 4 * i);
-                }
+            size_t i = 0;
+            for (; i + 2 <= n; i += 2)
+                vst1_u8(to + 4 * i, mix(i, i + 1));
+            if (i < n) {
+                const uint32_t pixel = vget_lane_u32(vreinterpret_u32_u8(mix(i, i)), 0);
+                memcpy(to + 4 * i, &pixel, sizeof pixel);
             }
         };
         const float *columns = maps.x.row(y), *rows = maps.y.row(y);

@@ -107,8 +107,8 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
 
 // Blocks of any width: columns are added up first, a piece of the row at a time, then their sums.
 template <class Means>
-[[gnu::noinline]] bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst, uint32_t width,
-                uint32_t height)
+[[gnu::noinline]] bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down,
+                                  Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
     constexpr uint32_t mostColumns = 1024;
     const uint32_t piece = std::min(mostColumns / across, width), columns = piece * across;
