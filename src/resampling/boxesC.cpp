@@ -83,12 +83,21 @@ void reduceNarrowPairs(const uint8_t* from, uint8_t* to, uint32_t n, const uint8
         memcpy(&both, pair, 2);
         return uint32_t(both);
     };
-    for (uint32_t x = 0; x < n; ++x, to += 2) {
-        const uint32_t first = load(from);
-        from += 2 * widths[x];
-        const uint32_t last = load(from - 2);
-        const auto mean = static_cast<uint16_t>((first | last) - (((first ^ last) & 0xFEFE) >> 1));
-        memcpy(to, &mean, 2);
+    const auto mean = [](uint32_t first, uint32_t last) {
+        return static_cast<uint16_t>((first | last) - ((first ^ last) >> 1 & 0x7F7F));
+    };
+    uint32_t x = 0;
+    // Two boxes at once, as all wait for what they load
+    for (; x + 2 <= n; x += 2, to += 4) {
+        const uint8_t *const second = from + 2 * widths[x], *const end = second + 2 * widths[x + 1];
+        const uint32_t a = load(from), b = load(second - 2), c = load(second), d = load(end - 2);
+        const uint16_t means[] = {mean(a, b), mean(c, d)};
+        memcpy(to, means, sizeof means);
+        from = end;
+    }
+    if (x < n) {
+        const uint16_t last = mean(load(from), load(from + 2 * widths[x] - 2));
+        memcpy(to, &last, sizeof last);
     }
 }
 

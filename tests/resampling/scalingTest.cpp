@@ -95,6 +95,10 @@ TEST_P(Scaling, BoxesShareOutEveryPixel)
             nmbScaleDownMNu8(src.data(), width, 3, 0, sums.data(), w, 2, 0);
             EXPECT_EQ(sums, Bytes(sum.begin(), sum.end())) << width << " to " << w;
         }
+    const Bytes wide = noise(20000);
+    Bytes same(wide.size());
+    nmbScaleDownMNu8(wide.data(), 20000, 1, 0, same.data(), 20000, 1, 0);
+    EXPECT_EQ(same, wide);
 }
 
 TEST_P(Scaling, ChromaPairsAreReducedApartAndRoundedUp)
@@ -102,6 +106,8 @@ TEST_P(Scaling, ChromaPairsAreReducedApartAndRoundedUp)
     Bytes dst(2);
     nmbScaleDownMNInterleaveu8(Bytes{10, 200, 11, 200}.data(), 2, 1, 0, dst.data(), 1, 1, 0);
     EXPECT_EQ(dst, (Bytes{11, 200}));
+    nmbScaleDownMNInterleaveu8(Bytes{0, 0, 0, 1}.data(), 2, 1, 0, dst.data(), 1, 1, 0);
+    EXPECT_EQ(dst, (Bytes{0, 1}));
     const Bytes white(2 * 5 * 5, 255);
     nmbScaleDownMNInterleaveu8(white.data(), 5, 5, 0, dst.data(), 1, 1, 0);
     EXPECT_EQ(dst, Bytes(2, 255));
