@@ -230,6 +230,24 @@ TEST_P(Scaling, AreasCountPartsOfPixels)
     EXPECT_EQ(scaled(area, {1, 2, 5, 7, 9, 1}, 2, 1, 3), (Bytes{2, 6, 5}));
 }
 
+// All threads share 32 buffers, so a call must do with the one that is left here.
+TEST_P(Scaling, EveryInterpolationTakesOneScratchBuffer)
+{
+    nmbMemInit();
+    const Bytes src = noise(200 * 30);
+    for (const Scale scale : {nearest, bilinear, area})
+        for (const auto& [width, height] : {std::pair(170u, 20u), {210u, 40u}}) {
+            const Bytes expected = scaled(scale, src, 200, width, height);
+            std::vector<void*> held(31);
+            for (void*& buffer : held)
+                buffer = nmbGetScratchBufferAligned_(1, 16);
+            EXPECT_EQ(scaled(scale, src, 200, width, height), expected);
+            for (void* buffer : held)
+                nmbReleaseScratchBuffer_(buffer);
+        }
+    nmbMemDeInit();
+}
+
 TEST(ScalingSizes, PixelsMayCoverMillions)
 {
     // Their sum leaves 32 bits.
