@@ -2,6 +2,7 @@
 #include "arithmetic/layout.h"
 #include "lanes/blocks.h"
 #include "lanes/lanes.h"
+#include "lanes/transpose.h"
 
 #include <cstring>
 
@@ -15,50 +16,43 @@ namespace {
 template <class T>
 constexpr size_t tileWidth = sizeof(T) > 2 ? 4 : 8;
 
-template <class T>
-auto zip(Vector<T, tileWidth<T>> a, Vector<T, tileWidth<T>> b)
-{
-    if constexpr (sizeof(T) == 1)
-        return vzip_u8(a, b);
-    else if constexpr (sizeof(T) == 2)
-        return vzipq_u16(a, b);
-    else
-        return vzipq_u32(a, b);
-}
-
-// Zipping the first half of the rows with the second, log2(n) times, transposes a square of n x n elements.
-template <class T, class V, size_t n>
-void transpose(V (&rows)[n])
-{
-    V zipped[n];
-    // Unrolled, because arrays stay in registers only where every index is a constant.
-#pragma clang loop unroll(full)
-    for (size_t round = 1; round < n; round *= 2) {
-#pragma clang loop unroll(full)
-        for (size_t i = 0; i < n / 2; ++i) {
-            const auto pair = zip<T>(rows[i], rows[i + n / 2]);
-            zipped[2 * i] = pair.val[0];
-            zipped[2 * i + 1] = pair.val[1];
-        }
-        std::copy_n(zipped, n, rows);
-    }
-}
-
 template <size_t Height, class T>
 void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
-    Vector<T, tileWidth<T>> rows[Height];
+    using Row = std::conditional_t<sizeof(T) == 1, uint8x8_t, int16x8_t>;
+    Row rows[Height];
 #pragma clang loop unroll(full)
-    for (auto& row : rows) {
-        row = load<tileWidth<T>>(from);
+    for (Row& row : rows) {
+        row = (Row)load<8>(from);
         from = src.below(from);
     }
-    transpose<T>(rows);
+    nmb::transpose(rows);
 #pragma clang loop unroll(full)
-    for (const auto& row : rows) {
-        store<tileWidth<T>>(to, row);
+    for (const Row& row : rows) {
+        store<8>(to, row);
         to = dst.below(to);
     }
+}
+
+// Halves of rows are stored one by one, which saves the instructions that would exchange them first.
+template <size_t Height>
+void transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32_t> dst, uint32_t* to)
+{
+    const auto twoRows = [&] {
+        const uint32x4_t first = vld1q_u32(from), second = vld1q_u32(src.below(from));
+        from = src.below(src.below(from));
+        return vtrnq_u32(first, second);
+    };
+    const uint32x4x2_t upper = twoRows(), lower = twoRows();
+    const auto put = [&](uint32x2_t first, uint32x2_t second) {
+        vst1_u32(to, first);
+        vst1_u32(to + 2, second);
+        to = dst.below(to);
+    };
+    put(vget_low_u32(upper.val[0]), vget_low_u32(lower.val[0]));
+    put(vget_low_u32(upper.val[1]), vget_low_u32(lower.val[1]));
+    put(vget_high_u32(upper.val[0]), vget_high_u32(lower.val[0]));
+    put(vget_high_u32(upper.val[1]), vget_high_u32(lower.val[1]));
 }
 
 // Each pixel is copied as a word of four bytes. The fourth belongs to the pixel on its right; the next store

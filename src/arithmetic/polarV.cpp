@@ -31,11 +31,10 @@ uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
 {
     const int32x4_t squares = vmlal_s16(vmull_s16(x, x), y, y);
     const float32x4_t square = vcvtq_f32_u32(vreinterpretq_u32_s32(squares));
-    const float32x4_t half = vmulq_n_f32(square, 0.5f), threeHalves = vdupq_n_f32(1.5f);
     float32x4_t root = vreinterpretq_f32_s32(
         vsubq_s32(vdupq_n_s32(0x5F3759DF), vshrq_n_s32(vreinterpretq_s32_f32(square), 1)));
     for (int i = 0; i < 2; ++i)
-        root = vmulq_f32(root, vsubq_f32(threeHalves, vmulq_f32(half, vmulq_f32(root, root))));
+        root = vmulq_f32(root, vrsqrtsq_f32(square, vmulq_f32(root, root)));
     return vcvtq_u32_f32(vmulq_f32(square, root));
 }
 
