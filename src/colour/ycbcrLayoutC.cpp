@@ -2,6 +2,7 @@
 #include "colour/chromaRows.h"
 #include "colour/functions.h"
 #include "core/bands.h"
+#include "lanes/blocks.h"
 
 #include <cstring>
 #include <tuple>
@@ -139,28 +140,6 @@ void convertLastColumn(From src, To dst, uint32_t width)
         put(dst.cr, src.cr, last.cr);
 }
 
-// A call of memcpy takes longer than it takes to copy a short row.
-inline void copyRow(const uint8_t* from, uint8_t* to, uint32_t n)
-{
-    struct Part {
-        uint8_t bytes[32];
-    };
-    constexpr uint32_t size = sizeof(Part);
-    if (n < size || n >= 8 * size) {
-        memcpy(to, from, n);
-        return;
-    }
-    const auto copy = [=](uint32_t i) {
-        Part part;
-        memcpy(&part, from + i, size);
-        memcpy(to + i, &part, size);
-    };
-#pragma clang loop unroll(disable)
-    for (uint32_t i = 0; i + size < n; i += size)
-        copy(i);
-    copy(n - size); // may overlap the part before it
-}
-
 void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t width,
                uint32_t height)
 {
@@ -170,7 +149,9 @@ void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t ds
     defaultStride(dstStride, width);
     if (isNarrow(width, height))
         return copyRows(src, srcStride, dst, dstStride, width, height);
-    eachRow(width, height, copyRow, Plane{src, srcStride}, Plane{dst, dstStride});
+    eachRow(
+        width, height, [](const uint8_t* from, uint8_t* to, uint32_t n) { copyRow(to, from, n); },
+        Plane{src, srcStride}, Plane{dst, dstStride});
 }
 
 template <class From, class To>
