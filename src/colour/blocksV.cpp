@@ -188,21 +188,30 @@ private:
     }
 };
 
+// Converts two rows at a time, which follow each other in all blocks.
 template <class Unit>
 void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dstStride)
 {
-    for (uint32_t y = 0; y < rows; y += Unit::V) {
-        const uint8_t* chroma = unit + y / Unit::V * Unit::side;
-        const JpegTerms terms(vld1_u8(chroma + Unit::cb), vld1_u8(chroma + Unit::cr));
-        for (uint32_t row = y; row < std::min(y + Unit::V, rows); ++row, dst += dstStride) {
-            const uint8_t* luma = unit + Unit::luma(row);
-            if constexpr (Unit::H == 1) {
-                vst3_u8(dst, terms.pixels(vld1_u8(luma)));
-            } else {
-                const uint8x8x2_t split = vuzp_u8(vld1_u8(luma), vld1_u8(luma + Unit::block));
-                storePlanes<RGB888>(dst, terms.pixels(split.val[0], split.val[1]));
-            }
+    const auto convert = [](const JpegTerms& terms, uint8x8_t left, uint8x8_t right, uint8_t* to) {
+        if constexpr (Unit::H == 1) {
+            vst3_u8(to, terms.pixels(left));
+        } else {
+            const uint8x8x2_t split = vuzp_u8(left, right);
+            storePlanes<RGB888>(to, terms.pixels(split.val[0], split.val[1]));
         }
+    };
+    for (uint32_t y = 0; y < rows; y += 2, dst += 2 * dstStride) {
+        const uint8_t *luma = unit + Unit::luma(y), *chroma = unit + y / Unit::V * Unit::side;
+        const uint8x16_t left = vld1q_u8(luma), right = vld1q_u8(luma + (Unit::H - 1) * Unit::block);
+        const auto terms = [=](uint32_t row) {
+            return JpegTerms(vld1_u8(chroma + Unit::cb + row * Unit::side),
+                             vld1_u8(chroma + Unit::cr + row * Unit::side));
+        };
+        const JpegTerms upper = terms(0), lower = Unit::V == 2 ? upper : terms(1);
+        // Without a lower row, its pixels go where the upper one's follow: a branch would keep the processor
+        // from calculating both at once.
+        convert(lower, vget_high_u8(left), vget_high_u8(right), dst + (y + 1 < rows ? dstStride : 0));
+        convert(upper, vget_low_u8(left), vget_low_u8(right), dst);
     }
 }
 
