@@ -15,13 +15,22 @@ int16x8_t scaled(int16x8_t value, int16_t by)
     return vqrdmulhq_n_s16(value, by);
 }
 
-// Linear light of one component of 8 pixels. "values" are the same bytes as src[0], src[4] and so on.
-int16x8_t linearLight(const uint8_t* src, uint8x8_t values, const uint16_t* curve)
+// Linear light of component "c" of 8 pixels; "values" are the same bytes. Loads take longest here, so bytes
+// that are looked up come in words.
+template <int c>
+int16x8_t linearLight(const uint32_t (&pixels)[8], uint8x8_t values, const uint16_t* curve)
 {
-    const uint32x4_t pairs =
-        fourLanes([=](int i) { return uint32_t(curve[src[8 * i]] | curve[src[8 * i + 4]] << 16); });
+    const auto light = [&](int i) { return curve[pixels[i] >> 8 * c & 255]; };
+    uint16x8_t bright = vdupq_n_u16(light(0));
+    bright = vsetq_lane_u16(light(1), bright, 1);
+    bright = vsetq_lane_u16(light(2), bright, 2);
+    bright = vsetq_lane_u16(light(3), bright, 3);
+    bright = vsetq_lane_u16(light(4), bright, 4);
+    bright = vsetq_lane_u16(light(5), bright, 5);
+    bright = vsetq_lane_u16(light(6), bright, 6);
+    bright = vsetq_lane_u16(light(7), bright, 7);
     const int16x8_t wide = vreinterpretq_s16_u16(vmovl_u8(values));
-    return vbslq_s16(vcgtq_s16(wide, vdupq_n_s16(lastDark)), vreinterpretq_s16_u32(pairs),
+    return vbslq_s16(vcgtq_s16(wide, vdupq_n_s16(lastDark)), vreinterpretq_s16_u16(bright),
                      scaled(vshlq_n_s16(wide, 3), darkSlope));
 }
 
@@ -42,13 +51,14 @@ struct Light {
 int16x8_t cubeRoot(int16x8_t value, const uint16_t* table)
 {
     const uint16x8_t t = vreinterpretq_u16_s16(value); // white exceeds signed 16 bits a little
-    uint16_t index[8];
-    vst1q_u16(index, vshrq_n_u16(t, 7));
+    uint32_t indexPairs[4];
+    vst1q_u32(indexPairs, vreinterpretq_u32_u16(vshrq_n_u16(t, 7)));
     // The table's neighbouring values below and above t, as one word for each pixel.
     const auto knots = [&](int first) {
         return vreinterpretq_u16_u32(fourLanes([&](int i) {
             uint32_t pair;
-            memcpy(&pair, table + index[first + i], sizeof pair);
+            const uint32_t both = indexPairs[(first + i) / 2];
+            memcpy(&pair, table + (i % 2 ? both >> 16 : both & 0xFFFF), sizeof pair);
             return pair;
         }));
     };
@@ -73,8 +83,11 @@ void rgb2labV(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curv
 {
     for (; n >= 8; n -= 8, src += 32, dst += 32) {
         const uint8x8x4_t from = vld4_u8(src);
-        const Light light = {linearLight(src + 2, from.val[2], curve),
-                             linearLight(src + 1, from.val[1], curve), linearLight(src, from.val[0], curve)};
+        uint32_t pixels[8];
+        memcpy(pixels, src, sizeof pixels);
+        const Light light = {linearLight<2>(pixels, from.val[2], curve),
+                             linearLight<1>(pixels, from.val[1], curve),
+                             linearLight<0>(pixels, from.val[0], curve)};
         const int16x8_t x = light.weighted(xOfLight), y = light.weighted(yOfLight),
                         z = light.weighted(zOfLight);
         // With the 15 fraction bits of scaled() these factors exceed 16 bits. So 2 times the value is added,
