@@ -62,6 +62,8 @@ struct Fraction {
 
     bool operator<(const Fraction& other) const
     {
+        if (denominator == other.denominator) // mostly 1, at both
+            return numerator < other.numerator;
         return Product(numerator, other.denominator) < Product(other.numerator, denominator);
     }
 };
