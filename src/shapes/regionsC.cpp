@@ -274,10 +274,11 @@ void growSeeds(Plane<const int16_t> src, uint32_t width, uint32_t height, uint32
             dst.row(y)[x] = ++label;
             growRegion<uint32_t>(
                 width, height, waiting, {x, y}, [&](PixelPosition<uint32_t> from, uint32_t x, uint32_t y) {
-                    const int16_t* const reference = fixedRange ? seed : at(from.x, from.y);
-                    if (dst.row(y)[x] || !isSimilar<Channels>(at(x, y), reference, threshold))
+                    uint32_t& pixel = dst.row(y)[x];
+                    if (pixel ||
+                        !isSimilar<Channels>(at(x, y), fixedRange ? seed : at(from.x, from.y), threshold))
                         return false;
-                    dst.row(y)[x] = label;
+                    pixel = label;
                     return true;
                 });
         }
