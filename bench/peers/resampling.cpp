@@ -2,7 +2,7 @@
 
 namespace {
 
-// The first buffer resized to the second one's size
+// Resizes the call's first buffer to the size of the second one.
 template <int interpolation>
 std::function<void()> resize(const variants::Call& call)
 {

@@ -6,13 +6,14 @@
 
 NIMBRO_BEGIN
 
-/* Images are planes of 8-bit pixels unless the name says otherwise. Strides are in bytes; where there is one,
- * 0 means packed rows. What isn't accepted gives -1, or NIMBRO_RESULT_BAD_ARGUMENT from functions with a
- * status; those without a result log it. Nothing is written then. */
+/* Images have one 8-bit channel unless the name says otherwise. Strides are in bytes; a stride of 0 means
+ * packed rows.
+ * For arguments that can't be served, functions return -1 or NIMBRO_RESULT_BAD_ARGUMENT, or log an error if
+ * they have no result. They then write nothing. */
 
 /* ---- Smaller by a fixed ratio ---- */
 
-/* Means of 2 x 2 or 4 x 4 pixels, rounded down. The sizes must be multiples of 2 or 4. */
+/* Means of 2 x 2 or 4 x 4 pixels, rounded down. Widths and heights must be multiples of 2 or 4. */
 NIMBRO_API int32_t nmbScaleDownBy2u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API int32_t nmbScaleDownBy2u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
@@ -20,12 +21,13 @@ NIMBRO_API int32_t nmbScaleDownBy4u8(const uint8_t* src, uint32_t width, uint32_
 NIMBRO_API int32_t nmbScaleDownBy4u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* Two pixels for every three, each way; what is left over at the right and at the bottom is dropped. Returns
- * 1 for an image of fewer than 3 columns or rows. */
+/* Reduces each block of 3 x 3 pixels to 2 x 2. Up to two columns at the right and two rows at the bottom that
+ * fill no block are left out. Returns 1 for an image of fewer than 3 columns or rows. */
 NIMBRO_API int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* Means of blocks, rounded down. The sizes must be multiples of those of dst. */
+/* Means of blocks of pixels, rounded down. The source's width and height must be multiples of dstWidth and
+ * dstHeight. */
 NIMBRO_API void nmbScaleDownu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                uint32_t dstWidth, uint32_t dstHeight);
 NIMBRO_API void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -34,13 +36,14 @@ NIMBRO_API void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_
 
 /* ---- Smaller by any ratio ---- */
 
-/* Means of boxes of whole pixels, rounded down: each source pixel belongs to one box. dst may not be larger
- * than src, and must be more than a 20th of it each way. */
+/* Means of boxes of whole pixels, rounded down: each source pixel belongs to one box, so boxes can differ by
+ * one pixel in width and height. dst may not be larger than src, and less than 20 times smaller along each
+ * axis. */
 NIMBRO_API void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* The same boxes for interleaved chroma, of at most 16 pixels each way. Widths count pairs. Means are rounded
- * up, first along the row and then down the column. */
+/* The same boxes for interleaved chroma (Cb and Cr in turn), up to 16 times smaller along each axis. Widths
+ * are in pairs of Cb and Cr. Means are rounded up, first along the row and then down the column. */
 NIMBRO_API void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);
@@ -51,40 +54,45 @@ typedef uint32_t nmbInterpolationType;
 enum {
     NIMBRO_INTERP_NEAREST = 0,
     NIMBRO_INTERP_BILINEAR = 1,
-    NIMBRO_INTERP_AREA = 2 /* the mean of what a pixel covers */
+    NIMBRO_INTERP_AREA = 2 /* the mean of all source pixels that a pixel of the result covers */
 };
 
-/* The centres of both images' pixels lie over each other, and the outermost ones go on beyond the edge.
- * Exactly half the size is the mean of 2 x 2 pixels in bilinear scaling too. Places are in single precision:
- * at 4000 columns up to half a pixel off, at 16000 two. */
+/* Both images cover the same area, edge to edge. Beyond the centres of the outermost source pixels these are
+ * repeated.
+ * At exactly half the width and height, NIMBRO_INTERP_BILINEAR gives the means of 2 x 2 pixels. Source
+ * positions are calculated in single precision: at 4000 columns they are up to half a pixel off, at 16000 up
+ * to two. */
 NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 nmbInterpolationType interpolation);
-/* The same bilinear scaling in integers, for enlargements too. */
+/* Bilinear scaling as in nmbScaleu8, in integers. It enlarges, too. */
 NIMBRO_API void nmbScaleDownBLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* Single pixels from the upper left corner on, for enlargements too: pixel x is that at x * srcWidth /
- * dstWidth, or the one before it at exact multiples. Returns -1 for bad arguments, 1 for sizes with too many
- * significant bits, such as 65535 to 30000. */
+/* Nearest-neighbour scaling, aligned at the upper left corner: column x of dst is source column x * srcWidth /
+ * dstWidth, rounded down. Where the quotient is a whole number, it can be the column before it. It enlarges,
+ * too. Returns -1 for bad arguments, and 1 for pairs of sizes that it can't calculate with, such as 65535 to
+ * 30000. */
 NIMBRO_API int32_t nmbScaleDownNNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                     uint32_t dstStride);
 
-/* Enlarges with a sharp filter of 4 x 4 pixels. dst may not be smaller than src, nor have 16384 columns or
- * rows. */
+/* Enlarges with cubic convolution over 4 x 4 pixels, which keeps edges sharper than bilinear scaling. dst may
+ * not be smaller than src, and must have fewer than 16384 columns and rows. */
 NIMBRO_API void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* The same for interleaved chroma, whose rows come out half a pixel higher. Widths count pairs. */
+/* The same for interleaved chroma. Widths are in pairs of Cb and Cr. The result lies half a pixel higher than
+ * that of nmbScaleUpPolyu8. */
 NIMBRO_API void nmbScaleUpPolyInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);
 
 /* ---- Halving and doubling with a Gaussian kernel ---- */
 
-/* Smooths with the binomial kernel 1 4 6 4 1, each way, and keeps every second pixel of every second row.
- * Both sizes must be even. At the borders the result keeps its brightness. */
+/* Smooths with the binomial kernel 1 4 6 4 1 along each axis and keeps every second pixel of every second
+ * row. Width and height must be even. At the borders only the part of the kernel inside the image counts, so
+ * that brightness is kept. */
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height,
                                              uint8_t* dst);
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -94,30 +102,33 @@ NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32(const float* srcImg, uint32_t widt
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcStride, float* dst, uint32_t dstStride);
 
-/* Twice the size: every second pixel lies on one of src, the others between two. */
+/* Doubles width and height with the same kernel. Pixels with even coordinates lie on source pixels, the
+ * others halfway between two. */
 NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
 /* ---- Pyramids ---- */
 
-/* Memory for the levels from 1 on, and for level 0 when asked for; else level 0 isn't touched. Returns -1
- * when a level gets none: its data and that of all behind it are null then, so that the others can be
- * deleted. */
+/* Allocates memory for the levels from 1 on, and for level 0 if allocateBase isn't 0; else level 0 isn't
+ * touched. Returns -1 if there isn't enough memory: that level and all after it then have null pointers, so
+ * that the pyramid can be deleted as usual. */
 NIMBRO_API int32_t nmbPyramidAllocate(nmbPyramidLevel* pyr, uint32_t baseWidth, uint32_t baseHeight,
                                       uint32_t bytesPerPixel, uint32_t numLevels, int32_t allocateBase);
 NIMBRO_API int32_t nmbPyramidAllocate_v2(nmbPyramidLevel_v2* pyr, uint32_t baseWidth, uint32_t baseHeight,
                                          uint32_t baseStride, uint32_t bytesPerPixel, uint32_t numLevels,
                                          int32_t allocateBase);
-/* Frees the levels from startLevel on: 1 when level 0 is the caller's own image. The records stay as they
- * are. */
+/* Frees the memory of the levels from startLevel on. Give 1 when level 0 is your own image. Leaves the
+ * records as they are: their pointers are invalid then. */
 NIMBRO_API void nmbPyramidDelete(nmbPyramidLevel* pyr, uint32_t numLevels, uint32_t startLevel);
 NIMBRO_API void nmbPyramidDelete_v2(nmbPyramidLevel_v2* pyr, uint32_t numLevels, uint32_t startLevel);
 
-/* Each level is the Gaussian halving of the one before, in memory that the levels from 1 on already have.
- * Level 0 becomes the base image itself: memory that was allocated for it would be lost, and must not be
- * freed through the pyramid. Both sizes must be halved without a remainder. Returns -1 when that isn't so, or
- * at the first level without memory. For other sizes fill the levels one by one, with nmbScaleu8. */
+/* Fills the pyramid: each level is the one before it, halved by nmbScaleDownBy2Gaussian5x5u8 or f32. The
+ * levels from 1 on must have memory.
+ * Level 0 is set to point to "base". Memory that was allocated for level 0 would be lost, and "base" must not
+ * be freed through the pyramid.
+ * Width and height must be multiples of 2 to the power of numLevels - 1; for other sizes fill the levels one
+ * by one with nmbScaleu8. Returns -1 if they aren't, or at the first level without memory. */
 NIMBRO_API int32_t nmbPyramidCreateu8(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
                                       uint32_t numLevels, nmbPyramidLevel* pyramid);
 NIMBRO_API int32_t nmbPyramidCreateu8_v2(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
@@ -129,9 +140,9 @@ NIMBRO_API int32_t nmbPyramidCreatef32_v2(const float* base, uint32_t baseWidth,
                                           uint32_t baseStride, uint32_t numLevels,
                                           nmbPyramidLevel_v2* pyramid);
 
-/* The Sobel gradients of every level, as nmbImageGradientSobelPlanars16, s8 and f32 give them, in memory that
- * the levels of dxPyr and dyPyr already have. All levels are packed, and their sizes follow from those of
- * imgPyr's level 0. Returns -1 at the first level without memory. */
+/* Calculates the Sobel gradients of every level as nmbImageGradientSobelPlanars16, s8 or f32 do. The levels
+ * of dxPyr and dyPyr must have memory. All levels are packed, and their sizes are calculated from level 0 of
+ * imgPyr. Returns -1 at the first level without memory. */
 NIMBRO_API int32_t nmbPyramidSobelGradientCreatei16(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
                                                     nmbPyramidLevel* dyPyr, uint32_t numLevels);
 NIMBRO_API int32_t nmbPyramidSobelGradientCreatei8(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
@@ -141,12 +152,12 @@ NIMBRO_API int32_t nmbPyramidSobelGradientCreatef32(const nmbPyramidLevel* imgPy
 
 /* ---- Warps ---- */
 
-/* Where a pixel of the result lies in src is told by coordinates in pixels: (i, j) is the middle of column i,
- * row j. Where nothing else is said pixels outside src are 0. */
+/* Positions in src are in pixels: (i, j) is the centre of column i, row j. Unless said otherwise, pixels of
+ * the result whose position lies outside src become 0. */
 
-/* A patch, turned and scaled by a 2 x 2 matrix around a centre that falls on its pixel (width / 2, height /
- * 2). Bilinear, rounded down. Returns 1, with nothing written, when a corner of the patch lies outside src.
- */
+/* Cuts out a patch, turned and scaled by the 2 x 2 matrix "affine": pixel (x, y) of the patch lies at center
+ * + affine * (x - patchWidth / 2, y - patchHeight / 2). Bilinear, rounded down. Returns 1, with nothing
+ * written, if a corner of the patch lies outside src. */
 NIMBRO_API int32_t nmbTransformAffineu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         const float* center, const float* affine, uint8_t* patch,
                                         uint32_t patchWidth, uint32_t patchHeight);
@@ -154,19 +165,21 @@ NIMBRO_API int32_t nmbTransformAffineu8_v2(const uint8_t* src, uint32_t srcWidth
                                            uint32_t srcStride, const float* center, const float* affine,
                                            uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight,
                                            uint32_t patchStride);
-/* The same for 8 x 8 pixels, with the centre and the matrix in units of 1 / 65536. */
+/* The same for a patch of 8 x 8 pixels, with center and affine in units of 1 / 65536 */
 NIMBRO_API int32_t nmbTransformAffine8x8u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            const int32_t* center, const int32_t* affine, uint8_t* patch);
 NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, const int32_t* center,
                                               const int32_t* affine, uint8_t* patch, uint32_t patchStride);
 
-/* A whole image through a 2 x 3 matrix, which leads from dst to src. dstBorder gets two numbers for each row:
- * the first column that lies inside src and the one behind the last; both are dstWidth when none does. For
- * sources of up to 32767 columns and rows. Without a choice it is bilinear, as is NIMBRO_INTERP_AREA.
+/* Warps a whole image. affineMatrix is a 2 x 3 matrix that maps positions in dst to positions in src.
+ * dstBorder gets two numbers for each row of dst: the first column that lies inside src, and the one after
+ * the last. If none does, both are dstWidth. src may have up to 32767 columns and rows. The first function is
+ * bilinear, and NIMBRO_INTERP_AREA is, too.
  *
- * Calculate the matrix in double precision and round its elements at the end: a point that lies outside by
- * 0.0001 is outside, and a quarter turn made in single precision loses a row or a column. */
+ * Calculate the matrix in double precision and convert its elements to float at the end. A point that lies
+ * outside by 0.0001 counts as outside, so a quarter turn calculated in single precision loses a row or a
+ * column. */
 NIMBRO_API void nmbTransformAffineClippedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, const float* affineMatrix, uint8_t* dst,
                                             uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
@@ -176,18 +189,19 @@ NIMBRO_API nmbResult nmbTransformAffineClippedu8_v2(const uint8_t* src, uint32_t
                                                     uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                                     uint32_t dstStride, uint32_t* dstBorder,
                                                     nmbInterpolationType interpolation);
-/* Bicubic, for three interleaved channels, with only the first 3 x 3 of a cubic's 4 x 4 pixels: for
- * smooth results rather nmb3ChannelWarpPerspectiveu8_v2, with 0, 0, 1 as the matrix's last row. The last
- * column and row of src aren't reached from the right. */
+/* Bicubic warp for three interleaved channels. It uses only 3 x 3 of the 4 x 4 pixels of cubic interpolation:
+ * for smooth results take nmb3ChannelWarpPerspectiveu8_v2 with 0, 0, 1 as the last row of its matrix. Pixels
+ * that lie on the last column or row of src can become 0. */
 NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32_t srcWidth,
                                                       uint32_t srcHeight, uint32_t srcStride,
                                                       const float* affineMatrix, uint8_t* dst,
                                                       uint32_t dstWidth, uint32_t dstHeight,
                                                       uint32_t dstStride, uint32_t* dstBorder);
 
-/* Through a 3 x 3 matrix, which leads from dst to src. Bilinear, rounded down, unless chosen otherwise;
- * NIMBRO_INTERP_AREA is bilinear too. Points on the last column and row of src are outside then. Places are
- * as exact as in nmbScaleu8, and the portable and the vector variant may differ by some levels. */
+/* Perspective warps. proj is a 3 x 3 matrix that maps positions in dst to positions in src. Bilinear, rounded
+ * down, unless chosen otherwise; NIMBRO_INTERP_AREA is bilinear, too. For bilinear sampling, points on the
+ * last column or row of src lie outside. Positions are as exact as in nmbScaleu8, and the portable and the
+ * vector variant may differ by some grey levels. */
 NIMBRO_API void nmbWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,
                                      uint32_t dstwidth, uint32_t dstheight, const float* proj);
 NIMBRO_API void nmbWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -197,7 +211,7 @@ NIMBRO_API nmbResult nmbWarpPerspectiveu8_v3(const uint8_t* src, uint32_t srcWid
                                              uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                              uint32_t dstHeight, uint32_t dstStride, const float* proj,
                                              nmbInterpolationType interpolation);
-/* Three interleaved channels */
+/* Perspective warps for three interleaved channels */
 NIMBRO_API void nmb3ChannelWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight,
                                              uint8_t* dst, uint32_t dstwidth, uint32_t dstheight,
                                              const float* proj);
@@ -205,13 +219,14 @@ NIMBRO_API void nmb3ChannelWarpPerspectiveu8_v2(const uint8_t* src, uint32_t src
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                                 uint32_t dstHeight, uint32_t dstStride, const float* proj);
 
-/* Each pixel of dst from its own place in src, at column mapX and row mapY. Bilinear samples fade to 0 across
- * the border. nmbRemapu8 doesn't support NIMBRO_INTERP_AREA. */
+/* Remaps an image: pixel (x, y) of dst comes from column mapX[x, y] and row mapY[x, y] of src. With bilinear
+ * interpolation, pixels outside src count as 0, so the result fades to 0 at the border. NIMBRO_INTERP_AREA
+ * isn't supported. */
 NIMBRO_API nmbResult nmbRemapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 const float* mapX, const float* mapY, uint32_t mapStride,
                                 nmbInterpolationType interpolation);
-/* Four interleaved channels, nearest and bilinear */
+/* Remaps images with four interleaved channels: nearest neighbour (NN) and bilinear (BL) */
 NIMBRO_API void nmbRemapRGBA8888NNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                      uint32_t dstStride, const float* mapX, const float* mapY,

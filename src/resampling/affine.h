@@ -1,4 +1,5 @@
-// Affine warps: patches that must lie within the image, and images that are clipped to it.
+// Affine warps of two kinds: patches, whose corners must all lie inside the source, and whole images, whose
+// pixels outside it are 0.
 #pragma once
 
 #include "resampling/source.h"
@@ -7,7 +8,8 @@ namespace nmb::resampling {
 
 // ---- Patches
 
-// Where a patch begins in the source, and whether all its corners lie inside. Rounding is part of the result.
+// (x, y) is the source position of the patch's first pixel. Results depend on how each step is rounded, so
+// the order of operations is fixed.
 class PatchFrame {
 public:
     float x, y;
@@ -48,7 +50,7 @@ inline uint8_t sampleTruncated(const Source& src, float x, float y)
 // ---- The 8 x 8 patch, in integers
 
 struct Patch8x8 {
-    int64_t x, y; // of the first pixel, with 16 bits behind the point, as the steps are
+    int64_t x, y; // of the patch's first pixel, in Q16 like the affine matrix
     const int32_t* affine;
 
     Patch8x8(const int32_t* center, const int32_t* affine)
@@ -73,40 +75,44 @@ struct Patch8x8 {
 
 // ---- Clipped images
 
-// Columns from "begin" to before "end"
-struct Range {
+// The columns begin <= x < end
+struct ColumnRange {
     int64_t begin, end;
 
-    Range operator&(Range other) const { return {std::max(begin, other.begin), std::min(end, other.end)}; }
+    ColumnRange operator&(ColumnRange other) const
+    {
+        return {std::max(begin, other.begin), std::min(end, other.end)};
+    }
 };
 
-// Those of n columns at which start + column * step lies between two bounds, themselves included
-inline Range columnsWithin(int64_t start, int64_t step, int64_t n, int64_t low, int64_t high)
+// The columns x < n for which low <= start + x * step <= high
+inline ColumnRange columnsWithin(int64_t start, int64_t step, int64_t n, int64_t low, int64_t high)
 {
     if (!step)
-        return start >= low && start <= high ? Range{0, n} : Range{0, 0};
+        return start >= low && start <= high ? ColumnRange{0, n} : ColumnRange{0, 0};
     if (step < 0)
         return columnsWithin(-start, -step, n, -high, -low);
     const auto roundedUp = [=](int64_t distance) { return distance <= 0 ? 0 : (distance + step - 1) / step; };
     return {std::min(n, roundedUp(low - start)), std::min(n, roundedUp(high + 1 - start))};
 }
 
-// How far points may lie from the first pixel and from the last one, with 16 bits behind the point.
+// How far a point may lie outside the source and still be sampled, in Q16: before its first pixel, behind its
+// last one, and behind the last one for points that are counted from the end of the row
 struct Reach {
     int32_t before, behind, behindAtEnd;
 };
 
-// The columns of a row that lie within the source, with the point of each
+// The columns of a row of the result that lie inside the source, and the Q16 source position of each
 struct ClippedSpan {
     uint32_t begin, end;
-    int64_t x, y; // of column 0, with 16 bits behind the point, as the steps are
+    int64_t x, y; // of column 0
     int64_t xStep, yStep;
 
     int64_t xAt(size_t column) const { return x + int64_t(column) * xStep; }
     int64_t yAt(size_t column) const { return y + int64_t(column) * yStep; }
 
-    // Calls run(begin, end) for the columns whose points lie between 0 and such limits, and single(column)
-    // for those at both ends that don't.
+    // Calls run(begin, end) for the columns with 0 <= x <= right and 0 <= y <= bottom, and single(column) for
+    // those before and behind them.
     template <class Run, class Single>
     void split(int64_t right, int64_t bottom, Run&& run, Single&& single) const
     {
@@ -122,9 +128,10 @@ struct ClippedSpan {
     }
 };
 
-// Clears each row of the result and has the pixels of its span written: sample(to, span). The last column of
-// a span is found from the end of the row, whose point is rounded by itself, so that it can lie outside the
-// source by the rounding of the steps to it.
+// Clears each row of the result, stores the columns that lie inside the source in "border", and calls
+// sample(row, span) to fill them.
+// The end of a span is calculated from the position of the row's last column, which is rounded once instead
+// of once for each step. So the span's last points can lie a little outside the source.
 template <size_t Channels, class Sample>
 void eachClippedRow(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t dstWidth,
                     uint32_t dstHeight, uint32_t* border, Reach reach, Sample&& sample)
@@ -144,22 +151,22 @@ void eachClippedRow(const Source& src, const float* matrix, Plane<uint8_t> dst, 
             return columnsWithin(startX, xStep, dstWidth, -reach.before, right + behind) &
                    columnsWithin(startY, yStep, dstWidth, -reach.before, bottom + behind);
         };
-        const Range inside = within(x, y, reach.behind);
+        const ColumnRange inside = within(x, y, reach.behind);
         uint32_t* span = border + 2 * row;
         if (inside.begin >= inside.end) {
             span[0] = span[1] = dstWidth;
             continue;
         }
-        const Range fromEnd = within(x + xShift, y + yShift, reach.behindAtEnd);
+        const ColumnRange fromEnd = within(x + xShift, y + yShift, reach.behindAtEnd);
         span[0] = static_cast<uint32_t>(inside.begin);
         span[1] = std::max(fromEnd.begin < fromEnd.end ? static_cast<uint32_t>(fromEnd.end) : 0, span[0] + 1);
         sample(to, ClippedSpan{span[0], span[1], x, y, xStep, yStep});
     }
 }
 
-// ---- What clipped images of one channel are made of
+// ---- Sampling one channel of a clipped image
 
-// The nearest pixel, of a point that may lie half a pixel outside
+// A point may lie up to half a pixel outside the source.
 inline uint8_t sampleNearest(const Source& src, int64_t x, int64_t y)
 {
     const auto nearest = [](int64_t position, uint32_t size) {
@@ -179,7 +186,7 @@ inline uint8_t sampleBilinear(const Source& src, int64_t x, int64_t y)
     y = std::clamp<int64_t>(y, 0, int64_t(src.height - 1) << 16);
     const uint32_t xPart = x & 0xFFFF, yPart = y & 0xFFFF;
     const uint8_t* top = src.pixels.row(static_cast<size_t>(y >> 16)) + (x >> 16);
-    // A neighbour without weight may lie outside.
+    // Where yPart or xPart is 0 the next row or column has no weight, and may lie outside the source.
     const uint8_t* bottom = yPart ? top + src.pixels.stride : top;
     const size_t next = xPart ? 1 : 0;
     return static_cast<uint8_t>(
@@ -188,7 +195,7 @@ inline uint8_t sampleBilinear(const Source& src, int64_t x, int64_t y)
 
 constexpr Reach nearestReach = {0x8000, 0x7FFF, 0x7FFF}, bilinearReach = {0, 0, 0};
 
-// Gathering is all there is to it, so that both variants do it alike.
+// Used by both variants: nothing but loads, which vectors don't speed up.
 inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
 {
     const int64_t all = int64_t(1) << 32;

@@ -10,7 +10,7 @@ namespace {
 
 // ---- Patches
 
-// Walks over the points of a row, four at a time.
+// The source positions of four neighbouring pixels of a patch row
 struct PointWalk {
     float32x4_t x, y, xStep, yStep;
 
@@ -31,8 +31,8 @@ struct PointWalk {
     }
 };
 
-// Those behind the last whole four are reached one by one, from a place of their own. How all are rounded is
-// part of the result.
+// The positions of the last width % 4 pixels of a row. The first of them is calculated from the start of the
+// row, not from the four pixels before it, and each further one by a step: results depend on this rounding.
 float32x4_t lastPoints(float start, float step, size_t width)
 {
     const float first = start + static_cast<float>(width - width % 4) * step, second = first + step;
@@ -44,7 +44,7 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
                  const float* columnStep, const float* rowStep)
 {
     const uint32_t stride = src.pixels.stride;
-    // The sums of steps may end a little outside the source.
+    // Rounding errors add up along a row, so the last positions may lie a little outside the source.
     const auto inside = [](float32x4_t position, uint32_t size) {
         return vminq_f32(vmaxq_f32(position, vdupq_n_f32(0)), vdupq_n_f32(static_cast<float>(size - 1)));
     };
@@ -54,7 +54,8 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
         PointWalk walk(x, y, columnStep);
         for (size_t first = 0; first < width; first += pointsAhead) {
             const size_t n = std::min(pointsAhead, width - first);
-            // Those behind the last one lie within the source too, as all are kept there.
+            // Also set for the up to 7 pixels behind the last one, which are sampled but not stored: inside()
+            // keeps them in the source.
             const auto set = [&](size_t i, float32x4_t columns, float32x4_t rows) {
                 points.set(i, inside(columns, src.width), inside(rows, src.height), src.width, src.height,
                            stride);
@@ -86,14 +87,14 @@ struct FixedPoints {
     uint16_t x[pointsAhead], y[pointsAhead];
 };
 
-// a + part / 65536 * (b - a), rounded down
+// a + (b - a) * part / 65536, rounded down
 uint16x8_t mix(uint16x8_t a, uint16x8_t b, uint16x8_t part)
 {
     const uint16x8_t step = vsubq_u16(b, a);
     const uint16x8_t high =
         vcombine_u16(vshrn_n_u32(vmull_u16(vget_low_u16(step), vget_low_u16(part)), 16),
                      vshrn_n_u32(vmull_u16(vget_high_u16(step), vget_high_u16(part)), 16));
-    // A negative step was taken for one of 65536 more.
+    // vmull_u16 took a negative step for step + 65536, so the high half is too large by "part".
     const uint16x8_t tooMuch =
         vandq_u16(part, vreinterpretq_u16_s16(vshrq_n_s16(vreinterpretq_s16_u16(step), 15)));
     return vaddq_u16(a, vsubq_u16(high, tooMuch));
@@ -130,7 +131,8 @@ void sampleBilinear(const Source& src, uint8_t* to, const ClippedSpan& span)
                                         vld1q_u16(points.y + i)));
         });
     };
-    // Points before the last column and row, with 32 bits in all
+    // Points left of the last column and above the last row, whose neighbours all exist. Positions must also
+    // fit 32 bits in Q16.
     const auto limit = [](uint32_t size) { return (std::min<int64_t>(size, 0x10000) - 1) * 65536 - 1; };
     span.split(
         limit(src.width), limit(src.height),
@@ -176,7 +178,7 @@ void nmbVHa1(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstW
             vst1q_f32(columns, walk.x);
             vst1q_f32(rows, walk.y);
             const Between column(columns[i % 4], UINT32_MAX), row(rows[i % 4], UINT32_MAX);
-            // The image's size isn't known: a neighbour without weight may lie outside.
+            // The size of the source isn't known here, so a neighbour without weight must not be read.
             const uint8_t* at = src + size_t(row.pixel) * srcStride + column.pixel;
             to.row(j)[i] =
                 mixTruncated(at, row.part > 0 ? at + srcStride : at, column.part > 0, column.part, row.part);
@@ -193,7 +195,7 @@ int32_t nmbTransformAffine8x8u8V(const uint8_t* src, uint32_t srcWidth, uint32_t
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
     const Patch8x8 points(center, affine);
     const int64_t right = (int64_t(srcWidth) - 1) << 16, bottom = (int64_t(srcHeight) - 1) << 16;
-    // Not where a neighbour without weight could lie outside.
+    // The vector code reads all four neighbours, so all of them must exist.
     bool isInner = from.isServed() && srcWidth <= 0xFFFF && srcHeight <= 0xFFFF;
     for (const int j : {0, 7})
         for (const int i : {0, 7})
@@ -212,7 +214,7 @@ int32_t nmbTransformAffine8x8u8V(const uint8_t* src, uint32_t srcWidth, uint32_t
         };
         const uint32x4_t x = at(points.xAt(column, row), affine[0]),
                          y = at(points.yAt(column, row), affine[2]);
-        const uint16x4_t counted = vdup_n_u16(0xFF00); // of the parts
+        const uint16x4_t counted = vdup_n_u16(0xFF00); // the fractional bits that are used
         vst1q_u32(fixed.offsets + i, vmlaq_n_u32(vshrq_n_u32(x, 16), vshrq_n_u32(y, 16), srcStride));
         vst1_u16(fixed.x + i, vand_u16(vmovn_u32(x), counted));
         vst1_u16(fixed.y + i, vand_u16(vmovn_u32(y), counted));

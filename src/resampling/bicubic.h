@@ -1,4 +1,4 @@
-// The bicubic warp of three channels.
+// The bicubic warp of images with three interleaved channels
 #pragma once
 
 #include "resampling/affine.h"
@@ -7,7 +7,7 @@
 
 namespace nmb::resampling {
 
-// Cubic convolution with a = -0.75, each step rounded
+// The cubic convolution kernel with a = -0.75. Results depend on the rounding of each step.
 inline float cubicWeight(float distance)
 {
     if (distance < 1)
@@ -17,17 +17,17 @@ inline float cubicWeight(float distance)
     return 0;
 }
 
-// One coordinate of a point, with the pixels around it that lie inside the source, from "begin" to before
-// "end"
+// The taps along one axis: source pixels begin <= i < end around a point, cut off at the border. The point
+// lies "part" behind "pixel".
 struct CubicTaps {
     int32_t pixel, begin, end;
     float part;
 
-    // Reaches one pixel to each side of the one that the point lies in, or one more behind it.
+    // position: in Q16. behind: how many taps lie behind "pixel", 1 or 2; before it there is one.
     CubicTaps(int64_t position, uint32_t size, int32_t behind)
     {
         pixel = static_cast<int32_t>(std::clamp<int64_t>(position >> 16, 0, size - 1));
-        // Points lie at most a little outside.
+        // The point can lie a little outside the source, where "part" is negative or above 1.
         part = static_cast<float>(static_cast<int32_t>(position - int64_t(pixel) * 65536)) * (1 / 65536.0f);
         begin = std::max(pixel - 1, 0);
         end = static_cast<int32_t>(std::min<int64_t>(int64_t(pixel) + behind + 1, size));
@@ -57,7 +57,8 @@ struct CubicSum {
         }
     }
 
-    // The first pixel of a row and the others are divided by rules of their own.
+    // The first pixel of a span is divided by any sum of weights but 0, the others only by sums of 1 and
+    // more.
     void writeFirst(uint8_t* to) const
     {
         for (int c = 0; c < 3; ++c)
@@ -79,10 +80,10 @@ struct CubicSum {
     }
 };
 
-// The last column isn't reached from the end of a row.
+// Counted from the end of a row, points on the last column or row of the source are outside.
 constexpr Reach bicubicReach = {0, 0, -1};
 
-// first(x, y, to) writes one pixel, others(to, span) all behind it.
+// Calls first(x, y, to) for the first pixel of each span and others(row, span) for the rest of the span.
 template <class First, class Others>
 void warpBicubic(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t dstWidth,
                  uint32_t dstHeight, uint32_t* border, First&& first, Others&& others)

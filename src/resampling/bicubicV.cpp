@@ -7,7 +7,8 @@ using namespace nmb::resampling;
 
 namespace {
 
-// The weights of the pixels before a point, at it and behind it, across in three lanes and each down
+// The 3 x 3 kernel weights: one vector for each row of taps, whose lanes 0 to 2 are the taps before, at and
+// behind the point
 struct CubicWeights {
     float32x4_t above, beside, below;
 
@@ -31,9 +32,10 @@ struct CubicWeights {
     }
 };
 
-// The sum over 3 x 3 pixels that all lie inside. Their weights add up to 1 or more, but for rounding.
+// The weighted sum over 3 x 3 taps that all lie inside the source. The missing taps of a cubic kernel are
+// negative here, so "weights" is at least 1, but for rounding.
 struct InnerSum {
-    int32x4_t channels; // the last is anything
+    int32x4_t channels; // lane 3 is undefined
     float weights;
 
     void writeFirst(uint8_t* to) const
@@ -59,14 +61,14 @@ private:
     }
 };
 
-// From the first of the pixels
+// (x, y) is the upper left one of the 3 x 3 taps.
 InnerSum sumInner(Plane<const uint8_t> pixels, size_t x, size_t y, float column, float row)
 {
     const CubicWeights weights(column, row);
     const uint8_t* at = pixels.row(y) + 3 * x;
     int32x4_t channels = vdupq_n_s32(0);
     const auto addLine = [&](float32x4_t line) {
-        // Nine bytes, of which no more may be read
+        // Three pixels are nine bytes; two overlapping loads avoid reading beyond them.
         const uint16x8_t first = vmovl_u8(load<8>(at)), last = vmovl_u8(load<8>(at + 1));
         const auto add = [&](float32x4_t products) { channels = vaddq_s32(channels, toWords(products)); };
         add(vmulq_lane_f32(toFloat(vget_low_u16(first)), vget_low_f32(line), 0));
@@ -89,7 +91,8 @@ void nmb3ChannelTransformAffineClippedBCu8V(const uint8_t* src, uint32_t srcWidt
                                             uint32_t* dstBorder)
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
-    // The first pixel of a row has a fourth row and column of taps, which count only where some are cut off.
+    // The portable variant gives the first pixel of a span 4 x 4 taps. Here it has them only where some are
+    // cut off at the border, else 3 x 3 as the others.
     const auto first = [&](int64_t x, int64_t y, uint8_t* to) {
         const CubicTaps column(x, srcWidth, 2), row(y, srcHeight, 2);
         if (column.end - column.begin == 4 && row.end - row.begin == 4)
@@ -99,7 +102,7 @@ void nmb3ChannelTransformAffineClippedBCu8V(const uint8_t* src, uint32_t srcWidt
             CubicSum(from, column, row).writeFirst(to);
     };
     const auto others = [&](uint8_t* to, const ClippedSpan& span) {
-        ClippedSpan taps = span; // the first of each point
+        ClippedSpan taps = span; // positions of the upper left taps
         taps.x -= 65536;
         taps.y -= 65536;
         const auto single = [&](size_t i) { sampleBicubic(from, span.xAt(i), span.yAt(i), to + 3 * i); };

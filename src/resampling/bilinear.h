@@ -1,4 +1,5 @@
-// Bilinear scaling in integers: weights of 11 bits each way, rounded once at the end.
+// Bilinear scaling in integers. Weights have 11 fractional bits (Q11) along each axis, so a product of two
+// has 22; it is rounded once at the end.
 #pragma once
 
 #include "resampling/interpolate.h"
@@ -9,9 +10,9 @@ namespace nmb::resampling {
 
 using Q11Axis = Axis<uint16_t>;
 
-constexpr uint32_t q11 = 2048; // 1 as a weight
+constexpr uint32_t q11 = 2048; // the weight 1
 
-// Sets pixel i of the result from its position in the source.
+// "position" is that of pixel i of the result in the source.
 inline void setQ11(Q11Axis axis, uint32_t i, float position)
 {
     const auto weight = [](float part) { return static_cast<uint16_t>(double(part * float(q11)) + 0.5); };
@@ -21,8 +22,9 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
     axis.set(i, pixel, weight(1 - part), weight(part));
 }
 
-// A Method has, beside what Interpolation asks for, setAxis(axis, position), where position(i) is that of
-// pixel i in the source. Rows are placed in double precision, columns in single.
+// Method: as Interpolation needs it, with setAxis(axis, position), which calls setQ11 for each pixel or does
+// the same in vectors.
+// Results depend on the precision of the positions: double for rows, single for columns.
 template <class Method>
 bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)

@@ -6,12 +6,12 @@ using namespace nmb::resampling;
 
 namespace {
 
-struct Method {
+struct Q11Method {
     using Weight = uint16_t;
     using Line = uint32_t;
     using Table = uint8_t;
 
-    Method(const Q11Axis&, uint32_t, Table*) {}
+    Q11Method(const Q11Axis&, uint32_t, Table*) {}
     static uint32_t tables(uint32_t) { return 0; }
 
     template <class Position>
@@ -47,6 +47,6 @@ struct Method {
 void nmbScaleDownBLu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    if (!scaleBilinear<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
+    if (!scaleBilinear<Q11Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
         logAssertion("src/cpu/nimbroScaleC", 1824, "buffer");
 }

@@ -32,14 +32,15 @@ struct Q11Numbers {
         vst1q_u32(to + 4, high);
     }
 
-    // Calls run(mix), where mix(near, far) gives eight bytes between two lines with these weights.
+    // Calls run(mix), where mix(near line, far line) interpolates eight pixels between two rows of the
+    // source.
     template <class Run>
     static void withMix(uint16_t nearWeight, uint16_t farWeight, Run&& run)
     {
         const auto eight = [](const Q11Numbers& near, const Q11Numbers& far, auto&& four) {
             return vmovn_u16(vcombine_u16(four(near.low, far.low), four(near.high, far.high)));
         };
-        if (nearWeight + farWeight == q11) // near + (far - near) * farWeight takes one product.
+        if (nearWeight + farWeight == q11) // near + (far - near) * farWeight: one product
             run([=](const Q11Numbers& near, const Q11Numbers& far) {
                 return eight(near, far, [=](uint32x4_t a, uint32x4_t b) {
                     const int32x4_t step = vreinterpretq_s32_u32(vmulq_n_u32(vsubq_u32(b, a), farWeight));
@@ -47,7 +48,7 @@ struct Q11Numbers {
                     return vrshrn_n_u32(vreinterpretq_u32_s32(sum), 11);
                 });
             });
-        else // Both were halves, rounded up.
+        else // Both fractions were 1/2 and were rounded up, so the weights add up to q11 + 1.
             run([=](const Q11Numbers& near, const Q11Numbers& far) {
                 return eight(near, far, [=](uint32x4_t a, uint32x4_t b) {
                     const uint32x4_t sum = vmlaq_n_u32(vmulq_n_u32(a, nearWeight), b, farWeight);
@@ -62,14 +63,15 @@ struct Q11Numbers {
     }
 };
 
-// setQ11 for eight pixels, whose positions are below 2^31.
+// Does the same as setQ11 for pixels i to i + 7. Positions must be below 2^31.
 void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
 {
-    // As in Axis::set, the last pixel is given as the next of the one before it.
+    // As in Axis::set: the last source pixel is stored as the right neighbour of the one before it.
     const uint32x4_t last = vdupq_n_u32(axis.next ? axis.last : UINT32_MAX);
     const float32x4_t lastPosition = vdupq_n_f32(static_cast<float>(axis.last));
     const auto weight = [](float32x4_t part) {
-        // Rounds halves up. With 1/2 itself, the sum could be rounded up to the next whole number.
+        // Truncating after adding the largest float below 1/2 rounds halves up. With 1/2 itself, 0.49999997
+        // would become 1.
         const float32x4_t belowHalf = vdupq_n_f32(0x1.fffffep-2f);
         return vreinterpretq_u32_s32(toWords(vaddq_f32(vmulq_n_f32(part, q11), belowHalf)));
     };
@@ -89,7 +91,7 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
     vst1q_u16(axis.far + i, vcombine_u16(far[0], far[1]));
 }
 
-struct Method : VectorLines<Q11Numbers> {
+struct Q11Method : VectorLines<Q11Numbers> {
     using VectorLines::VectorLines;
 
     template <class Position>
@@ -107,7 +109,7 @@ struct Method : VectorLines<Q11Numbers> {
     }
 };
 
-// Half the size is the mean of 2 x 2 pixels, rounded half up.
+// At exactly half the size, bilinear scaling is the mean of 2 x 2 pixels, rounded half up.
 struct QuarterSums {
     explicit QuarterSums(uint32_t) {}
     uint8x8_t operator()(uint16x8_t sums) const { return vrshrn_n_u16(sums, 2); }
@@ -120,12 +122,12 @@ void nmbScaleDownBLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
 {
     if (dstWidth < 5)
         return nmbScaleDownBLu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    constexpr uint32_t exact = 1 << 21; // positions of larger images are rounded
+    constexpr uint32_t exact = 1 << 21; // From here on floats can't hold the positions, which end in 1/2.
     const bool isHalf =
         dstWidth < exact && dstHeight < exact && srcWidth == 2 * dstWidth && srcHeight == 2 * dstHeight;
     if (isHalf && reduceWhole<2, QuarterSums>({src, srcStride}, std::integral_constant<uint32_t, 2>(),
                                               {dst, dstStride}, dstWidth, dstHeight))
         return;
-    if (!scaleBilinear<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
+    if (!scaleBilinear<Q11Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
         logAssertion("src/lanex/nimbroScaleV", 4155, "buffer");
 }

@@ -1,4 +1,4 @@
-// Reductions by any ratio: how source pixels are shared out among the pixels of the result.
+// Reductions by any ratio to the means of boxes of whole pixels
 #pragma once
 
 #include "core/rows.h"
@@ -6,13 +6,13 @@
 
 namespace nmb::resampling {
 
-// Source pixel i belongs to pixel i * dst / src of the result, rounded down. So each gets a run of src / dst
-// pixels, or of one more.
+// Divides a row or column of "src" pixels into "dst" boxes: source pixel i belongs to box floor(i * dst /
+// src). Box widths therefore differ by at most one pixel.
 class Runs {
 public:
     Runs(uint32_t src, uint32_t dst) : src_(src), dst_(dst) {}
 
-    // The length of the next one
+    // The width of the next box
     uint32_t next()
     {
         uint32_t length = 1;
@@ -26,15 +26,15 @@ private:
     uint64_t src_, dst_, sum_ = 0;
 };
 
-// The lengths of the next n runs, a byte each.
+// Stores the widths of the next n boxes.
 inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
 {
     for (size_t x = 0; x < n; ++x)
         lengths[x] = static_cast<uint8_t>(runs.next());
 }
 
-// The means of boxes of "rows" rows, from the sums of their columns. Apart from its callers its loop
-// keeps more in registers.
+// Divides the sums of the boxes of one row of the result: columnCounts[x] neighbouring column sums, each over
+// "rows" rows, make box x. Not inlined, because then the compiler keeps more of the loop in registers.
 [[gnu::noinline]] inline void divideBoxes(const uint16_t* column, const uint8_t* columnCounts, uint32_t rows,
                                           uint8_t* to, size_t n)
 {
@@ -47,8 +47,12 @@ inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
     }
 }
 
-// Columns are added up over the rows of a box, then over its width: widen(row, sums, n) starts the sums,
-// add(row, sums, n) goes on with them, and divide(sums, rows, to) makes a row of the result.
+// Adds up each column over the rows of a box, then calls "divide" to add up the columns of each box. The
+// steps differ between the variants:
+//
+//     widen(row, sums, n)      sums = row
+//     add(row, sums, n)        sums += row
+//     divide(sums, rows, to)   writes a row of the result
 template <class Widen, class Add, class Divide>
 void reduceBoxes(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, uint16_t* columnSums,
                  Plane<uint8_t> dst, uint32_t dstHeight, Widen&& widen, Add&& add, Divide&& divide)

@@ -10,7 +10,7 @@
 
 using namespace nmb::resampling;
 
-// 2^32 / n, rounded up; a single pixel is its own mean.
+// 2^32 / n, rounded up. 2^32 / 1 doesn't fit, so callers leave out the division by 1.
 #define RECIPROCAL(n) uint32_t((n) < 2 ? 0xFFFFFFFF : ((uint64_t(1) << 32) + (n)-1) / ((n) < 1 ? 1 : (n)))
 const uint32_t mn_div_table[401] = {NMB_TABLE_256(RECIPROCAL), NMB_TABLE_64(RECIPROCAL, 256),
                                     NMB_TABLE_64(RECIPROCAL, 320), NMB_TABLE_16(RECIPROCAL, 384),
@@ -48,17 +48,18 @@ void ScaleDownMNu8CoreC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
 
 namespace {
 
-// 1024 / n, to the nearest
+// round(1024 / n)
 constexpr uint16_t mn_div1024_table[17] = {1024, 1024, 512, 341, 256, 205, 171, 146, 128,
                                            114,  102,  93,  85,  79,  73,  68,  64};
 
-// The mean of n values, rounded up. Some reciprocals take white to 256.
+// The mean of n values, rounded up. Some reciprocals are rounded up too, which would turn a mean of 255 into
+// 256.
 uint8_t roundedUp(uint32_t sum, uint32_t n)
 {
     return static_cast<uint8_t>(std::min(255u, (sum * mn_div1024_table[n] + 1023) >> 10));
 }
 
-// One row of n boxes, each as wide as next() tells
+// Reduces a row of Cb, Cr pairs to n boxes, whose widths next() returns.
 template <class Next>
 void reducePairs(const uint8_t* from, uint8_t* to, uint32_t n, Next&& next)
 {
@@ -75,7 +76,8 @@ void reducePairs(const uint8_t* from, uint8_t* to, uint32_t n, Next&& next)
     }
 }
 
-// The same where no box is wider than two pairs: the mean of its first and its last, both bytes at once
+// The same for boxes of one or two pairs. Calculates both bytes of a pair at once: the mean of two values,
+// rounded up, is (a | b) - ((a ^ b) >> 1).
 void reduceNarrowPairs(const uint8_t* from, uint8_t* to, uint32_t n, const uint8_t* widths)
 {
     const auto load = [](const uint8_t* pair) {
@@ -87,7 +89,7 @@ void reduceNarrowPairs(const uint8_t* from, uint8_t* to, uint32_t n, const uint8
         return static_cast<uint16_t>((first | last) - ((first ^ last) >> 1 & 0x7F7F));
     };
     uint32_t x = 0;
-    // Two boxes at once, as all wait for what they load
+    // Two boxes at once hide the latency of their loads.
     for (; x + 2 <= n; x += 2, to += 4) {
         const uint8_t *const second = from + 2 * widths[x], *const end = second + 2 * widths[x + 1];
         const uint32_t a = load(from), b = load(second - 2), c = load(second), d = load(end - 2);
@@ -180,7 +182,7 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
         reduce(from.row(row++), result);
         if (rows == 1)
             continue;
-        if (rows == 2) { // without sums
+        if (rows == 2) { // two rows need no 16-bit sums
             reduce(from.row(row++), reduced);
             for (size_t i = 0; i < bytes; ++i)
                 result[i] = static_cast<uint8_t>((result[i] + reduced[i] + 1) >> 1);

@@ -37,8 +37,9 @@ void addRow(const uint8_t* from, uint16_t* sums, size_t n)
         [=](size_t x) { sums[x] = static_cast<uint16_t>(sums[x] + from[x]); });
 }
 
-// Boxes of one or two columns, eight at a time: their sums are looked up among those of sixteen columns. Rows
-// of up to 4096 have room for it without other memory.
+// Divides boxes that are one or two columns wide, eight at a time: their column sums are picked out of 16
+// neighbouring ones by table look-ups. The tables lie on the stack and have room for results of up to 4096
+// columns; wider ones take divideBoxes.
 class NarrowBoxes {
 public:
     NarrowBoxes(const uint8_t* counts, uint32_t n, uint32_t srcWidth)
@@ -48,7 +49,7 @@ public:
         if (!fits_)
             return;
         for (uint32_t i = 0, x = 0, column = 0; i < (n + 7) / 8; ++i) {
-            // The last step ends with the row, and so may overlap the one before it.
+            // The last step ends with the row and may overlap the one before it.
             for (const uint32_t first = std::min(8 * i, n - 8); x < first; ++x)
                 column += counts[x];
             fill(steps_[i], counts + x, column, std::min(column, srcWidth - 16));
@@ -59,7 +60,8 @@ public:
 
     void divide(const uint16_t* sums, uint32_t rows, uint8_t* to) const
     {
-        // Times this a sum stays in 32 bits, and exact for so few rows.
+        // 2^24 / pixels, rounded up. A box has at most 2 x 20 pixels, so that sum * reciprocal fits 32 bits
+        // and gives the exact quotient.
         const auto reciprocal = [](uint32_t pixels) {
             return vdupq_n_u32(((1 << 24) + pixels - 1) / pixels);
         };
@@ -84,7 +86,8 @@ public:
     }
 
 private:
-    // Where the bytes of the first and of the second sum lie; a second one that isn't there is beyond all.
+    // Look-up indices of eight boxes into the bytes of the column sums from "begin" on: for the first and for
+    // the second column of each box. Boxes of one column have the index 0xFF, which gives 0.
     struct Step {
         uint32_t begin;
         uint8_t first[16], second[16];

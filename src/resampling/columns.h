@@ -1,13 +1,13 @@
-// The loop over a row's columns for work on eight of them that waits for its own results.
+// Loops over columns in blocks of 8 and 16
 #pragma once
 
 #include <cstddef>
 
 namespace nmb::resampling {
 
-// Calls two(x) for blocks of 16 columns and one(x) for a last one of 8, which together cover n columns. The
-// last ones may overlap those before them, so nothing that is read may be written. False, without a call, for
-// fewer than 8 columns.
+// Covers n columns with calls of two(x) for columns x to x + 15 and one(x) for x to x + 7. Use it where eight
+// columns alone would wait for their own results. The last blocks may overlap those before them, so they must
+// not read what others write. Returns false, without a call, for fewer than 8 columns.
 template <class One, class Two>
 bool coverColumns(size_t n, One&& one, Two&& two)
 {

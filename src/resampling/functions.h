@@ -1,4 +1,4 @@
-// What this theme's manifest names, and the namespace of what is its own.
+// Declares the variants and kernels that functions.def lists, and the theme's namespace.
 #pragma once
 
 #include "resampling/kernels.h"
@@ -7,5 +7,5 @@
 #include "core/declarations.def"
 
 namespace nmb::resampling {
-using namespace nmb; // so that "using namespace nmb::resampling" is enough
+using namespace nmb; // "using namespace nmb::resampling" then covers both
 }

@@ -1,4 +1,5 @@
-// Halving and doubling with the binomial kernel 1 4 6 4 1, which both variants filter down the columns first.
+// Halving and doubling an image with the binomial kernel 1 4 6 4 1 along each axis. Both variants filter down
+// the columns first, then along the rows.
 #pragma once
 
 #include "core/rows.h"
@@ -7,16 +8,17 @@
 
 namespace nmb::resampling {
 
-// ---- Halving: a destination pixel is centred on every second source pixel. What the kernel covers outside
-// the image is left out, and the result divided by the weight that remains.
+// ---- Halving: destination pixel i is centred on source pixel 2 * i. Taps outside the image are left out,
+// and the sum is divided by the weight of the remaining ones.
 
-// The weight of a row's or column's taps within an image of n in the result
+// The sum of the taps that lie inside the image, for destination row or column i of n
 constexpr uint32_t weightWithin(size_t i, size_t n)
 {
     return n == 1 ? 10 : i == 0 ? 11 : i == n - 1 ? 15 : 16;
 }
 
-// Down a column and across. Vectors add in this order too, which shows in the last bits of floats.
+// The weighted sum of five rows (blendDown) or of five columns (blend). Float results depend on the order of
+// the additions, which the vector variant keeps.
 template <class Sum>
 constexpr Sum blendDown(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
                         std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
@@ -30,7 +32,8 @@ constexpr Sum blend(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, st
     return static_cast<Sum>(((a + 4 * b) + (6 * c + 4 * d)) + e);
 }
 
-// Divides by the weight, rounding halves up. The product stays in 32 bits and is exact for sums of bytes.
+// Divides a sum of bytes by its weight and rounds halves up. sum * reciprocal fits 32 bits, and the quotient
+// is exact.
 class ByWeight {
 public:
     constexpr ByWeight(uint32_t weight, uint8_t)
@@ -51,7 +54,7 @@ public:
     float operator()(float sum) const { return static_cast<float>(sum * factor_); }
 
 private:
-    // 1 / weight, to eight digits
+    // 1 / weight, rounded to eight digits: results depend on it
     static constexpr double factorOf(uint32_t weight)
     {
         switch (weight) {
@@ -90,20 +93,20 @@ constexpr ByFloatWeight divider(uint32_t weight, float kind)
     return {weight, kind};
 }
 
-// The source rows that give a row of the result
+// The five source rows around one row of the result
 template <class T>
 struct HalvedRow {
     using Sum = std::conditional_t<std::is_same_v<T, float>, float, uint16_t>;
 
-    const T* rows[5]; // null outside the image
-    size_t width;     // of the result
+    const T* rows[5]; // null for rows outside the image
+    size_t width;     // of the result's row
     uint32_t weight;
 
     HalvedRow(Plane<const T> src, uint32_t srcWidth, uint32_t srcHeight, size_t y)
         : width(srcWidth / 2), weight(weightWithin(y, srcHeight / 2))
     {
         for (size_t i = 0; i < 5; ++i) {
-            const size_t at = 2 * y + i - 2; // a huge number above the image
+            const size_t at = 2 * y + i - 2; // wraps to a huge number above the image
             rows[i] = at < srcHeight ? src.row(at) : nullptr;
         }
     }
@@ -116,7 +119,7 @@ struct HalvedRow {
             writePart(dst, first, std::min(part, width - first));
     }
 
-    // A single pixel
+    // Calculates pixel x alone.
     T at(size_t x) const
     {
         Sum sums[5] = {};
@@ -130,7 +133,7 @@ struct HalvedRow {
                        T())(blend<Sum>(sums[0], sums[1], sums[2], sums[3], sums[4]));
     }
 
-    // The first and the last pixel of a row that has all its taps
+    // The first and the last pixel of a row whose five source rows all exist
     T innerFirst() const
     {
         constexpr auto divide = divider(16 * 11, T());
@@ -158,7 +161,7 @@ private:
 
     void writePart(T* dst, size_t first, size_t n) const
     {
-        // The sums of the columns from two before the first pixel's to two behind the last one's
+        // Column sums: sums[i] belongs to source column 2 * first - 2 + i.
         Sum sums[2 * part + 3] = {};
         const size_t skipped = first ? 0 : 2, column = 2 * first + skipped - 2;
         const size_t columns = std::min(2 * n + 3 - skipped, 2 * width - column);
@@ -168,7 +171,7 @@ private:
         for (size_t i = 0; i < columns; ++i)
             sums[skipped + i] = blendDown<Sum>(from[0][i], from[1][i], from[2][i], from[3][i], from[4][i]);
 
-        // Apart, so that compilers need no more than neighbours for the rest
+        // Even and odd columns apart, so that the compiler can vectorise the loop in "fill".
         Sum even[part + 2], odd[part + 1];
         for (size_t x = 0; x <= n; ++x) {
             even[x] = sums[2 * x];
@@ -190,8 +193,8 @@ private:
     }
 };
 
-// ---- Doubling: even pixels lie on source pixels, odd ones between two. Outside, an image is mirrored before
-// its first row and column, without that one itself, and its last row and column go on.
+// ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. Before the first row and
+// column the image is mirrored without repeating it; behind the last ones, these are repeated.
 
 inline size_t before(size_t i, size_t n)
 {
@@ -203,7 +206,7 @@ inline size_t behind(size_t i, size_t n)
     return std::min(i + 1, n - 1);
 }
 
-// The source rows around one, which gives two of the result
+// A source row and its neighbours, which give two rows of the result
 struct DoubledRow {
     const uint8_t *above, *middle, *below;
     size_t width;
@@ -214,14 +217,14 @@ struct DoubledRow {
     {
     }
 
-    // The pixels of some columns of the source
+    // Writes both rows for the source columns begin <= x < end.
     void write(uint8_t* even, uint8_t* odd, size_t begin, size_t end) const
     {
         for (size_t x = begin; x < end; ++x)
             write(even, odd, x, x - 1, x + 1);
     }
 
-    // Those of the first and the last, which lack a neighbour
+    // Writes both rows for the first and the last source column, which lack a neighbour.
     void writeEnds(uint8_t* even, uint8_t* odd) const
     {
         write(even, odd, 0, before(0, width), behind(0, width));

@@ -38,20 +38,20 @@ float32x4_t lanesFrom(float32x4_t a, float32x4_t b)
     return vextq_f32(a, b, n);
 }
 
-// The sums of neighbouring columns, even and odd ones apart: as many of each as a step makes pixels.
-template <class Sums>
-struct Columns {
-    Sums even, odd;
+// Sums down neighbouring source columns, with even and odd columns in vectors of their own
+template <class Sum>
+struct ColumnSums {
+    Sum even, odd;
 };
 
-// What a row is made by: columns(first) adds up columns of the source, and store() divides what comes of
-// them.
+// A way to filter one row (InnerBytes, BorderBytes, InnerFloats): columns(first) sums down the source columns
+// from "first" on, store() divides the finished sums of "step" pixels by their weight.
 struct InnerBytes {
     static constexpr size_t step = 8;
 
     const HalvedRow<uint8_t>& row;
 
-    Columns<uint16x8_t> columns(size_t first) const
+    ColumnSums<uint16x8_t> columns(size_t first) const
     {
         uint8x8x2_t pixels[5];
         for (size_t i = 0; i < 5; ++i)
@@ -67,7 +67,8 @@ struct InnerBytes {
     void store(uint8_t* to, uint16x8_t sums) const { vst1_u8(to, vrshrn_n_u16(sums, 8)); }
 };
 
-// The first and the last row: those outside the image are others without weight.
+// For the first and the last rows of the result. Rows outside the image are replaced by the middle one, with
+// weight 0.
 class BorderBytes {
 public:
     static constexpr size_t step = 8;
@@ -82,9 +83,9 @@ public:
         }
     }
 
-    Columns<uint16x8_t> columns(size_t first) const
+    ColumnSums<uint16x8_t> columns(size_t first) const
     {
-        Columns<uint16x8_t> sums = {vdupq_n_u16(0), vdupq_n_u16(0)};
+        ColumnSums<uint16x8_t> sums = {vdupq_n_u16(0), vdupq_n_u16(0)};
         for (size_t i = 0; i < 5; ++i) {
             const uint8x8x2_t pixels = vld2_u8(rows_[i] + first);
             sums.even = vmlal_u8(sums.even, pixels.val[0], weights_[i]);
@@ -105,7 +106,7 @@ public:
 private:
     const uint8_t* rows_[5];
     uint8x8_t weights_[5];
-    uint32_t half_, reciprocal_; // of the weight
+    uint32_t half_, reciprocal_; // half of the total weight; 2^24 / weight, rounded up
 };
 
 struct InnerFloats {
@@ -113,7 +114,7 @@ struct InnerFloats {
 
     const HalvedRow<float>& row;
 
-    Columns<float32x4_t> columns(size_t first) const
+    ColumnSums<float32x4_t> columns(size_t first) const
     {
         float32x4x2_t pixels[5];
         for (size_t i = 0; i < 5; ++i)
@@ -128,7 +129,7 @@ struct InnerFloats {
     void store(float* to, float32x4_t sums) const { vst1q_f32(to, vmulq_n_f32(sums, 0.00390625f)); }
 };
 
-// The pixels between the first and the last, which lack taps; they are at least a step.
+// Writes pixels 1 to width - 2, whose five columns all exist. There must be at least Rows::step of them.
 template <class Rows, class T>
 void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
 {
@@ -142,7 +143,8 @@ void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
                                   lanesFrom<1>(left.odd, right.odd), lanesFrom<2>(left.even, right.even)));
         left = right;
     }
-    // What remains is less than two steps, whose columns are added up anew.
+    // Fewer than two steps are left. They may overlap the pixels before them, so their column sums are
+    // calculated again.
     const auto alone = [&](size_t at) {
         const auto a = rows.columns(2 * at - 2), b = rows.columns(2 * at), c = rows.columns(2 * at + 2);
         rows.store(dst + at, blend(a.even, a.odd, b.even, b.odd, c.even));
@@ -187,27 +189,29 @@ void halve(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 
 // ---- Doubling
 
-// The sums of eight columns for both rows of the result
-struct Sums {
+// Sums down eight source columns: "on" for the row of the result that lies on a source row, "between"
+// for the one below it
+struct DoubledSums {
     uint16x8_t on, between;
 
-    Sums(const DoubledRow& row, size_t column)
+    DoubledSums(const DoubledRow& row, size_t column)
     {
         const uint8x8_t above = vld1_u8(row.above + column), middle = vld1_u8(row.middle + column),
                         below = vld1_u8(row.below + column);
         on = vmlal_u8(vaddl_u8(above, below), middle, vdup_n_u8(6));
         between = vaddl_u8(middle, below);
     }
-    Sums(uint16x8_t on, uint16x8_t between) : on(on), between(between) {}
+    DoubledSums(uint16x8_t on, uint16x8_t between) : on(on), between(between) {}
 
     template <int n>
-    static Sums from(const Sums& a, const Sums& b)
+    static DoubledSums from(const DoubledSums& a, const DoubledSums& b)
     {
         return {vextq_u16(a.on, b.on, n), vextq_u16(a.between, b.between, n)};
     }
 };
 
-void storeDoubled(uint8_t* even, uint8_t* odd, const Sums& left, const Sums& middle, const Sums& right)
+void storeDoubled(uint8_t* even, uint8_t* odd, const DoubledSums& left, const DoubledSums& middle,
+                  const DoubledSums& right)
 {
     const auto atColumn = [](uint16x8_t a, uint16x8_t b, uint16x8_t c) {
         return vmlaq_n_u16(vaddq_u16(a, c), b, 6);
@@ -220,18 +224,20 @@ void storeDoubled(uint8_t* even, uint8_t* odd, const Sums& left, const Sums& mid
     vst2_u8(odd, between);
 }
 
-// At least eight columns between the first and the last
+// Writes both rows for all source columns but the first and the last. There must be at least eight others.
 void doubleRow(const DoubledRow& row, uint8_t* even, uint8_t* odd)
 {
-    Sums left(row, 0);
+    DoubledSums left(row, 0);
     size_t x = 1;
     for (; x + 15 <= row.width; x += 8) {
-        const Sums right(row, x + 7);
-        storeDoubled(even + 2 * x, odd + 2 * x, left, Sums::from<1>(left, right), Sums::from<2>(left, right));
+        const DoubledSums right(row, x + 7);
+        storeDoubled(even + 2 * x, odd + 2 * x, left, DoubledSums::from<1>(left, right),
+                     DoubledSums::from<2>(left, right));
         left = right;
     }
     const auto alone = [&](size_t at) {
-        storeDoubled(even + 2 * at, odd + 2 * at, Sums(row, at - 1), Sums(row, at), Sums(row, at + 1));
+        storeDoubled(even + 2 * at, odd + 2 * at, DoubledSums(row, at - 1), DoubledSums(row, at),
+                     DoubledSums(row, at + 1));
     };
     if (x + 9 < row.width)
         alone(x);

@@ -1,4 +1,4 @@
-// Images of any size, each pixel between two columns and two rows of the source.
+// Scales images to any size by interpolation between two columns and two rows of the source.
 #pragma once
 
 #include "core/rows.h"
@@ -9,15 +9,18 @@
 
 namespace nmb::resampling {
 
-// One direction: pixel i of the result lies between source pixel at[i] and the next, which have these
-// weights. A source of one pixel has no next one; it stands for it.
+// Source pixels and weights along one axis: pixel i of the result is source pixel at[i] times near[i] plus
+// source pixel at[i] + next times far[i]. next is 1, or 0 for a source with a single pixel.
 template <class Weight>
 struct Axis {
     uint32_t* at;
     Weight *near, *far;
-    uint32_t size, last, next; // the last pixel of the source; how far the next one is, 1 or 0
+    uint32_t size; // of the result
+    uint32_t last; // index of the last source pixel
+    uint32_t next;
 
-    // The last pixel is given as the next of the one before it, so that nobody looks behind it.
+    // The last source pixel is stored as the right neighbour of the one before it, so that at[i] + next
+    // always exists.
     void set(uint32_t i, uint32_t pixel, Weight nearWeight, Weight farWeight) const
     {
         const bool isLast = pixel >= last && next;
@@ -27,12 +30,13 @@ struct Axis {
     }
 };
 
-// Set both axes, then run(). A Method works on rows:
+// Usage: construct, test for memory, set both axes, run(). A "line" is a source row that has been
+// interpolated to the width of the result. A Method has
 //
-//     Method(columns, source width, memory)            may keep as many Tables as tables(columns) says
-//     along(columns, row, line)                        a row of the source at the width of the result
-//     between(near line, far line, weights..., to, n)  a row of the result
-//     together(columns, two rows, weights..., to)      both in one; false when it can't
+//     Method(columns, source width, tables)             "tables" has room for tables(width) Tables
+//     along(columns, row, line)                         interpolates a source row to a line
+//     between(near line, far line, weights..., to, n)   interpolates two lines to a row of the result
+//     together(columns, two rows, weights..., to)       both at once; returns false if it can't
 template <class Method>
 class Interpolation {
 public:
@@ -53,10 +57,10 @@ public:
 
     explicit operator bool() const { return bool(memory_); }
 
-    // Each row of the source is worked on once for all rows of the result in a sequence that need it.
+    // Neighbouring rows of the result share their lines.
     void run(Plane<const uint8_t> src, Plane<uint8_t> dst) const
     {
-        // Copies, which nothing that is written can change
+        // Local copies: the compiler needn't read them again after each store.
         const Axis<Weight> columns = this->columns, rows = this->rows;
         Line* const lines = std::get<6>(memory_.parts());
         const Method method(columns, columns.last + 1, std::get<7>(memory_.parts()));
@@ -83,7 +87,7 @@ public:
     Axis<Weight> columns, rows;
 
 private:
-    // Lines and axes have room for whole blocks.
+    // Rounded up, so that lines and axes have room for whole vectors
     static size_t lengthOf(uint32_t size) { return (size_t(size) + 15) / 16 * 16; }
 
     const ScratchParts<uint32_t, Weight, Weight, uint32_t, Weight, Weight, Line, typename Method::Table>

@@ -1,4 +1,4 @@
-// The vector form of an interpolation's method.
+// Interpolation's Method in vectors, for any type of numbers
 #pragma once
 
 #include "lanes/blocks.h"
@@ -9,12 +9,13 @@
 
 namespace nmb::resampling {
 
-// Numbers are eight values of a line:
+// Numbers holds eight neighbouring elements of a line:
 //
-//     Numbers(from)                                 from memory, and store(to)
-//     Numbers(near, far pixels, their weights)      across columns
-//     withMix(their weights, run)                   between the lines: run(mix), with bytes = mix(near, far)
-//     single(near, far pixel, their weights)        one value
+//     Numbers(from), store(to)                       read and write a line
+//     Numbers(near pixels, far pixels, weights...)   interpolates between columns
+//     withMix(near weight, far weight, run)          calls run(mix): mix(near, far) interpolates between two
+//                                                    lines and returns eight pixels
+//     single(near pixel, far pixel, weights...)      interpolates one element between columns
 template <class Numbers>
 class VectorLines {
 public:
@@ -44,7 +45,7 @@ public:
                  size_t n) const
     {
         Numbers::withMix(nearWeight, farWeight, [=](const auto& mix) {
-            // The lines have room for whole blocks.
+            // Reads whole blocks, for which the lines have room.
             const auto eight = [=](size_t x) { return mix(Numbers(near + x), Numbers(far + x)); };
             const auto two = [=](size_t x) {
                 const uint8x8_t left = eight(x), right = eight(x + 8);
@@ -59,7 +60,8 @@ public:
         });
     }
 
-    // Both steps in one, for rows that no other row of the result needs. False where that can't be done.
+    // Writes a row of the result straight from two source rows, for lines that no other row needs. Returns
+    // false for rows that are too short.
     bool together(const Axis<Weight>& columns, const uint8_t* nearRow, const uint8_t* farRow,
                   Weight nearWeight, Weight farWeight, uint8_t* to) const
     {
@@ -72,7 +74,8 @@ public:
     }
 
 private:
-    // write(x, read(numbers of each row)) for eight columns at a time; false for rows that are too short.
+    // Calls write(x, read(Numbers of each row...)) for eight columns at a time. Returns false for rows that
+    // are too short.
     template <class Read, class Write, class... Row>
     bool eachEight(const Axis<Weight>& columns, Read read, Write write, const Row*... rows) const
     {

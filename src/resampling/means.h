@@ -1,11 +1,11 @@
-// Means of many bytes without a division for each.
+// Exact means of bytes by multiplication instead of division
 #pragma once
 
 #include <cstdint>
 
 namespace nmb::resampling {
 
-// The mean of n bytes from their sum, rounded down.
+// Returns the mean of n bytes from their sum, rounded down.
 class Mean {
 public:
     explicit Mean(uint64_t n) : n_(n), reciprocal_(n < exact ? ((uint64_t(1) << 32) + n - 1) / n : 0) {}
@@ -16,7 +16,8 @@ public:
     }
 
 private:
-    // The reciprocal is too large by less than 1, which the largest sum, 255 n, turns into less than 1 / n.
+    // 2^32 / n is rounded up by less than 1. The largest sum, 255 * n, turns that into an error below 1 / n
+    // of the quotient for n below this limit, so the result is exact.
     static constexpr uint64_t exact = 4096;
 
     uint64_t n_, reciprocal_;

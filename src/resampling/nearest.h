@@ -1,4 +1,4 @@
-// Which pixels nearest-neighbour scaling takes.
+// Source positions for nmbScaleDownNNu8
 #pragma once
 
 #include "resampling/exported.h"
@@ -8,12 +8,13 @@
 
 namespace nmb::resampling {
 
-// One direction. Pixel i comes from i * src / dst in fixed point: its precision follows from how many bits
-// the sizes take, and the rounding of the step can lead one pixel short of an exact multiple.
+// Source positions along one axis: i * src / dst in fixed point. The number of fractional bits depends on the
+// sizes. The step is rounded, so at exact multiples the position can be one pixel too low. Results depend on
+// both.
 class NearestSteps {
 public:
-    // Bits that a product of a position and the step takes before the binary point. From 17 on positions are
-    // split in two, in both directions alike.
+    // Integer bits of i * step. From 17 bits on, i is split into two parts that are multiplied apart: along
+    // both axes, if either needs it.
     static int32_t bits(uint32_t src, uint32_t dst)
     {
         return isExact(src, dst)
@@ -34,12 +35,13 @@ public:
         const uint32_t odd = dst >> dstZeros;
         step_ = (src >> srcZeros) * (((1u << precision_) + (odd >> 1)) / odd);
         shift_ = static_cast<uint32_t>(dstZeros - srcZeros - split_ + precision_) & 255;
-        // For some sizes the rounding adds up to a good part of the image.
+        // The step's rounding error grows along the row. Where it moves the last pixel by more than 4,
+        // positions are divided out instead.
         const int64_t last = int64_t(dst - 1) * src / dst;
         exact_ = std::abs(last - int64_t((*this)(dst - 1))) > 4;
     }
 
-    // Whether the step can be told.
+    // False for sizes whose step would have too few or too many fractional bits. Then nothing is scaled.
     bool fits() const { return exact_ || (precision_ >= 12 && precision_ <= 31); }
 
     uint32_t operator()(uint32_t i) const

@@ -15,13 +15,14 @@ int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     if ((srcWidth == dstWidth && srcHeight == dstHeight) || !map.columns.fits() || !map.rows.fits())
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
     const auto pick = [=](uint32_t* columns, Window* windows) {
-        const NearestSteps steps = map.columns; // a copy, which nothing that is written can change
+        // A local copy, which the stores can't change: the compiler vectorises the loop.
+        const NearestSteps steps = map.columns;
         for (uint32_t x = 0; x < dstWidth; ++x)
             columns[x] = steps(x);
         pickPixels({src, srcStride ? srcStride : srcWidth}, srcWidth, columns, windows,
                    {dst, dstStride ? dstStride : dstWidth}, dstWidth, dstHeight, map.rows);
     };
-    constexpr uint32_t narrow = 160; // results that take no scratch memory
+    constexpr uint32_t narrow = 160; // up to this width, the tables lie on the stack
     if (dstWidth <= narrow) {
         uint32_t columns[narrow];
         Window windows[Windows::count(narrow)];

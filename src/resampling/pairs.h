@@ -1,4 +1,4 @@
-// Pixels that lie anywhere in an image, with their neighbours to the right and below, in vectors.
+// Gathers pixels from any places of an image into vectors, alone or with their neighbours.
 #pragma once
 
 #include "lanes/numbers.h"
@@ -10,7 +10,8 @@
 
 namespace nmb::resampling {
 
-// From any address: compilers take what the device's loads of single lanes are given for aligned.
+// Reads a word from any address. The intrinsics that load a single lane would let the compiler assume an
+// aligned one.
 template <class Word>
 Word readWord(const uint8_t* from)
 {
@@ -19,7 +20,7 @@ Word readWord(const uint8_t* from)
     return word;
 }
 
-// Eight pixels by their offsets, and those to their right
+// Eight pixels (first) and their right neighbours (second)
 struct Pairs {
     uint8x8_t first, second;
 
@@ -39,7 +40,7 @@ struct Pairs {
     }
 };
 
-// Eight single pixels by their offsets
+// Eight pixels
 inline uint8x8_t gather(const uint8_t* from, const uint32_t* offsets)
 {
     uint8x8_t pixels = vdup_n_u8(0);
@@ -53,11 +54,12 @@ inline uint8x8_t gather(const uint8_t* from, const uint32_t* offsets)
     return vld1_lane_u8(from + offsets[7], pixels, 7);
 }
 
-// What is told of points at a time, before the first of them is sampled: the addresses take their time from
-// the vector unit to the processor.
+// How many offsets are calculated before the first pixel is loaded. An address that the vector unit has just
+// stored isn't there at once.
 constexpr size_t pointsAhead = 64;
 
-// Calls part(first, n) for the columns of a row in whole groups of four, and returns the first of the rest.
+// Calls part(first, n) for pieces of a row, each of up to pointsAhead columns and a multiple of four. Returns
+// the first of the up to three columns that are left.
 template <class Part>
 size_t eachPart(size_t width, Part&& part)
 {
@@ -67,8 +69,8 @@ size_t eachPart(size_t width, Part&& part)
     return whole;
 }
 
-// Calls part(first, n) for parts that together cover the columns from "begin" to "end", each of 8 columns at
-// least; the last may overlap the one before it. False for fewer than 8.
+// Calls part(first, n) for pieces that cover the columns begin <= x < end, each of 8 to pointsAhead columns.
+// The last piece may overlap the one before it. Returns false, without a call, for fewer than 8 columns.
 template <class Part>
 bool coverParts(size_t begin, size_t end, Part&& part)
 {
@@ -81,13 +83,13 @@ bool coverParts(size_t begin, size_t end, Part&& part)
     return true;
 }
 
-// Points between pixels, by the upper left ones
+// Source positions: the offset of the pixel to the upper left, and the fractions
 struct FloatPoints {
     uint32_t offsets[pointsAhead];
-    float x[pointsAhead], y[pointsAhead]; // how far to the right and down, 0 to 1
+    float x[pointsAhead], y[pointsAhead]; // fractions, 0 to 1
 
-    // Four points of an image of at least 2 x 2 pixels. The last column and row are reached from the ones
-    // before.
+    // Stores four positions. The image must have at least 2 x 2 pixels. Positions on the last column or row
+    // get the one before it and a fraction of 1, so that all four neighbours exist.
     void set(size_t i, float32x4_t column, float32x4_t row, uint32_t width, uint32_t height, uint32_t stride,
              uint32_t pixelBytes = 1)
     {
@@ -102,7 +104,7 @@ struct FloatPoints {
         vst1q_f32(y + i, vsubq_f32(row, vcvtq_f32_s32(top)));
     }
 
-    // Eight mixtures, without rounding
+    // Interpolates at eight positions, rounding down.
     uint8x8_t sample(size_t i, const uint8_t* src, uint32_t stride) const
     {
         const Pairs top(src, offsets + i), bottom(src + stride, offsets + i);

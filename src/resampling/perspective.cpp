@@ -2,7 +2,7 @@
 
 using namespace nmb::resampling;
 
-// ---- The first functions, for packed images
+// ---- Packed images
 
 #define PACKED(portable)                                                                                     \
     Choice<portable> choice;                                                                                 \

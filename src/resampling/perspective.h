@@ -1,5 +1,5 @@
-// Perspective warps: a pixel of the result lies at (X / W, Y / W) in the source, all three of which are
-// reached by repeated addition along the rows and from row to row.
+// Perspective warps: pixel (i, j) of the result lies at (x / w, y / w) in the source, where (x, y, w) =
+// matrix * (i, j, 1). x, y and w are added up from pixel to pixel, and results depend on the rounding.
 #pragma once
 
 #include "resampling/source.h"
@@ -17,13 +17,15 @@ struct Homogeneous {
     }
 };
 
-// Column i of the matrix: 0 and 1 are the steps to the right and down, 2 is the first point.
+// Column i of the 3 x 3 matrix. Columns 0 and 1 are the steps to the right and down, column 2 is the first
+// pixel.
 inline Homogeneous columnOf(const float* matrix, size_t i)
 {
     return {matrix[i], matrix[i + 3], matrix[i + 6]};
 }
 
-// Outside the source it is 0. The last column and row have no neighbours and lie outside.
+// Interpolates, rounding down. Points outside the source give 0, and so do those on its last column or row,
+// which have no right or lower neighbour.
 template <size_t Channels>
 void sampleBilinear(const Source& src, const Homogeneous& point, uint8_t* to)
 {
@@ -49,7 +51,7 @@ inline void sampleNearest(const Source& src, const Homogeneous& point, uint8_t* 
     *to = isInside ? src.pixels.row(size_t(row))[column] : 0;
 }
 
-// row(first point, destination row) for each row
+// Calls row(first point, destination row) for each row of the result.
 template <class Row>
 void warpPerspective(const float* matrix, Plane<uint8_t> dst, uint32_t height, Row&& row)
 {

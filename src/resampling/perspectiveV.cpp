@@ -7,7 +7,7 @@ using namespace nmb::resampling;
 
 namespace {
 
-// Off by the last bit or two on ARM, which can't divide vectors
+// ARMv7 can't divide vectors. Its estimate, refined twice, differs from 1 / x in the last bit or two.
 float32x4_t reciprocal(float32x4_t numbers)
 {
 #ifdef __ARM_NEON
@@ -17,7 +17,7 @@ float32x4_t reciprocal(float32x4_t numbers)
 #endif
 }
 
-// The points of a row, four at a time
+// Steps through the points of a row, four at a time.
 class HomogeneousWalk {
 public:
     HomogeneousWalk(const Homogeneous& start, const Homogeneous& step)
@@ -26,7 +26,7 @@ public:
     {
     }
 
-    // point(x, y) in the source
+    // Calls point(x, y) with the next four positions in the source.
     template <class Point>
     void next(Point&& point)
     {
@@ -37,7 +37,7 @@ public:
         w_ = vaddq_f32(w_, vdupq_n_f32(step_.w));
     }
 
-    // Of the next four
+    // The first of the next four points
     Homogeneous first() const
     {
         return {vgetq_lane_f32(x_, 0), vgetq_lane_f32(y_, 0), vgetq_lane_f32(w_, 0)};
@@ -54,7 +54,8 @@ private:
     Homogeneous step_;
 };
 
-// Points that may lie outside the source, where "inside" is 0
+// Source offsets for nearest-neighbour sampling. "inside" masks the points that lie inside the source; the
+// others have offset 0.
 struct NearestPoints {
     uint32_t offsets[pointsAhead];
     uint16_t inside[pointsAhead];
@@ -64,7 +65,8 @@ struct NearestPoints {
         const auto nearest = [](float32x4_t position) {
             return vreinterpretq_u32_s32(vcvtq_s32_f32(vaddq_f32(position, vdupq_n_f32(0.5f))));
         };
-        const uint32x4_t column = nearest(x), row = nearest(y); // negative ones are huge
+        // As unsigned numbers, negative positions are too large.
+        const uint32x4_t column = nearest(x), row = nearest(y);
         const uint32x4_t isInside =
             vandq_u32(vcltq_u32(column, vdupq_n_u32(src.width)), vcltq_u32(row, vdupq_n_u32(src.height)));
         vst1q_u32(offsets + i, vandq_u32(vmlaq_n_u32(column, row, src.pixels.stride), isInside));
@@ -130,9 +132,9 @@ void warp(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t w
     });
 }
 
-// ---- Three channels, two pixels at a time. Each has four places, of which the last is anything.
+// ---- Three channels: a pixel takes four lanes, of which the last is unused.
 
-// Two neighbouring pixels, of which no more than their six bytes is read. A fourth channel is anything.
+// Two neighbouring pixels of three bytes each. Reads exactly these six bytes. Lane 3 is undefined.
 struct PixelPair {
     int16x4_t left, right;
 

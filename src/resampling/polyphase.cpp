@@ -2,7 +2,7 @@
 
 using namespace nmb::resampling;
 
-// Positions in the source take 17 bits behind the point.
+// Source positions have 17 fractional bits in 32-bit integers.
 static bool canEnlarge(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
 {
     constexpr uint32_t end = 16384;
@@ -18,7 +18,7 @@ void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                     multiples(8, src, dst, srcStride, dstStride, srcWidth, dstWidth) &&
                     srcWidth * 254 >= dstWidth && srcWidth <= dstWidth && srcHeight <= dstHeight);
     if (!canEnlarge(srcWidth, srcHeight, dstWidth, dstHeight))
-        src = nullptr; // the condition doesn't name the sizes
+        src = nullptr; // refuses other sizes, which the logged condition doesn't mention
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || srcStride >= srcWidth) &&
               dstWidth && dstHeight && (dstStride == 0 || dstStride >= dstWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);

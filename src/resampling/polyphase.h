@@ -1,4 +1,4 @@
-// Enlargement with four taps each way, in 32 phases between two pixels.
+// Enlargement with a polyphase filter: four taps along each axis, for 32 phases between two pixels
 #pragma once
 
 #include "core/rows.h"
@@ -8,7 +8,7 @@
 
 namespace nmb::resampling {
 
-// ---- The filter: cubic convolution with a = -1/2, in units of 1/512
+// ---- The filter: cubic convolution with a = -1/2. Taps are in units of 1/512.
 
 struct PhaseTaps {
     int16_t tap[4];
@@ -40,10 +40,10 @@ inline uint8_t applyTaps(const PhaseTaps& taps, int a, int b, int c, int d)
     return static_cast<uint8_t>(std::clamp((sum + 256) >> 9, 0, 255));
 }
 
-// A place between source pixels, with 17 bits behind the point, rounded to a phase. Place 0 is one pixel
-// before the first.
+// The first of four taps and the phase for a source position with 17 fractional bits. Position 1 << 17 is the
+// centre of the first pixel.
 struct Place {
-    int32_t first; // of the four pixels
+    int32_t first; // source pixel of the first tap
     const PhaseTaps& taps;
 
     explicit Place(int32_t position)
@@ -65,13 +65,14 @@ struct PlaceSteps {
     Place operator()(uint32_t i) const { return Place(start + static_cast<int32_t>(i) * step); }
 };
 
-// ---- The image. A Method filters rows:
+// ---- The image. It is filtered down the columns first, to one line for each channel. A Filter has
 //
-//     lines()                             memory for a line of each channel; null without any
-//     down(four rows, taps, lines, n)     one line for each channel
-//     across(lines, to)
+//     lines()                           memory for the lines, or null if there is none
+//     down(four rows, taps, lines, n)   filters down n columns
+//     across(lines, to)                 filters along the lines to a row of the result
 //
-// Lines go on beyond both ends of the row. One has this many pixels before column 0, and these more in all.
+// The first and the last pixel of a line are repeated beyond its ends: lineBegin times before column 0. A
+// line takes lineMargin bytes more than its row has columns.
 constexpr uint32_t lineBegin = 2, lineMargin = 20;
 
 template <size_t Channels>
@@ -80,33 +81,33 @@ constexpr Size bytesOfLines(uint32_t width)
     return Channels * (Size(width) + lineMargin);
 }
 
-template <size_t Channels, class Method>
+template <size_t Channels, class Filter>
 void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
              uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
     const Plane from{src, srcStride ? srcStride : uint32_t(Channels * srcWidth)};
     const Plane to{dst, dstStride ? dstStride : uint32_t(Channels * dstWidth)};
-    const Method method(PlaceSteps(srcWidth, dstWidth), srcWidth, dstWidth);
-    if (!method.lines())
+    const Filter filter(PlaceSteps(srcWidth, dstWidth), srcWidth, dstWidth);
+    if (!filter.lines())
         return;
     uint8_t* lines[Channels];
     for (size_t c = 0; c < Channels; ++c)
-        lines[c] = method.lines() + c * (srcWidth + lineMargin) + lineBegin;
+        lines[c] = filter.lines() + c * (srcWidth + lineMargin) + lineBegin;
 
     PlaceSteps steps(srcHeight, dstHeight);
-    if (Channels == 2) // chroma is placed half a row higher
+    if (Channels == 2) // chroma rows are placed half a row higher
         steps.start = (steps.step + steps.start - 0x20800) >> 1;
     for (uint32_t y = 0; y < dstHeight; ++y) {
         const Place place = steps(y);
         const uint8_t* rows[4];
         for (int32_t i = 0; i < 4; ++i)
             rows[i] = from.row(static_cast<size_t>(std::clamp(place.first + i, 0, int32_t(srcHeight) - 1)));
-        method.down(rows, place.taps, lines, srcWidth);
+        filter.down(rows, place.taps, lines, srcWidth);
         for (uint8_t* line : lines) {
             std::fill_n(line - lineBegin, lineBegin, line[0]);
             std::fill_n(line + srcWidth, lineBegin, line[srcWidth - 1]);
         }
-        method.across(lines, to.row(y));
+        filter.across(lines, to.row(y));
     }
 }
 

@@ -6,8 +6,8 @@ using namespace nmb::resampling;
 namespace {
 
 template <size_t Channels>
-struct Method {
-    Method(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
+struct Filter {
+    Filter(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
         : steps(steps), dstWidth(dstWidth), memory(bytesOfLines<Channels>(srcWidth), unalignedScratch)
     {
     }
@@ -46,12 +46,12 @@ private:
 void nmbScaleUpPolyu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    enlarge<1, Method<1>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+    enlarge<1, Filter<1>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }
 
 void nmbScaleUpPolyInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride)
 {
-    enlarge<2, Method<2>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+    enlarge<2, Filter<2>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

@@ -15,11 +15,11 @@ int16x8_t widen(uint8x8_t bytes)
     return vreinterpretq_s16_u16(vmovl_u8(bytes));
 }
 
-// Sums of products of eight pixels
-struct Sums {
+// Filters eight pixels: sums of pixels times taps
+struct TapSums {
     int32x4_t low, high;
 
-    Sums(int16x8_t pixels, int16x8_t taps)
+    TapSums(int16x8_t pixels, int16x8_t taps)
         : low(vmull_s16(vget_low_s16(pixels), vget_low_s16(taps))),
           high(vmull_s16(vget_high_s16(pixels), vget_high_s16(taps)))
     {
@@ -37,15 +37,15 @@ struct Sums {
     }
 };
 
-// The four taps of each of the eight columns of a window
+// The taps of a window's eight columns: tap[i] has tap i of each column.
 struct WindowTaps {
     int16_t tap[4][8];
 };
 
 template <size_t Channels>
-class Method {
+class Filter {
 public:
-    Method(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
+    Filter(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
         : steps(steps), dstWidth(dstWidth),
           memory({bytesOfLines<Channels>(srcWidth), Windows::count(dstWidth), Windows::count(dstWidth),
                   dstWidth},
@@ -75,7 +75,7 @@ public:
         for (size_t i = 0; i < 4; ++i)
             tap[i] = vdupq_n_s16(phase.tap[i]);
         const auto eight = [&](size_t at) {
-            Sums sums(widen(load<8>(rows[0] + at)), tap[0]);
+            TapSums sums(widen(load<8>(rows[0] + at)), tap[0]);
 #pragma clang loop unroll(full)
             for (size_t i = 1; i < 4; ++i)
                 sums.add(widen(load<8>(rows[i] + at)), tap[i]);
@@ -102,7 +102,7 @@ public:
         const auto read = [=](uint32_t i, uint32_t, uint8x8_t places, const auto&... stretches) {
             const WindowTaps& window = windowTaps[i];
             const auto eight = [&](const auto& stretch) {
-                Sums sums(widen(stretch.pick(places)), vld1q_s16(window.tap[0]));
+                TapSums sums(widen(stretch.pick(places)), vld1q_s16(window.tap[0]));
 #pragma clang loop unroll(full)
                 for (uint8_t tap = 1; tap < 4; ++tap)
                     sums.add(widen(stretch.pick(vadd_u8(places, vdup_n_u8(tap)))),
@@ -144,12 +144,12 @@ private:
 void nmbScaleUpPolyu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    enlarge<1, Method<1>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+    enlarge<1, Filter<1>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }
 
 void nmbScaleUpPolyInterleaveu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride)
 {
-    enlarge<2, Method<2>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
+    enlarge<2, Filter<2>>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

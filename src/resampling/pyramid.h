@@ -1,18 +1,19 @@
-// The levels of a pyramid, for all that builds them.
+// Conditions and loops that all pyramid functions share
 #pragma once
 
 #include "nimbro/core.h"
 
 namespace nmb::resampling {
 
-// Whether a size can be halved for every level without a remainder.
+// True if "size" can be halved numLevels - 1 times without a remainder.
 constexpr bool halves(uint32_t numLevels, uint32_t size)
 {
     const uint32_t times = numLevels - 1;
     return (size & (times < 32 ? (1u << times) - 1 : ~0u)) == 0;
 }
 
-// Calls gradient(pixels, width, height, dx, dy) for each level. All levels are packed.
+// Sets the sizes of all gradient levels and calls gradient(pixels, width, height, dx, dy) for each. All
+// levels are packed. Returns -1 at the first level without memory.
 template <class T, class Gradient>
 int32_t differentiateLevels(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr, nmbPyramidLevel* dyPyr,
                             uint32_t numLevels, Gradient gradient)

@@ -24,7 +24,7 @@ void set(nmbPyramidLevel_v2& level, uint32_t width, uint32_t height, uint32_t st
 
 // ---- Memory
 
-// Levels that got no memory have none to free either.
+// After a failure all further levels get null pointers, so that the caller can delete the whole pyramid.
 template <class Level>
 int32_t allocate(Level* pyramid, uint32_t width, uint32_t height, uint32_t baseStride, uint32_t bytesPerPixel,
                  uint32_t numLevels, bool withBase)
@@ -52,7 +52,8 @@ void free(Level* pyramid, uint32_t numLevels, uint32_t startLevel)
 
 // ---- Gaussian pyramids
 
-// What the entry points have already refused; "line" is that of the first condition in the log.
+// Checks again what the public functions have refused already, for callers of the variants themselves. "line"
+// is the number that the log shows for the first condition.
 bool isPyramid(bool arguments, uint32_t width, uint32_t height, uint32_t numLevels, int line)
 {
     constexpr char source[] = "src/cpu/nimbroPyramidC";
@@ -68,7 +69,7 @@ bool isPyramid(bool arguments, uint32_t width, uint32_t height, uint32_t numLeve
     return false;
 }
 
-// halve(a level, the next one)
+// Fills levels 1 and up with halve(level, next level). Returns -1 at the first one without memory.
 template <class T, class Level, class Halve>
 int32_t create(const T* base, uint32_t width, uint32_t height, uint32_t stride, uint32_t numLevels,
                Level* pyramid, Halve&& halve)

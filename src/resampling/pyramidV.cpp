@@ -7,7 +7,7 @@ using namespace nmb::resampling;
 
 namespace {
 
-// A level without an image keeps its gradients.
+// Leaves the gradients of a level as they are if it has no image.
 template <auto& gradient, class T>
 int32_t differentiate(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr, nmbPyramidLevel* dyPyr,
                       uint32_t numLevels)

@@ -2,7 +2,7 @@
 
 using namespace nmb::resampling;
 
-// ---- By 2 and by 4. The older functions take packed images.
+// ---- By 2 and by 4
 
 int32_t nmbScaleDownBy2u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 {
@@ -53,7 +53,7 @@ int32_t nmbScaleDownBy4u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t src
     return choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// ---- By 3:2. The implementations know the default strides.
+// ---- By 3:2. Both variants take a stride of 0 for packed rows.
 
 int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
@@ -70,7 +70,7 @@ int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 
 // ---- By whole ratios
 
-// Whether the sizes divide. A size of 0 is left to the check that follows.
+// True if the source sizes are multiples of the result's. Sizes of 0 pass, for NMB_CHECK to refuse and log.
 static bool divides(uint32_t width, uint32_t height, uint32_t dstWidth, uint32_t dstHeight)
 {
     return !dstWidth || !dstHeight || !(width % dstWidth || height % dstHeight);

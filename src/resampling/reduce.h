@@ -1,4 +1,4 @@
-// What both variants share of the reductions by fixed and whole ratios.
+// Reductions by 2, 4 and 3:2: what both variants share
 #pragma once
 
 #include "core/rows.h"
@@ -7,7 +7,7 @@
 
 namespace nmb::resampling {
 
-// The mean of a block, rounded down.
+// The mean of Side x Side pixels, rounded down
 template <size_t Side>
 inline uint8_t blockMean(Plane<const uint8_t> src, size_t x, size_t y)
 {
@@ -18,13 +18,13 @@ inline uint8_t blockMean(Plane<const uint8_t> src, size_t x, size_t y)
     return static_cast<uint8_t>(sum / (Side * Side));
 }
 
-// Three pixels of three rows give two of two: each a corner's, weighted 9, with its neighbours at the block's
-// edges, 3 each, and the middle, 1.
+// Reduces blocks of 3 x 3 pixels to 2 x 2. Each pixel of the result is (9 * corner + 3 * both neighbours of
+// the corner + middle) / 16.
 struct ThreeToTwo {
     const uint8_t* from[3];
     uint8_t* to[2];
 
-    // Blocks of three columns
+    // Reduces the block that begins at source column 3 * block.
     void single(size_t block) const
     {
         for (size_t down = 0; down < 2; ++down)
@@ -36,7 +36,7 @@ struct ThreeToTwo {
     }
 };
 
-// Calls rows(three rows with their destinations) from top to bottom. 1 when there is no block.
+// Calls rows(ThreeToTwo) for each three rows, from top to bottom. Returns 1 if the image has no whole block.
 template <class Rows>
 int32_t eachThreeRows(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       uint8_t* dst, uint32_t dstStride, Rows&& rows)

@@ -10,7 +10,7 @@ using namespace nmb::resampling;
 
 namespace {
 
-// Rows that give one row of the result.
+// The Side source rows that are averaged into one row of the result
 template <size_t Side>
 struct Rows {
     const uint8_t* row[Side];
@@ -21,7 +21,7 @@ struct Rows {
             row[i] = src.row(y * Side + i);
     }
 
-    // The sums of neighbouring pairs of 16 columns over all rows
+    // Sums over all rows of eight neighbouring pairs of columns
     uint16x8_t pairs(size_t column) const
     {
         uint16x8_t sums = vpaddlq_u8(vld1q_u8(row[0] + column));
@@ -67,7 +67,7 @@ int32_t reduce(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<
 
 // ---- 3:2
 
-// Eight blocks of three columns
+// Reduces the eight blocks from "block" on.
 void reduceEight(const ThreeToTwo& rows, size_t block)
 {
     const uint8x8x3_t a = vld3_u8(rows.from[0] + 3 * block), b = vld3_u8(rows.from[1] + 3 * block),
@@ -117,13 +117,13 @@ public:
     }
 
 private:
-    // A sum is at most 255 n. Times the reciprocal it stays in 32 bits, and exact for n up to 255.
+    // For up to 255 pixels, sum * reciprocal_ fits 32 bits and gives the exact quotient.
     uint16x4_t quotient(uint16x4_t sums) const
     {
         return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal_), 16);
     }
 
-    uint32_t reciprocal_, exact_; // 1 / n with 24 and with 32 bits behind the point, rounded up
+    uint32_t reciprocal_, exact_; // 2^24 / n and 2^32 / n, rounded up
     bool shifts_;
     int16x8_t shift_;
 };

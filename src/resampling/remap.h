@@ -1,11 +1,11 @@
-// Images whose every pixel comes from a place of its own in the source.
+// Remapping: a map gives the source position of each pixel of the result.
 #pragma once
 
 #include "resampling/source.h"
 
 namespace nmb::resampling {
 
-// The places in the source, for each pixel of the result
+// The source column and row of each pixel of the result
 struct Maps {
     Plane<const float> x, y;
 };
@@ -13,7 +13,7 @@ struct Maps {
 template <size_t Channels>
 void copyNearest(const Source& src, float x, float y, uint8_t* to)
 {
-    // Halves are rounded away from zero. What is outside is huge as an unsigned number.
+    // Rounds halves away from zero. Negative positions become huge unsigned numbers and so lie outside.
     const auto nearest = [](float position) {
         return static_cast<uint32_t>(toInteger<int32_t>(double(position) + (position >= 0 ? 0.5 : -0.5)));
     };
@@ -24,7 +24,7 @@ void copyNearest(const Source& src, float x, float y, uint8_t* to)
         std::fill_n(to, Channels, uint8_t(0));
 }
 
-// A neighbour outside the source counts as 0.
+// Interpolates between four neighbours. Those outside the source count as 0.
 template <size_t Channels>
 void mixNeighbours(const Source& src, float x, float y, uint8_t* to)
 {

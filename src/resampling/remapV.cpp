@@ -11,16 +11,16 @@ namespace {
 
 // ---- Nearest
 
-// Whether there are pixels, with offsets of 32 bits.
+// True if the source has pixels and their offsets fit 32 bits.
 bool hasPixels(const Source& src)
 {
     return src.width && src.height && (Size(src.pixels.stride) * src.height).fits();
 }
 
-// Single precision throughout. Not a number is outside here, and lies in the first column or row among the
-// last pixels of a line.
+// Source offsets and a mask of the points that lie inside the source. Positions are rounded in single
+// precision. NaN lies outside here, but copySingle takes it for 0: results depend on both.
 template <uint32_t pixelBytes>
-struct NearestPoints {
+struct NearestPixels {
     uint32_t offsets[pointsAhead], inside[pointsAhead];
 
     void set(size_t i, float32x4_t x, float32x4_t y, const Source& src)
@@ -54,7 +54,7 @@ template <size_t Channels>
 void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
 {
     using Pixel = std::conditional_t<Channels == 1, uint8_t, uint32_t>;
-    NearestPoints<Channels> points = {};
+    NearestPixels<Channels> points = {};
     for (size_t y = 0; y < height; ++y) {
         const float *columns = maps.x.row(y), *rows = maps.y.row(y);
         uint8_t* to = dst.row(y);
@@ -95,7 +95,7 @@ struct MixedPoints {
         vst1_u8(inner + i, vmovn_u16(vcombine_u16(masks[0], masks[1])));
     }
 
-    // Whether eight points are
+    // True if points i to i + 7 have all four neighbours inside the source.
     bool areInner(size_t i) const
     {
         uint64_t all;
@@ -104,21 +104,21 @@ struct MixedPoints {
     }
 };
 
-// Two neighbouring pixels along one direction, with the weights that they have for a point. At the border one
-// of a point's neighbours lies outside the source: then the pair is the last inside, with a weight of 0 for
-// the pixel that isn't a neighbour.
+// Weights of two neighbouring source pixels along one axis. At the border, a point has only one neighbour
+// inside the source. Its pair is then the last one inside, and the pixel that isn't its neighbour has weight
+// 0. Points outside have two weights of 0.
 struct WeighedPair {
-    uint32x4_t pixel; // the first of the two
+    uint32x4_t pixel; // index of the first pixel of the pair
     float32x4_t first, second;
 
     WeighedPair(float32x4_t position, uint32_t size)
     {
         const int32x4_t truncated = vcvtq_s32_f32(position);
-        const int32x4_t before = vaddq_s32(
-            truncated, vreinterpretq_s32_u32(vcgtq_f32(vcvtq_f32_s32(truncated), position))); // rounded down
+        const uint32x4_t isAbove = vcgtq_f32(vcvtq_f32_s32(truncated), position);
+        const int32x4_t before = vaddq_s32(truncated, vreinterpretq_s32_u32(isAbove)); // floor(position)
         const int32x4_t inside =
             vminq_s32(vmaxq_s32(before, vdupq_n_s32(0)), vdupq_n_s32(static_cast<int32_t>(size - 2)));
-        const int32x4_t shift = vsubq_s32(before, inside); // 0 but at the border
+        const int32x4_t shift = vsubq_s32(before, inside); // -1 or 1 at the border
         const uint32x4_t isInner = vceqq_s32(shift, vdupq_n_s32(0)),
                          isBefore = vceqq_s32(shift, vdupq_n_s32(-1)),
                          isLast = vceqq_s32(shift, vdupq_n_s32(1));
@@ -134,7 +134,7 @@ struct WeighedPair {
     }
 };
 
-// The weights of the four neighbours of four points
+// The weights of the four neighbours of each of four points
 struct Weights {
     float32x4_t topLeft, topRight, bottomLeft, bottomRight;
 
@@ -143,7 +143,7 @@ struct Weights {
           bottomRight(vmulq_f32(right, bottom))
     {
     }
-    // Of points that lie so far to the right of and below their upper left neighbour
+    // x, y: fractions of the positions of points whose neighbours all lie inside
     Weights(const float* x, const float* y)
         : Weights(vsubq_f32(vdupq_n_f32(1), vld1q_f32(x)), vld1q_f32(x),
                   vsubq_f32(vdupq_n_f32(1), vld1q_f32(y)), vld1q_f32(y))
@@ -151,8 +151,8 @@ struct Weights {
     }
 };
 
-// Four points that may lie at the border of the source or outside it: stores the offset of each one's upper
-// left pixel.
+// Returns the weights for four points anywhere, also at the border or outside, and stores the offsets of
+// their upper left neighbours.
 template <uint32_t pixelBytes>
 Weights setAnywhere(const Source& src, const float* columns, const float* rows, uint32_t* offsets)
 {
@@ -161,8 +161,8 @@ Weights setAnywhere(const Source& src, const float* columns, const float* rows, 
     return {x.first, x.second, y.first, y.second};
 }
 
-// Added before a number is truncated, it rounds halves up. With 1/2 itself, the sum could be rounded up to
-// the next whole number.
+// The largest float below 1/2. Adding it before truncating rounds halves up. With 1/2 itself, 0.49999997
+// would become 1.
 constexpr float belowHalf = 0x1.fffffep-2f;
 
 uint8x8_t mixEight(const Source& src, const uint32_t* offsets, const Weights& first, const Weights& second)
@@ -216,12 +216,13 @@ uint8x8_t loadPair(const uint8_t* from)
 {
     uint8x8_t pixels = vld1_u8(from);
 #ifdef __ARM_NEON
-    asm("" : "+w"(pixels)); // compilers would load it by way of the processor's registers
+    asm("" : "+w"(pixels)); // keeps clang from loading it through core registers
 #endif
     return pixels;
 }
 
-// Two mixtures at once, each of two pixels of a row and the two below them, as they take their time
+// Interpolates two RGBA pixels at once, which hides the latency of each. above[i]: the upper left neighbour
+// of pixel i. halves[i]: added to round.
 uint8x8_t mixRgba(const uint8_t* const (&above)[2], uint32_t stride, const float* const (&weights)[2],
                   const float* halves)
 {
@@ -250,10 +251,10 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
     const uint8_t* const pixels = src.pixels.data;
     const uint32_t stride = src.pixels.stride;
     MixedPoints<4> ahead;
-    // The weights of each point's neighbours, and what is added to their sum before it is truncated
+    // For each point: the weights of its four neighbours, and the number that is added to round
     float weights[pointsAhead + 1][4], halves[pointsAhead + 1] = {};
     for (size_t y = 0; y < height; ++y) {
-        // The places are at least eight.
+        // columns and rows must have at least eight elements, even if n is less.
         const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
             uint32_t* const offsets = ahead.points.offsets;
             coverBlocks<8>(0, std::max(n, size_t(8)), [&](size_t i) {

@@ -1,5 +1,5 @@
-// Scaling to any size with a choice of interpolation, in single precision. Positions are reached by repeated
-// addition, and their rounding is part of the result.
+// nmbScaleu8: scaling to any size, in single precision. Positions are added up from pixel to pixel, and
+// results depend on the rounding.
 #pragma once
 
 #include "core/convert.h"
@@ -11,7 +11,7 @@
 
 namespace nmb::resampling {
 
-// ---- Nearest: the pixel under the centre of each of the result
+// ---- Nearest: takes the source pixel under the centre of each pixel of the result.
 
 class CentreWalk {
 public:
@@ -20,7 +20,7 @@ public:
     {
     }
 
-    // Of the next pixel
+    // The source position of the next pixel's centre
     float position()
     {
         const float here = position_;
@@ -66,21 +66,21 @@ inline void setCentres(Axis<float> axis)
     }
 }
 
-// ---- Area: the mean of what a pixel of the result covers
+// ---- Area: the mean of the part of the source that a pixel of the result covers
 
-// The first and the last source pixel that one of the result touches, with their weights. Those between have
-// the same everywhere.
+// The source pixels that one pixel of the result covers along one axis. The first and the last are covered in
+// part, so they have weights of their own; for those between see Coverage::inner.
 struct Span {
     uint32_t first, last;
     float firstWeight, lastWeight;
 };
 
-// One direction
+// The spans of all pixels of the result along one axis
 class Coverage {
 public:
-    const float inner; // the weight of whole pixels
+    const float inner; // weight of a pixel that is covered as a whole
 
-    // Rows leave out a last pixel that they only touch.
+    // areRows: spans end with the last row that is covered, not with the next one, which they only touch.
     Coverage(uint32_t src, uint32_t dst, bool areRows)
         : inner(std::min(1.0f, static_cast<float>(dst) / static_cast<float>(src))), src_(src), dst_(dst),
           areRows_(areRows)
@@ -93,7 +93,7 @@ public:
     {
         const float scale = static_cast<float>(dst_) / static_cast<float>(src_),
                     ratio = static_cast<float>(src_) / static_cast<float>(dst_);
-        float position = 0, part = 0; // where a span begins, and how far behind the start of its first pixel
+        float position = 0, part = 0; // start of the next span, and its fraction
         uint32_t pixel = 0;
         for (uint32_t i = 0; i < dst_; ++i) {
             Span span;
@@ -118,14 +118,15 @@ public:
     }
 
 private:
-    // Completes the last span of all.
+    // Corrects the last span.
     [[gnu::noinline]] void end(Span& span) const
     {
         if (span.last >= src_) {
             span.last = src_ - 1;
             span.lastWeight = inner;
         }
-        // In large images the walk's rounding adds up to a part of the last pixel, which would darken it.
+        // In large images the rounding errors of "position" add up to a visible part of the last pixel's
+        // weight. Without it, the pixel would be too dark.
         const float lost = 1 - (span.firstWeight + span.lastWeight +
                                 inner * static_cast<float>(int32_t(span.last - span.first) - 1));
         if (std::abs(lost) > 1.0f / 1024)
@@ -136,7 +137,7 @@ private:
     bool areRows_;
 };
 
-// For a direction that isn't reduced: each pixel touches two of the source at most.
+// For an axis that isn't reduced: there a span has at most two pixels.
 inline void setCoverage(Axis<float> axis, const Coverage& coverage)
 {
     coverage.each([&](uint32_t i, const Span& span) {
@@ -147,8 +148,8 @@ inline void setCoverage(Axis<float> axis, const Coverage& coverage)
     });
 }
 
-// Three numbers for each pixel of a row of the result: the first source pixel of its span, the sum of those
-// between, the last one. They are three arrays of "length" numbers, one behind the other.
+// A source row, or the sum of several, in the spans of a row of the result: each span's first pixel, the sum
+// of its inner pixels, and its last pixel. These are three arrays, "length" elements apart.
 struct SpannedRow {
     float* first;
     size_t length;
@@ -157,28 +158,28 @@ struct SpannedRow {
     float* last() const { return first + 2 * length; }
 };
 
-// What a row of the result is made of: the first and the last source row that it touches, and the sum of
-// those between, if there are any. All have room for whole blocks of 8.
+// The source rows that a row of the result covers: the first, the sum of those between, if there are any, and
+// the last. Each has room for whole blocks of 8 spans.
 struct SpannedRows {
     SpannedRow top, middle, bottom;
     Span row;
-    float innerColumn, innerRow; // the weights of whole pixels
+    float innerColumn, innerRow; // weights of columns and rows that are covered as a whole
     bool reducesColumns, reducesRows;
 
     bool hasMiddle() const { return row.last > row.first + 1; }
 };
 
-// Reads and averages the spans of a row of the result, which are n.
+// The n spans along a row of the result
 struct SpanColumns {
     const Span* spans;
     size_t n;
 
-    // From a row of the source, or from the sums of several
+    // "from" is a source row, or the sums of several.
     template <class Sum, class T>
     void read(const T* from, const SpannedRow& to) const
     {
         for (size_t x = 0; x < n; ++x) {
-            // All are read before the first is written, which compilers can't know to be elsewhere.
+            // Reads everything before the first store. The compiler can't know that they don't overlap.
             const Span span = spans[x];
             const T first = from[span.first], last = from[span.last];
             Sum sum = 0;
@@ -190,7 +191,7 @@ struct SpanColumns {
         }
     }
 
-    // Reads the sums of "rows" rows from "row" on. "sums" has room for a row of the source.
+    // Reads the sum of the source rows row to row + rows - 1. "sums" has room for a source row.
     template <class Sum>
     void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
               const SpannedRow& to) const
@@ -206,7 +207,7 @@ struct SpanColumns {
         read<Sum>(sums, to);
     }
 
-    // "rows" is a copy, so that it needn't be read again after each byte that is stored.
+    // Takes "rows" by value: the compiler would read a reference again after each byte that is stored.
     void average(const SpannedRows rows, uint8_t* to) const
     {
         const float innerRow = rows.innerRow, innerColumn = rows.innerColumn;
@@ -226,8 +227,9 @@ struct SpanColumns {
     }
 };
 
-// Method::Columns(columns, source width, memory) reads and averages as SpanColumns does. It may keep as many
-// Method::SpanTables as spanTables(columns) says. A Sum holds all that a pixel covers.
+// Sum must hold the sum of all pixels that one pixel of the result covers. Method::Columns(columns, source
+// width, tables) has the functions read() and average() of SpanColumns. "tables" has room for
+// Method::spanTables(columns) elements of type Method::SpanTable.
 template <class Method, class Sum>
 nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
@@ -274,9 +276,9 @@ nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
     return NIMBRO_RESULT_OK;
 }
 
-// ---- Whole ratios: blocks are averaged, pixels repeated.
+// ---- Whole ratios along both axes: blocks of pixels are averaged, or pixels are repeated.
 
-// The mean of n pixels, rounded half up.
+// The mean of n pixels from their sum, with halves rounded up
 class RoundedMean {
 public:
     explicit RoundedMean(size_t n) : part_(1 / static_cast<float>(n)) {}
@@ -317,7 +319,8 @@ inline void scaleWhole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
     }
 }
 
-// ---- The choice. A Method has its own nearest() and whole(), and the rows of the others.
+// ---- The choice between them. A Method has what Interpolation and averageSpans ask for, setCentres(),
+// nearest() and whole().
 
 template <class Method>
 nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -339,7 +342,8 @@ nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, u
         image.run(from, to);
         return NIMBRO_RESULT_OK;
     }
-    const uint64_t pixels = (srcWidth / dstWidth + 2ull) * (srcHeight / dstHeight + 2ull); // of a span
+    // An upper limit of the source pixels that a pixel of the result touches
+    const uint64_t pixels = (srcWidth / dstWidth + 2ull) * (srcHeight / dstHeight + 2ull);
     const auto average =
         pixels <= UINT32_MAX / 255 ? averageSpans<Method, uint32_t> : averageSpans<Method, uint64_t>;
     return average(from, srcWidth, srcHeight, to, dstWidth, dstHeight);

@@ -5,12 +5,12 @@ using namespace nmb::resampling;
 
 namespace {
 
-struct Method {
+struct FloatMethod {
     using Weight = float;
     using Line = float;
     using Table = uint8_t;
 
-    Method(const Axis<float>&, uint32_t, Table*) {}
+    FloatMethod(const Axis<float>&, uint32_t, Table*) {}
     static uint32_t tables(uint32_t) { return 0; }
 
     static bool together(const Axis<float>&, const uint8_t*, const uint8_t*, float, float, uint8_t*)
@@ -52,6 +52,6 @@ nmbResult nmbScaleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                       nmbInterpolationType interpolation)
 {
-    return scale<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
-                         interpolation);
+    return scale<FloatMethod>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
+                              interpolation);
 }

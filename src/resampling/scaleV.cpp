@@ -38,7 +38,8 @@ struct Eight {
         vst1q_f32(to + 4, high);
     }
 
-    // Calls run(mix), where mix(near, far) gives eight bytes between two lines with these weights.
+    // Calls run(mix), where mix(near line, far line) interpolates eight pixels between two rows of the
+    // source.
     template <class Run>
     static void withMix(float nearWeight, float farWeight, Run&& run)
     {
@@ -62,7 +63,7 @@ struct Eight {
 struct FourCentres : CentreWalk {
     using CentreWalk::CentreWalk;
 
-    // The positions of the next four pixels
+    // Source positions of the next four pixels' centres
     float32x4_t four()
     {
         float positions[4];
@@ -97,14 +98,16 @@ private:
     int16x8_t shift_;
 };
 
-// Eight spans: their weights, and where they lie in the stretch that starts at source column "begin"
+// Eight neighbouring spans. "first" and "last" are the indices of their first and last pixels in the Stretch
+// that starts at source column "begin".
 struct SpanWindow {
     float firstWeights[8], lastWeights[8];
     uint32_t begin;
     uint8_t first[8], last[8];
 };
 
-// Eight spans at a time. Their pixels are looked up, where they lie in one stretch.
+// Reads and averages eight spans at a time. Their pixels are picked out of a Stretch, or read as SpanColumns
+// does where eight spans lie too far apart.
 class SpanWindows {
 public:
     SpanWindows(const SpanColumns& columns, uint32_t srcWidth, SpanWindow* windows)
@@ -140,7 +143,8 @@ public:
             lookUp<32>(from, src.stride, rows, to);
     }
 
-    // Where only one direction is reduced, the other's weights are applied to finished sums.
+    // If only one axis is reduced, the weights of the other one are applied last. This rounds differently
+    // from the portable variant.
     void average(const SpannedRows& rows, uint8_t* to) const
     {
         if (!rows.reducesRows)
@@ -154,7 +158,7 @@ public:
     }
 
 private:
-    // The first column of window i. The last one ends with the row, and so may overlap the one before it.
+    // The first column of window i. The last window ends with the row and may overlap the one before it.
     uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : std::min(8 * i, n_ - 8); }
 
     bool place(uint32_t length, uint32_t srcWidth) const
@@ -188,7 +192,7 @@ private:
                 uint8x8_t place = first;
                 for (int32_t i = 0; i < mostInner; ++i) {
                     place = vadd_u8(place, vdup_n_u8(1));
-                    // Places outside the stretch give 0.
+                    // Behind the span the index becomes 255, which gives 0.
                     innerSum = vaddw_u8(innerSum, stretch.pick(vorr_u8(place, vcge_u8(place, last))));
                 }
             }
@@ -198,8 +202,8 @@ private:
         });
     }
 
-    // The arguments of these three are copies, so that their loops needn't read them again after each byte
-    // that is stored.
+    // These three take "rows" by value: the compiler would read a reference again after each byte that is
+    // stored.
     void averageAcross(const SpannedRows rows, uint8_t* to) const
     {
         const auto across = [=](const SpannedRow& row, size_t x, const SpanWindow& window) {
@@ -251,7 +255,7 @@ private:
         });
     }
 
-    // Writes eight(x, window), rounded, for all columns.
+    // Calls eight(x, window) for all windows and stores the results, rounded.
     template <class Function>
     void write(uint8_t* to, Function eight) const
     {
@@ -276,17 +280,17 @@ private:
     const SpanColumns columns_;
     const uint32_t n_;
     SpanWindow* const windows_;
-    uint32_t length_ = 0;   // of the stretches; 0 where eight spans lie too far apart
-    int32_t mostInner_ = 0; // pixels between the first and the last of a span
+    uint32_t length_ = 0;   // Stretch length: 16 or 32, or 0 if SpanColumns has to read
+    int32_t mostInner_ = 0; // the most pixels between the first and the last of a span
 };
 
-struct Method : VectorLines<Eight> {
+struct FloatMethod : VectorLines<Eight> {
     using VectorLines::VectorLines;
     using Columns = SpanWindows;
     using SpanTable = SpanWindow;
     static uint32_t spanTables(uint32_t width) { return Windows::count(width); }
 
-    // Four pixels at a time
+    // Does the same as setCentres() of the portable variant, four pixels at a time.
     static void setCentres(const Axis<float>& axis)
     {
         if (axis.last >= INT32_MAX / 2)
@@ -306,7 +310,7 @@ struct Method : VectorLines<Eight> {
             const float32x4_t part = vsubq_f32(vsubq_f32(position, vcvtq_f32_s32(whole)), half);
             const uint32x4_t near = vreinterpretq_u32_f32(vbslq_f32(isOutside, one, vsubq_f32(one, part))),
                              far = vbicq_u32(vreinterpretq_u32_f32(part), isOutside);
-            // As in Axis::set, the last pixel is given as the next of the one before it.
+            // As in Axis::set: the last source pixel is stored as the right neighbour of the one before it.
             const uint32x4_t isLast = vcgeq_u32(pixel, last);
             vst1q_u32(axis.at + i, vaddq_u32(pixel, isLast));
             vst1q_f32(axis.near + i, vreinterpretq_f32_u32(vbicq_u32(near, isLast)));
@@ -348,6 +352,6 @@ nmbResult nmbScaleu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                       nmbInterpolationType interpolation)
 {
-    return scale<Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
-                         interpolation);
+    return scale<FloatMethod>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
+                              interpolation);
 }

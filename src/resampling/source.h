@@ -1,4 +1,4 @@
-// Images that are sampled at points between their pixels.
+// A source image, and interpolation at positions between its pixels
 #pragma once
 
 #include "core/convert.h"
@@ -13,13 +13,13 @@ struct Source {
     Plane<const uint8_t> pixels;
     uint32_t width, height;
 
-    // Whether vector code can sample it: it counts offsets in 32 bits, and looks at two columns and two rows.
+    // True if vector code can interpolate: it needs two columns and two rows, and offsets that fit 32 bits.
     bool isServed() const { return width > 1 && height > 1 && (Size(pixels.stride) * height).fits(); }
 };
 
-// One coordinate of a point between two pixels. The last pixel is reached from the one before it, so that
-// nobody looks behind it; a single one has itself for a neighbour. Positions that are summed up along a row
-// may end a little outside the image, which counts as its edge.
+// A position along one axis as a pixel and a fraction, 0 to 1, of the way to the next pixel. The last pixel
+// is stored as the one before it with a fraction of 1, so that the next one always exists, except where there
+// is only one. Positions outside the image are clamped.
 struct Between {
     uint32_t pixel;
     float part;
@@ -31,7 +31,7 @@ struct Between {
     }
 };
 
-// Mixes four pixels, without rounding.
+// Interpolates between four pixels and rounds down. "next" is the distance to the right neighbour in bytes.
 inline uint8_t mixTruncated(const uint8_t* top, const uint8_t* bottom, size_t next, float x, float y)
 {
     const auto mix = [](float a, float b, float part) { return a + part * (b - a); };

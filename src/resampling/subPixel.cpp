@@ -11,8 +11,8 @@ using namespace nmb::resampling;
 
 namespace {
 
-// A position as the pixel before it and the way from there, and as far out as a window needs to see nothing
-// but the border.
+// Where a window starts along one axis: a pixel, and the fraction of the way to the next one. Clamped to
+// "window" pixels before the image and to its end: farther out, the window sees only the border as well.
 struct Position {
     int32_t pixel;
     float rest;
@@ -23,14 +23,14 @@ struct Position {
             --pixel;
         rest = at - static_cast<float>(pixel);
         if (!(rest >= 0 && rest <= 1))
-            rest = 0; // infinite or not a number
+            rest = 0; // infinity or NaN
         pixel = std::clamp(pixel, -window, size);
     }
 };
 
-// Blends the pixels around places between them, of two rows and of neighbouring columns. Each column is
-// weighted for its right neighbour; what its left one needs differs by a factor, which a weight of 0 wouldn't
-// have.
+// Interpolates along a row at positions that all have the same fractions. The weighted sum of each column is
+// calculated once, for its right-hand weight; multiplied by ratio_ it serves as the left neighbour of the
+// next position. A right-hand weight of 0 would make ratio_ infinite, so it is at least 0.0001.
 class Blend {
 public:
     Blend(float right, float lower)
@@ -40,13 +40,14 @@ public:
     {
     }
 
-    // In one column.
+    // Interpolates between two rows.
     float rows(const uint8_t* top, const uint8_t* bottom) const
     {
         return upper_ * static_cast<float>(*top) + lower_ * static_cast<float>(*bottom);
     }
 
-    // n places, at least one, from n + 1 columns. Windows are small: a call for each row would cost as much.
+    // Writes n values, at least one, from n + 1 columns. Inlined because windows are small: a call would cost
+    // as much as the work.
     [[gnu::always_inline]] void places(const uint8_t* top, const uint8_t* bottom, float* dst, int32_t n) const
     {
         dst[0] = left_ * rows(top, bottom) + weighted(top + 1, bottom + 1);
@@ -59,7 +60,7 @@ private:
         return upperRight_ * static_cast<float>(*top) + lowerRight_ * static_cast<float>(*bottom);
     }
 
-    // A constant size lets the compiler keep the columns in registers.
+    // With a constant size the compiler keeps the columns in registers.
     template <int size>
     [[gnu::always_inline]] void block(const uint8_t* top, const uint8_t* bottom, float* dst) const
     {
@@ -93,7 +94,7 @@ const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, 
                           int32_t srcWidth, int32_t srcHeight, int32_t srcStride, int32_t winWidth,
                           int32_t winHeight, int32_t ix, int32_t iy)
 {
-    // The last place where a pixel has a right or a lower neighbour.
+    // The window's columns and rows up to here have a right or a lower neighbour in the image.
     const int64_t x = ix, y = iy;
     const int64_t lastX = x + winWidth < srcWidth ? winWidth : srcWidth - x - 1;
     const int64_t lastY = y + winHeight < srcHeight ? winHeight : srcHeight - y - 1;

@@ -1,4 +1,4 @@
-// Reductions by whole ratios, in vectors.
+// Means of blocks of pixels, in vectors
 #pragma once
 
 #include "core/rows.h"
@@ -11,7 +11,7 @@
 
 namespace nmb::resampling {
 
-// The sums of eight neighbouring blocks of Across columns, row by row
+// The sums of eight neighbouring blocks that are Across columns wide. Rows are added one by one.
 template <size_t Across>
 class BlockSums {
 public:
@@ -30,7 +30,7 @@ public:
     uint16x8_t sums() const { return addPairs<Across / 2>(pairs_); }
 
 private:
-    // Adds neighbours until eight sums are left.
+    // Adds neighbouring sums until there is one for each block.
     template <size_t Count>
     static uint16x8_t addPairs(const uint16x8_t* sums)
     {
@@ -89,7 +89,7 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
                 blocks.add(at += stride);
             vst1_u8(to + x, means(blocks.sums()));
         };
-        // One sum is added to while the other waits for its last addition.
+        // Two sums in turn hide the latency of the additions.
         const auto two = [=](size_t x) {
             const uint8_t* at = from + Across * x;
             BlockSums<Across> left(at), right(at + 8 * Across);
@@ -105,7 +105,8 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
     return true;
 }
 
-// Blocks of any width: columns are added up first, a piece of the row at a time, then their sums.
+// Averages blocks of any width: adds up the columns over the rows of a block, then the columns of each block.
+// Works on pieces of a row that fit the stack.
 template <class Means>
 [[gnu::noinline]] bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down,
                                   Plane<uint8_t> dst, uint32_t width, uint32_t height)
@@ -154,8 +155,9 @@ template <class Means>
     return true;
 }
 
-// Blocks of across x down pixels. Means(pixels of a block) turns the sums of eight blocks into their means.
-// False, with nothing done, for blocks of 4096 pixels and more, and where rows are too short.
+// Averages blocks of across x down pixels. Means(across * down) turns the sums of eight blocks into their
+// means. Returns false, with nothing written, for blocks of 4096 pixels and more and for rows that are too
+// short.
 template <class Means>
 bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst, uint32_t width,
                  uint32_t height)
@@ -166,7 +168,7 @@ bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane
     const auto narrow = [=]<uint32_t Across>(std::integral_constant<uint32_t, Across>) {
         return reduceWhole<Across, Means>(src, down, dst, width, height);
     };
-    if (width >= 8 && pixels <= 255) // whose sums fit 16 bits
+    if (width >= 8 && pixels <= 255) // sums fit 16 bits
         switch (across) {
         case 1:
             return narrow(std::integral_constant<uint32_t, 1>());

@@ -8,7 +8,7 @@
 
 namespace nmb::resampling {
 
-// Length neighbouring pixels of a row: as many as one look-up reaches.
+// Length neighbouring pixels of a row, in the registers that one table look-up can read
 template <size_t Length>
 struct Stretch;
 
@@ -22,7 +22,7 @@ struct Stretch<16> {
         pixels = {{vget_low_u8(all), vget_high_u8(all)}};
     }
 
-    // The pixels at these places; 0 for places outside the stretch.
+    // The pixels at eight indices; 0 for indices from Length on
     uint8x8_t pick(uint8x8_t places) const { return vtbl2_u8(pixels, places); }
 };
 
@@ -39,23 +39,25 @@ struct Stretch<32> {
     uint8x8_t pick(uint8x8_t places) const { return vtbl4_u8(pixels, places); }
 };
 
-// Where eight columns of the result come from: places in the stretch that starts at source column "begin".
+// The source pixels of eight neighbouring columns of the result: "places" are indices into the Stretch that
+// starts at source column "begin".
 struct Window {
     uint32_t begin;
     uint8_t places[8];
 };
 
-// The windows of a whole row. The last one ends with the row, and so may overlap the one before it.
+// The windows of a row of the result. The last one ends with the row and may overlap the one before it.
 class Windows {
 public:
     Windows() = default;
 
-    // How many windows a row of n columns takes, and where window i begins, for n from 8 on
+    // The number of windows for a row of n columns, and the first column of window i. n must be at least 8
+    // for "first".
     static constexpr uint32_t count(uint32_t n) { return n / 8 + (n % 8 > 0); }
     static constexpr uint32_t first(uint32_t n, uint32_t i) { return std::min(8 * i, n - 8); }
 
-    // Column i of the result comes from columns[i] of the source, which must not decrease with i, and from up
-    // to "ahead" columns to its right. "memory" has room for count(n) windows.
+    // Column i of the result is made of source column columns[i] and up to "ahead" columns to its right.
+    // columns[i] must not decrease with i. "memory" has room for count(n) windows.
     Windows(Window* memory, uint32_t n, uint32_t srcWidth, uint32_t ahead, const uint32_t* columns)
         : n_(n), windows_(memory)
     {
@@ -66,18 +68,19 @@ public:
             }
     }
 
-    // False for rows of fewer than 16 pixels, for results of fewer than 8, and where eight columns lie too
-    // far apart for one look-up.
+    // False if look-ups can't serve the row: the source has fewer than 16 columns, the result fewer than 8,
+    // or eight neighbouring columns come from more than 32 source pixels.
     explicit operator bool() const { return length_; }
 
-    // Calls write(x, read(i, x, places, stretch of each row...)) for each window i, whose columns begin at x.
+    // Calls write(x, read(i, x, places, stretch of each row...)) for each window i. Its columns start at x.
     template <class Read, class Write, class... Row>
     void each(const Read& read, const Write& write, const Row*... rows) const
     {
         withLoop([&](auto loop) { loop(read, write, rows...); });
     }
 
-    // Calls run(loop), where loop is each() without its costs for a single row.
+    // Calls run(loop), where loop(read, write, rows...) does the same as each(). Saves the costs of a call
+    // where a row takes little time.
     template <class Run>
     void withLoop(Run&& run) const
     {
@@ -120,7 +123,7 @@ private:
             };
             const uint32_t all = count(n);
             uint32_t i = 0;
-            // A processor that runs instructions in order would wait for each result that is stored at once.
+            // Two windows at once hide the latency of the look-ups.
             if constexpr (sizeof...(Row) == 1)
                 for (; i + 2 < all; i += 2) {
                     const uint32_t x = 8 * i;
@@ -139,7 +142,7 @@ private:
     Window* windows_ = nullptr;
 };
 
-// Copies single pixels: row y of the result comes from row(y) of the source, column x from columns[x].
+// Copies single pixels: pixel (x, y) of the result is source pixel (columns[x], row(y)).
 template <class Row>
 void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Window* memory,
                 Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight, Row&& row)

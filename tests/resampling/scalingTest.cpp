@@ -61,7 +61,7 @@ TEST_P(Scaling, ThreeToTwoWeighsCornersMost)
 {
     Bytes src(7 * 5), dst(4 * 2, 99);
     src[7 + 1] = 16;
-    src[4 * 7 + 6] = 255; // beyond the last whole block
+    src[4 * 7 + 6] = 255; // right of the last whole block: ignored
     EXPECT_EQ(nmbScaleDown3To2u8(src.data(), 7, 5, 0, dst.data(), 0), 0);
     EXPECT_EQ(dst, (Bytes{1, 1, 0, 0, 1, 1, 0, 0}));
     src[0] = 16;
@@ -79,7 +79,7 @@ TEST_P(Scaling, BoxesShareOutEveryPixel)
     const Bytes white(39 * 39, 255);
     nmbScaleDownMNu8(white.data(), 39, 39, 0, dst.data(), 2, 2, 0);
     EXPECT_EQ(dst, Bytes(4, 255));
-    // Every ratio that is served, the means by their definition
+    // Ratios up to 20, compared with means that are divided out
     for (uint32_t width = 1; width < 60; ++width)
         for (uint32_t w = width / 20 + 1; w <= width; w += 1 + w / 8) {
             const Bytes src = noise(width * 3, width);
@@ -128,7 +128,7 @@ TEST(ScalingSizes, ThatCannotBeServedAreRefused)
     nmbScaleUpPolyu8(src.data(), 4, 4, 0, dst.data(), 4, 3, 0);
     nmbScaleUpPolyInterleaveu8(src.data(), 4, 4, 0, dst.data(), 16384, 4, 0);
     EXPECT_EQ(log.take().size(), 7u);
-    // Heights have the limits of widths.
+    // The same limits apply to heights.
     nmbScaleDownMNu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
     nmbScaleDownMNInterleaveu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
     nmbScaleUpPolyu8(src.data(), 1, 4, 0, dst.data(), 1, 20000, 0);
@@ -172,7 +172,7 @@ Bytes scaled(Scale scale, const Bytes& src, uint32_t srcWidth, uint32_t dstWidth
     return dst;
 }
 
-// The columns that a row of the result takes
+// The source column that each column of the result is copied from
 std::vector<uint32_t> columns(Scale scale, uint32_t srcWidth, uint32_t dstWidth)
 {
     std::vector<uint32_t> taken(dstWidth);
@@ -194,13 +194,15 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
     EXPECT_EQ(columns(scaleNearestSteps, 10, 5), (Columns{0, 2, 4, 6, 8}));
     EXPECT_EQ(columns(scaleNearestSteps, 3, 5), (Columns{0, 0, 1, 1, 2}));
     EXPECT_EQ(columns(nearest, 10, 3), (Columns{1, 5, 8}));
-    EXPECT_EQ(columns(nearest, 8, 12), (Columns{0, 1, 1, 2, 3, 3, 4, 5, 5, 6, 6, 7})); // summed up
+    EXPECT_EQ(columns(nearest, 8, 12),
+              (Columns{0, 1, 1, 2, 3, 3, 4, 5, 5, 6, 6,
+                       7})); // rounding errors of 2 / 3 add up: column 2 comes from 1, not from 1.67
     EXPECT_EQ(columns(scaleNearestSteps, 65, 441)[440], 64u);
     EXPECT_EQ(columns(scaleNearestSteps, 129, 257)[129], 64u);
     const Columns half = columns(scaleNearestSteps, 640, 320);
     for (uint32_t x = 1; x < 320; ++x)
         EXPECT_EQ(half[x], 2 * x - 1);
-    // The steps of some sizes would miss a fifth of the image, or can't be told.
+    // With these sizes, a rounded step would end far from the last column, or couldn't be represented.
     for (const auto& [from, to] : {std::pair{4187u, 3279u}, {3840u, 3743u}, {70000u, 33u}, {7u, 66000u}}) {
         const Columns taken = columns(scaleNearestSteps, from, to);
         EXPECT_NEAR(double(taken[to - 1]), double(to - 1) * from / to, 4) << from;
@@ -216,7 +218,8 @@ TEST_P(Scaling, BilinearMixesNeighbours)
     for (const Scale scale : {bilinear, Scale(nmbScaleDownBLu8)}) {
         EXPECT_EQ(scaled(scale, ends, 2, 4, 1), wide);
         EXPECT_EQ(scaled(scale, {77}, 1, 5, 5), Bytes(25, 77));
-        EXPECT_EQ(scaled(scale, {1, 1, 0, 0, 1, 0, 1, 1}, 4, 2, 1), (Bytes{1, 1})); // 0.75 and 0.5, rounded
+        EXPECT_EQ(scaled(scale, {1, 1, 0, 0, 1, 0, 1, 1}, 4, 2, 1),
+                  (Bytes{1, 1})); // 0.75 and 0.5, both rounded up
         const Bytes src = noise(37 * 23);
         EXPECT_EQ(scaled(scale, src, 37, 37, 23), src);
     }
@@ -230,7 +233,7 @@ TEST_P(Scaling, AreasCountPartsOfPixels)
     EXPECT_EQ(scaled(area, {1, 2, 5, 7, 9, 1}, 2, 1, 3), (Bytes{2, 6, 5}));
 }
 
-// All threads share 32 buffers, so a call must do with the one that is left here.
+// All threads share a pool of 32 scratch buffers, so a call may take only one.
 TEST_P(Scaling, EveryInterpolationTakesOneScratchBuffer)
 {
     nmbMemInit();
@@ -250,7 +253,7 @@ TEST_P(Scaling, EveryInterpolationTakesOneScratchBuffer)
 
 TEST(ScalingSizes, PixelsMayCoverMillions)
 {
-    // Their sum leaves 32 bits.
+    // The sum of 17 million white pixels doesn't fit 32 bits.
     EXPECT_EQ(scaled(area, Bytes(8401 * 4101, 255), 8401, 2, 1), (Bytes{255, 255}));
 }
 
@@ -286,6 +289,7 @@ TEST_P(Scaling, PolyphaseIsCubicConvolution)
 
 TEST(ScalingVariants, AgreeForAnySizes)
 {
+    constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
     std::minstd_rand random;
     const auto size = [&] { return uint32_t(1 + random() % (random() % 4 ? 60 : 300)); };
     for (int round = 0; round < 400; ++round) {
@@ -293,18 +297,18 @@ TEST(ScalingVariants, AgreeForAnySizes)
         const Bytes src = noise(fromWidth * fromHeight, round);
         for (const Scale scale :
              {nearest, bilinear, area, Scale(nmbScaleDownBLu8), Scale(scaleNearestSteps)}) {
-            nmbSetOperationMode(INT32_MIN | 2);
+            nmbSetOperationMode(portable);
             const Bytes expected = scaled(scale, src, fromWidth, width, height);
-            nmbSetOperationMode(INT32_MIN | 1);
+            nmbSetOperationMode(vector);
             const Bytes result = scaled(scale, src, fromWidth, width, height);
-            // Areas add up in another order where only one direction is reduced.
+            // If only one axis is reduced, the variants add up areas in a different order.
             const int tolerance = scale == area && (fromWidth > width) != (fromHeight > height);
             for (size_t i = 0; i < result.size(); ++i)
                 ASSERT_NEAR(result[i], expected[i], tolerance)
                     << fromWidth << " x " << fromHeight << " to " << width << " x " << height;
         }
     }
-    nmbSetOperationMode(INT32_MIN | 2);
+    nmbSetOperationMode(portable);
 }
 
 // ---- The Gaussian kernel
@@ -338,19 +342,19 @@ TEST_P(Scaling, GaussiansKeepConstantsAndRamps)
 
 TEST_P(Scaling, GaussiansMeetTheirBordersAsTheyShould)
 {
-    // A single bright pixel shows the weights that remain.
+    // One bright pixel in the corner shows how weights outside the image are left out.
     Bytes src(4 * 4), half(4), twice(16);
     src[0] = 121;
     nmbScaleDownBy2Gaussian5x5u8(src.data(), 4, 4, half.data());
-    EXPECT_EQ(half, (Bytes{36, 4, 4, 1})); // 36, 6 * 121 / 165, 121 / 225
+    EXPECT_EQ(half, (Bytes{36, 4, 4, 1})); // 121 * 36 / 121, 121 * 6 / 165, 121 / 225
     nmbScaleUpBy2Gaussian5x5u8(Bytes{10, 20, 30, 40}.data(), 2, 2, twice.data());
     EXPECT_EQ(twice[0], 18);
     EXPECT_EQ(twice[15], 40);
-    // A lone pixel has only itself for a neighbour.
+    // A single pixel is its own neighbour.
     nmbScaleUpBy2Gaussian5x5u8(Bytes{77}.data(), 1, 1, twice.data());
     EXPECT_EQ(Bytes(twice.begin(), twice.begin() + 4), Bytes(4, 77));
 
-    // The order in which floats are added, down a column: 6 + (2^24 + 1)
+    // Floats are added in a fixed order: in 6 + (2^24 + 1) the 1 is rounded away, in (6 + 2^24) + 1 it isn't.
     std::vector<float> column(16 * 8), sums(8 * 4);
     column[2 * 16 + 2] = column[4 * 16 + 2] = 1;
     column[3 * 16 + 2] = 1 << 22;
@@ -358,10 +362,10 @@ TEST_P(Scaling, GaussiansMeetTheirBordersAsTheyShould)
     EXPECT_EQ(sums[8 + 2] * 256, (1 << 24) + 6);
 }
 
-// ---- All of them on one uneven picture, against the weights that pixels should have
+// ---- All functions with one noisy picture, compared with weighted sums in double precision
 
-// Of source pixel k for pixel i of the result, along one direction. Beyond the ends k stands for the last
-// pixel.
+// The weight of source pixel k in pixel i of the result, along one axis. Beyond the border, k < 0 and k >=
+// src stand for the repeated outermost pixel.
 using Weight = double (*)(double i, double k, double src, double dst);
 
 double cubic(double distance)
@@ -398,7 +402,7 @@ constexpr Weight halving = [](double i, double k, double src, double) {
 };
 constexpr Weight doubling = [](double i, double k, double, double) {
     const double distance = std::abs(2 * k - i);
-    if (k < 0) // mirrored
+    if (k < 0) // mirrored, which doubles the weight of pixel 1 where i == 0
         return 0.;
     return distance == 0 ? 6. : distance == 1 ? 4. : distance == 2 ? 1. + (i == 0) : 0.;
 };
@@ -451,7 +455,7 @@ TEST_P(Scaling, EveryPixelIsMadeOfTheRightOnes)
         SCOPED_TRACE(row.name);
         Bytes src = noise(srcWidth * srcHeight * row.channels), dst(row.width * row.height * row.channels);
         for (uint8_t& pixel : src)
-            pixel = uint8_t(64 + pixel / 2); // leaves room for what overshoots
+            pixel = uint8_t(64 + pixel / 2); // 64 to 191: cubic filters overshoot
         row.scale(src.data(), srcWidth, srcHeight, 0, dst.data(), row.width, row.height, 0);
         for (uint32_t i = 0; i < dst.size(); ++i) {
             const uint32_t x = i / row.channels % row.width, y = i / row.channels / row.width;
@@ -470,7 +474,7 @@ TEST_P(Scaling, EveryPixelIsMadeOfTheRightOnes)
     }
 }
 
-// Where results depend on how a function counts and rounds
+// Results that depend on the order of calculation and on rounding
 TEST_P(Scaling, RoundingFollowsTheRules)
 {
     const struct {
@@ -526,7 +530,7 @@ TEST_P(Scaling, RoundingFollowsTheRules)
         EXPECT_EQ(dst, row.expected) << row.name;
     }
 
-    // Rows are placed in double precision.
+    // Row positions are calculated in double precision.
     Bytes stripes(409);
     for (size_t i = 1; i < stripes.size(); i += 2)
         stripes[i] = 255;
@@ -556,7 +560,7 @@ TEST_P(Scaling, PyramidsHalveLevelByLevel)
     EXPECT_EQ(nmbPyramidCreateu8_v2(base.data(), 64, 48, 0, 40, levels), -1);
     nmbPyramidDelete_v2(levels, 4, 1);
 
-    // Of floats, whose strides are bytes, and without strides
+    // Pyramids of floats, whose strides are in bytes, and the version without strides
     const std::vector<float> floats(base.begin(), base.end());
     std::vector<float> half(32 * 24);
     nmbScaleDownBy2Gaussian5x5f32(floats.data(), 64, 48, half.data());
@@ -572,7 +576,7 @@ TEST_P(Scaling, PyramidsHalveLevelByLevel)
     nmbPyramidDelete_v2(levels, 2, 1);
 }
 
-// Levels too small for a gradient keep their memory as it is; one without memory ends the pyramid.
+// Levels that are too small for a gradient aren't written. The first level without memory ends the pyramid.
 template <class T>
 void expectGradientsOfLevels(int32_t (*create)(const nmbPyramidLevel*, nmbPyramidLevel*, nmbPyramidLevel*,
                                                uint32_t))
@@ -609,7 +613,7 @@ TEST(Pyramids, ThatGetNoMemoryCanStillBeDeleted)
 {
     void* const wild = reinterpret_cast<void*>(8);
     nmbPyramidLevel levels[4] = {{wild, 1, 1}, {wild, 1, 1}, {wild, 1, 1}, {wild, 1, 1}};
-    EXPECT_EQ(nmbPyramidAllocate(levels, 1 << 17, 1 << 17, 4, 4, 0), -1); // level 1 alone has 16 GB
+    EXPECT_EQ(nmbPyramidAllocate(levels, 1 << 17, 1 << 17, 4, 4, 0), -1); // level 1 alone would take 16 GB
     EXPECT_EQ(levels[0].data, wild);
     nmbPyramidDelete(levels, 4, 1);
     EXPECT_EQ(nmbPyramidAllocate(levels, 10, 6, 4, 3, 1), 0);

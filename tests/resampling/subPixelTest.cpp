@@ -38,7 +38,7 @@ TEST(SubPixelWindow, TheLastColumnIsNotBlended)
     const Bytes image = {0, 100, 0, 100};
     float window[2];
     getRectSubPix(image.data(), 2, 2, 2, window, 2, 1, 0.5f, 0);
-    EXPECT_FLOAT_EQ(window[0], 0.01f); // the least weight that a right neighbour has
+    EXPECT_FLOAT_EQ(window[0], 0.01f); // 100 times 0.0001, the least weight of a right neighbour
     EXPECT_EQ(window[1], 100);
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// An image that ends where memory does.
+// Random pixels that end at a page without access, so that reading beyond them crashes
 class Image {
 public:
     Image(uint32_t width, uint32_t height, uint32_t channels = 1)
@@ -46,7 +46,7 @@ private:
 class Warps : public BothVariants {};
 IN_BOTH_VARIANTS(Warps);
 
-// A quarter turn: (x, y) of the result comes from (y, last - x).
+// A quarter turn: pixel (x, y) of the result is source pixel (y, height - 1 - x).
 Bytes turned(const Image& src)
 {
     Bytes result(src.size);
@@ -89,7 +89,7 @@ TEST_P(Warps, QuarterTurnsMoveWholePixels)
     EXPECT_EQ(dst, expected);
 }
 
-// ---- All of them with one turned and slanted picture, against its places in double precision
+// ---- All functions with one turned and slanted picture, compared with positions in double precision
 
 using Warp = void (*)(const uint8_t* src, const float* matrix, uint8_t* dst);
 constexpr uint32_t srcWidth = 40, srcHeight = 25, dstWidth = 27, dstHeight = 34;
@@ -178,7 +178,7 @@ TEST_P(Warps, EveryPixelComesFromItsPlace)
                 const auto place = uint32_t(line) * srcWidth + uint32_t(column);
                 return double(src.data[place * row.channels + i % row.channels]);
             };
-            // Borders and points half-way between two pixels have tests of their own.
+            // Points at the border and halfway between two pixels have tests of their own.
             if (x < -1.5 || y < -1.5 || x > srcWidth || y > srcHeight) {
                 ++outside;
                 ASSERT_EQ(dst[i], 0) << i;
@@ -210,7 +210,7 @@ TEST(WarpSizes, ThatCannotBeServedAreRefused)
     CapturedLog log("E nimbro_lib_log: ");
     EXPECT_EQ(nmbRemapu8(src.data(), 4, 4, 0, dst.data(), 4, 4, 0, map, map, 4, NIMBRO_INTERP_NEAREST),
               NIMBRO_RESULT_BAD_ARGUMENT);
-    // A row whose bytes leave 32 bits
+    // 3 * width doesn't fit 32 bits.
     nmb3ChannelWarpPerspectiveu8_v2(src.data(), 0x55555556, 2, 2, dst.data(), 2, 2, 0, identity);
     EXPECT_EQ(log.take().size(), 1u);
     EXPECT_EQ(dst, Bytes(64, 7));
@@ -218,7 +218,7 @@ TEST(WarpSizes, ThatCannotBeServedAreRefused)
 
 TEST_P(Warps, ClippedRowsTellTheirSpans)
 {
-    // Wide steps, whose points leave 32 bits
+    // With steps of 40 pixels, positions from column 820 on don't fit 32 bits in Q16.
     const Image src(640, 4);
     Bytes dst(1000 * 4);
     std::vector<uint32_t> border(8);
@@ -229,7 +229,7 @@ TEST_P(Warps, ClippedRowsTellTheirSpans)
         EXPECT_EQ(dst[1000 * y + 15], src.data[640 * y + 600]);
         EXPECT_EQ(dst[1000 * y + 16], 0);
     }
-    // Half a pixel outside is nearest to the first; nothing of the last rows is.
+    // A position half a pixel outside is still nearest to the first column. The last row lies outside.
     const float shifted[] = {1, 0, -0.5f, 0, 1, 1};
     nmbTransformAffineClippedu8_v2(src.data, 640, 4, 0, shifted, dst.data(), 1000, 4, 0, border.data(), 0);
     EXPECT_EQ(border, (std::vector<uint32_t>{0, 640, 0, 640, 0, 640, 1000, 1000}));
@@ -251,7 +251,7 @@ TEST_P(Warps, PatchesMustLieInside)
     EXPECT_EQ(nmbTransformAffineu8(src.data, 21, 18, nowhere, identity, patch.data(), 21, 18), 1);
     EXPECT_EQ(patch, Bytes(src.size, 7));
 
-    // One corner of a turned patch after the other
+    // One corner of a turned patch after the other lies outside.
     const Image square(40, 40);
     const float turn[] = {0.7f, -0.7f, 0.7f, 0.7f};
     const int32_t fixedTurn[] = {45875, -45875, 45875, 45875};
@@ -265,7 +265,7 @@ TEST_P(Warps, PatchesMustLieInside)
             << x << ", " << y;
     }
 
-    // A single column, and values that are rounded down
+    // A source of one column, and results that are rounded down
     const Image column(1, 5);
     const float centre[] = {0.5f, 2.5f};
     patch.resize(5);
@@ -278,7 +278,7 @@ TEST_P(Warps, PatchesMustLieInside)
     nmbTransformAffineu8(four.data(), 2, 2, down, identity, patch.data(), 1, 1);
     EXPECT_EQ(patch[0], 62);
 
-    // How the last of ten columns is reached shows in its rounding.
+    // Positions are rounded in a fixed way, which shows in the last of ten columns.
     Bytes stripes(64 * 2);
     for (size_t i = 1; i < stripes.size(); i += 2)
         stripes[i] = 255;
@@ -287,7 +287,7 @@ TEST_P(Warps, PatchesMustLieInside)
     nmbTransformAffineu8(stripes.data(), 64, 2, between, wide, patch.data(), 10, 1);
     EXPECT_EQ(patch[9], 101);
 
-    // In a wide patch, the summed positions end behind the last column.
+    // In a wide patch, the rounding errors of the steps take the last position beyond the source.
     Bytes edge(1920 * 2);
     edge[1919] = edge[3839] = 255;
     const float shrinking[] = {0.9996f, 0, 0, 1}, right[] = {960.3836f, 1};
@@ -305,7 +305,7 @@ TEST_P(Warps, EightByEightPatchesAreIntegers)
         const int32_t centre[] = {x, y};
         return nmbTransformAffine8x8u8(src.data, 20, 16, centre, affine, patch.data());
     };
-    // The last column and row too
+    // Also with the patch at the last column and row
     for (const int32_t x : {4, 10, 16})
         for (const int32_t y : {4, 12}) {
             EXPECT_EQ(take(x << 16, y << 16, identity), 0);
@@ -313,14 +313,14 @@ TEST_P(Warps, EightByEightPatchesAreIntegers)
                 EXPECT_EQ(patch[i], src.data[(y - 4 + i / 8) * 20 + x - 4 + i % 8]);
         }
     EXPECT_EQ(take((4 << 16) - 1, 4 << 16, identity), 1);
-    // Of a place's fraction 8 bits count.
+    // Only 8 bits of a position's fraction are used.
     Bytes stripes(20 * 16);
     for (size_t i = 1; i < stripes.size(); i += 2)
         stripes[i] = 255;
     const int32_t between[] = {0x881FF, 8 << 16};
     EXPECT_EQ(nmbTransformAffine8x8u8(stripes.data(), 20, 16, between, identity, patch.data()), 0);
     EXPECT_EQ(patch[0], 128);
-    // Corners whose sums wrap to the inside
+    // In 32 bits, the positions of these corners would wrap around to the inside.
     const int32_t wrapping[] = {613566757, 0, 0, 65536};
     EXPECT_EQ(take(10 << 16, 8 << 16, wrapping), 1);
 }
@@ -340,7 +340,7 @@ TEST_P(Warps, PerspectiveEndsBeforeTheLastPixels)
     nmb3ChannelWarpPerspectiveu8(colour.data, 40, 9, three.data(), 40, 9, identity);
     for (uint32_t i = 0; i < colour.size; ++i)
         EXPECT_EQ(three[i], i / 3 % 40 == 39 || i / 120 == 8 ? 0 : colour.data[i]);
-    // Half-way between two pixels, rounded down
+    // Halfway between two pixels, rounded down
     const float half[] = {0.5f, 0, 0, 0, 1, 0, 0, 0, 1};
     nmbWarpPerspectiveu8(Bytes{100, 101, 102, 100, 101, 102}.data(), 3, 2, dst.data(), 5, 1, half);
     EXPECT_EQ(Bytes(dst.begin(), dst.begin() + 5), (Bytes{100, 100, 101, 101, 0}));
@@ -362,7 +362,7 @@ TEST_P(Warps, RemappedEdgesFade)
     EXPECT_EQ(dst, Bytes(11));
 }
 
-// The vector form counts in single precision, whatever the size.
+// The vector variant rounds positions and results in single precision, in rows of any width.
 TEST_P(Warps, RemappedPlacesAreRoundedAlikeInAnySize)
 {
     const float belowHalf = 0x1.fffffep-2f;
@@ -424,11 +424,15 @@ TEST_P(Warps, BicubicKeepsWholePixels)
     const Bytes grey(src.size, 100);
     nmb3ChannelTransformAffineClippedBCu8(grey.data(), 19, 12, 0, shifted, dst.data(), 19, 12, 0,
                                           border.data());
-    EXPECT_EQ(dst[57], vector ? 99 : 100); // the first pixel, between four or three columns
+    EXPECT_EQ(
+        dst[57],
+        vector
+            ? 99
+            : 100); // the first pixel of a row: 4 x 4 taps in the portable variant, 3 x 3 in the vector one
     EXPECT_EQ(dst[0], 100);
     EXPECT_EQ(dst[60], 99);
 
-    // An edge shows the kernel.
+    // The steps of an edge show the kernel's weights.
     Bytes edge(8 * 4 * 3);
     for (size_t i = 0; i < edge.size(); ++i)
         edge[i] = i / 3 % 8 < 4 ? 0 : 200;
