@@ -41,12 +41,16 @@ struct Vector {
     template <size_t step, size_t offset>
     static void row(const uint8_t* from, uint8_t* to, uint32_t n)
     {
-        if constexpr (step == 1)
+        if constexpr (step == 1) {
             extractRow<step, offset>(from, to, n);
-        else if (!moveBlocks<16, 2>(
-                     n, [=](size_t i) { return groups<step>(from + step * i).val[offset]; },
-                     [=](size_t i, uint8x16_t channel) { vst1q_u8(to + i, channel); }))
-            extractRow<step, offset>(from, to, n);
+        } else {
+            const auto load = [=](size_t i) { return groups<step>(from + step * i).val[offset]; };
+            const auto store = [=](size_t i, uint8x16_t channel) { vst1q_u8(to + i, channel); };
+            if (n % 16 == 0 && n < 128)
+                moveWholeBlocks<16>(n, load, store);
+            else if (!moveBlocks<16, 2>(n, load, store))
+                extractRow<step, offset>(from, to, n);
+        }
     }
 
 private:

@@ -248,8 +248,10 @@ void nmbColorCbCrSwapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
             std::swap(pairs.val[0], pairs.val[1]);
             vst2q_u8(to + 2 * i, pairs);
         };
-        if (!moveBlocks<16, 2>(
-                n, [=](size_t i) { return vld2q_u8(from + 2 * i); }, store))
+        const auto load = [=](size_t i) { return vld2q_u8(from + 2 * i); };
+        if (isShort(n))
+            moveWholeBlocks<16>(n, load, store);
+        else if (!moveBlocks<16, 2>(n, load, store))
             swapPairs(from, to, n);
     };
     eachPixelRow(srcWidth, srcHeight, swap, Groups{src, srcStride, 2}, Groups{dst, dstStride, 2});

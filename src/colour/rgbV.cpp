@@ -10,7 +10,7 @@ using namespace nmb::colour;
 namespace {
 
 #ifdef __ARM_NEON
-// Not inlined: a row of a single block then needn't save vector registers.
+// Not inlined: rows of few whole blocks then needn't save vector registers.
 template <class Read, class Write>
 [[gnu::noinline]] void moveSeveral(size_t n, Read read, Write write)
 {
@@ -24,6 +24,9 @@ bool movePixels(size_t n, Read read, Write write)
         return false;
     if (n == 16)
         write(0, read(0));
+    else if (n % 16 == 0 && n <= 128)
+        for (size_t i = 0; i < n; i += 16)
+            write(i, read(i));
     else
         moveSeveral(n, read, write);
     return true;
