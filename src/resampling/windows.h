@@ -2,9 +2,11 @@
 #pragma once
 
 #include "core/rows.h"
+#include "lanes/blocks.h"
 #include "lanes/neon.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace nmb::resampling {
 
@@ -142,11 +144,36 @@ private:
     Window* windows_ = nullptr;
 };
 
+// Copies every Step-th pixel: n pixels, of which the first is from[Step - 1]. n must be at least 16.
+template <size_t Step>
+void copyEvery(const uint8_t* from, uint8_t* to, size_t n)
+{
+    coverBlocks<16>(0, n, [=](size_t x) {
+        if constexpr (Step == 2)
+            vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[1]);
+        else
+            vst1q_u8(to + x, vld4q_u8(from + 4 * x).val[3]);
+    });
+}
+
 // Copies single pixels: pixel (x, y) of the result is source pixel (columns[x], row(y)).
 template <class Row>
 void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Window* memory,
                 Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight, Row&& row)
 {
+    // Halves and quarters: all columns but the first, which can be cut off at 0, are evenly spaced.
+    const uint32_t step = dstWidth > 16 ? columns[2] - columns[1] : 0;
+    const auto isNext = [=](uint32_t a, uint32_t b) { return b - a == step; };
+    if ((step == 2 || step == 4) && columns[1] + 1 >= step &&
+        std::adjacent_find(columns + 1, columns + dstWidth, std::not_fn(isNext)) == columns + dstWidth) {
+        for (uint32_t y = 0; y < dstHeight; ++y) {
+            const uint8_t* const from = src.row(row(y));
+            uint8_t* const to = dst.row(y);
+            to[0] = from[columns[0]];
+            (step == 2 ? copyEvery<2> : copyEvery<4>)(from + columns[1] + 1 - step, to + 1, dstWidth - 1);
+        }
+        return;
+    }
     const Windows windows(memory, dstWidth, srcWidth, 0, columns);
     if (windows)
         return windows.withLoop([=](const auto loop) mutable {

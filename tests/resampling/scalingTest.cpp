@@ -199,9 +199,12 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
                        7})); // rounding errors of 2 / 3 add up: column 2 comes from 1, not from 1.67
     EXPECT_EQ(columns(scaleNearestSteps, 65, 441)[440], 64u);
     EXPECT_EQ(columns(scaleNearestSteps, 129, 257)[129], 64u);
-    const Columns half = columns(scaleNearestSteps, 640, 320);
-    for (uint32_t x = 1; x < 320; ++x)
-        EXPECT_EQ(half[x], 2 * x - 1);
+    for (const uint32_t ratio : {2, 3, 4}) {
+        const Columns taken = columns(scaleNearestSteps, 160 * ratio, 160);
+        EXPECT_EQ(taken[0], 0u);
+        for (uint32_t x = 1; x < 160; ++x)
+            EXPECT_EQ(taken[x], ratio * x - 1);
+    }
     // With these sizes, a rounded step would end far from the last column, or couldn't be represented.
     for (const auto& [from, to] : {std::pair{4187u, 3279u}, {3840u, 3743u}, {70000u, 33u}, {7u, 66000u}}) {
         const Columns taken = columns(scaleNearestSteps, from, to);
