@@ -1,6 +1,6 @@
 // Times both variants of every function, beside its peer in the same run.
 //
-//     bench_variants [part of a name] [WIDTHxHEIGHT]
+//     bench_variants [part of a name] [WIDTHxHEIGHT]      in any order
 //
 // A size stands for a patch of a larger image: there are gaps between its rows. Where a function's row leaves
 // numbers open, both ends of them are timed, and stand at the end of the line.
@@ -86,18 +86,22 @@ void time(const variants::Function& function, const variants::Call& call)
 
 int main(int count, char** arguments)
 {
-    const std::string wanted = count > 1 ? arguments[1] : "";
     variants::Sizes sizes = {1280, emulated ? 24u : 720u, emulated ? 4096u : 65536u, variants::Gaps::none,
                              true};
-    if (count > 2 && sscanf(arguments[2], "%ux%u", &sizes.width, &sizes.height) != 2)
-        return fprintf(stderr, "%s isn't a size such as 33x20\n", arguments[2]), 1;
-    sizes.gaps = count > 2 ? variants::Gaps::equal : variants::Gaps::none;
+    std::string wanted;
+    for (int i = 1; i < count; ++i)
+        if (sscanf(arguments[i], "%ux%u", &sizes.width, &sizes.height) == 2)
+            sizes.gaps = variants::Gaps::equal;
+        else
+            wanted = arguments[i];
     printf("%-46s %12s %12s %8s %12s %8s\n", "us per call", "portable", "vector", "ratio", "peer", "ratio");
+    bool found = false;
     for (const variants::Function& function : variants::functions()) {
         const bool hasVector = function.portable != function.vector || function.entry != function.portable;
         if (std::string(function.name).find(wanted) == std::string::npos || !hasVector ||
             !strcmp(function.arguments, "own"))
             continue;
+        found = true;
         for (const variants::Choice choice : {variants::Choice::first, variants::Choice::last}) {
             sizes.choice = choice;
             const variants::Call call(function, sizes, 1, 0);
@@ -105,4 +109,6 @@ int main(int count, char** arguments)
                 time(function, call);
         }
     }
+    if (!found)
+        return fprintf(stderr, "No function with two variants has %s in its name\n", wanted.c_str()), 1;
 }

@@ -46,8 +46,6 @@ private:
     size_t size_ = 0;
 };
 
-using Random = std::minstd_rand;
-
 double between(Random& random, double low, double high)
 {
     return low + (high - low) * (random() - random.min()) / double(random.max() - random.min());
@@ -191,7 +189,7 @@ bool isBuffer(const std::string& word)
 {
     const std::string kind = word.substr(0, word.find_first_of("([{@="));
     return kind == "in" || kind == "out" || kind == "inout" || kind == "rows" || kind == "mask" ||
-           kind == "dominant" || kind == "work";
+           kind == "dominant" || kind == "work" || kind == "fits";
 }
 
 // Makes a matrix symmetric, with a diagonal that outweighs the rest.
@@ -228,15 +226,100 @@ Guarded& memoryFor(int lane, size_t buffer)
 
 } // namespace
 
+// What a row says of a buffer, before there is memory for it.
+struct Call::Plan {
+    size_t argument;
+    Bounds bounds;
+    uint32_t alignment = 1;
+    bool hasStride = false;
+    char kind; // the word's first letter
+    std::vector<double> numbers = {};
+};
+
+// The strides that a call hands over, with the gaps behind the rows that belong to them.
+class Call::Strides {
+public:
+    Strides(const Sizes& sizes, unsigned seed) : sizes_(sizes), random_(seed) { next(); }
+
+    // Sets the stride of the first image without one, or of all these, and returns the argument.
+    uint32_t take(std::vector<Buffer>& buffers, std::vector<Plan>& plans, bool all, bool neverZero)
+    {
+        uint32_t stride = 0, element = 1;
+        for (size_t b = 0; b < buffers.size(); ++b) {
+            if (plans[b].hasStride)
+                continue;
+            if (!stride) {
+                const uint32_t alignment = plans[b].alignment;
+                element = buffers[b].type.size;
+                stride = (buffers[b].stride + gap_ * element + alignment - 1) / alignment * alignment;
+            }
+            buffers[b].stride = stride;
+            plans[b].hasStride = true;
+            if (!all)
+                break;
+        }
+        const bool isZero =
+            !neverZero && (sizes_.gaps == Gaps::defaults || (sizes_.gaps == Gaps::onlyFirst && count_ > 1));
+        const bool isShort = sizes_.gaps == Gaps::tooShort && count_ == sizes_.stride + 1;
+        next();
+        return isZero ? 0 : isShort ? stride - element : stride;
+    }
+
+    // Behind rows that have no stride as an argument.
+    uint32_t gap() const { return gap_; }
+
+private:
+    void next()
+    {
+        const uint32_t any = 1 + random_() % 9;
+        const bool has = sizes_.gaps == Gaps::equal || sizes_.gaps == Gaps::different ||
+                         (sizes_.gaps == Gaps::onlyFirst && !count_) ||
+                         (sizes_.gaps == Gaps::onlyOne && count_ == sizes_.stride);
+        if (!has)
+            gap_ = 0;
+        else if (sizes_.gaps != Gaps::equal || !count_)
+            gap_ = any;
+        ++count_;
+    }
+
+    const Sizes& sizes_;
+    Random random_; // its own, so that images are the same whatever lies between their rows
+    uint32_t gap_ = 0;
+    uint32_t count_ = 0; // of the strides so far, with the one that comes next
+};
+
 Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane)
-    : function_(function), sizes_(sizes), values_(function.types.size())
+    : function_(function), sizes_(sizes), values_(function.types.size()), takesNull_(function.types.size())
 {
     Random random(seed + 1);
-    std::istringstream text(function.arguments);
+    random.discard(1); // The first number of a small seed is near the lower bound.
+    const std::vector<std::string> words = parse();
+    std::vector<Plan> plans;
+    Strides strides(sizes_, seed + 2);
+    for (size_t i = 0; i < words.size(); ++i) {
+        const std::string word = chosenFrom(words[i], sizes_.choice);
+        if (word != words[i])
+            chosen_ += ' ' + word;
+        if (word.starts_with("corrs"))
+            planMatch(word, i, plans, strides.gap());
+        else if (isBuffer(word))
+            planBuffer(word, i, plans);
+        else if (word.starts_with("stride"))
+            values_[i] = strides.take(buffers_, plans, word.starts_with("strides"), word.back() == '+');
+        else
+            values_[i] = numberFrom(word, i, random);
+    }
+    fill(plans, random, lane);
+}
+
+// The words for the arguments. Those behind them are marks and tolerances.
+std::vector<std::string> Call::parse()
+{
+    std::istringstream text(function_.arguments);
     std::vector<std::string> words;
     for (std::string word; text >> word;)
         words.push_back(word);
-    for (; words.size() > function.types.size(); words.pop_back()) {
+    for (; words.size() > function_.types.size(); words.pop_back()) {
         const std::string& mark = words.back();
         const size_t digits = std::min(mark.find_first_of("0123456789"), mark.size());
         if (mark[0] == '~')
@@ -244,124 +327,108 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
         else
             marks_[mark.substr(0, digits)] = atoi(mark.c_str() + digits);
     }
-    if (words.size() != function.types.size())
-        throw std::runtime_error(std::string(function.name) + " needs a word for each argument");
-    for (const std::string& word : words)
-        if (isSize(word))
-            limit(word, sizes_);
-
-    struct Plan {
-        size_t argument;
-        Bounds bounds;
-        uint32_t alignment;
-        bool hasStride;
-        char kind; // the word's first letter
-        std::vector<double> numbers = {};
-    };
-    std::vector<Plan> plans;
-    Random gaps(seed + 2); // its own, so that images are the same whatever lies between their rows
-    const auto newGap = [&] {
-        return uint32_t(sizes_.gaps == Gaps::none || sizes_.gaps == Gaps::defaults ? 0 : 1 + gaps() % 9);
-    };
-    uint32_t gap = newGap();
-    bool zeros = sizes_.gaps == Gaps::defaults; // in place of strides
-    const auto setStride = [&](size_t buffer, uint32_t stride) {
-        buffers_[buffer].stride = stride;
-        plans[buffer].hasStride = true;
-    };
+    if (words.size() != function_.types.size())
+        throw std::runtime_error(std::string(function_.name) + " needs a word for each argument");
     for (size_t i = 0; i < words.size(); ++i) {
-        std::string word = chosenFrom(words[i], sizes_.choice);
-        if (word != words[i])
-            chosen_ += ' ' + word;
-        const Type type = function.types[i];
-        Value& value = values_[i];
-        if (isBuffer(word)) {
-            const bool asBefore = word.back() == '=';
-            if (asBefore)
-                word.pop_back();
-            const Bounds bounds(cut(word, '[', ']'));
-            const std::vector<double> numbers = numbersOf(cut(word, '{', '}'));
-            const std::string shape = numbers.empty() ? cut(word, '(', ')') : std::to_string(numbers.size());
-            const size_t comma = shape.find(',');
-            Buffer buffer = {};
-            buffer.type = type;
-            buffer.columns = shape.empty() ? sizes_.width : evaluate(shape.substr(0, comma), sizes_);
-            buffer.rows = shape.empty()         ? sizes_.height
-                          : comma == shape.npos ? 1
-                                                : evaluate(shape.substr(comma + 1), sizes_);
-            if (word[0] == 'd')
-                buffer.rows = buffer.columns;
-            buffer.stride = buffer.columns * type.size;
-            buffer.written = word[0] == 'o' || word[0] == 'd' || word.substr(0, 5) == "inout";
-            buffer.compared = !word.starts_with("work");
-            const size_t at = word.find('@');
-            const bool isVector = !shape.empty() && comma == shape.npos;
-            plans.push_back({i, bounds, at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
-                             isVector, word[0], numbers});
-            buffers_.push_back(buffer);
-            if (asBefore)
-                setStride(buffers_.size() - 1, buffers_[buffers_.size() - 2].stride);
-        } else if (word.starts_with("corrs")) {
-            const std::string shape = cut(word, '(', ')');
-            const uint32_t dimensions = evaluate(shape.substr(0, 1), sizes_);
-            const uint32_t n = std::max(sizes_.count, evaluate(shape.substr(2), sizes_));
-            const auto add = [&](char kind, Type element, uint32_t columns, uint32_t rows, uint32_t between) {
-                Buffer buffer = {};
-                buffer.type = element;
-                buffer.columns = columns;
-                buffer.rows = rows;
-                buffer.stride = (columns + between) * element.size;
-                plans.push_back({i, Bounds("0..1"), 1, true, kind});
-                buffers_.push_back(buffer);
-            };
-            add('c', typeOf<float>(), dimensions, n, gap);
-            add('i', typeOf<float>(), 2, n, gap / 2);
-            add('i', typeOf<uint16_t>(), n, 1, 0);
-        } else if (word.starts_with("stride")) {
-            const bool neverZero = word.back() == '+';
-            if (neverZero)
-                word.pop_back();
-            uint32_t stride = 0;
-            if (sizes_.gaps == Gaps::different)
-                gap = newGap();
-            for (size_t b = 0; b < buffers_.size(); ++b)
-                if (!plans[b].hasStride) {
-                    const uint32_t own = buffers_[b].stride + gap * buffers_[b].type.size;
-                    stride = stride
-                                 ? stride
-                                 : (own + plans[b].alignment - 1) / plans[b].alignment * plans[b].alignment;
-                    setStride(b, stride);
-                    if (word == "stride")
-                        break;
-                }
-            value = zeros && !neverZero ? 0 : stride;
-            if (sizes_.gaps == Gaps::onlyFirst) {
-                gap = 0;
-                zeros = true;
-            }
-        } else if (word == "same") {
-            value = values_[i - 1];
-        } else if (isSize(word)) {
-            value = evaluate(word.substr(0, 1), sizes_);
-        } else if (isExpression(word)) {
-            value = evaluate(word, sizes_);
-        } else if (word == "any" || word.find("..") != word.npos) {
-            uint8_t bytes[8] = {};
-            Bounds(word).fill(bytes, type, random);
-            memcpy(&value, bytes, 8);
-        } else if (word != "null") {
-            if (!strchr("-.0123456789", word[0]))
-                throw std::runtime_error(std::string(function.name) + " has an unknown word: " + word);
-            std::vector<std::string> choices;
-            std::istringstream list(word);
-            for (std::string choice; std::getline(list, choice, '|');)
-                choices.push_back(choice);
-            uint8_t bytes[8] = {};
-            put(bytes, type, atof(choices[random() % choices.size()].c_str()));
-            memcpy(&value, bytes, 8);
+        if (isSize(words[i]))
+            limit(words[i], sizes_);
+        if (words[i].starts_with("stride")) {
+            if (words[i].back() == '-')
+                words[i].pop_back();
+            else
+                checkedStrides_.push_back(strideCount_);
+            ++strideCount_;
         }
+        takesNull_[i] = words[i].back() == '?' || words[i] == "null";
+        if (words[i].back() == '?')
+            words[i].pop_back();
     }
+    return words;
+}
 
+void Call::planBuffer(std::string word, size_t argument, std::vector<Plan>& plans)
+{
+    const bool isAsBefore = word.back() == '=';
+    if (isAsBefore)
+        word.pop_back();
+    const Bounds bounds(cut(word, '[', ']'));
+    const std::vector<double> numbers = numbersOf(cut(word, '{', '}'));
+    const std::string shape = numbers.empty() ? cut(word, '(', ')') : std::to_string(numbers.size());
+    const size_t comma = shape.find(',');
+    Buffer buffer = {};
+    buffer.type = function_.types[argument];
+    buffer.columns = shape.empty() ? sizes_.width : evaluate(shape.substr(0, comma), sizes_);
+    buffer.rows = shape.empty()         ? sizes_.height
+                  : comma == shape.npos ? 1
+                                        : evaluate(shape.substr(comma + 1), sizes_);
+    if (word[0] == 'd')
+        buffer.rows = buffer.columns;
+    buffer.stride = buffer.columns * buffer.type.size;
+    buffer.written = word[0] == 'o' || word[0] == 'd' || word.starts_with("inout");
+    buffer.compared = !word.starts_with("work");
+    if (isAsBefore)
+        buffer.stride = buffers_.back().stride;
+    const size_t at = word.find('@');
+    const bool isVector = !shape.empty() && comma == shape.npos;
+    plans.push_back({.argument = argument,
+                     .bounds = bounds,
+                     .alignment = at == word.npos ? 1u : uint32_t(atoi(word.c_str() + at + 1)),
+                     .hasStride = isVector || isAsBefore,
+                     .kind = word[0],
+                     .numbers = numbers});
+    buffers_.push_back(buffer);
+}
+
+// The three buffers of a record of correspondences.
+void Call::planMatch(std::string word, size_t argument, std::vector<Plan>& plans, uint32_t gap)
+{
+    const std::string shape = cut(word, '(', ')');
+    const uint32_t dimensions = evaluate(shape.substr(0, 1), sizes_);
+    const uint32_t n = std::max(sizes_.count, evaluate(shape.substr(2), sizes_));
+    const auto add = [&](char kind, Type element, uint32_t columns, uint32_t rows, uint32_t between) {
+        Buffer buffer = {};
+        buffer.type = element;
+        buffer.columns = columns;
+        buffer.rows = rows;
+        buffer.stride = (columns + between) * element.size;
+        plans.push_back({.argument = argument, .bounds = Bounds("0..1"), .hasStride = true, .kind = kind});
+        buffers_.push_back(buffer);
+    };
+    add('c', typeOf<float>(), dimensions, n, gap);
+    add('i', typeOf<float>(), 2, n, gap / 2);
+    add('i', typeOf<uint16_t>(), n, 1, 0);
+}
+
+Value Call::numberFrom(const std::string& word, size_t argument, Random& random) const
+{
+    if (word == "same")
+        return values_[argument - 1];
+    if (isSize(word))
+        return evaluate(word.substr(0, 1), sizes_);
+    if (isExpression(word))
+        return evaluate(word, sizes_);
+    if (word == "null")
+        return 0;
+    Value value = 0;
+    const Type type = function_.types[argument];
+    uint8_t bytes[sizeof value] = {};
+    if (word == "any" || word.find("..") != word.npos) {
+        Bounds(word).fill(bytes, type, random);
+    } else {
+        if (!strchr("-.0123456789", word[0]))
+            throw std::runtime_error(std::string(function_.name) + " has an unknown word: " + word);
+        std::vector<std::string> choices;
+        std::istringstream list(word);
+        for (std::string choice; std::getline(list, choice, '|');)
+            choices.push_back(choice);
+        put(bytes, type, atof(choices[random() % choices.size()].c_str()));
+    }
+    memcpy(&value, bytes, sizeof value);
+    return value;
+}
+
+void Call::fill(const std::vector<Plan>& plans, Random& random, int lane)
+{
     for (size_t b = 0; b < buffers_.size(); ++b) {
         Buffer& buffer = buffers_[b];
         const Plan& plan = plans[b];
@@ -396,8 +463,11 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
     }
     for (size_t b = 0; b < buffers_.size(); ++b)
         if (plans[b].kind == 'c') {
-            const void* const record = &match(b);
+            match(b);
+            const void* const record = correspondences_.get();
             memcpy(&values_[plans[b].argument], &record, sizeof record);
+        } else if (plans[b].kind == 'f') {
+            fitHalf(buffers_[b]);
         }
 }
 
@@ -409,7 +479,7 @@ void Call::restore() const
 
 // Makes a record of three buffers: the points, what they are seen as from two steps before them, and their
 // numbers from the last to the first.
-const nmbCorrespondences& Call::match(size_t first)
+void Call::match(size_t first)
 {
     const Buffer &from = buffers_[first], &to = buffers_[first + 1];
     uint16_t* const indices = reinterpret_cast<uint16_t*>(buffers_[first + 2].data);
@@ -420,9 +490,29 @@ const nmbCorrespondences& Call::match(size_t first)
             seen[c] = point[c] / (2 + point[from.columns - 1]) + seen[c] / 1000;
         indices[i] = static_cast<uint16_t>(from.rows - 1 - i);
     }
-    return correspondences_.emplace_back(
+    correspondences_ = std::make_shared<nmbCorrespondences>(
         nmbCorrespondences{reinterpret_cast<const float*>(from.data), reinterpret_cast<const float*>(to.data),
                            from.stride / 4, to.stride / 4, from.rows, indices, from.rows});
+}
+
+// Moves every other point of the first record to where a transform, or a pose, takes it.
+void Call::fitHalf(const Buffer& transform) const
+{
+    const Buffer &from = buffers_[0], &to = buffers_[1];
+    const float* const matrix = reinterpret_cast<const float*>(transform.data);
+    for (uint32_t i = 0; i < from.rows; i += 2) {
+        const float* const point = reinterpret_cast<const float*>(from.data + size_t(i) * from.stride);
+        double result[3];
+        for (uint32_t row = 0; row < 3; ++row) {
+            const float* const factors = matrix + row * (from.columns + 1);
+            result[row] = factors[from.columns];
+            for (uint32_t c = 0; c < from.columns; ++c)
+                result[row] += factors[c] * point[c];
+        }
+        float* const seen = reinterpret_cast<float*>(to.data + size_t(i) * to.stride);
+        for (int c = 0; c < 2; ++c)
+            seen[c] = static_cast<float>(result[c] / result[2]);
+    }
 }
 
 int Call::number(const std::string& mark, int otherwise) const
@@ -441,13 +531,14 @@ uint8_t* elementOf(const Buffer& buffer, uint32_t x, uint32_t y)
 // Empty when all elements agree that the rule doesn't leave out.
 template <class Rule>
 std::string firstDifference(size_t number, const Buffer& mine, const Buffer& other, uint32_t left,
-                            uint32_t top, Rule counts)
+                            uint32_t top, Rule counts, double tolerance = 0)
 {
     char text[120] = "";
     for (uint32_t y = 0; y < mine.rows; ++y)
         for (uint32_t x = 0; x < mine.columns; ++x) {
             const uint8_t *const a = elementOf(mine, x, y), *const b = elementOf(other, left + x, top + y);
-            if (!memcmp(a, b, mine.type.size) || !counts(x, y))
+            if (!memcmp(a, b, mine.type.size) || !counts(x, y) ||
+                std::abs(get(a, mine.type) - get(b, mine.type)) <= tolerance)
                 continue;
             snprintf(text, sizeof text, "buffer %zu, column %u, row %u: %.9g, not %.9g", number, x, y,
                      get(a, mine.type), get(b, mine.type));
@@ -521,7 +612,7 @@ std::string Call::differenceFromWhole(const Call& whole, uint32_t x, uint32_t y,
                    inside(row, part.rows, from.row, all.rows, near);
         };
         const std::string found =
-            part.compared ? firstDifference(b, part, all, from.column, from.row, counts) : "";
+            part.compared ? firstDifference(b, part, all, from.column, from.row, counts, absolute_) : "";
         if (!found.empty())
             return found;
     }

@@ -5,10 +5,13 @@
 //   rows(36,n)       an array of pointers to the n rows of such an image
 //     {1,0.5}        exactly these numbers
 //     [0..255]       bounds of its elements; without them integers are any, floats -1000 to 1000
+//     ?              this pointer may be null
 //     @16            its alignment in bytes; without it that of its elements
 //   dominant(w)      a symmetric matrix of so many rows for a solver: its diagonal outweighs the rest
 //   corrs(2,8)       n correspondences, but at least 8, of points with 2 or 3 coordinates, which a projection
 //                    relates
+//     fits{1,0}      a 3 x 3 transform, or a 3 x 4 pose, that brings every other of these points to its
+//                    counterpart
 //   mask             a buffer of bytes, of which about half are 0
 //   work(n)          a buffer for which it doesn't matter what is left in it
 //   null             a null pointer
@@ -17,6 +20,7 @@
 //   stride           bytes between the rows of the first image before it that has no stride yet
 //   strides          the same for all images before it that have none
 //     +              never given as 0: there that doesn't mean packed rows
+//     -              may be shorter than a row
 //     in=            instead: this image's rows are as far apart as those of the one before it
 //   same             the number before it
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these; the benchmark takes the first and
@@ -37,8 +41,8 @@
 #include "nimbro.h"
 
 #include <cstring>
-#include <deque>
 #include <map>
+#include <memory>
 #include <random>
 #include <string>
 #include <type_traits>
@@ -104,6 +108,8 @@ enum class Gaps : uint8_t {
     different, // each image has its own
     defaults,  // none, and strides are given as 0
     onlyFirst, // behind the rows up to the first stride; the others are given as 0
+    onlyOne,   // behind the rows of one stride, Sizes::stride
+    tooShort,  // none, and that stride is given an element shorter than its rows
 };
 
 // Which of the numbers that a row leaves open.
@@ -114,7 +120,10 @@ struct Sizes {
     Gaps gaps = Gaps::none;
     bool picture = false; // shapes instead of noise where a row gives no bounds, and masks of one piece
     Choice choice = Choice::any;
+    uint32_t stride = 0; // which one differs, counted from 0
 };
+
+using Random = std::minstd_rand;
 
 struct Buffer {
     uint8_t* data;
@@ -137,6 +146,13 @@ public:
 
     // Makes an argument null.
     void clear(size_t argument) { values_[argument] = 0; }
+    bool takesNull(size_t argument) const { return takesNull_[argument]; }
+    // The correspondences that the function takes; null for others.
+    nmbCorrespondences* record() { return correspondences_.get(); }
+
+    // How many strides are arguments, and which of them may not be shorter than a row.
+    uint32_t strides() const { return strideCount_; }
+    const std::vector<uint32_t>& checkedStrides() const { return checkedStrides_; }
 
     const std::vector<Buffer>& buffers() const { return buffers_; }
     Value value(size_t argument) const { return values_[argument]; }
@@ -165,7 +181,16 @@ private:
         uint32_t column, row;
     };
     Place placeIn(const Call& whole, size_t buffer, uint32_t x, uint32_t y) const;
-    const nmbCorrespondences& match(size_t first);
+
+    struct Plan;
+    class Strides;
+    std::vector<std::string> parse();
+    void planBuffer(std::string word, size_t argument, std::vector<Plan>& plans);
+    void planMatch(std::string word, size_t argument, std::vector<Plan>& plans, uint32_t gap);
+    Value numberFrom(const std::string& word, size_t argument, Random& random) const;
+    void fill(const std::vector<Plan>& plans, Random& random, int lane);
+    void match(size_t first);
+    void fitHalf(const Buffer& transform) const;
 
     const Function& function_;
     Sizes sizes_;
@@ -173,8 +198,11 @@ private:
     std::vector<Value> values_;
     std::vector<std::pair<uint8_t*, std::vector<uint8_t>>> first_; // of the inout vectors
     std::vector<std::vector<const void*>> rowPointers_;
-    std::deque<nmbCorrespondences> correspondences_;
+    std::shared_ptr<nmbCorrespondences> correspondences_;
     std::map<std::string, int> marks_;
+    std::vector<bool> takesNull_;
+    std::vector<uint32_t> checkedStrides_;
+    uint32_t strideCount_ = 0;
     std::string chosen_;
     double absolute_ = 0, relative_ = 0;
 };

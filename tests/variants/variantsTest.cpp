@@ -47,6 +47,20 @@ protected:
         }
     }
 
+    // A call with one fault leaves all memory as it was, and both variants return the same.
+    template <class Make>
+    void expectRefusal(const std::string& fault, Make makeFaulty) const
+    {
+        std::vector<Value> results;
+        inBothVariants([&](nmbFunction implementation) {
+            const Call faulty = makeFaulty(), untouched(function, faulty.sizes(), 1, 1);
+            results.push_back(faulty.run(implementation));
+            EXPECT_EQ(faulty.differenceInLayout(results.back(), untouched, results.back()), "") << fault;
+        });
+        if (function.result.kind != variants::Type::none)
+            EXPECT_EQ(results[0], results[1]) << fault;
+    }
+
     static constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
     const Function& function = *GetParam();
 };
@@ -98,20 +112,27 @@ struct SilentLog : PlatformScope {
 
 TEST_P(Variants, DontDependOnStrides)
 {
+    const uint32_t strides = Call(function, {32, 24, 40}, 1, 0).strides();
+    if (!strides)
+        GTEST_SKIP() << "takes no stride";
     unsigned seed = 0;
     for (const variants::Sizes& sizes : {variants::Sizes{32, 24, 40}, {48, 16, 48}, {80, 40, 12}})
         inBothVariants([&](nmbFunction implementation) {
-            for (variants::Gaps gaps : {different, defaults, onlyFirst}) {
-                if (gaps != different && !function.entry)
-                    continue;
-                const variants::Sizes other = {sizes.width, sizes.height, sizes.count, gaps};
+            const auto check = [&](variants::Gaps gaps, const char* name, uint32_t stride = 0) {
+                variants::Sizes other = sizes;
+                other.gaps = gaps;
+                other.stride = stride;
                 const Call packed(function, sizes, ++seed, 0), call(function, other, seed, 1);
                 const Value expected = packed.run(implementation), result = call.run(implementation);
                 ASSERT_EQ(call.differenceInLayout(result, packed, expected), "")
-                    << (gaps == different  ? "gaps"
-                        : gaps == defaults ? "strides of 0"
-                                           : "a gap, then strides of 0")
-                    << " at " << sizes.width << " x " << sizes.height;
+                    << name << " " << stride << " at " << sizes.width << " x " << sizes.height;
+            };
+            check(different, "gaps");
+            for (uint32_t stride = 0; strides > 1 && stride < strides; ++stride)
+                check(onlyOne, "a gap for stride", stride);
+            if (function.entry) {
+                check(defaults, "strides of 0");
+                check(onlyFirst, "a gap, then strides of 0");
             }
         });
 }
@@ -193,33 +214,67 @@ TEST_P(Variants, HoldFewBuffers)
     });
 }
 
-TEST_P(Variants, SurviveNullPointers)
+constexpr variants::Sizes refused = {24, 16, 24};
+
+TEST_P(Variants, RefuseNullPointers)
 {
     const SilentLog silent;
-    if (function.entry)
-        inBothVariants([&](nmbFunction implementation) {
-            for (size_t i = 0; i < function.types.size(); ++i) {
-                Call call(function, {24, 16, 24}, 1, 0);
-                if (!function.types[i].pointer || call.has("!null"))
-                    continue;
-                call.clear(i);
+    if (!function.entry || Call(function, refused, 1, 0).has("!null"))
+        GTEST_SKIP() << "checks no pointers";
+    for (size_t i = 0; i < function.types.size(); ++i) {
+        const auto withoutArgument = [&] {
+            Call call(function, refused, 1, 0);
+            call.clear(i);
+            return call;
+        };
+        if (!function.types[i].pointer)
+            continue;
+        if (!withoutArgument().takesNull(i))
+            expectRefusal("argument " + std::to_string(i), withoutArgument);
+        else
+            inBothVariants([&](nmbFunction implementation) {
+                const Call call = withoutArgument();
                 call.run(implementation);
                 EXPECT_EQ(call.writtenOutside(), "") << "argument " << i;
-            }
+            });
+    }
+    for (size_t member = 0; member < 3 && Call(function, refused, 1, 0).record(); ++member)
+        expectRefusal("member " + std::to_string(member) + " of the correspondences", [&] {
+            Call call(function, refused, 1, 0);
+            nmbCorrespondences& record = *call.record();
+            (member == 0   ? record.from
+             : member == 1 ? record.to
+                           : reinterpret_cast<const float*&>(record.indices)) = nullptr;
+            return call;
         });
+}
+
+TEST_P(Variants, RefuseShortStrides)
+{
+    const SilentLog silent;
+    const std::vector<uint32_t> checked = Call(function, refused, 1, 0).checkedStrides();
+    if (!function.entry || checked.empty())
+        GTEST_SKIP() << "checks no strides";
+    for (const uint32_t stride : checked) {
+        variants::Sizes sizes = refused;
+        sizes.gaps = tooShort;
+        sizes.stride = stride;
+        expectRefusal("stride " + std::to_string(stride), [&] { return Call(function, sizes, 1, 0); });
+    }
 }
 
 TEST_P(Variants, FilterPartsAsTheWhole)
 {
-    const variants::Sizes part = {64, 24, 24}, whole = {1100, 40, 24};
+    const variants::Sizes part = {64, 24, 24}, whole = {3073, 40, 24};
     const int near = Call(function, part, 1, 1).number("near", -1);
     if (near < 0)
-        return;
+        GTEST_SKIP() << "a result may depend on all pixels";
     inBothVariants([&](nmbFunction implementation) {
         const Call all(function, whole, 1, 0);
         all.run(implementation);
         // At both sides, and where work on a wide image begins anew
-        for (const auto& [x, y] : {std::pair(0u, 0u), {110, 16}, {530, 8}, {1000, 4}, {1036, 16}}) {
+        for (const auto& [x, y] :
+             {std::pair(0u, 0u), {110, 16}, {530, 8}, {1000, 4}, {1036, 16}, {2040, 8}, {3009, 16}}) {
             const Call call(function, part, 1, 1);
             call.cutFrom(Call(function, whole, 1, 2), x, y);
             call.run(implementation);
