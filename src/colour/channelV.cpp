@@ -42,7 +42,7 @@ struct Vector {
     static void row(const uint8_t* from, uint8_t* to, uint32_t n)
     {
         if constexpr (step == 1) {
-            extractRow<step, offset>(from, to, n);
+            copyRow(to, from, n);
         } else {
             const auto load = [=](size_t i) { return groups<step>(from + step * i).val[offset]; };
             const auto store = [=](size_t i, uint8x16_t channel) { vst1q_u8(to + i, channel); };
