@@ -102,7 +102,7 @@ private:
             sum += d * d;
         return sum;
     }
-    bool similar(const uint8_t* a, const uint8_t* b) const
+    static bool similar(const uint8_t* a, const uint8_t* b, int32_t threshold)
     {
         int32_t difference[Channels];
         for (uint32_t i = 0; i < Channels; ++i)
@@ -164,11 +164,19 @@ private:
     uint32_t joinSimilarPixels()
     {
         uint8_t *const down = isSmall, *const left = isNear;
-        for (uint32_t y = 0; y < height; ++y)
-            for (uint32_t x = 0; x < width; ++x) {
-                left[index(x, y)] = x && similar(at(x - 1, y), at(x, y));
-                down[index(x, y)] = y + 1 < height && similar(at(x, y), at(x, y + 1));
-            }
+        const auto compare = [limit = threshold](const uint8_t* a, const uint8_t* b, uint32_t n,
+                                                 uint8_t* to) {
+            for (size_t x = 0; x < n; ++x)
+                to[x] = similar(a + x * Channels, b + x * Channels, limit);
+        };
+        for (uint32_t y = 0; y < height; ++y) {
+            left[index(0, y)] = false;
+            compare(at(0, y), at(1, y), width - 1, left + index(1, y));
+            if (y + 1 < height)
+                compare(at(0, y), at(0, y + 1), width, down + index(0, y));
+            else
+                memset(down + index(0, y), false, width);
+        }
         return labelRegions(labels, [=, this](PixelPosition<uint16_t> from, uint32_t x, uint32_t y) {
             return x == from.x ? down[index(x, std::min<uint32_t>(y, from.y))]
                                : left[index(std::max<uint32_t>(x, from.x), y)];
