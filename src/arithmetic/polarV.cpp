@@ -38,25 +38,56 @@ uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
     return vcvtq_u32_f32(vmulq_f32(square, root));
 }
 
-// The angles of four pixels in 1/256 turns, from 0 to 256. Same formula as nmbAtan2, but the division is a
-// product with the estimated inverse.
-uint32x4_t phases(int16x4_t x16, int16x4_t y16)
-{
-    const float32x4_t x = vcvtq_f32_s32(vmovl_s16(x16)), y = vcvtq_f32_s32(vmovl_s16(y16));
-    const float32x4_t part = vmulq_n_f32(vabsq_f32(vmulq_f32(x, y)), 0.5962269902229309f);
-    const float32x4_t numerator = vmlaq_f32(part, y, y);
-    const float32x4_t denominator = vaddq_f32(vmlaq_f32(part, x, x), numerator);
-    const float32x4_t inverse = estimatedInverse<2>(denominator);
+// Eight numbers. each() applies an operation to both of their vectors before the next one begins: a long
+// chain of operations on a single vector would wait for each result.
+struct Eight {
+    float32x4_t low, high;
 
-    const uint32x4_t signX = vreinterpretq_u32_f32(x), signY = vreinterpretq_u32_f32(y);
-    const uint32x4_t sign = vdupq_n_u32(0x80000000);
-    const float32x4_t ratio =
-        vbslq_f32(sign, vreinterpretq_f32_u32(veorq_u32(signX, signY)), vmulq_f32(inverse, numerator));
-    const float32x4_t zero = vdupq_n_f32(0);
-    const float32x4_t quadrant =
-        vbslq_f32(vcltq_f32(x, zero), vdupq_n_f32(2), vbslq_f32(vcltq_f32(y, zero), vdupq_n_f32(4), zero));
-    const float32x4_t angle = vmulq_n_f32(vmulq_n_f32(vaddq_f32(quadrant, ratio), 0.25f), 256.0f);
-    return vcvtq_u32_f32(vaddq_f32(angle, vdupq_n_f32(0.5f)));
+    template <class Operation, class... Numbers>
+    static Eight each(Operation operation, const Numbers&... numbers)
+    {
+        Eight result = {operation(numbers.low...), operation(numbers.high...)};
+#ifdef __ARM_NEON
+        // Else the compiler would finish the first vector's chain before the second one's.
+        asm("" : "+w"(result.low), "+w"(result.high));
+#endif
+        return result;
+    }
+};
+
+// The angles of eight pixels in 1/256 turns, from 0 to 256. Same formula as nmbAtan2, but the division is a
+// product with the estimated inverse.
+uint16x8_t phases(int16x8_t x16, int16x8_t y16)
+{
+    using V = float32x4_t;
+    const auto toFloat = [](int16x8_t v) {
+        return Eight{vcvtq_f32_s32(vmovl_s16(vget_low_s16(v))), vcvtq_f32_s32(vmovl_s16(vget_high_s16(v)))};
+    };
+    const Eight x = toFloat(x16), y = toFloat(y16);
+    const Eight product = Eight::each([](V x, V y) { return vabsq_f32(vmulq_f32(x, y)); }, x, y);
+    const Eight part = Eight::each([](V p) { return vmulq_n_f32(p, 0.5962269902229309f); }, product);
+    const Eight numerator = Eight::each([](V part, V y) { return vmlaq_f32(part, y, y); }, part, y);
+    const Eight other = Eight::each([](V part, V x) { return vmlaq_f32(part, x, x); }, part, x);
+    const Eight denominator = Eight::each([](V a, V b) { return vaddq_f32(a, b); }, other, numerator);
+    Eight inverse = Eight::each([](V d) { return inverseEstimate(d); }, denominator);
+    for (int i = 0; i < 2; ++i) {
+        const Eight step = Eight::each([](V d, V i) { return inverseStep(d, i); }, denominator, inverse);
+        inverse = Eight::each([](V i, V s) { return i * s; }, inverse, step);
+    }
+    const Eight quotient = Eight::each([](V i, V n) { return vmulq_f32(i, n); }, inverse, numerator);
+    const Eight turned = Eight::each(
+        [](V x, V y, V quotient) {
+            const uint32x4_t signs = veorq_u32(vreinterpretq_u32_f32(x), vreinterpretq_u32_f32(y));
+            const V ratio = vbslq_f32(vdupq_n_u32(0x80000000), vreinterpretq_f32_u32(signs), quotient);
+            const V zero = vdupq_n_f32(0);
+            const V quadrant = vbslq_f32(vcltq_f32(x, zero), vdupq_n_f32(2),
+                                         vbslq_f32(vcltq_f32(y, zero), vdupq_n_f32(4), zero));
+            return vaddq_f32(quadrant, ratio);
+        },
+        x, y, quotient);
+    const Eight angle = Eight::each([](V t) { return vmulq_n_f32(vmulq_n_f32(t, 0.25f), 256.0f); }, turned);
+    const Eight rounded = Eight::each([](V a) { return vaddq_f32(a, vdupq_n_f32(0.5f)); }, angle);
+    return vcombine_u16(vmovn_u32(vcvtq_u32_f32(rounded.low)), vmovn_u32(vcvtq_u32_f32(rounded.high)));
 }
 
 } // namespace
@@ -81,11 +112,6 @@ nmbResult nmbPhases16V(const int16_t* src1, uint32_t width, uint32_t height, uin
 {
     eachPixel(
         width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
-        [](int16x8_t x, int16x8_t y, uint8_t* d) {
-            const uint32x4_t low = phases(vget_low_s16(x), vget_low_s16(y));
-            const uint32x4_t high = phases(vget_high_s16(x), vget_high_s16(y));
-            vst1_u8(d, vmovn_u16(vcombine_u16(vmovn_u32(low), vmovn_u32(high))));
-        },
-        phaseOf);
+        [](int16x8_t x, int16x8_t y, uint8_t* d) { vst1_u8(d, vmovn_u16(phases(x, y))); }, phaseOf);
     return NIMBRO_RESULT_OK;
 }

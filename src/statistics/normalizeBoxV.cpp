@@ -8,11 +8,10 @@ namespace {
 
 float32x4_t inverseRoot(float32x4_t x)
 {
-    const float32x4_t half = vmulq_n_f32(x, 0.5f), threeHalves = vdupq_n_f32(1.5f);
     float32x4_t root =
         vreinterpretq_f32_u32(vsubq_u32(vdupq_n_u32(0x5F3759DF), vshrq_n_u32(vreinterpretq_u32_f32(x), 1)));
     for (int i = 0; i < 2; ++i)
-        root = vmulq_f32(root, vsubq_f32(threeHalves, vmulq_f32(root, vmulq_f32(half, root))));
+        root = vmulq_f32(root, vrsqrtsq_f32(root, vmulq_f32(x, root)));
     return root;
 }
 
