@@ -126,7 +126,7 @@ void sampleBilinear(const Source& src, uint8_t* to, const ClippedSpan& span)
             x = vaddq_u32(x, vdupq_n_u32(4 * xStep));
             y = vaddq_u32(y, vdupq_n_u32(4 * yStep));
         }
-        coverBlocks<8>(0, n, [&](size_t i) {
+        eachEight(n, [&](size_t i) {
             vst1_u8(to + first + i, mix(src.pixels.data, stride, points.offsets + i, vld1q_u16(points.x + i),
                                         vld1q_u16(points.y + i)));
         });

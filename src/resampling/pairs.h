@@ -83,6 +83,15 @@ bool coverParts(size_t begin, size_t end, Part&& part)
     return true;
 }
 
+// Calls block(i) for blocks of eight that together cover n points, at least eight. The last one may overlap
+// the one before it. Unlike coverBlocks it calls "block" in one place, so that long ones are inlined too.
+template <class Block>
+void eachEight(size_t n, Block&& block)
+{
+    for (size_t i = 0; i < n; i += 8)
+        block(std::min(i, n - 8));
+}
+
 // Source positions: the offset of the pixel to the upper left, and the fractions
 struct FloatPoints {
     uint32_t offsets[pointsAhead];

@@ -190,8 +190,8 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
         uint8_t* to = dst.row(y);
         const auto single = [&](size_t x) { mixNeighbours<1>(src, columns[x], rows[x], to + x); };
         const auto part = [&](size_t first, size_t n) {
-            coverBlocks<8>(0, n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
-            coverBlocks<8>(0, n, [&](size_t i) {
+            eachEight(n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
+            eachEight(n, [&](size_t i) {
                 const FloatPoints& points = ahead.points;
                 const auto write = [&](const uint32_t* offsets, const Weights& low, const Weights& high) {
                     vst1_u8(to + first + i, mixEight(src, offsets, low, high));
@@ -257,7 +257,7 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
         // columns and rows must have at least eight elements, even if n is less.
         const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
             uint32_t* const offsets = ahead.points.offsets;
-            coverBlocks<8>(0, std::max(n, size_t(8)), [&](size_t i) {
+            eachEight(std::max(n, size_t(8)), [&](size_t i) {
                 ahead.set(i, columns + i, rows + i, src);
                 const bool areInner = ahead.areInner(i);
                 for (const size_t half : {i, i + 4}) {
