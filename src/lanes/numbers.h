@@ -6,6 +6,10 @@
 
 namespace nmb {
 
+// The largest float below 1/2. Adding it before truncating rounds halves up. With 1/2 itself, 0.49999997
+// would become 1.
+constexpr float belowHalf = 0x1.fffffep-2f;
+
 inline float32x4_t toFloat(uint16x4_t numbers)
 {
     return vcvtq_f32_s32(vreinterpretq_s32_u32(vmovl_u16(numbers)));

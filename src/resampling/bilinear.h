@@ -22,9 +22,10 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
     axis.set(i, pixel, weight(1 - part), weight(part));
 }
 
-// Method: as Interpolation needs it, with setAxis(axis, position), which calls setQ11 for each pixel or does
-// the same in vectors.
-// Results depend on the precision of the positions: double for rows, single for columns.
+// Method: as Interpolation needs it, with two functions more. setAxis(axis, position) calls setQ11 for each
+// pixel or does the same in vectors. halve(src, dst, width and height of dst) writes the means of 2 x 2
+// pixels, or returns false if it can't. Results depend on the precision of the positions: double for rows,
+// single for columns.
 template <class Method>
 bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
@@ -32,6 +33,12 @@ bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
     if (!image)
         return false;
+    // At exactly half the size, the result is the mean of 2 x 2 pixels, rounded half up. In larger images the
+    // positions, which end in 1/2, are rounded to whole numbers.
+    constexpr uint32_t largest = 1 << 21;
+    if (dstWidth < largest && dstHeight < largest && srcWidth == 2 * dstWidth && srcHeight == 2 * dstHeight &&
+        Method::halve({src, srcStride}, {dst, dstStride}, dstWidth, dstHeight))
+        return true;
     const auto ratio = [](uint32_t from, uint32_t to) {
         return 1 / (static_cast<float>(to) / static_cast<float>(from));
     };

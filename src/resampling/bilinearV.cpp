@@ -70,10 +70,7 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
     const uint32x4_t last = vdupq_n_u32(axis.next ? axis.last : UINT32_MAX);
     const float32x4_t lastPosition = vdupq_n_f32(static_cast<float>(axis.last));
     const auto weight = [](float32x4_t part) {
-        // Truncating after adding the largest float below 1/2 rounds halves up. With 1/2 itself, 0.49999997
-        // would become 1.
-        const float32x4_t belowHalf = vdupq_n_f32(0x1.fffffep-2f);
-        return vreinterpretq_u32_s32(toWords(vaddq_f32(vmulq_n_f32(part, q11), belowHalf)));
+        return vreinterpretq_u32_s32(toWords(vaddq_f32(vmulq_n_f32(part, q11), vdupq_n_f32(belowHalf))));
     };
     uint16x4_t near[2], far[2];
     for (uint32_t half = 0; half < 2; ++half) {
@@ -91,8 +88,18 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
     vst1q_u16(axis.far + i, vcombine_u16(far[0], far[1]));
 }
 
+struct QuarterSums {
+    explicit QuarterSums(uint32_t) {}
+    uint8x8_t operator()(uint16x8_t sums) const { return vrshrn_n_u16(sums, 2); }
+};
+
 struct Q11Method : VectorLines<Q11Numbers> {
     using VectorLines::VectorLines;
+
+    static bool halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+    {
+        return reduceWhole<2, QuarterSums>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
+    }
 
     template <class Position>
     static void setAxis(const Q11Axis& axis, Position&& position)
@@ -109,12 +116,6 @@ struct Q11Method : VectorLines<Q11Numbers> {
     }
 };
 
-// At exactly half the size, bilinear scaling is the mean of 2 x 2 pixels, rounded half up.
-struct QuarterSums {
-    explicit QuarterSums(uint32_t) {}
-    uint8x8_t operator()(uint16x8_t sums) const { return vrshrn_n_u16(sums, 2); }
-};
-
 } // namespace
 
 void nmbScaleDownBLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -122,12 +123,6 @@ void nmbScaleDownBLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
 {
     if (dstWidth < 5)
         return nmbScaleDownBLu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    constexpr uint32_t exact = 1 << 21; // From here on floats can't hold the positions, which end in 1/2.
-    const bool isHalf =
-        dstWidth < exact && dstHeight < exact && srcWidth == 2 * dstWidth && srcHeight == 2 * dstHeight;
-    if (isHalf && reduceWhole<2, QuarterSums>({src, srcStride}, std::integral_constant<uint32_t, 2>(),
-                                              {dst, dstStride}, dstWidth, dstHeight))
-        return;
     if (!scaleBilinear<Q11Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
         logAssertion("src/lanex/nimbroScaleV", 4155, "buffer");
 }

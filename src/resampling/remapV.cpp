@@ -161,10 +161,6 @@ Weights setAnywhere(const Source& src, const float* columns, const float* rows, 
     return {x.first, x.second, y.first, y.second};
 }
 
-// The largest float below 1/2. Adding it before truncating rounds halves up. With 1/2 itself, 0.49999997
-// would become 1.
-constexpr float belowHalf = 0x1.fffffep-2f;
-
 uint8x8_t mixEight(const Source& src, const uint32_t* offsets, const Weights& first, const Weights& second)
 {
     const Pairs top(src.pixels.data, offsets), bottom(src.pixels.data + src.pixels.stride, offsets);
@@ -188,7 +184,6 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
     for (size_t y = 0; y < height; ++y) {
         const float *columns = maps.x.row(y), *rows = maps.y.row(y);
         uint8_t* to = dst.row(y);
-        const auto single = [&](size_t x) { mixNeighbours<1>(src, columns[x], rows[x], to + x); };
         const auto part = [&](size_t first, size_t n) {
             eachEight(n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
             eachEight(n, [&](size_t i) {
@@ -208,7 +203,7 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
         };
         if (!coverParts(0, width, part))
             for (size_t x = 0; x < width; ++x)
-                single(x);
+                mixNeighbours<1>(src, columns[x], rows[x], to + x);
     }
 }
 
