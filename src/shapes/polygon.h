@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -20,10 +21,16 @@ struct Canvas {
 
     uint32_t pixelBytes() const { return Channels ? Channels : channels; }
     uint8_t* at(int64_t x, int64_t y) const { return data + size_t(y) * stride + size_t(x) * pixelBytes(); }
-    void set(uint8_t* pixel) const
+    // Returns a function that writes a pixel. One or three channels stay in registers.
+    auto brush() const
     {
-        for (uint32_t i = 0; i < pixelBytes(); ++i)
-            pixel[i] = color[i];
+        if constexpr (Channels) {
+            std::array<uint8_t, Channels> own;
+            std::copy_n(color, Channels, own.begin());
+            return [own](uint8_t* pixel) { std::copy_n(own.begin(), Channels, pixel); };
+        } else {
+            return [from = color, n = channels](uint8_t* pixel) { std::copy_n(from, n, pixel); };
+        }
     }
 };
 
@@ -108,9 +115,10 @@ void drawSegment(const Canvas<Channels>& canvas, Segment line)
         std::swap(majorStep, minorStep);
     }
     uint8_t* pixel = canvas.at(line.x0, line.y0);
+    const auto set = canvas.brush();
     ptrdiff_t error = major - 2 * minor;
     for (ptrdiff_t left = major;; --left) {
-        canvas.set(pixel);
+        set(pixel);
         if (!left)
             break;
         pixel += majorStep;

@@ -139,8 +139,8 @@ void nmbFillConvexPolyu8C(uint32_t nPts, const int32_t* polygon, uint32_t nChann
             if (canvas.pixelBytes() == 1)
                 memset(pixel, color[0], count);
             else
-                for (; count; --count, pixel += canvas.pixelBytes())
-                    canvas.set(pixel);
+                for (const auto set = canvas.brush(); count; --count, pixel += canvas.pixelBytes())
+                    set(pixel);
         });
     });
 }

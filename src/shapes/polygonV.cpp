@@ -43,9 +43,9 @@ void nmbFillConvexPolyu8V(uint32_t nPts, const int32_t* polygon, uint32_t nChann
         return nmbFillConvexPolyu8C(nPts, polygon, nChannel, color, dst, dstWidth, dstHeight, dstStride);
     const uint8x16x3_t pixels = {{vdupq_n_u8(color[0]), vdupq_n_u8(color[1]), vdupq_n_u8(color[2])}};
     const Canvas<3> canvas = {dst, dstWidth, dstHeight, dstStride, nChannel, color};
-    fillConvex(canvas, polygon, nPts, [&](uint8_t* pixel, size_t count) {
+    fillConvex(canvas, polygon, nPts, [&, set = canvas.brush()](uint8_t* pixel, size_t count) {
         const bool enough = coverBlocks<16>(0, count, [&](size_t i) { vst3q_u8(pixel + 3 * i, pixels); });
         for (size_t i = 0; !enough && i < count; ++i)
-            canvas.set(pixel + 3 * i);
+            set(pixel + 3 * i);
     });
 }
