@@ -170,8 +170,9 @@ inline void copyFew(uint8_t* to, const uint8_t* from, size_t n)
     }
 }
 
-// Calls move(count) for runs of 4, 2 and 1 blocks of Size elements that are n / Size in all; count is a
-// constant. What they load together needn't wait for what they store.
+// Divides the n / Size whole blocks of a row into runs of 4, 2 and 1 blocks and calls move(length of the run)
+// for each, a std::integral_constant. Within a run, all blocks can be loaded before the first is stored, so
+// that a processor that runs instructions in order needn't wait.
 template <size_t Size, class Move>
 inline void inRuns(size_t n, Move&& move)
 {
@@ -183,8 +184,8 @@ inline void inRuns(size_t n, Move&& move)
         move(std::integral_constant<size_t, 1>());
 }
 
-// Copies a row of n bytes that overlaps nothing it is copied to. On ARM a call of memcpy takes longer than
-// many rows.
+// Copies n bytes between rows that don't overlap. On ARM this is faster than memcpy for short rows, and no
+// slower for long ones.
 inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
 {
 #ifdef __ARM_NEON

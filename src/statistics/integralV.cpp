@@ -9,9 +9,9 @@ namespace {
 
 // ---- Running sums: lane i of the result is the sum of the lanes 0 to i
 
-// Pairs of lanes are added first: the sums need wider lanes anyway, and there are half as many pairs to go
-// through. Their running sums are those of the odd lanes; without its second value, each is that of the even
-// lane before.
+// Pairs of lanes are added first: the sums need wider lanes anyway, and there are half as many pairs. Their
+// running sums are the results of the odd lanes. The result of an even lane is its pair's running sum minus
+// the odd lane.
 
 uint16x8x2_t runningSums(uint8x16_t values)
 {

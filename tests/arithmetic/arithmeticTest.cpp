@@ -303,10 +303,12 @@ TEST_P(Arithmetic, FillsKeepEveryBitAndTheGaps)
     nmbSetElementsc4s32(words.data(), 9, 1, 0, 1, 2, 3, 4, nullptr, 0);
     for (size_t i = 0; i < words.size(); ++i)
         EXPECT_EQ(words[i], int(i % 4 + 1)) << i;
-    std::vector<uint8_t> bytes(2000, 1);
-    nmbSetElementsu8(bytes.data(), 999, 2, 0, 7, nullptr, 0);
-    EXPECT_EQ(bytes[1997], 7);
-    EXPECT_EQ(bytes[1998], 1);
+    for (const uint32_t width : {1, 2, 3, 4, 7, 8, 15, 16, 17, 63, 999}) {
+        std::vector<uint8_t> bytes(2 * width + 2, 1), expected(2 * width + 2, 7);
+        nmbSetElementsu8(bytes.data(), width, 2, width + 1, 7, nullptr, 0);
+        expected[width] = expected.back() = 1;
+        EXPECT_EQ(bytes, expected) << width;
+    }
 }
 
 TEST_P(Arithmetic, RejectedCallsLeaveTheResultAlone)
