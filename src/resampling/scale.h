@@ -183,6 +183,8 @@ struct SpanColumns {
             const Span span = spans[x];
             const T first = from[span.first], last = from[span.last];
             Sum sum = 0;
+            // Most spans are short: a vectorised loop would take longer.
+#pragma clang loop vectorize(disable)
             for (size_t i = span.first + 1; i < span.last; ++i)
                 sum += from[i];
             to.first[x] = static_cast<float>(first);

@@ -134,8 +134,11 @@ public:
     void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
               const SpannedRow& to) const
     {
-        if (!length_ || rows * static_cast<size_t>(std::max(mostInner_, 1)) > UINT16_MAX / 255)
+        if (!length_ || rows * static_cast<size_t>(std::max(mostInner_, 1)) > mostRows) {
+            if (rows > 1 && rows <= mostRows && sumRows(src, srcWidth, row, rows, sums))
+                return columns_.read<Sum>(sums, to);
             return columns_.read(src, srcWidth, row, rows, sums, to);
+        }
         const uint8_t* const from = src.row(row);
         if (length_ == 16)
             lookUp<16>(from, src.stride, rows, to);
@@ -158,6 +161,23 @@ public:
     }
 
 private:
+    // Adds up the columns of some rows. Returns false for rows that are too short.
+    template <class Sum>
+    static bool sumRows(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums)
+    {
+        if constexpr (sizeof(Sum) != sizeof(uint32_t))
+            return false;
+        else
+            return coverBlocks<16>(0, srcWidth, [=](size_t x) {
+                const uint16x8x2_t columnSums = sumColumns(src.row(row) + x, src.stride, rows);
+                for (const size_t half : {0, 1}) {
+                    uint32_t* const to = sums + x + 8 * half;
+                    vst1q_u32(to, vmovl_u16(vget_low_u16(columnSums.val[half])));
+                    vst1q_u32(to + 4, vmovl_u16(vget_high_u16(columnSums.val[half])));
+                }
+            });
+    }
+
     // The first column of window i. The last window ends with the row and may overlap the one before it.
     uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : std::min(8 * i, n_ - 8); }
 

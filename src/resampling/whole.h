@@ -11,6 +11,20 @@
 
 namespace nmb::resampling {
 
+constexpr size_t mostRows = UINT16_MAX / 255; // whose pixels always add up to 16 bits
+
+// The sums of 16 neighbouring columns over up to mostRows rows
+inline uint16x8x2_t sumColumns(const uint8_t* from, size_t stride, size_t rows)
+{
+    uint16x8x2_t sums = {{vdupq_n_u16(0), vdupq_n_u16(0)}};
+    for (size_t i = 0; i < rows; ++i, from += stride) {
+        const uint8x16_t bytes = vld1q_u8(from);
+        sums.val[0] = vaddw_u8(sums.val[0], vget_low_u8(bytes));
+        sums.val[1] = vaddw_u8(sums.val[1], vget_high_u8(bytes));
+    }
+    return sums;
+}
+
 // The sums of eight neighbouring blocks that are Across columns wide. Rows are added one by one.
 template <size_t Across>
 class BlockSums {
@@ -113,7 +127,7 @@ template <class Means>
 {
     constexpr uint32_t mostColumns = 1024;
     const uint32_t piece = std::min(mostColumns / across, width), columns = piece * across;
-    if (columns < 16 || down > UINT16_MAX / 255)
+    if (columns < 16 || down > mostRows)
         return false;
     uint16_t columnSums[mostColumns];
     uint32_t sums[mostColumns / 2 + 8] = {};
@@ -124,15 +138,9 @@ template <class Means>
             begin = std::min(begin, width - piece); // the last piece may overlap the one before it
             const uint8_t* const from = src.row(y * down) + size_t(begin) * across;
             coverBlocks<16>(0, columns, [=, &columnSums](size_t x) {
-                const uint8_t* at = from + x;
-                uint16x8_t low = vdupq_n_u16(0), high = low;
-                for (uint32_t i = 0; i < down; ++i, at += stride) {
-                    const uint8x16_t bytes = vld1q_u8(at);
-                    low = vaddw_u8(low, vget_low_u8(bytes));
-                    high = vaddw_u8(high, vget_high_u8(bytes));
-                }
-                vst1q_u16(columnSums + x, low);
-                vst1q_u16(columnSums + x + 8, high);
+                const uint16x8x2_t columnSum = sumColumns(from + x, stride, down);
+                vst1q_u16(columnSums + x, columnSum.val[0]);
+                vst1q_u16(columnSums + x + 8, columnSum.val[1]);
             });
             const uint16_t* column = columnSums;
             for (uint32_t x = 0; x < piece; ++x) {
