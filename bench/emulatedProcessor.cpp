@@ -1,12 +1,12 @@
-// A plugin for qemu-arm that plays an ARM processor: it counts the cycles that an in-order core would take
-// for what a program executes, with all data in its first cache. bench_variants reads them as its clock.
+// A plugin for qemu-arm that simulates an ARM processor: it counts the cycles that a program would take on an
+// in-order core with all data in the first-level cache. bench_variants reads the count as its clock.
 //
-//     qemu-arm -plugin emulatedProcessor.so,counters=FILE[,core=a7][,list=on] program
+//     qemu-arm -plugin emulatedProcessor.so,counters=FILE[,core=a7][,list=on][,all=on] program
 //
-// Costs are those of ARM's manual for the Cortex-A9's vector unit: vector instructions, loads and stores
-// share a port, beside which one instruction of another kind may go. A7 stands for a vector unit of half the
-// width that goes alone. list=on ends with the blocks that took most of the time and the cycles before each
-// instruction.
+// Instructions cost what ARM's manual for the Cortex-A9 says. Two can be issued in a cycle, but only one of
+// them may be a vector instruction, a load or a store. With core=a7 the vector unit has half the width, and
+// its instructions are issued alone. With list=on a list of the code blocks that took most of the time
+// follows at the end. Cycles are counted while the program sets Processor::on, or with all=on from the start.
 #include <algorithm>
 #include <atomic>
 #include <cstdint>
@@ -22,7 +22,7 @@
 #include <utility>
 #include <vector>
 
-// What we use of QEMU's plugin interface, version 1; Debian has no package with its header.
+// The part of QEMU's plugin interface, version 1, that is used here. Debian has no package with its header.
 #define EXPORT extern "C" __attribute__((visibility("default")))
 struct qemu_plugin_tb;
 struct qemu_plugin_insn;
@@ -45,37 +45,40 @@ struct Counters {
     std::atomic<uint64_t> on, instructions, cycles;
 };
 Counters* counters;
-bool narrow; // a vector unit of 64 bits
+bool narrow; // core=a7: the vector unit is 64 bits wide
 
-// Registers: 0 to 15, 16 the flags, 17 to 48 the vector unit's double words.
+// Numbers of registers: r0 to r15, the flags, then d0 to d31.
 constexpr int flags = 16, vectors = 17, registers = 49;
 
 struct Use {
-    uint8_t reg, early; // how many cycles after issue it is read
+    uint8_t reg;
+    uint8_t stage; // cycles from issue until the register is read
 };
 
 using Registers = std::vector<uint8_t>;
 
 struct Instruction {
     std::vector<Use> reads;
-    Registers writes, updated; // updated: base registers, ready at once
-    uint8_t port = 1;          // occupies the vector and memory port for so many cycles; 0: integer
-    uint8_t alu = 0;           // or an integer unit
-    uint8_t result = 1;        // cycles from issue until the result can be read at stage 0
-    uint8_t stored = 0;        // double words for the store buffer
-    bool vector = false;
-    uint64_t cycles = 0; // that went by until it was issued
+    Registers writes;
+    Registers updated;   // base registers of loads and stores, written in the next cycle
+    uint8_t port = 1;    // cycles for which it occupies the port of vector instructions, loads and stores
+    uint8_t alu = 0;     // cycles for which it occupies one of the two integer units
+    uint8_t result = 1;  // cycles from issue until the next instruction can read the result
+    uint8_t stored = 0;  // double words that go to the store buffer
+    bool vector = false; // runs in the vector unit
+    uint64_t cycles = 0; // total delay between the instruction before and this one
     std::string text;
 
-    void read(const Registers& registers, int early = 0)
+    void read(const Registers& registers, int stage = 0)
     {
         for (const uint8_t r : registers)
-            reads.push_back({r, uint8_t(early)});
+            reads.push_back({r, uint8_t(stage)});
     }
 };
 
-// ---- The disassembler's text
+// ---- Parsing the disassembler's text
 
+// The number of a core register; -1 for any other word.
 int core(std::string_view name)
 {
     static constexpr std::string_view others[] = {"sb", "sl", "fp", "ip", "sp", "lr", "pc"};
@@ -87,7 +90,7 @@ int core(std::string_view name)
     return -1;
 }
 
-// The registers that an operand names.
+// Appends all registers that an operand names.
 void collect(std::string_view text, Registers& to)
 {
     for (size_t i = 0, end; i < text.size(); i = end + 1) {
@@ -117,7 +120,7 @@ bool contains(std::string_view text, std::string_view part)
     return text.find(part) != text.npos;
 }
 
-// An instruction in parts, whose operands have no blanks.
+// An instruction's name and operands, such as "vld1.8", "{d0,d1}", "[r0]!".
 struct Source {
     std::string name;
     std::vector<std::string> operands;
@@ -147,7 +150,7 @@ struct Source {
         return std::any_of(operands.begin(), operands.end(), [=](auto& one) { return contains(one, part); });
     }
 
-    // Those of the operands from one to before another.
+    // The registers of the operands "from" to "to" - 1.
     Registers registers(size_t from, size_t to = SIZE_MAX) const
     {
         Registers all;
@@ -156,7 +159,7 @@ struct Source {
         return all;
     }
 
-    // To the base register, after the access.
+    // Whether a load or store changes its base register.
     bool writesBack() const { return operands.back().back() == '!'; }
 };
 
@@ -166,7 +169,8 @@ struct Timing {
     int port, result, read, accumulate;
 };
 
-// Stages after ARM's tables: result is the one behind which a value is there, read the one that needs it.
+// In cycles from issue: "port" until the next vector instruction, "result" until the result is complete,
+// "read" until operands are needed, "accumulate" until a register that the instruction adds to.
 Timing vectorTiming(std::string_view name, bool quad)
 {
     const bool f32 = name.find(".f32") != name.npos;
@@ -211,7 +215,7 @@ Timing vectorTiming(std::string_view name, bool quad)
     return {1, 3, 2, 2};
 }
 
-// How long structured loads and stores keep the port, by the registers in braces.
+// The cycles for which vld1 to vst4 occupy the port, from the number of registers in braces.
 int structured(std::string_view name, int regs, bool lane)
 {
     const char elements = name[3];
@@ -234,7 +238,7 @@ Instruction vectorMemory(const Source& source, bool multiple)
 {
     Instruction in;
     const bool stack = source.is({"vpush", "vpop"}), load = source.name[1] == 'l' || source.is({"vpop"});
-    const size_t at = multiple && !stack ? 1 : 0; // of the list, which may stand behind the base
+    const size_t at = multiple && !stack ? 1 : 0; // the operand that lists the registers
     const std::string& operand = source.operands[at];
     const Registers list = source.registers(at, at + 1), base = source.registers(at + 1);
     const bool lane = contains(operand, "[");
@@ -272,7 +276,7 @@ Instruction vectorWord(const Source& source)
     return in;
 }
 
-// Scalar floating point has the same times.
+// Also for scalar floating point, which takes as long.
 Instruction vectorArithmetic(const Source& source)
 {
     Instruction in;
@@ -307,6 +311,7 @@ Instruction vectorArithmetic(const Source& source)
     return in;
 }
 
+// vmrs: copies the flags of a floating-point comparison
 Instruction statusRead()
 {
     Instruction in;
@@ -428,20 +433,24 @@ Instruction decode(const Source& source)
 
 // ---- The pipeline
 
-uint64_t now, port, buffer, units[2], ready[registers];
-int issued;
+uint64_t now;              // the cycle of the last instruction's issue
+uint64_t port, units[2];   // when the port and the two integer units are free
+uint64_t buffer;           // when the store buffer is empty
+uint64_t ready[registers]; // when each register can be read
+int issued;                // instructions issued in this cycle; 2: no more can follow
 
+// Issues an instruction in the first cycle in which its operands and units are ready.
 void run(const Instruction& in)
 {
     const bool alone = narrow && in.vector;
     uint64_t at = issued == 2 || (alone && issued) ? now + 1 : now;
     for (const Use use : in.reads)
-        if (ready[use.reg] > at + use.early)
-            at = ready[use.reg] - use.early;
+        if (ready[use.reg] > at + use.stage)
+            at = ready[use.reg] - use.stage;
     if (in.port)
         at = std::max(at, port);
-    // The buffer holds four double words and writes one in so many cycles.
-    const int write = narrow ? 2 : 3;
+    // The store buffer holds four double words.
+    const int write = narrow ? 2 : 3; // cycles to write one
     if (in.stored && buffer > at + 4 * write)
         at = buffer - 4 * write;
     uint64_t& unit = units[0] <= units[1] ? units[0] : units[1];
@@ -463,6 +472,7 @@ void run(const Instruction& in)
         ready[r] = at + 1;
 }
 
+// Instructions up to the next branch, which the emulator runs as a whole.
 struct Block {
     std::vector<Instruction> instructions;
     uint64_t address = 0, runs = 0, cycles = 0;
@@ -492,7 +502,7 @@ void execute(unsigned, void* data)
 
 void translate(uint64_t, qemu_plugin_tb* code)
 {
-    auto* block = new Block; // for good: a translation may run until the end
+    auto* block = new Block; // never deleted: it may run until the program ends
     for (size_t i = 0; i < qemu_plugin_tb_n_insns(code); ++i) {
         char* text = qemu_plugin_insn_disas(qemu_plugin_tb_get_insn(code, i));
         block->instructions.push_back(decode(Source(text)));

@@ -1,4 +1,4 @@
-// The processor that emulatedProcessor.cpp plays under the emulator, as a clock of 1 GHz.
+// Reads the cycles that emulatedProcessor.cpp counts, as the time of a processor of 1 GHz.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +6,7 @@
 #include <fcntl.h>
 #include <sys/mman.h>
 
+// Memory that benchmark and plugin share. The plugin counts while "on" is set.
 struct Processor {
     volatile uint64_t on, instructions, cycles;
 

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr int width = 1280, height = 720, levels = 4, window = 9, iterations = 20;
-constexpr nmbOperationMode vector = INT32_MIN | 1, portable = INT32_MIN | 2;
 
 // A pattern of waves, moved by (dx, dy)
 std::vector<uint8_t> frame(float dx, float dy)
@@ -66,8 +65,8 @@ int main()
     };
     nmbSetOperationMode(nmbModeCpuOnly);
     build();
-    printf("portable kernels %8.3f ms\n", (nmbSetOperationMode(portable), best(follow)));
-    printf("vector kernels   %8.3f ms\n", (nmbSetOperationMode(vector), best(follow)));
+    printf("portable kernels %8.3f ms\n", (nmbSetOperationMode(nmbModePortable), best(follow)));
+    printf("vector kernels   %8.3f ms\n", (nmbSetOperationMode(nmbModeVector), best(follow)));
     printf("with pyramids    %8.3f ms\n", best([&] { build(), follow(); }));
     const auto hits = [&](auto good) {
         int count = 0;

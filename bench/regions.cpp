@@ -71,9 +71,8 @@ int main()
         nmbMseru8_v2(handle, image.data(), width, height, 0, maxContours, &count, rectangles.data(),
                      sizes.data(), maxPoints, points.data());
     };
-    constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
-    std::vector<Candidate> candidates = {{"one thread", [&] { find(portable); }},
-                                         {"several threads", [&] { find(vector); }}};
+    std::vector<Candidate> candidates = {{"one thread", [&] { find(nmbModePortable); }},
+                                         {"several threads", [&] { find(nmbModeVector); }}};
 #ifdef HAS_OPENCV
     cv::setNumThreads(1);
     const cv::Mat from(height, width, CV_8U, const_cast<uint8_t*>(image.data()));

@@ -60,8 +60,8 @@ void time(const variants::Function& function, const variants::Call& call)
 {
     // What an implementation calls is of its own kind too.
     std::vector<Work> works = {
-        {[] { nmbSetOperationMode(INT32_MIN | 2); }, [&] { call.run(function.portable); }},
-        {[] { nmbSetOperationMode(INT32_MIN | 1); }, [&] { call.run(function.vector); }}};
+        {[] { nmbSetOperationMode(nmbModePortable); }, [&] { call.run(function.portable); }},
+        {[] { nmbSetOperationMode(nmbModeVector); }, [&] { call.run(function.vector); }}};
     const auto peer = peers().find(function.name);
     if (peer != peers().end() && !emulated)
         try {

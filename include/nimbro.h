@@ -1,7 +1,9 @@
-/* The function interface of nimbro: image processing and computer vision, usable from C and C++.
+/* All functions of nimbro for image processing and computer vision, for C and C++.
  *
- * Images are pointers to their first pixel with width, height and the bytes between row starts (0: packed
- * rows). The element types stand in the names: u8, s8, u16, s16, u32, s32, f32, input before output. */
+ * An image is a pointer to its first pixel, a width and height in pixels, and a stride: the bytes from the
+ * start of a row to that of the next. Where a function doesn't say otherwise, a stride of 0 stands for packed
+ * rows. Names contain the element type, u8, s8, u16, s16, u32, s32 or f32, followed by that of the result if
+ * it is another one. */
 #ifndef NIMBRO_H
 #define NIMBRO_H
 

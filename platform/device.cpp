@@ -1,4 +1,4 @@
-// Platform services on the device: the system's own.
+// The services of platform.h on the device: the system's own functions.
 #include "core/platform.h"
 
 #define CL_TARGET_OPENCL_VERSION 120

@@ -1,4 +1,5 @@
-// Platform services on hosts other than the device: simple stand-ins that let every feature run.
+// The services of platform.h on desktops, which lack the device's log, properties and memory allocator:
+// simple ones take their place.
 #include "core/platform.h"
 
 #define CL_TARGET_OPENCL_VERSION 120
@@ -42,16 +43,16 @@ int propertyGet(const char* name, char* value)
 bool hasNeon()
 {
 #if defined(__arm__)
-    // Under user-mode emulation /proc/cpuinfo describes the desktop's processor, the auxiliary vector the
-    // emulated one.
+    // Under qemu-arm only the auxiliary vector describes the emulated processor, not /proc/cpuinfo.
     constexpr unsigned long hwcapNeon = 1ul << 12;
     return getauxval(AT_HWCAP) & hwcapNeon;
 #else
-    return true; // the vector code is built for the host's own vector unit
+    return true; // lanes/neon.h has the NEON intrinsics for desktops
 #endif
 }
 
-// A /proc/cpuinfo of the maker's own processor, for which the library chooses its vector code.
+// Stands in for /proc/cpuinfo and describes a processor of the supported maker: only there do the ordinary
+// operation modes use vector code.
 int openProcessorText()
 {
     int ends[2];
@@ -72,8 +73,8 @@ int hostOpen(const char* path, int flags)
     return open(path, flags);
 }
 
-// Device memory: each buffer is an anonymous file. Its descriptor serves as the handle, a duplicate as the
-// shared descriptor.
+// The requests of the device's memory allocator, with their records in braces. A block of memory is an
+// anonymous file, whose descriptor serves as the handle.
 int hostIoctl(int, unsigned long request, void* record)
 {
     uint32_t* words = static_cast<uint32_t*>(record);
@@ -89,7 +90,7 @@ int hostIoctl(int, unsigned long request, void* record)
         words[4] = buffer;
         return 0;
     }
-    case 0xC0084902: // share, in two versions: {handle, descriptor}
+    case 0xC0084902: // share, by two numbers: {handle, descriptor}
     case 0xC0084904: {
         const int shared = fcntl(static_cast<int>(words[0]), F_DUPFD_CLOEXEC, 0);
         if (shared < 0)

@@ -1,4 +1,4 @@
-// Tests of public functions that run with both variants.
+// A fixture for tests that run twice: with the portable and with the vector variants of all functions.
 #pragma once
 
 #include "nimbro/core.h"
@@ -7,8 +7,8 @@
 
 class BothVariants : public testing::TestWithParam<bool> {
 protected:
-    BothVariants() { nmbSetOperationMode(INT32_MIN | (vector ? 1 : 2)); }
-    ~BothVariants() { nmbSetOperationMode(INT32_MIN | 2); }
+    BothVariants() { nmbSetOperationMode(vector ? nmbModeVector : nmbModePortable); }
+    ~BothVariants() { nmbSetOperationMode(nmbModePortable); }
 
     const bool vector = GetParam();
 };

@@ -1,4 +1,4 @@
-// Stand-ins for the system's services, in place as long as they live.
+// Objects that replace services of the operating system (core/platform.h) as long as they live.
 #pragma once
 
 #include "core/log.h"
@@ -17,7 +17,7 @@
 #include <utility>
 #include <vector>
 
-// Puts the system's calls back.
+// Restores nmb::platform at its end.
 struct PlatformScope {
     PlatformScope() = default;
     PlatformScope(const PlatformScope&) = delete;
@@ -26,10 +26,10 @@ struct PlatformScope {
     const nmb::Platform system = nmb::platform;
 };
 
-// What is logged, as "E tag: text" for errors, "I tag: text" for information and "D tag: text" for the rest.
+// Collects log lines as "E tag: text", with I for information and D for debugging.
 class CapturedLog : PlatformScope {
 public:
-    // Every line must begin with the prefix, which is left out.
+    // Every line must begin with the prefix, which take() removes.
     explicit CapturedLog(std::string prefix = "") : prefix(std::move(prefix))
     {
         lines.clear();
@@ -57,7 +57,8 @@ private:
     inline static std::vector<std::string> lines;
 };
 
-// The letter of the variant that a call gets when this one is chosen for its id.
+// Chooses a variant for the function with this id, and returns the letter of the one that a call runs: C for
+// the CPU, K for the DSP, G for the GPU.
 template <class Call>
 char variantOf(uint32_t id, uint32_t chosen, Call&& call)
 {
@@ -69,8 +70,8 @@ char variantOf(uint32_t id, uint32_t chosen, Call&& call)
     return log.take().at(0).back();
 }
 
-// The kernel's device memory, for one block at a time: knows what is held and fails at the steps asked for.
-// It hands out descriptor 0, as a process without standard input gets it.
+// An allocator of device memory for one block at a time. It fails at the given steps, and checks that all
+// others are undone once. Its descriptor is 0, which a process without standard input may get.
 class FakeDevice : PlatformScope {
 public:
     enum Step { open = 1, allocate = 2, share = 4, map = 8, giveBack = 16 };
@@ -117,7 +118,7 @@ public:
             return release(map);
         };
     }
-    ~FakeDevice() { EXPECT_EQ(held, 0) << "the steps whose result is left"; }
+    ~FakeDevice() { EXPECT_EQ(held, 0) << "these steps weren't undone"; }
 
     inline static Request request;
     inline static int held;

@@ -1,11 +1,10 @@
-// Images for tests.
 #pragma once
 
 #include <cstdint>
 #include <random>
 #include <vector>
 
-// An image in packed rows.
+// An image in packed rows: of one value, or with rule(x, y) for each pixel.
 template <class T>
 struct Image {
     uint32_t width, height;
@@ -32,6 +31,7 @@ struct Image {
     friend bool operator==(const Image& a, const Image& b) { return a.pixels == b.pixels; }
 };
 
+// Random pixels from low to high, always the same for the same size.
 template <class T>
 Image<T> noise(uint32_t width, uint32_t height, int low = 0, int high = 255)
 {

@@ -1,4 +1,4 @@
-/* Marks what the library offers to its users; everything else stays inside it. */
+/* NIMBRO_API marks what the library exports. */
 #ifndef NIMBRO_EXPORT_H
 #define NIMBRO_EXPORT_H
 

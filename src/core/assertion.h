@@ -1,11 +1,10 @@
-// Arguments that an implementation itself rejects.
+// Logs conditions that don't hold inside an implementation, such as missing arguments or memory.
 #pragma once
 
 #include "core/log.h"
 
 namespace nmb {
 
-// The caller returns without output.
 inline void logAssertion(const char* source, int line, const char* condition)
 {
     logPrint(logError, libraryTag, "%s@%d: %s Assertion failed\n", source, line, condition);
@@ -13,8 +12,8 @@ inline void logAssertion(const char* source, int line, const char* condition)
 
 } // namespace nmb
 
-// Logs the condition's source text and returns the failure value when it isn't met. "source" and "line" are
-// part of the message, which readers of the log know: they are fixed, and needn't be those of today's code.
+// If the condition is false, logs its text and returns the failure value. Readers of the log know the
+// messages, so "source" and "line" are fixed: they aren't the place of the code today.
 #define NMB_ASSERT(source, line, failure, ...)                                                               \
     if (!(__VA_ARGS__)) {                                                                                    \
         nmb::logAssertion(source, line, #__VA_ARGS__);                                                       \

@@ -1,5 +1,5 @@
-// Rows of packed pixels. Those of narrow images lie side by side for a kernel, as if they were one long row,
-// since most kernels take longest over short rows.
+// Calls a kernel for the pixels of an image, row by row. Most kernels are slow on short rows, so several rows
+// of a narrow image are first copied into one long row, a band.
 #pragma once
 
 #include "core/rows.h"
@@ -9,8 +9,8 @@
 
 namespace nmb {
 
-// A plane with "bytes" bytes for each pixel, or for each group of them. Of a row's last group the last
-// "missing" ones aren't there.
+// An image with "bytes" bytes for each pixel, or for each group of pixels that share them. Each row ends
+// "missing" bytes before the end of its last group, where the width isn't a multiple of a group's.
 template <class Byte>
 struct Groups {
     Byte* data;
@@ -22,7 +22,7 @@ struct Groups {
 template <class Byte>
 Groups(Byte*, size_t, uint32_t, uint32_t = 0) -> Groups<Byte>;
 
-// Copies a part of several rows.
+// Copies the first Bytes bytes of each row.
 template <size_t Bytes>
 inline void copyColumn(const uint8_t* __restrict from, size_t fromStride, uint8_t* __restrict to,
                        size_t toStride, size_t rows)
@@ -40,7 +40,7 @@ inline void copyColumn(const uint8_t* __restrict from, size_t fromStride, uint8_
         memcpy(to, &part, Bytes);
         to += toStride;
     };
-    // A processor that runs instructions in order waits for what is stored at once.
+    // Four loads before the first store, because an in-order processor would wait for each load.
     for (; rows >= 4; rows -= 4) {
         const Part a = load(), b = load(), c = load(), d = load();
         store(a), store(b), store(c), store(d);
@@ -53,6 +53,7 @@ inline void copyColumn(const uint8_t* __restrict from, size_t fromStride, uint8_
 [[gnu::noinline]] inline void copyRows(const uint8_t* from, size_t fromStride, uint8_t* to, size_t toStride,
                                        size_t bytes, size_t rows)
 {
+    // In columns of Part bytes, of which the last may overlap the one before it.
     const auto inParts = [=]<size_t Part>(std::integral_constant<size_t, Part>) {
         const size_t last = bytes - Part;
         for (size_t i = 0; i < last; i += Part)
@@ -71,7 +72,7 @@ inline void copyColumn(const uint8_t* __restrict from, size_t fromStride, uint8_
         inParts(std::integral_constant<size_t, 1>());
 }
 
-// Some narrow rows of a plane, side by side.
+// Several rows of a narrow image, packed.
 template <class Byte>
 class Band {
 public:
@@ -81,12 +82,12 @@ public:
         : groups_(groups), packed_(width * groups.bytes), row_(packed_ - groups.missing)
     {
         if (std::is_const_v<Byte> && groups.missing)
-            memset(data_, 0, size); // kernels see that too
+            memset(data_, 0, size); // kernels also read the missing bytes
     }
 
     uint8_t* data() { return data_; }
 
-    // The rows from y on: what isn't written is read, and the other way round.
+    // Copies the rows from y on into the band if the kernel reads this image, and back if it writes it.
     void load(size_t y, size_t rows)
     {
         if constexpr (std::is_const_v<Byte>)
@@ -109,7 +110,7 @@ constexpr bool isNarrow(uint32_t width, uint32_t height)
     return width && width < 16 && height > 1;
 }
 
-// Calls kernel(side by side in each plane..., groups) for all rows of a narrow image.
+// Calls kernel(band of each plane..., number of pixels) until all rows of a narrow image are done.
 template <class Kernel, class... Byte>
 void eachBand(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... planes)
 {
@@ -125,8 +126,8 @@ void eachBand(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... 
     through(Band(planes, width)...);
 }
 
-// Calls kernel(pixels of each plane..., their number) for all pixels of an image, which may be those of
-// several rows.
+// Calls kernel(first pixel in each plane..., number of pixels) until all pixels of an image are done. A call
+// may span several rows.
 template <class Kernel, class... Byte>
 void eachPixelRow(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... planes)
 {

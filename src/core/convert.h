@@ -1,4 +1,4 @@
-// Numbers brought into another range.
+// Conversions that saturate or round.
 #pragma once
 
 #include <algorithm>
@@ -7,14 +7,13 @@
 
 namespace nmb {
 
-// Floating point to integer as the device's processor converts: towards zero, to the nearest end of the range
-// from outside it, and NaN to 0.
+// Converts as ARM processors do: rounds towards zero, saturates, and gives 0 for NaN. In C++ alone the last
+// two are undefined.
 template <class Integer, class Float>
 constexpr Integer toInteger(Float value)
 {
     using Limits = std::numeric_limits<Integer>;
-    // The first value beyond the range is a power of two, which a float holds exactly; the last within may
-    // not be.
+    // max() + 1 is a power of two, which a float holds exactly. It may not hold max() itself.
     constexpr Float end = Float(Limits::max() / 2 + 1) * 2;
     if (value != value)
         return 0;
@@ -23,7 +22,7 @@ constexpr Integer toInteger(Float value)
     return value <= Float(Limits::min()) ? Limits::min() : static_cast<Integer>(value);
 }
 
-// value / 2^shift, halves rounded upward, or the low 32 bits of value * 2^-shift.
+// value / 2^shift, with halves rounded up. A negative shift multiplies, and keeps the low 32 bits.
 template <class V>
 constexpr V scaled(V value, int32_t shift)
 {

@@ -22,10 +22,10 @@ struct ShareRecord {
     uint32_t handle;
     int32_t descriptor;
 };
-constexpr uint32_t cached = 1;
+constexpr uint32_t cachedFlag = 1;
 
-// The largest of the kernel's page groups that a block fills.
-uint32_t largestPages(uint32_t length)
+// The kernel allocates pages in groups of these sizes. A block is aligned to the largest that it fills.
+uint32_t alignmentFor(uint32_t length)
 {
     for (uint32_t alignment : {1048576u, 262144u, 65536u, 16384u})
         if (alignment <= length)
@@ -59,7 +59,7 @@ DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const Devi
     if (block.device < 0)
         return failed(DeviceStep::open, block.device);
 
-    AllocateRecord buffer = {length, largestPages(length), kind.heapMask, cached, 0};
+    AllocateRecord buffer = {length, alignmentFor(length), kind.heapMask, cachedFlag, 0};
     if (const int result = platform.ioctl(block.device, allocateRequest, &buffer))
         return failed(DeviceStep::allocate, result);
     block.handle = buffer.handle;

@@ -1,4 +1,4 @@
-// One block of the kernel's device memory: allocated, shareable with the DSP and GPU, and mapped here.
+// Memory that the operating system's kernel allocates for the CPU, DSP and GPU together.
 #pragma once
 
 #include <cstdint>
@@ -6,14 +6,14 @@
 namespace nmb {
 
 struct DeviceMemory {
-    int device = -1; // each block keeps the device open
-    uint32_t handle = 0;
-    int shared = -1; // the descriptor that other processors import
+    int device = -1;     // descriptor of the allocator, open as long as the block lives
+    uint32_t handle = 0; // the allocator's name for the block
+    int shared = -1;     // descriptor by which the DSP and GPU reach the block
     void* mapped = nullptr;
-    uint32_t length = 0; // of the mapping: whole pages
+    uint32_t length = 0; // mapped bytes: whole pages
 };
 
-// What the library's own blocks and the engine's ask of the kernel differently.
+// The requests of the function library and of the engine differ in these.
 struct DeviceMemoryKind {
     uint32_t heapMask;
     uint32_t shareRequest;
@@ -25,16 +25,16 @@ struct DeviceResult {
     DeviceStep failed = DeviceStep::done;
     int result = 0;    // of the call that failed
     int error = 0;     // its errno
-    bool taken = true; // false when the kernel refused to take back what was allocated
+    bool taken = true; // false if the kernel refused to free what had been allocated
 };
 
-// On failure nothing stays open, allocated or mapped, and the block is empty.
+// On failure everything is released again, and the block is empty.
 DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const DeviceMemoryKind& kind);
 
-// Returns false when the kernel refused to take the buffer back; everything else is released all the same.
+// Returns false if the kernel refused to free the memory; the rest is released all the same.
 bool releaseDeviceMemory(DeviceMemory& block);
 
-// The length that a block of this size is given: whole pages, 0 when that leaves 32 bits.
+// The size rounded up to whole pages; 0 if that exceeds 32 bits.
 uint32_t deviceMemoryLength(uint32_t size);
 
 } // namespace nmb

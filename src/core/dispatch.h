@@ -1,5 +1,5 @@
-// What every entry point does before its implementation runs: default strides, the choice of the variant, the
-// trace, and the argument check.
+// What every public function does before its implementation runs: default strides, the choice of the variant
+// (portable, vector, DSP or GPU), the trace, and the argument check.
 //
 //     void nmbThing(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint8_t* dst)
 //     {
@@ -11,7 +11,7 @@
 //         choice.call(src, width, height, stride, dst);
 //     }
 //
-// Functions with a result log nothing:
+// Functions that return an nmbResult don't log a refused call:
 //
 //         if (!choice.accepts(height && isImage(src, width, stride)))
 //             return NIMBRO_RESULT_BAD_ARGUMENT;
@@ -24,7 +24,7 @@
 
 #include <cstddef>
 
-// The element type's name in the conditions that are logged.
+// Conditions that are logged call the type by this name.
 using float32_t = float;
 
 namespace nmb {
@@ -37,7 +37,8 @@ inline void defaultStride(uint32_t& stride, uint32_t packed)
     stride = stride ? stride : packed;
 }
 
-// Whether there is an image whose rows hold "width" pixels. A stride of 0 becomes that of packed rows.
+// True if the pointer isn't null, and the width neither 0 nor larger than the stride. A stride of 0 is first
+// set to that of packed rows.
 template <size_t Channels = 1, class T>
 inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
 {
@@ -46,36 +47,36 @@ inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
     return image && width && stride >= packed;
 }
 
-// Whether all pointers and numbers are multiples of a power of two.
+// Whether all pointers and numbers are multiples of "of", a power of two.
 template <class... Values>
 inline bool multiples(uint32_t of, Values... values)
 {
     return (((uintptr_t)values | ...) & (of - 1)) == 0;
 }
 
-// For an argument that a function refuses before it chooses its variant.
+// For arguments that a function refuses before it has a Choice.
 inline void logRefused(const char* function = __builtin_FUNCTION())
 {
     logPrint(logError, libraryTag, "Error at %s\n", function);
 }
 
-// The id under which the tables hold a function, from the row of its portable variant. Internal ids follow
-// the others.
+// The id of the function that has this portable variant; internal ids count on from NIMBRO_TABLE_IDS. The
+// theme's functions.h defines it for each row of its functions.def.
 inline constexpr struct NotInTheManifest {
 } notInTheManifest;
 template <auto& portable>
 inline constexpr NotInTheManifest idOf;
 
-// The variant that a call gets, and the rules by which it may become another one.
+// The variant that a call runs: the one chosen for the function, unless the arguments break its rules.
 class Variant {
 public:
-    // A call that an accelerator's rule doesn't admit runs on the vector variant.
+    // If the accelerator is chosen and the rule is false, the vector variant takes its place.
     void gpuNeeds(bool rule) { keep(NIMBRO_IMPL_GPU, rule); }
     void dspNeeds(bool rule)
     {
         keep(NIMBRO_IMPL_DSP, rule || !__atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED));
     }
-    // Whatever the switch of the DSP's rules says.
+    // Also while HW_constraint_checks_enable is 0.
     void dspAlwaysNeeds(bool rule) { keep(NIMBRO_IMPL_DSP, rule); }
     void remoteNeeds(bool rule)
     {
@@ -83,7 +84,7 @@ public:
         dspAlwaysNeeds(rule);
     }
 
-    // Calls too small for the vector variant run on the portable one.
+    // If the vector variant is chosen and the rule is false, the portable one takes its place.
     void vectorNeeds(bool rule)
     {
         if (variant_ == NIMBRO_IMPL_VECTOR && !rule)
@@ -91,18 +92,18 @@ public:
     }
 
     bool is(uint32_t variant) const { return variant_ == variant; }
-    // Whether the implementation is another library's.
+    // Whether the implementation belongs to the remote library.
     bool isRemote() const
     {
         return variant_ >= NIMBRO_IMPL_DSP &&
                entry() != __atomic_load_n(entries_ + NIMBRO_IMPL_VECTOR, __ATOMIC_RELAXED);
     }
 
-    // The bytes of a packed row. A call isn't accepted when no stride can tell them: conditions count in 32
-    // bits.
+    // Refuses the call if a packed row exceeds 32 bits. The conditions that are logged would miss it, because
+    // they calculate in 32 bits.
     void row(uint64_t bytes) { tooWide_ |= bytes > UINT32_MAX; }
 
-    // Passes on whether the arguments are fit for a call. Even one that isn't made is traced.
+    // Logs the call if the trace is on, also one that is refused. Returns whether it may be made.
     bool accepts(bool arguments) const
     {
         if (__atomic_load_n(&libLogPrint, __ATOMIC_RELAXED)) [[unlikely]]
@@ -124,8 +125,8 @@ protected:
     {
     }
 
-    // The entry is read at an address that depends on the choice. Processors keep that order, so a choice
-    // that a mode is just setting finds the entry that was filled before it, without a barrier in every call.
+    // Another thread may be setting a mode: it enters the implementation first and then chooses it. The
+    // entry's address depends on the choice, so no processor reads the entry first, even without a barrier.
     nmbFunction entry() const { return __atomic_load_n(&entries_[variant_], __ATOMIC_RELAXED); }
 
     nmbFunction vectorEntry()
@@ -143,13 +144,14 @@ private:
     void keep(uint32_t accelerator, bool rule)
     {
         uint32_t chosen = variant_;
-        // The compiler would use the accelerator's number for the variant that equals it.
+        // Hides the value from the compiler. Once it knows that variant_ equals the constant, it may read the
+        // entry at a constant address, and so before the choice.
         asm("" : "+r"(chosen));
         if (chosen == accelerator && !rule)
             replaceByVector();
     }
 
-    // A constant depends on nothing: only the barrier keeps the entry from being read before the choice.
+    // Here the entry's address is constant: only the barrier keeps it from being read too early.
     void replaceByVector()
     {
         variant_ = NIMBRO_IMPL_VECTOR;
@@ -162,7 +164,7 @@ private:
     bool tooWide_ = false;
 };
 
-// A call of the function with this portable variant, made from the public function that declares it.
+// A call of the function with this portable variant. The name of the function that declares it is logged.
 template <auto& portable>
 class Choice : public Variant {
 public:
@@ -174,7 +176,7 @@ public:
         return as(entry())(arguments...);
     }
 
-    // An implementation may decline a call, which the vector variant then takes.
+    // If a DSP or GPU implementation declines the call, the vector variant runs it.
     template <class... Arguments>
     nmbResult callStatus(Arguments... arguments)
     {
@@ -189,7 +191,7 @@ private:
     static auto as(nmbFunction function) { return reinterpret_cast<decltype(&portable)>(function); }
 };
 
-// The kernel that a cell holds now. The operation mode may change while calls run: read it once for each row.
+// The kernel to which a cell points. It may change during a call, when another thread sets a mode.
 template <class Kernel>
 inline Kernel* current(Kernel* const& cell)
 {
@@ -198,8 +200,8 @@ inline Kernel* current(Kernel* const& cell)
 
 } // namespace nmb
 
-// Returns, with the condition in the log, when the arguments don't meet it. The text is that of the source,
-// blank by blank: the formatter leaves it alone.
+// Returns if the condition is false, and logs its text, which readers of the log know: its blanks must stay
+// as they are. A line break counts as one blank.
 #define NMB_CHECK(choice, ...)                                                                               \
     if (!(choice).accepts(__VA_ARGS__))                                                                      \
     return (choice).logRejected(#__VA_ARGS__)

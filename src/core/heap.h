@@ -1,5 +1,4 @@
-// Blocks of the C heap, each reported to the heap statistics: after it was asked for, also in vain, and
-// before it is freed.
+// Heap memory, reported to nmbHeapStatsMalloc and nmbHeapStatsFree.
 #pragma once
 
 #include "core/size.h"
@@ -12,7 +11,7 @@ namespace nmb {
 
 enum class Content { undefined, zeros };
 
-// Null when there is no memory, or when the size doesn't fit 32 bits. A size of 0 gives a block too.
+// Null if there is no memory, or if the size exceeds 32 bits. A size of 0 gives a block too.
 inline void* allocateHeap(Size size, Content content = Content::undefined)
 {
     if (!size.fits())
@@ -31,7 +30,7 @@ inline void freeHeap(void* block)
     free(block);
 }
 
-// An array for the pointer given. Returns false, with a null pointer, when there is no memory.
+// Allocates an array of "count" elements. Returns false, and sets the pointer to null, if there is no memory.
 template <class T>
 bool allocateHeap(T*& array, Size count, Content content = Content::undefined)
 {

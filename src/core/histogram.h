@@ -1,4 +1,4 @@
-// How often each value of a byte occurs.
+// Counts how often each byte value occurs.
 #pragma once
 
 #include "core/rows.h"
@@ -9,20 +9,21 @@ class Histogram {
 public:
     uint32_t operator[](size_t value) const
     {
-        return turns_[0][value] + turns_[1][value] + turns_[2][value] + turns_[3][value];
+        return counts_[0][value] + counts_[1][value] + counts_[2][value] + counts_[3][value];
     }
 
-    // A processor waits before it counts the same value again: neighbours, which often have it, are counted
-    // apart. One that runs instructions in order waits for all that it reads: four counts are read at once.
+    // Neighbouring pixels are often equal, and a processor must finish one increment before it starts the
+    // next of the same counter. Four neighbours therefore count in four tables. All are loaded before the
+    // first is counted, because an in-order processor would wait for each load.
     void add(const uint8_t* row, size_t n)
     {
         for (; n >= 4; n -= 4, row += 4) {
             const uint8_t pixels[] = {row[0], row[1], row[2], row[3]};
             for (size_t i = 0; i < 4; ++i)
-                ++turns_[i][pixels[i]];
+                ++counts_[i][pixels[i]];
         }
         for (; n; --n)
-            ++turns_[0][*row++];
+            ++counts_[0][*row++];
     }
 
     void add(Plane<const uint8_t> image, uint32_t width, uint32_t height)
@@ -32,7 +33,7 @@ public:
     }
 
 private:
-    alignas(64) uint32_t turns_[4][256] = {};
+    alignas(64) uint32_t counts_[4][256] = {};
 };
 
 } // namespace nmb

@@ -1,4 +1,4 @@
-// Look-up in libraries that are opened at run time.
+// Finds functions and variables in libraries that are opened at run time.
 #pragma once
 
 #include "nimbro/core.h"
@@ -6,10 +6,10 @@
 #include <cstring>
 
 extern "C" {
-// Memory that the DSP shares, when the remote library offers it.
+// Functions of the remote library for memory that the DSP shares; null without them.
 NIMBRO_API extern void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
 NIMBRO_API extern int (*nmbSharedMemFree_)(void* block);
-// Begins to take scratch buffers from the remote library when it offers all that it takes.
+// From here on scratch buffers come from the remote library, if it offers all three functions for them.
 __attribute__((visibility("hidden"))) void nmbMemLoadRemoteScratch();
 }
 
@@ -17,8 +17,8 @@ namespace nmb {
 
 constexpr const char remoteLibraryName[] = "libnimbroopt.so";
 
-// The address of a name in the library, null when the library doesn't have it. A library that links to this
-// one would otherwise answer with our own export of the same name.
+// The address of a function or variable in the library; null if the library itself doesn't define it. dlsym
+// alone would also find our own exports, because other libraries link to this one.
 void* findIn(void* library, const char* name);
 
 // Why the last look-up failed; never null.
@@ -30,7 +30,7 @@ Function* findFunction(void* library, const char* name)
     return reinterpret_cast<Function*>(findIn(library, name));
 }
 
-// What the library's pointer variable of that name holds; null without the variable.
+// The value of the library's pointer variable with that name; null without the variable.
 template <class Pointer>
 Pointer readVariable(void* library, const char* name)
 {

@@ -1,4 +1,4 @@
-// The system log, under the tags and priorities that the library uses.
+// Writes to the system log.
 #pragma once
 
 #include <cstdarg>

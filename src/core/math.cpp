@@ -1,5 +1,5 @@
-// Approximations that portable and vector code share, so that both give the same values. The order of the
-// operations is part of the result.
+// Approximations that portable and vector code share, so that both give the same values. Another order of the
+// operations would round differently.
 #include "nimbro/core.h"
 #include "nimbro/unprefixed.h"
 
@@ -9,6 +9,7 @@
 namespace {
 
 constexpr uint32_t signBit = 0x80000000;
+// For x >= 0, atan(x) is about (x^2 + a) / (x^2 + 2 a + 1) quarter turns, with a = arcFactor * x.
 constexpr float arcFactor = std::bit_cast<float>(0x3F18A255); // 0.596227
 
 uint32_t signOf(float x)
@@ -50,7 +51,7 @@ float nmbAtan2(float y, float x)
     return quadrant + withSign(n / ((x * x + a) + n), signX ^ signY);
 }
 
-// The minimal standard generator; threads share one sequence.
+// The generator minstd_rand0 of <random>, with one state for all threads.
 int randValue(int n)
 {
     static std::atomic<int> seed;

@@ -1,4 +1,4 @@
-// Aligned blocks from the heap, or from the DSP's shared memory where the remote library offers it.
+// Aligned memory from the heap, or memory that the DSP shares where the remote library offers it.
 #include "core/dispatch.h"
 #include "core/heap.h"
 #include "core/library.h"
@@ -10,7 +10,7 @@ extern "C" {
 void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
 int (*nmbSharedMemFree_)(void* block);
 
-// Published for the remote library, like the cells of the functions.
+// The remote library finds these by name, as it does the cells of the functions (tables/tables.c).
 using SharedAlloc = decltype(nmbSharedMemAlloc_);
 using SharedFree = decltype(nmbSharedMemFree_);
 NIMBRO_API extern SharedAlloc* const ppnmbSharedMemAlloc;
@@ -21,7 +21,7 @@ NIMBRO_API SharedAlloc nmbSharedMemAllocR_;
 NIMBRO_API SharedFree nmbSharedMemFreeR_;
 }
 
-// The byte before a block holds its distance from the start of the heap block, which limits the alignment.
+// The byte before an aligned block holds the distance to the start of the heap block.
 constexpr unsigned largestAlignment = 128;
 
 void* nmbMemAlign(unsigned size, unsigned alignment)
@@ -61,7 +61,7 @@ void nmbMemFree(void* block)
 {
     if (!block)
         return;
-    // The shared allocator refuses what isn't its own.
+    // nmbSharedMemFree_ returns 0 only for blocks that it has allocated.
     if (nmbSharedMemAvail() && current(nmbSharedMemFree_)(block) == 0)
         nmbHeapStatsFree(block);
     else

@@ -1,4 +1,4 @@
-// Colours, and how packed pixels hold them. The vector forms stand in lanes/pixels.h.
+// Packed RGB formats: how a pixel's colour lies in memory. lanes/pixels.h has the same for vectors.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 namespace nmb {
 
-// What lies in memory, whatever the channels mean.
+// A pixel for code that moves it whole, whatever its channels mean.
 template <class T, size_t Channels>
 struct Pixel {
     T channels[Channels];
@@ -17,12 +17,9 @@ struct Colour {
     uint8_t red, green, blue, alpha;
 };
 
-// A format of 2 (5, 6 and 5 bits in a little-endian word, the first component in the low bits), 3 or 4 bytes.
-// Narrowing drops low bits and widening leaves them 0, so that 565 comes back unchanged. Without an alpha
-// byte a pixel is opaque.
-//
-// Words are loaded and stored whole, because compilers don't vectorise their single bytes; except where
-// pixels only move and the processor takes planes of bytes apart itself: there compilers do, and only then.
+// How Packed reads and writes pixels of 2 and 4 bytes: as one word, or byte by byte. Compilers vectorise
+// loops over pixels only with words. NEON, however, has instructions that load and store interleaved bytes:
+// there, compilers vectorise loops that only convert between formats if these work on bytes ("moving").
 enum class Access { words, bytes };
 #ifdef __ARM_NEON
 constexpr Access moving = Access::bytes;
@@ -30,6 +27,9 @@ constexpr Access moving = Access::bytes;
 constexpr Access moving = Access::words;
 #endif
 
+// A format with 2, 3 or 4 bytes for each pixel. Those of 2 bytes are little-endian words with 5, 6 and 5
+// bits, the first component in the lowest. Storing drops the low bits of 8-bit components, loading sets them
+// to 0. Formats without an alpha byte load as opaque.
 template <size_t Bytes, bool BlueFirst>
 struct Packed {
     static constexpr size_t bytes = Bytes;

@@ -1,4 +1,4 @@
-// Everything the library asks of the system it runs on, as one replaceable set of calls.
+// The calls to the operating system that desktops lack or that tests replace.
 //
 // On the device the members are the system's own functions; elsewhere platform/ supplies them. Their
 // arguments, results and errno are those of the POSIX or system call that each is named after.
@@ -12,7 +12,7 @@ namespace nmb {
 
 struct Platform {
     int (*logWrite)(int priority, const char* tag, const char* text);
-    // Writes at most 92 bytes with their terminating zero and returns the length.
+    // Writes the property's value, at most propertySize bytes with its zero, and returns the length.
     int (*propertyGet)(const char* name, char* value);
     long (*sysconf)(int name);
 
@@ -35,7 +35,7 @@ struct Platform {
     } gpu;
 };
 
-// Tests put their own calls here; nothing else writes it.
+// Only tests change it, to put their own functions in place.
 extern Platform platform;
 
 constexpr size_t propertySize = 92;

@@ -1,8 +1,9 @@
-// Images whose every element depends only on the elements at its own place in the sources, so that the result
-// may be one of the sources.
+// Element-wise operations on images: an element of the result depends only on the elements at the same
+// position in the sources. The result may therefore overwrite a source.
 //
-// A row function sets n elements from as many of each source: row(n, to, from...). singly() makes one from an
-// operation on single elements; the vector variant has its own maker.
+// eachPlace() calls a row function, row(n, to, from...), which calculates n elements from n of each source.
+// singly() makes a row function from an operation on single elements, inVectors() in lanes/pointwise.h from
+// one on vectors.
 #pragma once
 
 #include "core/rows.h"
@@ -30,12 +31,12 @@ void eachPlace(Row row, uint32_t width, uint32_t height, Plane<D> dst, Plane<S>.
         dst, sources...);
 }
 
-// The last source is one pixel, everywhere the same.
+// The same, with one pixel as the last source: as if an image were filled with it.
 template <class Row, class T, size_t Channels, class... S>
 void eachPlace(Row row, uint32_t width, uint32_t height, const T (&pixel)[Channels], Plane<T> dst,
                Plane<S>... sources)
 {
-    // Part of a row of such pixels: long enough that going from part to part costs little.
+    // The pixel repeated. Rows are calculated in parts of this length, a multiple of 1 to 4 channels.
     std::array<T, 192> same;
     std::copy_n(pixel, Channels, same.data());
     for (size_t i = Channels; i < same.size(); ++i)

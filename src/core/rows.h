@@ -1,4 +1,4 @@
-// Images as rows.
+// Images as rows of elements.
 #pragma once
 
 #include <cstddef>
@@ -7,8 +7,8 @@
 
 namespace nmb {
 
-// An image's first element and the bytes from one row start to the next. Rows start at whole elements: a
-// stride between two of them acts as the lower one.
+// An image: its first element, and the bytes from the start of a row to that of the next. The stride is
+// rounded down to the element's alignment.
 template <class T>
 struct Plane {
     using Byte = std::conditional_t<std::is_const_v<T>, const uint8_t, uint8_t>;
@@ -20,11 +20,10 @@ struct Plane {
 
     T* row(size_t y) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(data) + y * stride); }
 
-    // The element below another one.
     T* below(T* element) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(element) + stride); }
 };
 
-// Makes an image without gaps one long row, unless its length leaves the range of signed numbers.
+// Turns an image without gaps into one long row, unless that has more than INT32_MAX elements.
 inline void joinRows(uint32_t& width, uint32_t& height, bool withoutGaps)
 {
     const uint64_t all = uint64_t(width) * height;
@@ -34,8 +33,8 @@ inline void joinRows(uint32_t& width, uint32_t& height, bool withoutGaps)
     }
 }
 
-// Calls kernel(row of each plane..., elements) from top to bottom. Images without gaps are one long row,
-// which spares the kernel the row ends; so it may look at nothing but its own elements.
+// Calls kernel(row of each plane..., elements) from top to bottom. Images without gaps are passed as one long
+// row, which is faster: so the kernel mustn't depend on where a row begins or ends.
 template <class Kernel, class... T>
 inline void eachRow(uint32_t elements, uint32_t height, Kernel&& kernel, Plane<T>... planes)
 {

@@ -1,4 +1,5 @@
-// Scratch buffers: plain heap blocks until nmbMemInit starts the pool, then the reusable blocks of 32 slots.
+// Scratch buffers. Until nmbMemInit they are heap blocks; then they come from a pool of 32 slots, each with a
+// heap block that is used again. A remote library may take the place of both.
 #include "core/scratch.h"
 
 #include "core/heap.h"
@@ -15,38 +16,36 @@ namespace {
 
 enum SlotState : uint32_t { slotFree, slotTaken, slotClosed };
 
-// A slot belongs to one caller from taking to release; the block stays for the next one.
 struct nmbScratchSlot {
     void* block;
     uint32_t size;
-    void* payload;
-    uint32_t capacity; // of the request that the block was made for
+    void* payload;     // the aligned part of the block that callers get
+    uint32_t capacity; // bytes of the payload
     std::atomic<uint32_t> state;
 };
 
-// Stands directly before each buffer. The origin is a pool buffer's slot, a heap buffer's block, or the
-// buffer that the remote library lent.
+// Lies directly before each buffer and says how to release it.
 struct Header {
     uintptr_t kind;
-    void* origin;
+    void* origin; // the slot of a pool buffer, the block of a heap buffer, or the remote library's own buffer
 };
 constexpr uintptr_t poolBuffer = 0xCDCDCDCD;
 constexpr uintptr_t heapBuffer = 0xABABABAB;
 constexpr uintptr_t lentBuffer = 0xEFEFEFEF;
 
-// The remote library's own functions. Ours ask them, so that they begin to lend in one step, and a buffer
-// taken before goes back to where it came from.
+// The remote library's scratch functions. Ours call them, instead of being replaced by them, so that a buffer
+// that was taken before is still released to where it came from.
 struct Lender {
     void* (*aligned)(unsigned size, unsigned alignment);
     void* (*unaligned)(unsigned size);
     void (*release)(void* buffer);
 };
 Lender remoteLender;
-std::atomic<const Lender*> lender;
+std::atomic<const Lender*> lender; // null, or &remoteLender
 
 nmbScratchSlot slots[32];
 std::atomic<bool> poolActive;
-pthread_mutex_t poolMutex = PTHREAD_MUTEX_INITIALIZER; // starting and stopping
+pthread_mutex_t poolMutex = PTHREAD_MUTEX_INITIALIZER; // held while the pool starts or stops
 
 int (*remote_nmbMemInit)();
 int (*remote_nmbMemDeInit)();
@@ -62,7 +61,7 @@ struct Block {
     void* payload = nullptr;
 };
 
-// A heap block with room for the header and, behind it, size bytes at the alignment.
+// A heap block with room for the header and an aligned payload behind it.
 Block makeBlock(uint32_t size, uint32_t alignment)
 {
     const Size total = Size(size) + alignment + (sizeof(Header) - 1);
@@ -123,7 +122,7 @@ void* takeBuffer(uint32_t size, uint32_t alignment)
     return block.payload;
 }
 
-// Room for the header, in steps that keep the alignment.
+// Bytes before a lent buffer: they hold the header and keep the alignment.
 unsigned roomBefore(unsigned alignment)
 {
     return alignment > sizeof(Header) ? alignment : sizeof(Header);
@@ -169,7 +168,7 @@ void nmbReleaseScratchBufferC(void* buffer)
     } else if (header.kind == lentBuffer) {
         remoteLender.release(header.origin);
     } else if (const Lender* const to = lender.load(std::memory_order_acquire)) {
-        to->release(buffer); // the remote library's code took it from its own functions
+        to->release(buffer); // no header: the remote library took this buffer from itself
     }
 }
 
@@ -201,8 +200,7 @@ void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nmbGetScratchBufferAl
 void* (*nmbGetScratchBufferUnaligned_)(unsigned) = nmbGetScratchBufferUnalignedC;
 void (*nmbReleaseScratchBuffer_)(void*) = nmbReleaseScratchBufferC;
 
-// The remote library's scratch functions only come together. Its code stays loaded, because buffers go back
-// to it.
+// The library is never closed, because buffers may still have to be released to it.
 void nmbMemLoadRemoteScratch()
 {
     void* library = platform.dlopen(remoteLibraryName, RTLD_NOW | RTLD_LOCAL);

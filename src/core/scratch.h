@@ -1,4 +1,4 @@
-// Temporary memory for the length of one call.
+// Temporary memory for a function while it runs.
 #pragma once
 
 #include "core/size.h"
@@ -10,12 +10,12 @@
 
 namespace nmb {
 
-// In place of an alignment: the buffer comes from nmbGetScratchBufferUnaligned_.
+// An "alignment" for which the buffer is taken by nmbGetScratchBufferUnaligned_.
 constexpr unsigned unalignedScratch = 0;
 
-// Takes a scratch buffer and gives it back on every path. Test it before use: the pool can be exhausted, and
-// a size that leaves 32 bits gives none. All threads share 32 buffers, so a call takes one and cuts it, as
-// ScratchParts does.
+// A scratch buffer of "count" elements, released by the destructor. It is null if there is no memory, if the
+// size exceeds 32 bits, or if all buffers are taken: there may be only 32 for all threads. A function that
+// needs several arrays therefore takes one buffer for them, by ScratchParts.
 template <class T>
 class Scratch {
 public:
@@ -58,7 +58,7 @@ public:
     }
 
     explicit operator bool() const { return bool(memory_); }
-    // Only when there is memory.
+    // Call only if there is memory.
     const std::tuple<T*...>& parts() const { return parts_; }
 
 private:

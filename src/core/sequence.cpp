@@ -22,7 +22,8 @@ uint32_t bytesPerBlock(const nmbSeq& seq)
     return seq.elemSize * seq.elemsPerBlock;
 }
 
-// A sequence fills its storage's blocks from their start, so that an element's place tells its block.
+// Takes a new block of the storage for the next elements. Every block holds elemsPerBlock of them from its
+// start on, so that an element's index tells its address.
 bool startBlock(nmbSeq& seq)
 {
     const uint32_t bytes = bytesPerBlock(seq);

@@ -1,4 +1,4 @@
-// Small services: version, time, a log line for any source file, and the optional platform library.
+// Version, time, log, and the optional platform library.
 #include "core/library.h"
 #include "core/log.h"
 #include "core/platform.h"

@@ -1,4 +1,4 @@
-// Device memory that the CPU and the DSP share, with a registry of what is needed to release each block.
+// Device memory that the CPU and the DSP share. A registry holds what is needed to release each block.
 #include "core/deviceMemory.h"
 #include "core/log.h"
 #include "nimbro/core.h"
@@ -10,13 +10,13 @@ namespace {
 constexpr nmb::DeviceMemoryKind dspMemory = {0x2000000, 0xC0084904};
 
 struct nmbSharedMemEntry {
-    void* key; // what the caller holds; null marks a free entry
+    void* key; // the address that the caller has; null in a free entry
     nmb::DeviceMemory memory;
 };
 
 nmbSharedMemEntry registry[128];
 pthread_mutex_t registryMutex = PTHREAD_MUTEX_INITIALIZER;
-bool initialised = true; // the mutex; blocks outlive it
+bool mutexIsInitialised = true;
 
 nmbSharedMemEntry* findEntry(const void* key)
 {
@@ -26,7 +26,7 @@ nmbSharedMemEntry* findEntry(const void* key)
     return nullptr;
 }
 
-// Finds the entry with this key and replaces it by another, in one step.
+// Swaps "entry" with the registry's entry that has this key. Returns false without one.
 bool exchangeEntry(const void* key, nmbSharedMemEntry& entry)
 {
     if (pthread_mutex_lock(&registryMutex))
@@ -92,16 +92,16 @@ int nmbSharedMemFreeK(void* block)
 
 int nmbInitSharedMem_Kora()
 {
-    if (initialised)
+    if (mutexIsInitialised)
         return 0;
     if (pthread_mutex_init(&registryMutex, nullptr))
         return -1;
-    initialised = true;
+    mutexIsInitialised = true;
     return 0;
 }
 
 int nmbDeInitSharedMem_Kora()
 {
-    initialised = false;
+    mutexIsInitialised = false;
     return pthread_mutex_destroy(&registryMutex);
 }

@@ -1,15 +1,15 @@
-// Sizes that come from a caller: sums and products that cannot wrap.
+// Sums and products of sizes that are safe against overflow.
 #pragma once
 
 #include <cstdint>
 
 namespace nmb {
 
-// A byte count of up to 32 bits. A sum or product beyond them stays "too large" through all that follows,
-// so that one test at the end covers the whole expression.
+// A size of up to 32 bits. Once a sum or product exceeds them, the result stays too large, unless it is
+// multiplied by 0: one test of fits() at the end covers the whole expression.
 class Size {
 public:
-    // A negative number is too large as well.
+    // A negative number converts to one that is too large.
     constexpr Size(uint64_t value) : value_(value < tooLarge ? value : tooLarge) {}
 
     friend constexpr Size operator+(Size a, Size b) { return a.value_ + b.value_; }
@@ -20,7 +20,7 @@ public:
     }
 
     constexpr bool fits() const { return value_ < tooLarge; }
-    // Only when it fits.
+    // Call only if it fits.
     constexpr uint32_t value() const { return static_cast<uint32_t>(value_); }
 
 private:

@@ -1,4 +1,4 @@
-// Memory that grows in linked blocks. Blocks says where they come from:
+// Takes memory from an nmbMemStorage, a list of large blocks. The class Blocks allocates them:
 //
 //     static void* take(uint32_t bytes);      static void giveBack(void* block);
 #pragma once
@@ -15,11 +15,13 @@ inline void logStorage(const char* message)
     logPrint(logError, libraryTag, "%s", message);
 }
 
+// Rounds down to a multiple of 4.
 inline uint32_t wholeWords(uint32_t bytes)
 {
     return bytes & ~3u;
 }
 
+// The bytes of a block that callers can use.
 inline uint32_t payloadOf(const nmbMemStorage& storage)
 {
     return wholeWords(storage.blockSize - sizeof(nmbMemBlock));
@@ -40,7 +42,7 @@ bool addBlock(nmbMemStorage& storage)
     return true;
 }
 
-// Bytes of the current block, or of a new one when they don't fit. They must fit into a new one.
+// Takes up to payloadOf(storage) bytes from the current block, or from a new one if they don't fit there.
 template <class Blocks>
 void* carve(nmbMemStorage& storage, uint32_t bytes)
 {

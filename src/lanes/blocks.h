@@ -1,4 +1,4 @@
-// The loops of vector rows.
+// Loops that process the elements of a row, or the pixels of an image, in blocks of a vector.
 #pragma once
 
 #include <cstddef>
@@ -8,8 +8,8 @@
 
 namespace nmb {
 
-// Calls block(i) for every whole block of Size elements and single(i) for each element behind them. These are
-// few: a compiler that vectorised their loop would only spoil the other.
+// Calls block(i) for each whole block of Size elements, and single(i) for each of the remaining elements.
+// They are too few to be worth vectorising again.
 template <size_t Size, class Block, class Single>
 inline void eachBlock(size_t elements, Block&& block, Single&& single)
 {
@@ -23,8 +23,8 @@ inline void eachBlock(size_t elements, Block&& block, Single&& single)
 }
 
 // Calls block(i) for blocks of Size elements that together cover the elements from "begin" to "end". The last
-// one may overlap the one before it, so nothing that a block reads may be written by another. False, without
-// a call, when there are fewer elements than a block has.
+// block may overlap the one before it, so a block mustn't write what it reads: the elements in both would
+// change twice. Returns false, without a call, if there are fewer elements than Size.
 template <size_t Size, class Block>
 inline bool coverBlocks(size_t begin, size_t end, Block&& block)
 {
@@ -36,10 +36,10 @@ inline bool coverBlocks(size_t begin, size_t end, Block&& block)
     return true;
 }
 
-// Calls write(i, read(i)) for blocks of Size elements that together cover n of them. All that overlaps is
-// read before it is written, so both may work in the same memory, where what is written isn't larger. AtOnce
-// is 4, or 2 for what fills several registers. False, without a call, when there are fewer elements than a
-// block has.
+// Calls write(i, read(i)) for blocks of Size elements that together cover n elements. Unlike coverBlocks, it
+// can work in place if the written elements aren't larger than those read: where blocks overlap, both are
+// read first. AtOnce blocks are read before the first of them is written: 4, or 2 if a block fills several
+// registers. Returns false, without a call, if there are fewer elements than Size.
 template <size_t Size, size_t AtOnce = 4, class Read, class Write>
 inline bool moveBlocks(size_t n, Read&& read, Write&& write)
 {
@@ -55,7 +55,7 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
         i += 2 * Size;
     };
     const size_t whole = end - end % (AtOnce * Size);
-    // A processor that runs instructions in order waits for each result that is stored at once.
+    // An in-order processor would wait before storing a result that it has only just calculated.
     while (i < whole) {
         if constexpr (AtOnce == 2) {
             two();
@@ -76,10 +76,10 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
     return true;
 }
 
-// Calls write(y, x, read(y, x)) for blocks of Size columns, from column x of row y on, that together cover an
-// image of at least that width. The last block of a row may overlap the one before it. Each block is written
-// after the next one was read, across the ends of rows too: in the meantime a processor that runs
-// instructions in order needn't wait for results. So an image can also be converted in place.
+// Calls write(y, x, read(y, x)) for blocks of Size pixels that together cover an image of at least that
+// width. Each block is written only after the next one has been read, even across the end of a row: so an
+// in-order processor has work while it waits for results, and an image can be converted in place although the
+// last block of a row may overlap the one before it.
 template <size_t Size, class Read, class Write>
 inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
 {
@@ -109,7 +109,8 @@ inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
     write(height - 1, end, a);
 }
 
-// As moveBlocks, for a few whole blocks, which need no last one apart: narrow images have many such rows.
+// moveBlocks for rows of a few whole blocks, as narrow images have them. Without an overlapping last block it
+// takes fewer instructions.
 template <size_t Size, class Read, class Write>
 inline void moveWholeBlocks(size_t n, Read&& read, Write&& write)
 {
@@ -123,9 +124,9 @@ inline void moveWholeBlocks(size_t n, Read&& read, Write&& write)
         write(i, read(i));
 }
 
-// ---- Rows whose pixels have a place in several buffers
+// ---- Rows whose pixels lie in several buffers, such as luma and chroma
 
-// One of the buffers: it has Bytes bytes for each Group pixels.
+// One of the buffers, with Bytes bytes for every Group pixels, such as 1 for 2 where chroma is halved.
 template <class Byte, size_t Bytes, size_t Group>
 struct Stream {
     static constexpr bool written = !std::is_const_v<Byte>;
@@ -147,7 +148,7 @@ constexpr Stream<uint8_t, Bytes, Group> writes(uint8_t* data)
     return {data};
 }
 
-// Copies few bytes, at least one, quicker than a call would.
+// Copies a few bytes, at least one, faster than a call of memcpy.
 inline void copyFew(uint8_t* to, const uint8_t* from, size_t n)
 {
     const auto ends = [=]<size_t Part>(std::integral_constant<size_t, Part>) {
@@ -195,7 +196,7 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
         memcpy(to, from, 16 * Count);
         to += 16 * Count;
         from += 16 * Count;
-        asm("" : "+r"(to)); // else compilers see a copy and call memcpy after all
+        asm("" : "+r"(to)); // or compilers would recognise a copying loop and call memcpy
     });
     if (const size_t rest = n % 16)
         memcpy(to + rest - 16, from + rest - 16, 16);
@@ -204,7 +205,7 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
 #endif
 }
 
-// Fewer pixels of a stream than a block has, with room for the others.
+// A buffer for a whole block in place of a shorter row, which is copied into it, or from it afterwards.
 template <size_t Size, class S>
 class Room {
 public:
@@ -228,18 +229,18 @@ private:
     alignas(16) uint8_t bytes_[S::bytes(Size)];
 };
 
-// The least row that is worth a block with room of its own. Hosts wait when they load at once what smaller
-// stores have put together.
+// From this width on, a row that is shorter than a block is worth a Room. Desktop processors stall when a
+// vector is loaded right after its parts were stored one by one.
 #ifdef __ARM_NEON
 constexpr size_t leastRow = 4;
 #else
 constexpr size_t leastRow = 16;
 #endif
 
-// Calls block(place in each stream...) until all pixels of a row are done, Size at a time. The last block
-// overlaps the one before it, so no stream may be written that is read too, and with groups a row from Size
-// pixels on must hold whole ones. Kept apart, so that rows that don't get here needn't save the vector
-// registers.
+// Calls block(address in each stream...) for Size pixels at a time, until all pixels of a row are done. The
+// last block may overlap the one before it: so no stream may be both read and written, and a row of Size
+// pixels or more must consist of whole groups. Not inlined, so that callers needn't save vector registers for
+// rows that don't come here.
 template <size_t Size, class Block, class... S>
 [[gnu::noinline]] void inBlocks(size_t pixels, Block block, S... streams)
 {

@@ -1,4 +1,5 @@
-// Images in vectors that go down the rows, so that what a row gives serves all windows that hold it.
+// Filters an image in strips: some columns that fill a vector, from top to bottom. What is calculated for a
+// row then stays in registers for the windows of the next rows.
 #pragma once
 
 #include "lanes/lanes.h"
@@ -8,8 +9,8 @@
 
 namespace nmb {
 
-// A vector's columns in any row: load() and store() take the row at the first column that is worked on,
-// load() also at one beside it.
+// Size neighbouring columns. load(row) reads their elements in a row, load(row + i) those i columns further
+// right.
 template <size_t Size>
 struct Columns {
     size_t first;
@@ -26,7 +27,8 @@ struct Columns {
     }
 };
 
-// The same for n columns, fewer than a vector has: their first and their last Part ones.
+// All columns of an image that has n, fewer than Size. The two halves of a vector begin with the first and
+// with the last Part columns, which may overlap.
 template <size_t Size, size_t Part>
 struct ColumnEnds {
     size_t n;
@@ -41,7 +43,7 @@ struct ColumnEnds {
     {
         if constexpr (sizeof vector <= 16) {
             storeEnds<Size, Part>(row, vector, n);
-        } else { // two vectors, one for each end
+        } else { // results of twice the size fill two vectors, one for each end
             memcpy(row, &vector, Part * sizeof(T));
             memcpy(row + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
         }
@@ -62,6 +64,7 @@ struct SingleColumn {
     }
 };
 
+// Calls work(columns) once for all n columns, fewer than Size.
 template <size_t Size, size_t Part = Size / 2, class Work>
 void inColumnEnds(size_t n, Work&& work)
 {
@@ -75,7 +78,7 @@ void inColumnEnds(size_t n, Work&& work)
     }
 }
 
-// Calls work(columns) for vectors that together cover n columns; the last one may overlap the one before it.
+// Calls work(columns) for strips that together cover n columns. The last strip may overlap the one before it.
 template <size_t Size, class Work>
 void inColumns(size_t n, Work&& work)
 {
@@ -86,8 +89,8 @@ void inColumns(size_t n, Work&& work)
     work(Columns<Size>{n - Size});
 }
 
-// Calls work(from, to) for tiles of at most Height rows that together cover those from begin to end. A tile
-// has so few rows that the pixels of a block of columns, and those around it, stay in the cache.
+// Splits the rows from begin to end into tiles of at most Height rows, and calls work(from, to) for each.
+// What a strip loads of a tile is still in the cache for the next strip.
 template <size_t Height = 24, class Work>
 void inTiles(size_t begin, size_t end, Work&& work)
 {
@@ -97,7 +100,7 @@ void inTiles(size_t begin, size_t end, Work&& work)
     }
 }
 
-// The same for n columns in vectors: work(columns, from, to).
+// Calls work(columns, from, to) for all strips of each tile.
 template <size_t Size, size_t Height = 24, class Work>
 void inTiles(size_t n, size_t begin, size_t end, Work&& work)
 {
@@ -106,8 +109,8 @@ void inTiles(size_t n, size_t begin, size_t end, Work&& work)
     });
 }
 
-// Sums of order + 1 rows that follow each other, with binomial weights such as 1 4 6 4 1. next() takes one
-// more row and returns the sum of those that end with it. Each step adds neighbouring rows.
+// The weighted sum of the last order + 1 rows, with binomial weights, such as 1 4 6 4 1 for order 4. They
+// arise from adding neighbouring rows "order" times. next() takes one more row and returns the sum.
 template <size_t order, class Row>
 class BinomialSum {
 public:

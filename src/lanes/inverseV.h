@@ -1,4 +1,4 @@
-// Inverses without a division, which ARM's vectors don't have.
+// Reciprocals in vectors by Newton's method, as NEON has no division.
 #pragma once
 
 #include "lanes/neon.h"
@@ -14,7 +14,7 @@ inline float32x4_t inverseEstimate(float32x4_t a)
     return vrecpeq_f32(a);
 }
 
-// 2 - a * inverse, and 2 where one of them is 0 and the other infinite.
+// 2 - a * inverse; 2, not NaN, where one of them is 0 and the other infinite.
 inline float32x2_t inverseStep(float32x2_t a, float32x2_t inverse)
 {
     return vrecps_f32(a, inverse);
@@ -24,8 +24,7 @@ inline float32x4_t inverseStep(float32x4_t a, float32x4_t inverse)
     return vrecpsq_f32(a, inverse);
 }
 
-// 1 / a by Newton's method. The processor's estimate has 8 right bits; one step makes them 16, a second one
-// all but the last or the last two.
+// 1 / a, exact to 8 bits without a step, to 16 after one, and to all but the last one or two after two.
 template <int steps, class Vector>
 inline Vector estimatedInverse(Vector a)
 {

@@ -1,4 +1,4 @@
-// Vectors of any element, and the sum of a vector's lanes.
+// Vectors of any element type: loading, storing, and summing their lanes.
 #pragma once
 
 #include "lanes/neon.h"
@@ -23,7 +23,8 @@ Vector<T, Size> load(const T* from)
     Vector<T, Size> vector;
     memcpy(&vector, from, sizeof vector);
 #ifdef __ARM_NEON
-    // Compilers would load and widen eight bytes in core registers, and pass them on through the stack.
+    // Keeps the eight bytes in a vector register. Compilers would widen them in core registers, and pass them
+    // on through the stack.
     if constexpr (sizeof vector == 8)
         asm("" : "+w"(vector));
 #endif
@@ -42,20 +43,20 @@ Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
 {
     const Vector<T, Size> vector = load<Size>(from);
     constexpr size_t half = sizeof...(i);
-    // In halves: NEON reverses eight bytes in one instruction and has none for 16.
+    // Reversed in halves: NEON has an instruction for 8 bytes, and none for 16.
     const auto high = __builtin_shufflevector(vector, vector, (Size - 1 - i)...);
     const auto low = __builtin_shufflevector(vector, vector, (half - 1 - i)...);
     return __builtin_shufflevector(high, low, i..., (half + i)...);
 }
 
-// The first Size elements, from the last to the first.
+// Size elements in reverse order.
 template <size_t Size, class T>
 Vector<T, Size> loadReversed(const T* from)
 {
     return loadReversed<Size>(from, std::make_index_sequence<Size / 2>());
 }
 
-// A single element in all lanes, which costs less than in one.
+// Broadcasts one element, which is cheaper than inserting it into a zero vector.
 template <size_t Size, class T>
 Vector<T, Size> loadSingle(const T* from)
 {
@@ -65,18 +66,19 @@ Vector<T, Size> loadSingle(const T* from)
     return vector;
 }
 
+// Stores the first lane.
 template <class T, class V>
 void storeSingle(T* to, const V& vector)
 {
     memcpy(to, &vector, sizeof(T));
 }
 
-// Both ends of a row that is shorter than a vector, side by side: the first and the last Part elements, each
-// at the beginning of one half. Those of less than eight bytes are lanes of one word each, or compilers would
-// put them together in memory.
 template <size_t bytes>
 using Word = std::conditional_t<bytes <= 2, uint16_t, std::conditional_t<bytes == 4, uint32_t, uint64_t>>;
 
+// Loads a row of n elements, Part to 2 * Part, that is shorter than a vector: its first Part elements into
+// the beginning of the vector's lower half, its last Part into that of the upper half. They may overlap.
+// Parts of less than eight bytes are moved as one word, or compilers would assemble the vector in memory.
 template <size_t Size, size_t Part, class T>
 Vector<T, Size> loadEnds(const T* from, size_t n)
 {
@@ -88,7 +90,8 @@ Vector<T, Size> loadEnds(const T* from, size_t n)
         Vector<Word<Part * sizeof(T)>, Size / Part> words = first - decltype(words){};
         words[Size / Part / 2] = last;
 #else
-        // Whole halves: what compilers needn't define they would take from the row before, and wait for it.
+        // Fills both halves. Lanes left undefined would keep the register's old value, and make the processor
+        // wait for the row before.
         const Vector<Word<Size * sizeof(T) / 2>, 2> words = {first, last};
 #endif
         return (Vector<T, Size>)words;
@@ -100,6 +103,7 @@ Vector<T, Size> loadEnds(const T* from, size_t n)
     }
 }
 
+// Stores a row of n elements from a vector that is laid out as loadEnds does it.
 template <size_t Size, size_t Part, class T, class V>
 void storeEnds(T* to, const V& vector, size_t n)
 {
@@ -115,7 +119,7 @@ void storeEnds(T* to, const V& vector, size_t n)
     }
 }
 
-// Applies an operation on vectors of Size elements to a row of fewer, at least one.
+// Applies an operation on vectors of Size elements to a row of 1 to Size - 1.
 template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
 [[gnu::always_inline]] inline void inEnds(size_t n, Operation operation, D* to, const S*... from)
 {
@@ -127,17 +131,17 @@ template <size_t Size, size_t Part = Size / 2, class Operation, class D, class..
         inEnds<Size, Part / 2>(n, operation, to, from...);
 }
 
-// All bits of the last n of eight bytes.
+// A mask of the last n of eight bytes.
 inline uint8x8_t lastBytes(size_t n)
 {
     static constexpr uint8_t bytes[16] = {0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 255, 255};
     return vld1_u8(bytes + n);
 }
 
-// Less than 16 bytes, each once, beside zeros: for sums, as their order depends on n.
+// Loads n < 16 bytes and fills the other lanes with 0. Their order depends on n, which is enough for sums.
 inline uint8x16_t loadFew(const uint8_t* from, size_t n)
 {
-    // The last eight without those that are among the first.
+    // The last eight bytes, with those that are also among the first eight set to 0.
     if (n >= 8)
         return vcombine_u8(vld1_u8(from), vand_u8(vld1_u8(from + n - 8), lastBytes(n - 8)));
     uint32_t first = 0, last = 0;
@@ -151,13 +155,14 @@ inline uint8x16_t loadFew(const uint8_t* from, size_t n)
     return vreinterpretq_u8_u32(uint32x4_t{first, last});
 }
 
+// Whether any bit is set.
 inline bool isAny(uint32x4_t mask)
 {
     const uint32x2_t either = vorr_u32(vget_low_u32(mask), vget_high_u32(mask));
     return vget_lane_u32(either, 0) | vget_lane_u32(either, 1);
 }
 
-// Sums wrap like the lanes themselves.
+// ---- Sums of all lanes. They wrap in the type that is returned.
 inline uint32_t total(uint32x4_t sums)
 {
     const uint32x2_t pairs = vadd_u32(vget_low_u32(sums), vget_high_u32(sums));
@@ -184,14 +189,14 @@ inline int64_t total(int64x2_t sums)
     return static_cast<int64_t>(total(vreinterpretq_u64_s64(sums)));
 }
 
-// In pairs: the first two lanes, the last two, then both.
+// Adds in this order, on which rounding depends: (0 + 1) + (2 + 3).
 inline float total(float32x4_t sums)
 {
     const float32x2_t pairs = vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     return vget_lane_f32(vpadd_f32(pairs, pairs), 0);
 }
 
-// Those of four vectors, in the same order.
+// The totals of four vectors, one in each lane.
 inline uint32x4_t totals(uint32x4_t a, uint32x4_t b, uint32x4_t c, uint32x4_t d)
 {
     const auto pairs = [](uint32x4_t v) { return vadd_u32(vget_low_u32(v), vget_high_u32(v)); };

@@ -1,4 +1,4 @@
-// Values that are looked up one by one, four at a time.
+// Table look-ups. NEON has none for tables of more than 32 bytes, so they go through core registers.
 #pragma once
 
 #include "lanes/neon.h"
@@ -9,7 +9,7 @@
 
 namespace nmb {
 
-// read(0) to read(3), as lanes
+// A vector of read(0), read(1), read(2) and read(3).
 template <class Read>
 inline uint32x4_t fourLanes(Read&& read)
 {
@@ -19,8 +19,8 @@ inline uint32x4_t fourLanes(Read&& read)
     return vsetq_lane_u32(read(3), lanes, 3);
 }
 
-// Four bytes of a table come and go as one word: the processor has one way to the memory, and two for the
-// rest.
+// table[from[0]] to table[from[3]] as a word. Four bytes are loaded and stored at once, because the processor
+// can do only one memory access in each cycle.
 inline uint32_t lookUpFour(const uint8_t* table, const uint8_t* from)
 {
     uint32_t bytes;
@@ -29,7 +29,7 @@ inline uint32_t lookUpFour(const uint8_t* table, const uint8_t* from)
            uint32_t(table[bytes >> 24]) << 24;
 }
 
-// Sets n bytes to what the table has for others.
+// to[i] = table[from[i]]
 inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
 {
     for (; n >= 8; n -= 8, to += 8, from += 8) {

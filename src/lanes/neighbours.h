@@ -1,4 +1,4 @@
-// Windows of bytes in vectors, for filters that repeat an image's outermost pixels beyond its border.
+// Vectors of neighbouring pixels, for filters that repeat the outermost pixels beyond an image's border.
 #pragma once
 
 #include "core/rows.h"
@@ -17,8 +17,8 @@ inline uint8x16_t loadBytes(const uint8_t* from, std::integral_constant<size_t, 
     return load<16>(from);
 }
 
-// A block of Size pixels of any row. neighbour<i>(row) loads the pixels that stand i columns to their right,
-// or to their left when i is negative; all of them lie inside the row.
+// Size neighbouring pixels of a row. neighbour<i>(row) loads the pixels i columns to the right of them, or -i
+// to the left. All of these lie inside the row.
 template <size_t Size>
 struct InnerBlock {
     size_t column;

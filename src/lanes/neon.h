@@ -1,4 +1,4 @@
-// NEON intrinsics on every host: the processor's own on ARM, the same names and results elsewhere.
+// The NEON intrinsics: <arm_neon.h> on ARM, the same names with the same results on desktops.
 #pragma once
 
 #ifdef __ARM_NEON

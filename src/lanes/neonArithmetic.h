@@ -1,6 +1,6 @@
-// Arithmetic on vectors of any element and either length, from which neonNames.h builds the intrinsics.
-//
-// It is plain vector code wherever clang finds the right instruction for it, and SSE4 where it doesn't.
+// Arithmetic on vectors of any element type in 8 or 16 bytes, from which neonNames.h builds the NEON
+// intrinsics for desktops. Where clang doesn't find the best instructions for plain vector code, these
+// functions use SSE4.
 #pragma once
 
 #include "lanes/neonVectors.h"
@@ -76,7 +76,7 @@ NMB_INLINE V average(V a, V b)
     return (a & b) + ((a ^ b) >> 1);
 }
 
-// The same rounded up.
+// (a + b) / 2 rounded up.
 template <class V>
 NMB_INLINE V averageUp(V a, V b)
 {
@@ -137,13 +137,13 @@ NMB_INLINE PairSum<V> addPairs(V a)
         return from<W>(isSigned<V> ? _mm_maddubs_epi16(ones, sse(a)) : _mm_maddubs_epi16(sse(a), ones));
     else if constexpr (size == 16 && isSigned<V>)
         return from<W>(_mm_madd_epi16(sse(a), ones));
-    else if constexpr (isSigned<V>) // SSE has no signed shift of 64 bits: the sums are made 2^32 too large
+    else if constexpr (isSigned<V>) // SSE has no signed shift of 64 bits: adds 2^31 to each element
         return (W)addPairs((Unsigned<V>)a ^ 0x80000000) - (1ll << 32);
     else
         return (W(a) << size >> size) + (W(a) >> size);
 }
 
-// 2ab, which only the square of the lowest value exceeds.
+// 2ab, saturated: only the square of the lowest value overflows.
 template <class V>
 NMB_INLINE Wide<V> doubled(V a, V b)
 {
@@ -151,7 +151,7 @@ NMB_INLINE Wide<V> doubled(V a, V b)
     return addSaturated(product, product);
 }
 
-// The high half of 2ab, rounded if so asked.
+// The high half of 2ab, saturated.
 template <class V>
 NMB_INLINE V multiplyHigh(V a, V b, bool round)
 {
@@ -188,7 +188,7 @@ NMB_INLINE V countLeadingZeros(V a)
     return a;
 }
 
-// ---- shifts; counts may be as large as the element
+// ---- shifts; counts may be as large as the number of bits
 
 template <class V>
 NMB_INLINE V shiftRight(V a, int n)
@@ -234,8 +234,8 @@ NMB_INLINE V shiftLeft(V a, int n)
         return n < bits<V> ? a << n : V{};
 }
 
-// To the left, or right where the count is negative. Without rounding 0 goes to the right too: where no count
-// is above it, the question leaves the loop.
+// Shifts to the left by n, or to the right by -n. Without rounding, 0 counts as a right shift: loops that
+// only shift to the right then need no test.
 template <bool round, bool saturated, class V>
 NMB_INLINE V shiftAll(V a, int n)
 {
@@ -249,8 +249,7 @@ NMB_INLINE V shiftAll(V a, int n)
     return up;
 }
 
-// Each lane by the signed low byte of its own count. These are mostly all the same, for which there are
-// instructions.
+// Shifts each lane by the signed low byte of its own count. SSE only has instructions for equal counts.
 template <bool round, bool saturated, class V>
 NMB_INLINE V shift(V a, Signed<V> counts)
 {
@@ -266,7 +265,7 @@ NMB_INLINE V shift(V a, Signed<V> counts)
 
 using Floats = Vector<float, 4>;
 
-// Towards zero; NaN gives 0, and what lies outside the range its nearest end.
+// Rounds towards zero and saturates; NaN gives 0.
 template <class To, class V>
 NMB_INLINE To toInteger(V a)
 {
@@ -289,8 +288,9 @@ NMB_INLINE Vector<float, count<V>> toFloat(V a)
     return __builtin_convertvector(a, Vector<float, count<V>>);
 }
 
-// The estimates have exact bits on ARM: 8 of the fraction, for the operand cut after 8 or 7 bits and a half.
-// "normal" holds the bits of positive floats that are neither subnormal nor infinite.
+// ARM defines the estimates of 1 / x and 1 / sqrt(x) to the bit. The operand's fraction is cut to 8 or 7
+// bits, half a unit is added, and the result is rounded to 8 bits. "normal" holds the bits of positive floats
+// that are neither subnormal nor infinite.
 NMB_INLINE Words roundEstimate(Floats value)
 {
     return ((Words)value + 0x4000) & 0xffff8000;
@@ -329,7 +329,7 @@ NMB_INLINE V reciprocalRoot(V a)
     return from<V>((__m128i)(size < leastNormal ? infinity | (u ^ size) : r));
 }
 
-// The same for fractions of 2^32, whose leading 9 bits count. Below "least" the result is the largest number.
+// The estimate for fixed-point numbers a / 2^32, from their leading 9 bits. It saturates below "least".
 template <class V, class Estimate>
 NMB_INLINE V estimateFraction(V a, uint32_t least, Estimate estimate)
 {
@@ -337,7 +337,7 @@ NMB_INLINE V estimateFraction(V a, uint32_t least, Estimate estimate)
     return from<V>((__m128i)(r << 8 | 0x80000000 | (Words)(u < least)));
 }
 
-// a * b for the refining steps, in which zero times infinity counts as zero.
+// a * b for the steps of Newton's method (vrecps, vrsqrts), in which zero times infinity is zero.
 template <class V>
 NMB_INLINE V stepProduct(V a, V b)
 {

@@ -1,9 +1,12 @@
 // The ARMv7 NEON intrinsics for other processors (without the polynomial and half-precision types).
 //
-// A row defines one operation for a list of element types: its name, a part that follows the "q", its
-// parameters and its value. Results agree with ARM to the bit, but for two things: float arithmetic here
-// keeps subnormal numbers, which NEON takes for zero, and the bits of a NaN may differ. What only later ARM
-// processors have is missing, as it is on the device.
+// Each row defines an operation for several element types:
+//
+//     NEON_SCALED(NEON_BOTH, vmul, _n, (V a, Element<V> b), a * splat<V>(b))
+//
+// defines vmul_n_s16, vmulq_n_s16 and so on. Results equal those of ARM to the bit, with two exceptions:
+// float arithmetic keeps subnormal numbers, which NEON replaces by zero, and the bits of a NaN may differ.
+// Intrinsics of later ARM processors are missing, as they are on the device.
 #pragma once
 
 #include "lanes/neonArithmetic.h"
@@ -42,16 +45,16 @@ NEON_TYPES(float, float32, f32, 2, 4)
 #define NEON_NUMBERS(row, ...) NEON_INTEGERS(row, __VA_ARGS__) row(f32, __VA_ARGS__)
 #define NEON_ALL(row, ...) NEON_INTEGERS_64(row, __VA_ARGS__) row(f32, __VA_ARGS__)
 #define NEON_BYTES(row, ...) row(s8, __VA_ARGS__) row(u8, __VA_ARGS__)
-// The wide types, of which half the bits are taken.
+// Types that can be narrowed.
 #define NEON_WIDE_SIGNED(row, ...) row(s16, __VA_ARGS__) row(s32, __VA_ARGS__) row(s64, __VA_ARGS__)
 #define NEON_WIDE(row, ...)                                                                                  \
     NEON_WIDE_SIGNED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__) row(u64, __VA_ARGS__)
-// What can be multiplied by one lane.
+// Types that can be multiplied by a single lane.
 #define NEON_SCALED_INTEGERS(row, ...)                                                                       \
     NEON_MULTIPLIED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
 #define NEON_SCALED(row, ...) NEON_SCALED_INTEGERS(row, __VA_ARGS__) row(f32, __VA_ARGS__)
 
-// ---- V is the vector, D the short one of the same type
+// ---- rows; in their parameters and values V is the vector type, D the one of 8 bytes with the same elements
 
 #define NEON_DEFINE(name, parameters, type, half, ...)                                                       \
     namespace nmb::neon::name##_                                                                             \
@@ -163,7 +166,7 @@ NEON_MULTIPLIED(NEON_SHORT, vqdmlal, _lane, (Wide<V> a, V b, V c, int n),
 NEON_MULTIPLIED(NEON_SHORT, vqdmlsl, _lane, (Wide<V> a, V b, V c, int n),
                 subtractSaturated(a, doubled(b, splat<V>(c[n]))))
 
-// ---- narrower results; a carry lost to rounding lies above the bits that are kept
+// ---- narrower results (where rounding overflows, the lost carry lies above the bits that are kept)
 
 NEON_WIDE(NEON_LONG, vmovn, , (V a), narrow(a))
 NEON_WIDE(NEON_LONG, vshrn, _n, (V a, int n), narrow(a >> n))

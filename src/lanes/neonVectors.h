@@ -1,4 +1,4 @@
-// Vectors of any element and either length, and what moves their lanes: the ground of neonArithmetic.h.
+// Vectors of any element type in 8 or 16 bytes, and operations that move their lanes.
 #pragma once
 
 #include <cstdint>
@@ -7,11 +7,11 @@
 #include <type_traits>
 #include <utility>
 
-// Inlined at every level, so that counts and lane numbers are constants where they are used.
+// Inlined at every level, because shift counts and lane numbers must be constants where they are used.
 #define NMB_INLINE inline __attribute__((always_inline))
 
-// How a function returns the wide vectors in between depends on the processor. These are inlined and return
-// none.
+// The warning says that functions with and without AVX return vectors of 32 bytes differently. All functions
+// here are inlined.
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpsabi"
 
@@ -62,7 +62,7 @@ using Twice = Vector<Element<V>, count<V> * 2>;
 template <class V>
 using Half = Vector<Element<V>, count<V> / 2>;
 
-// Alone in its namespace, or calls with one would find all that is here.
+// In a namespace of its own, so that calls with a Several don't find the functions of this one.
 namespace structures {
 template <class V, int n>
 struct Several {
@@ -125,7 +125,7 @@ NMB_INLINE Half<V> high(V a)
     return shuffle<count<V> / 2>(a, a, [](int i) { return i + count<V> / 2; });
 }
 
-// n consecutive lanes of a followed by b, from lane "from" on.
+// The lanes of a followed by b, from lane "from" on. n counts up to it, as the shuffle needs a constant.
 template <int n = 0, class V>
 NMB_INLINE V window(V a, V b, int from)
 {
@@ -204,12 +204,13 @@ NMB_INLINE V from(__m128i a)
         return (V)__builtin_shufflevector(a, a, 0);
 }
 
-// The lanes of a table of bytes that the index names, or else those of "outside".
+// table[index] for each lane, or the lane of "outside" where the index exceeds the table.
 template <class V, int n>
 NMB_INLINE V lookUp(const Several<V, n>& table, V index, V outside = V{})
 {
     const auto part = [&](int i) { return i < n ? table.val[i] : V{}; };
-    const __m128i i = sse(index), past = _mm_set1_epi8(0x70); // beyond 15 this sets the bit that gives 0
+    const __m128i i = sse(index),
+                  past = _mm_set1_epi8(0x70); // selects 0 for indices above 15
     __m128i r = _mm_shuffle_epi8(sse(combine(part(0), part(1))), _mm_adds_epu8(i, past));
     if constexpr (n > 2) {
         const __m128i rest = _mm_sub_epi8(i, _mm_set1_epi8(16));
@@ -234,8 +235,8 @@ NMB_INLINE void store(void* to, V a)
     memcpy(to, &a, sizeof a);
 }
 
-// Interleaved elements. By threes, the lanes of each channel are all different ones in the three vectors, so
-// they are first gathered by blending and then put in order.
+// Three interleaved channels. At each lane, exactly one of the three vectors has a given channel: so the
+// channel is first blended into one vector, and then permuted into order.
 template <int channel, class V>
 NMB_INLINE V channelOfThree(const Several<V, 3>& in)
 {
@@ -245,6 +246,7 @@ NMB_INLINE V channelOfThree(const Several<V, 3>& in)
     return permute(all, [](int i) { return (3 * i + channel) % n; });
 }
 
+// Blends vector "part" of the interleaved result. The lanes of a, b and c are in their places already.
 template <int part, class V>
 NMB_INLINE V partOfThree(V a, V b, V c)
 {
@@ -259,8 +261,8 @@ NMB_INLINE Several<V, 3> inOrderOfThree(V a, V b, V c)
     return {partOfThree<0>(a, b, c), partOfThree<1>(a, b, c), partOfThree<2>(a, b, c)};
 }
 
-// A part of 16 bytes by threes, from the third channel and from the pairs of the first two: those of 8
-// pixels, from pixel 4 * part on. Bytes are cheaper to shuffle than to select.
+// Vector "part" of three interleaved channels of bytes. "pairs" has the first two channels, interleaved, of 8
+// pixels from pixel 4 * part on. For bytes this shuffle is cheaper than the blends above.
 template <int part, class V>
 NMB_INLINE V withThird(V pairs, V third)
 {
@@ -270,7 +272,7 @@ NMB_INLINE V withThird(V pairs, V third)
     });
 }
 
-// By fours, each vector is first sorted by channel; what remains is to transpose 32-bit groups.
+// Four interleaved channels. Each vector is first sorted by channel; then groups of 32 bits are transposed.
 template <class V>
 NMB_INLINE V sortFour(V a)
 {
@@ -331,7 +333,7 @@ NMB_INLINE void storeInterleaved(void* to, const Several<V, n>& a)
                                 withThird<1>(window(pairs.val[0], pairs.val[1], 8), a.val[2]),
                                 withThird<2>(pairs.val[1], a.val[2])});
     } else if constexpr (n == 3) {
-        // 11 is the inverse of 3 for every number of lanes.
+        // 11 is the inverse of 3 modulo 2, 4, 8 and 16, the numbers of lanes.
         store(to, inOrderOfThree(permute(a.val[0], [](int i) { return i * 11 % lanes; }),
                                  permute(a.val[1], [](int i) { return (i + lanes - 1) * 11 % lanes; }),
                                  permute(a.val[2], [](int i) { return (i + lanes - 2) * 11 % lanes; })));

@@ -1,5 +1,5 @@
-// Between integers and floating point, in vectors. All conversions are signed: processors other than ARM have
-// no others.
+// Conversions between integers and floating point, in vectors. They are signed, because desktop processors
+// have no instructions for unsigned ones.
 #pragma once
 
 #include "lanes/neon.h"
@@ -15,12 +15,13 @@ inline float32x4_t toFloat(uint16x4_t numbers)
     return vcvtq_f32_s32(vreinterpretq_s32_u32(vmovl_u16(numbers)));
 }
 
-// Towards zero, from numbers that fit: hosts would look for the others one by one.
+// Rounds towards zero. The numbers must fit: vcvtq_s32_f32, which saturates, is slower on desktops.
 inline int32x4_t toWords(float32x4_t numbers)
 {
     return __builtin_convertvector(numbers, int32x4_t);
 }
 
+// Rounds towards zero and keeps the low 16 bits.
 inline uint16x4_t truncated(float32x4_t numbers)
 {
     return vmovn_u32(vreinterpretq_u32_s32(toWords(numbers)));

@@ -1,4 +1,4 @@
-// Packed RGB pixels as planes: the vector forms of core/pixels.h.
+// Loads and stores 16 pixels of the RGB formats in core/pixels.h.
 #pragma once
 
 #include "core/pixels.h"
@@ -8,12 +8,12 @@
 
 namespace nmb {
 
-// 16 pixels, a vector for each component.
+// The components of 16 pixels.
 struct Planes {
     uint8x16_t red, green, blue, alpha;
 };
 
-// The values of half(red, green, blue) for both halves of the pixels.
+// Calls half(red, green, blue) for the first and the last 8 pixels, and joins the results.
 template <class Half>
 inline uint8x16_t inHalves(const Planes& planes, Half&& half)
 {

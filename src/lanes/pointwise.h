@@ -1,4 +1,4 @@
-// Row functions for eachPlace() in vectors.
+// Makes vector row functions for eachPlace().
 #pragma once
 
 #include "core/pointwise.h"
@@ -7,9 +7,9 @@
 
 namespace nmb {
 
-// Makes a row function from an operation on vectors of Size elements. Those behind the last multiple of
-// Single are done one by one: float elements there keep subnormal numbers, which NEON takes for zero.
-// All is inlined: in narrow images a call for each row, or block, would cost as much as its arithmetic.
+// Makes a row function from an operation on vectors of Size elements. The elements behind the last multiple
+// of Single are calculated one by one, outside the vector unit, which would replace subnormal floats by zero.
+// Everything is inlined: in narrow images a call for each row or block would cost as much as its arithmetic.
 template <size_t Size, size_t Single = 1, class Operation>
 constexpr auto inVectors(Operation operation)
 {

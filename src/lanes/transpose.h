@@ -1,5 +1,5 @@
-// Squares of 8 x 8 elements, a vector for each row. The steps are written out, as an array stays in registers
-// only where compilers see each index.
+// Transposes 8 x 8 elements, a vector for each row. No loops: compilers keep an array in registers only if
+// every index is a constant.
 #pragma once
 
 #include "lanes/neon.h"

@@ -1,6 +1,7 @@
-/* Every implementation and kernel of the library, for the tables and for programs that run through them. */
-#ifndef NIMBRO_EVERYTHING_H
-#define NIMBRO_EVERYTHING_H
+/* Declares every implementation and kernel of the library: for the tables, and for the test and the benchmark
+ * of all functions. */
+#ifndef NIMBRO_TABLES_EVERYTHING_H
+#define NIMBRO_TABLES_EVERYTHING_H
 
 #include "colour/kernels.h"
 #include "features/kernels.h"

@@ -1,4 +1,4 @@
-// What the device offers: its processor, whether it is one of the maker's, and its accelerators.
+// Detects the processor's features, whether the device is one of the supported maker's, and its accelerators.
 #include "tables/hardware.h"
 
 #include "core/log.h"
@@ -20,7 +20,8 @@ namespace {
 
 constexpr const char* boardPrefixes[] = {NIMBRO_BOARD_PREFIXES};
 
-// The text after "key<anything>: " of the line that begins with the key; empty when there is none.
+// The value in a text of lines "key: value". A key may also be the beginning of the one in the text. Empty
+// without such a line.
 string_view valueOf(string_view text, string_view key)
 {
     for (size_t at = text.find(key); at != text.npos; at = text.find(key, at + key.size())) {
@@ -49,7 +50,7 @@ bool hasWord(string_view value, string_view word)
     return false;
 }
 
-// Numbers are short; what doesn't fit isn't one.
+// A number as a terminated text, which strtol needs. The longest numbers fit easily; the rest is cut off.
 struct NumberText {
     explicit NumberText(string_view value) { value.copy(text, sizeof text - 1); }
     char text[32] = "";
@@ -80,11 +81,10 @@ bool isSupportedPlatform()
     return false;
 }
 
-// Mode 3 and the overrides that choose among this library's own implementations.
 bool usesOnlyTheCpu(nmbOperationMode mode)
 {
-    const int32_t override = mode & INT32_MAX;
-    return mode == nmbModeCpuOnly || (mode < 0 && (override == 1 || override == 2 || override == 4));
+    return mode == nmbModeCpuOnly || mode == nmbModePortable || mode == nmbModeVector ||
+           mode == nmbModeVectorToo;
 }
 
 } // namespace

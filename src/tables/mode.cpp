@@ -1,8 +1,7 @@
 // The operation mode: which implementation each function runs.
 //
-// Calls may run while a mode is set. Every word they read is written whole; a variant is filled before
-// anything chooses it, and a choice always names an entry that is valid, so they see one implementation or
-// the other.
+// Other threads may call functions while a mode is set. Each call then runs the old implementation or the new
+// one: all words are written atomically, and an implementation is entered in the table before it is chosen.
 #include "core/platform.h"
 #include "nimbro/unprefixed.h"
 #include "tables/hardware.h"
@@ -15,7 +14,7 @@
 
 namespace {
 
-constexpr bool slotsDiffer()
+constexpr bool eachIdIsUsedOnce()
 {
     bool taken[NMB_CELL_SLOTS] = {};
     for (const int id : std::initializer_list<int>{
@@ -27,7 +26,7 @@ constexpr bool slotsDiffer()
             return false;
     return true;
 }
-static_assert(slotsDiffer(), "two rows of the manifest have one id: new functions get theirs by NMB_NEW");
+static_assert(eachIdIsUsedOnce(), "two functions have the same id: write NMB_NEW, which finds a new one");
 
 template <class T>
 void store(T& word, T value)
@@ -75,7 +74,7 @@ void switchVectorOn()
 }
 
 NMB_FUNC_MANAGER nmbFuncManager;
-bool initialised;
+bool initialised; // all columns of the tables are filled
 pthread_mutex_t modeMutex = PTHREAD_MUTEX_INITIALIZER;
 
 void fillTables(unsigned hardware)
@@ -88,7 +87,7 @@ void fillTables(unsigned hardware)
             nmbTableInitVector(variant);
         nmbFuncManager = {nmbImplTable,        NIMBRO_TABLE_IDS,     nmbFuncTable, nmbInternalImplTable,
                           NIMBRO_INTERNAL_IDS, nmbInternalFuncTable, NIMBRO_IMPLS};
-    } else if (neon) {
+    } else if (neon) { // the last mode may have left DSP implementations
         nmbTableInitVector(NIMBRO_IMPL_DSP);
     } else {
         nmbTableInitC(NIMBRO_IMPL_DSP);
@@ -111,21 +110,21 @@ int applyMode(nmbOperationMode mode, unsigned hardware)
             nmbTableBindRemote(mode, NIMBRO_IMPL_DSP);
         return 0;
     }
-    switch (mode & INT32_MAX) {
-    case 1:
-    case 4:
+    switch (mode) {
+    case nmbModeVector:
+    case nmbModeVectorToo:
         if (neon)
             switchVectorOn();
         return 0;
-    case 2:
+    case nmbModePortable:
         return 0;
-    case 8:
-    case 0x400:
+    case nmbModeDsp:
+    case nmbModeDspToo:
         nmbSetHWFlag(0);
         if (remote)
             nmbTableBindRemote(mode, NIMBRO_IMPL_DSP);
         return 0;
-    case 0x20:
+    case nmbModeGpu:
         if (remote)
             nmbTableBindRemote(mode, NIMBRO_IMPL_GPU);
         return 0;
@@ -152,7 +151,7 @@ int setMode(nmbOperationMode mode)
     uRNull();
     nmbResetPointers();
     for (int id = 0; id < NMB_ALL_IDS; ++id)
-        if (id != 362 && id != 363) // which belong to no function
+        if (nmbPortable[id])
             store(choiceOf(id), uint32_t(NIMBRO_IMPL_C));
     return applyMode(mode, hardware);
 }

@@ -1,28 +1,28 @@
-// Choices for three operation modes, written into a manager's table: the counterpart of the mode tables that
-// the remote library offers.
+// Lists of functions to run on the DSP or GPU in three operation modes, for callers that fill an
+// NMB_FUNC_MANAGER themselves. nmbSetOperationMode uses the remote library's lists instead.
 #include "nimbro/unprefixed.h"
 #include "tables/tables.h"
 
 namespace {
 
-struct Range {
+struct IdRange {
     uint16_t first, last;
-    constexpr Range(int id) : Range(id, id) {}
-    constexpr Range(int first, int last) : first(uint16_t(first)), last(uint16_t(last)) {}
+    constexpr IdRange(int id) : IdRange(id, id) {}
+    constexpr IdRange(int first, int last) : first(uint16_t(first)), last(uint16_t(last)) {}
 };
 
-constexpr Range lowPowerDsp[] = {1,          {3, 4},     10,         {12, 13}, {15, 21}, {29, 31}, {43, 45},
-                                 {137, 138}, 141,        {148, 160}, 162,      192,      200,      {202, 206},
-                                 208,        {211, 214}, {216, 217}, 230,      235,      247,      257,
-                                 260,        265,        270,        272,      274,      277,      282,
-                                 {285, 287}, {293, 294}, {307, 308}, 337,      341,      346,      {348, 349},
-                                 351,        368,        383,        394};
-constexpr Range performanceDsp[] = {18,         {29, 31}, 43,         45,         144, {148, 152}, {154, 155},
-                                    {159, 160}, 192,      {200, 202}, 213,        260, {282, 283}, 337,
-                                    {345, 346}, 351,      368,        376,        395, 402,        {404, 405},
-                                    411,        415,      428,        {435, 437}, 457, 460};
-constexpr Range performanceGpu[] = {{1, 2}, 29, 136, {329, 330}, 338, 349, {394, 395}};
-constexpr Range cpuOffloadDsp[] = {
+constexpr IdRange lowPowerDsp[] = {
+    1,          {3, 4},     10,         {12, 13}, {15, 21},   {29, 31},   {43, 45},   {137, 138},
+    141,        {148, 160}, 162,        192,      200,        {202, 206}, 208,        {211, 214},
+    {216, 217}, 230,        235,        247,      257,        260,        265,        270,
+    272,        274,        277,        282,      {285, 287}, {293, 294}, {307, 308}, 337,
+    341,        346,        {348, 349}, 351,      368,        383,        394};
+constexpr IdRange performanceDsp[] = {
+    18,         {29, 31}, 43,         45,         144, {148, 152}, {154, 155}, {159, 160}, 192,
+    {200, 202}, 213,      260,        {282, 283}, 337, {345, 346}, 351,        368,        376,
+    395,        402,      {404, 405}, 411,        415, 428,        {435, 437}, 457,        460};
+constexpr IdRange performanceGpu[] = {{1, 2}, 29, 136, {329, 330}, 338, 349, {394, 395}};
+constexpr IdRange cpuOffloadDsp[] = {
     {0, 2},     4,          {6, 8},     {10, 11},   13,         {15, 21},   {24, 25},   {29, 31},
     {42, 46},   {48, 50},   66,         75,         79,         92,         107,        {136, 144},
     {148, 160}, 162,        190,        192,        195,        197,        {200, 214}, {216, 218},
@@ -33,9 +33,9 @@ constexpr Range cpuOffloadDsp[] = {
     {434, 441}, {448, 449}, {451, 461}, {466, 469}};
 
 template <unsigned Count>
-void choose(NMB_FUNC_MANAGER& manager, const Range (&ids)[Count], uint32_t variant)
+void choose(NMB_FUNC_MANAGER& manager, const IdRange (&ids)[Count], uint32_t variant)
 {
-    for (const Range range : ids)
+    for (const IdRange range : ids)
         for (uint32_t id = range.first; id <= range.last && id < manager.ids; ++id)
             manager.implTable[id] = variant;
 }
@@ -46,18 +46,19 @@ bool isComplete(const NMB_FUNC_MANAGER* manager)
 }
 
 template <unsigned Count>
-bool chooseDsp(NMB_FUNC_MANAGER& manager, unsigned hardware, const Range (&ids)[Count])
+bool chooseDsp(NMB_FUNC_MANAGER& manager, unsigned hardware, const IdRange (&ids)[Count])
 {
     if (!(hardware & NIMBRO_HW_DSP) || manager.impls <= NIMBRO_IMPL_DSP)
         return false;
-    if (manager.internalIds >= 11)
-        manager.internalImplTable[10] = NIMBRO_IMPL_DSP;
+    constexpr uint32_t probeTime = 10; // the internal id of probeKXTime
+    if (manager.internalIds > probeTime)
+        manager.internalImplTable[probeTime] = NIMBRO_IMPL_DSP;
     choose(manager, ids, NIMBRO_IMPL_DSP);
     return true;
 }
 
 template <unsigned Count>
-unsigned dspTable(NMB_FUNC_MANAGER* manager, const Range (&ids)[Count])
+unsigned dspTable(NMB_FUNC_MANAGER* manager, const IdRange (&ids)[Count])
 {
     return isComplete(manager) && chooseDsp(*manager, nmbAvailableHardware(nmbModeLowPower), ids) ? 0 : 1;
 }

@@ -8,7 +8,7 @@ uint64_t probeKXTime(uint32_t first, uint32_t second)
     return Choice<probeKXTimeC>().call(first, second);
 }
 
-// Only an accelerator has a clock to ask.
+// Returns the time that an accelerator measured; without one there is none.
 uint64_t probeKXTimeC(uint32_t, uint32_t)
 {
     return 0;

@@ -1,4 +1,4 @@
-// The optional remote library with DSP and GPU implementations: its version, its tables and its functions.
+// Opens the optional remote library, and takes DSP and GPU implementations from it.
 #include "core/library.h"
 #include "core/log.h"
 #include "core/platform.h"
@@ -21,15 +21,15 @@ void logMissing(int priority, const char* format, Arguments... arguments)
     nmb::logPrint(priority, nmb::libraryTag, format, arguments...);
 }
 
-// From here on our tables may point into the library's code, and the tables keep such entries after the mode
-// that chose them. A reference of its own keeps that code loaded when the handle is closed.
+// Our tables may keep pointers into the remote library until the program ends. Opening it once more keeps its
+// code loaded when nmbRemoteLibClean closes it.
 void keepLoaded()
 {
     static void* const reference = nmb::platform.dlopen(nmb::remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
     (void)reference;
 }
 
-// Calls an entry that takes simple arguments and returns an int; 0 without the library or the entry.
+// Calls the remote library's function of that name; 0 without the library or the function.
 template <class... Arguments>
 int forward(const char* name, Arguments... arguments)
 {
@@ -38,13 +38,14 @@ int forward(const char* name, Arguments... arguments)
     return entry ? entry(arguments...) : 0;
 }
 
-// The major number of a version text "1.5.0"; -1 when it isn't one.
+// 1 for the version "1.5.0"; -1 for a text that isn't a version.
 int majorOf(const char* version)
 {
     int major, minor, patch;
     return sscanf(version, "%d.%d.%d", &major, &minor, &patch) == 3 ? major : -1;
 }
 
+// Sets our pointer to the function to which the remote library's variable of that name points, if any.
 template <class Function>
 void install(Function*& cell, void* library, const char* name)
 {
@@ -54,7 +55,7 @@ void install(Function*& cell, void* library, const char* name)
     }
 }
 
-// Asks the remote library's own mode table of a variant to make its entries and choices.
+// Calls the remote library's uKTable (DSP) or uGTable (GPU), which enters and chooses its implementations.
 int applyModeTable(void* library, const char* name, NMB_FUNC_MANAGER* manager, int variant)
 {
     if (const auto table = findFunction<int(NMB_FUNC_MANAGER*, int)>(library, name))
@@ -77,7 +78,7 @@ int nmbCheckRemoteLibSupport()
     void* library = nmbCheckRemoteLibPresent();
     if (!library)
         return 0;
-    // The library is told of 8 bytes and may fill them all without a terminator.
+    // The remote library may fill all 8 bytes without a terminating zero.
     char own[9] = "", remote[9] = "";
     nmbGetVersion(own, 8);
     if (const auto version = findFunction<void(char*, unsigned)>(library, "nmbGetVersion"))

@@ -1,10 +1,12 @@
-/* All tables are constant data or plain initialised variables: the library works without any set-up call.
- * This file is C because that is where designators and casts of function addresses are constant data. */
+/* The tables of tables.h and nimbro/core.h. They are initialised at compile time, so that functions can be
+ * called before any set-up. This file is C, because C++ has no array designators and takes no cast function
+ * address for a constant. */
 #include "tables/tables.h"
 
 #include "nimbro/unprefixed.h"
 #include "tables/everything.h"
 
+/* A function of any type as a table entry. */
 #define ANY(function) (nmbFunction)(function)
 
 nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS] = {
@@ -33,7 +35,8 @@ uint32_t HW_constraint_checks_enable = 1;
 uint8_t libLogPrint;
 uint32_t nNmbAvailableProc = 1;
 
-/* For the themes, which don't know each other's rows. */
+/* A new function's id depends on how many others there are in all themes. Its own theme only knows its own
+ * rows and reads the id from this constant. */
 #define KEEP_ID(function) const uint32_t function##IdForThemes __asm__(#function "Id") = function##Id;
 #define NMB_NEW_BOTH(function, arguments) KEEP_ID(function)
 #define NMB_NEW_ONE(function, arguments) KEEP_ID(function)
@@ -67,8 +70,9 @@ const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS] = {
 #include "tables/all.def"
 };
 
-/* Each published function's three exported names lie inside the two blocks above. Only within a function does
- * the assembler get a number that the compiler has worked out. */
+/* Exports the names of each published cell, such as nmbCopy_, ppnmbCopy and nmbCopyR_, as addresses inside
+ * the two arrays above. The function is never called; but only inside one can assembler code use the
+ * compiler's numbers. */
 __attribute__((used)) static void nmbPublishCells(void)
 {
 #define TEXT(x) TEXT_(x)
@@ -77,12 +81,12 @@ __attribute__((used)) static void nmbPublishCells(void)
     ".globl " name "\n.protected " name "\n.type " name ", %%object\n.size " name                            \
     ", " TEXT(__SIZEOF_POINTER__) "\n.set " name ", " place "\n"
 #define PUBLISH(id, name)                                                                                    \
-    __asm__(".if %c0 < " TEXT(NMB_PUBLISHED_CELLS) "\n" NAME(#name "_", "nmbPointerCells + %c1")             \
+    __asm__(".if %c0 < %c4\n" NAME(#name "_", "nmbPointerCells + %c1")                                       \
                 NAME("pp" #name, "nmbPointerCells + %c2") NAME(#name "R_", "nmbOffered + %c3") ".endif"      \
             :                                                                                                \
             : "i"(NMB_CELL_SLOT(id)), "i"(NMB_CELL_SLOT(id) * sizeof(struct nmbPointerCell)),                \
               "i"(NMB_CELL_SLOT(id) * sizeof(struct nmbPointerCell) + sizeof(nmbFunction)),                  \
-              "i"(NMB_CELL_SLOT(id) * sizeof(nmbFunction)));
+              "i"(NMB_CELL_SLOT(id) * sizeof(nmbFunction)), "i"(NMB_PUBLISHED_CELLS));
 #define NMB_BOTH(id, cell, function, name, symbol, arguments) PUBLISH(id, cell)
 #define NMB_ONE(id, cell, function, name, arguments) PUBLISH(id, cell)
 #include "tables/all.def"
@@ -98,6 +102,6 @@ const struct nmbKernelCell nmbKernelCells[NMB_KERNELS] = {
 };
 
 #if __SIZEOF_POINTER__ == 4
-_Static_assert(sizeof(NMB_FUNC_MANAGER) == 28, "seven words, read by the remote library");
-_Static_assert(sizeof(struct nmbPointerCell) == 8, "a cell lies directly before its address");
+_Static_assert(sizeof(NMB_FUNC_MANAGER) == 28, "the remote library reads seven words");
+_Static_assert(sizeof(struct nmbPointerCell) == 8, "the remote library reads a cell's address behind it");
 #endif

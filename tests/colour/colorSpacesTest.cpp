@@ -308,8 +308,7 @@ TEST(ColorSpaceCalls, AdmitAcceleratorsByTheirOwnRules)
     static Bytes memory(1 << 20);
     uint8_t* const src = &memory[-reinterpret_cast<uintptr_t>(memory.data()) % 32];
     uint8_t* const dst = src + (1 << 19);
-    constexpr nmbOperationMode portableOnly = INT32_MIN | 2;
-    nmbSetOperationMode(portableOnly);
+    nmbSetOperationMode(nmbModePortable);
     constexpr uint32_t dsp = NIMBRO_IMPL_DSP, gpu = NIMBRO_IMPL_GPU;
     constexpr uint32_t greyId = nmb::idOf<nmbColorRGB888ToGrayu8C>,
                        yCrCbId = nmb::idOf<nmbColorRGB888toYCrCbu8C>,

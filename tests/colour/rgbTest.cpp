@@ -275,8 +275,7 @@ TEST(Rgb, RejectsRowsOfMoreThan32Bits)
 TEST(Rgb, AcceleratorsNeedAlignedImages)
 {
     alignas(16) uint8_t image[32];
-    constexpr nmbOperationMode portableOnly = INT32_MIN | 2;
-    nmbSetOperationMode(portableOnly);
+    nmbSetOperationMode(nmbModePortable);
     HW_constraint_checks_enable = 0; // makes no difference here
     const auto column = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
         return variantOf(nmb::idOf<nmbColorRGB888ToBGR888u8C>, NIMBRO_IMPL_DSP,

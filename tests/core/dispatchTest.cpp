@@ -6,7 +6,7 @@
 
 namespace {
 
-char called;
+char called; // the variant that ran
 
 template <char Letter>
 void standIn(const uint8_t*, const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t)
@@ -14,18 +14,20 @@ void standIn(const uint8_t*, const uint8_t*, uint32_t, uint32_t, uint32_t, uint8
     called = Letter;
 }
 
-// An entry point with stand-ins for variants 1 to 3.
+constexpr uint32_t absDiffId = 5, hsvId = 398; // of nmbAbsDiffu8 and nmbColorRGB888ToHSV888u8
+
+// Replaces all variants of nmbAbsDiffu8 but the portable one.
 struct Dispatch : testing::Test {
     Dispatch()
     {
-        entries[1] = reinterpret_cast<nmbFunction>(&standIn<'V'>);
-        entries[2] = reinterpret_cast<nmbFunction>(&standIn<'K'>);
-        entries[3] = reinterpret_cast<nmbFunction>(&standIn<'G'>);
+        entries[NIMBRO_IMPL_VECTOR] = reinterpret_cast<nmbFunction>(&standIn<'V'>);
+        entries[NIMBRO_IMPL_DSP] = reinterpret_cast<nmbFunction>(&standIn<'K'>);
+        entries[NIMBRO_IMPL_GPU] = reinterpret_cast<nmbFunction>(&standIn<'G'>);
     }
     ~Dispatch()
     {
         std::copy(saved.begin(), saved.end(), entries);
-        nmbImplTable[5] = 0;
+        nmbImplTable[absDiffId] = 0;
         HW_constraint_checks_enable = 1;
         libLogPrint = 0;
     }
@@ -33,34 +35,34 @@ struct Dispatch : testing::Test {
     char callWith(uint32_t choice, uint32_t width, uint32_t height, const uint8_t* src = nullptr)
     {
         called = 'C';
-        nmbImplTable[5] = choice;
+        nmbImplTable[absDiffId] = choice;
         src = src ? src : image;
         nmbAbsDiffu8(src, src, width, height, 0, image, 0);
         return called;
     }
 
-    nmbFunction* const entries = nmbFuncTable + 4 * 5;
-    const std::vector<nmbFunction> saved{entries, entries + 4};
+    nmbFunction* const entries = nmbFuncTable + NIMBRO_IMPLS * absDiffId;
+    const std::vector<nmbFunction> saved{entries, entries + NIMBRO_IMPLS};
     alignas(16) uint8_t image[32 * 800];
 };
 
 TEST_F(Dispatch, AdmitsTheDspForLargeAlignedImages)
 {
-    EXPECT_EQ(callWith(0, 176, 144), 'C');
-    EXPECT_EQ(callWith(1, 176, 144), 'V');
-    EXPECT_EQ(callWith(2, 176, 144), 'V') << "too small";
-    EXPECT_EQ(callWith(2, 176, 145), 'K');
-    EXPECT_EQ(callWith(2, 176, 145, image + 4), 'V') << "not aligned";
-    EXPECT_EQ(callWith(3, 1, 1, image + 1), 'G') << "no rule";
+    EXPECT_EQ(callWith(NIMBRO_IMPL_C, 176, 144), 'C');
+    EXPECT_EQ(callWith(NIMBRO_IMPL_VECTOR, 176, 144), 'V');
+    EXPECT_EQ(callWith(NIMBRO_IMPL_DSP, 176, 144), 'V') << "too small";
+    EXPECT_EQ(callWith(NIMBRO_IMPL_DSP, 176, 145), 'K');
+    EXPECT_EQ(callWith(NIMBRO_IMPL_DSP, 176, 145, image + 4), 'V') << "not aligned";
+    EXPECT_EQ(callWith(NIMBRO_IMPL_GPU, 1, 1, image + 1), 'G') << "no rule";
     HW_constraint_checks_enable = 0;
-    EXPECT_EQ(callWith(2, 1, 1, image + 1), 'K');
+    EXPECT_EQ(callWith(NIMBRO_IMPL_DSP, 1, 1, image + 1), 'K');
 }
 
 TEST_F(Dispatch, TracesARejectedCallBeforeItsCheck)
 {
     CapturedLog log;
     libLogPrint = 1;
-    EXPECT_EQ(callWith(2, 0, 1), 'C');
+    EXPECT_EQ(callWith(NIMBRO_IMPL_DSP, 0, 1), 'C');
     const std::vector<std::string> lines = {
         "D nimbro_lib_log: nmbAbsDiffu8_C",
         "E nimbro_lib_log: Assertion failed @nmbAbsDiffu8: src1 && src2 && dst && srcWidth && "
@@ -80,21 +82,21 @@ nmbResult noMemory(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint3
 
 TEST(StatusDispatch, AsksTheVectorVariantOnceWhenACallIsDeclined)
 {
-    nmbSetOperationMode(INT32_MIN | 2);
-    nmbFunction* const entries = nmbFuncTable + 4 * 398;
-    const std::vector<nmbFunction> saved(entries, entries + 4);
-    nmbImplTable[398] = 2;
+    nmbSetOperationMode(nmbModePortable);
+    nmbFunction* const entries = nmbFuncTable + NIMBRO_IMPLS * hsvId;
+    const std::vector<nmbFunction> saved(entries, entries + NIMBRO_IMPLS);
+    nmbImplTable[hsvId] = NIMBRO_IMPL_DSP;
     const uint8_t src[3] = {};
     uint8_t dst[3];
-    entries[2] = reinterpret_cast<nmbFunction>(declined);
+    entries[NIMBRO_IMPL_DSP] = reinterpret_cast<nmbFunction>(declined);
     for (const auto vector : {noMemory, declined}) {
-        entries[1] = reinterpret_cast<nmbFunction>(vector);
+        entries[NIMBRO_IMPL_VECTOR] = reinterpret_cast<nmbFunction>(vector);
         EXPECT_EQ(nmbColorRGB888ToHSV888u8(src, 1, 1, 0, dst, 0), vector(0, 0, 0, 0, 0, 0));
     }
-    entries[1] = nullptr; // as before the first mode
+    entries[NIMBRO_IMPL_VECTOR] = nullptr; // as it is until a mode is set
     EXPECT_EQ(nmbColorRGB888ToHSV888u8(src, 1, 1, 0, dst, 0), NIMBRO_RESULT_DECLINED);
     std::copy(saved.begin(), saved.end(), entries);
-    nmbImplTable[398] = 0;
+    nmbImplTable[hsvId] = 0;
 }
 
 } // namespace

@@ -13,18 +13,13 @@
 
 namespace {
 
-constexpr int32_t override(int32_t bits)
-{
-    return INT32_MIN | bits;
-}
-
-// Other libraries find the cells by name.
+// The first and the last exported cell, as other libraries find them.
 extern "C" nmbFunction firstCell asm("nmb3ChannelTransformAffineClippedBCu8_");
 extern "C" nmbFunction* lastAddress asm("ppprobeKXTime");
 
-constexpr int vectorId = 5;  // nmbAbsDiffu8
-constexpr int remoteId = 26; // offered by the fake remote library, without a vector variant
-constexpr int internalProbe = 10;
+constexpr int vectorId = 5;       // nmbAbsDiffu8
+constexpr int remoteId = 26;      // nmbBGCodeBookClearStaleu8, offered by the fake remote library
+constexpr int internalProbe = 10; // the internal id of probeKXTime
 
 void* openFake(const char* path, int flags)
 {
@@ -46,7 +41,7 @@ protected:
     ~Mode()
     {
         cpuInfo = saved;
-        nmbSetOperationMode(override(2));
+        nmbSetOperationMode(nmbModePortable);
         nmbRemoteLibClean();
         nmbDeInitSharedMem();
         dlclose(library);
@@ -59,14 +54,15 @@ protected:
     }
 
     CapturedLog log{"E nimbro_lib_log: "};
-    // After the probe, which runs once and would overwrite what the tests set.
-    const nmbCpuInfo saved = (nmbAvailableHardware(override(2)), cpuInfo);
+    // Saved after the processor was detected: that happens once, and would overwrite what the tests set.
+    const nmbCpuInfo saved = (nmbAvailableHardware(nmbModePortable), cpuInfo);
     void* library = dlopen(FAKE_REMOTE, RTLD_NOW);
     FakeRemote* fake;
 };
 
 TEST_F(Mode, ChoosesTheStatedVariants)
 {
+    constexpr uint32_t C = NIMBRO_IMPL_C, V = NIMBRO_IMPL_VECTOR, K = NIMBRO_IMPL_DSP, G = NIMBRO_IMPL_GPU;
     struct {
         int32_t mode;
         bool supported, neon;
@@ -74,26 +70,26 @@ TEST_F(Mode, ChoosesTheStatedVariants)
         uint32_t vectorChoice, remoteChoice;
         uint32_t dspTests;
     } const rows[] = {
-        {0, true, true, 0, 1, 2, 1},
-        {1, true, true, 0, 1, 2, 1},
-        {2, true, true, 0, 1, 2, 1},
-        {2, true, false, 0, 0, 2, 1},
-        {3, true, true, 0, 1, 0, 1},
-        {3, true, false, 0, 0, 0, 1},
-        {0, false, true, 0, 0, 0, 1},
-        {3, false, true, 0, 0, 0, 1},
-        {4, true, true, 0, 0, 0, 1},
-        {INT32_MAX, true, true, 0, 0, 0, 1},
-        {override(1), false, true, 0, 1, 0, 1},
-        {override(4), true, true, 0, 1, 0, 1},
-        {override(2), true, true, 0, 0, 0, 1},
-        {override(8), true, true, 0, 0, 2, 0},
-        {override(0x400), true, true, 0, 0, 2, 0},
-        {override(8), false, true, 0, 0, 0, 0},
-        {override(0x20), true, true, 0, 0, 3, 1},
-        {override(3), true, true, -1, 0, 0, 1},
-        {override(0), true, true, -1, 0, 0, 1},
-        {override(0x401), true, true, -1, 0, 0, 1},
+        {nmbModeLowPower, true, true, 0, V, K, 1},
+        {nmbModePerformance, true, true, 0, V, K, 1},
+        {nmbModeCpuOffload, true, true, 0, V, K, 1},
+        {nmbModeCpuOffload, true, false, 0, C, K, 1},
+        {nmbModeCpuOnly, true, true, 0, V, C, 1},
+        {nmbModeCpuOnly, true, false, 0, C, C, 1},
+        {nmbModeLowPower, false, true, 0, C, C, 1},
+        {nmbModeCpuOnly, false, true, 0, C, C, 1},
+        {4, true, true, 0, C, C, 1},
+        {INT32_MAX, true, true, 0, C, C, 1},
+        {nmbModeVectorToo, false, true, 0, V, C, 1},
+        {nmbModeVector, true, true, 0, V, C, 1},
+        {nmbModePortable, true, true, 0, C, C, 1},
+        {nmbModeDsp, true, true, 0, C, K, 0},
+        {nmbModeDspToo, true, true, 0, C, K, 0},
+        {nmbModeDsp, false, true, 0, C, C, 0},
+        {nmbModeGpu, true, true, 0, C, G, 1},
+        {INT32_MIN | 3, true, true, -1, C, C, 1},
+        {INT32_MIN, true, true, -1, C, C, 1},
+        {INT32_MIN | 0x401, true, true, -1, C, C, 1},
     };
     const nmbFunction offered = *remote<nmbFunction>("nmbBGCodeBookClearStaleu8R_");
     for (const auto& row : rows) {
@@ -106,24 +102,24 @@ TEST_F(Mode, ChoosesTheStatedVariants)
         EXPECT_EQ(nmbInternalImplTable[internalProbe], row.remoteChoice);
         EXPECT_EQ(HW_constraint_checks_enable, row.dspTests);
         if (row.remoteChoice) {
-            EXPECT_EQ(nmbFuncTable[4 * remoteId + row.remoteChoice], offered);
+            EXPECT_EQ(nmbFuncTable[NIMBRO_IMPLS * remoteId + row.remoteChoice], offered);
             EXPECT_EQ(fake->lastMode, row.mode);
             EXPECT_EQ(probeKXTime(3, 4), uint64_t(3) << 32 | 4);
         } else {
             EXPECT_EQ(probeKXTime(3, 4), 0u);
         }
-        EXPECT_EQ(nmbFuncTable[4 * vectorId], nmbPortable[vectorId]);
-        EXPECT_EQ(nmbFuncTable[4 * vectorId + 1], nmbVector[vectorId]);
+        EXPECT_EQ(nmbFuncTable[NIMBRO_IMPLS * vectorId], nmbPortable[vectorId]);
+        EXPECT_EQ(nmbFuncTable[NIMBRO_IMPLS * vectorId + NIMBRO_IMPL_VECTOR], nmbVector[vectorId]);
     }
 }
 
 TEST_F(Mode, GivesTheDspsColumnBackToTheVectorVariants)
 {
     constexpr int id = 14; // nmbAbsDiffVu8
-    nmbSetOperationMode(override(8));
-    EXPECT_EQ(nmbFuncTable[4 * id + 2], *remote<nmbFunction>("nmbAbsDiffVu8R_"));
-    nmbSetOperationMode(override(1));
-    EXPECT_EQ(nmbFuncTable[4 * id + 2], nmbVector[id]);
+    nmbSetOperationMode(nmbModeDsp);
+    EXPECT_EQ(nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_DSP], *remote<nmbFunction>("nmbAbsDiffVu8R_"));
+    nmbSetOperationMode(nmbModeVector);
+    EXPECT_EQ(nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_DSP], nmbVector[id]);
 }
 
 TEST_F(Mode, KnowsTheMakersBoards)
@@ -144,10 +140,12 @@ TEST_F(Mode, KnowsTheMakersBoards)
 
 TEST_F(Mode, AsksTheRemoteLibraryOnlyWhenItMayServe)
 {
-    for (const int32_t mode : {3, override(1), override(2), override(4)})
+    constexpr nmbOperationMode cpuModes[] = {nmbModeCpuOnly, nmbModeVectorToo, nmbModePortable,
+                                             nmbModeVector};
+    for (const nmbOperationMode mode : cpuModes)
         EXPECT_EQ(nmbAvailableHardware(mode) & NIMBRO_HW_REMOTE_LIB, 0u) << mode;
     EXPECT_EQ(fake->asked, 0);
-    EXPECT_NE(nmbAvailableHardware(override(8)) & NIMBRO_HW_REMOTE_LIB, 0u);
+    EXPECT_NE(nmbAvailableHardware(nmbModeDsp) & NIMBRO_HW_REMOTE_LIB, 0u);
     EXPECT_EQ(fake->asked, 1);
 }
 
@@ -156,41 +154,45 @@ TEST_F(Mode, TellsTheRemoteTablesTheirColumn)
     nmb::platform.dlsym = [](void* library, const char* name) {
         return dlsym(library, strcmp(name, "uKTable") && strcmp(name, "uGTable") ? name : "modeTable");
     };
-    nmbSetOperationMode(1);
+    nmbSetOperationMode(nmbModePerformance);
     EXPECT_EQ(fake->columns, 23);
 }
 
 TEST_F(Mode, CountsOneProcessorWhenTheSystemDoesNotKnow)
 {
     nmb::platform.sysconf = [](int) { return -1L; };
-    nmbSetOperationMode(3);
+    nmbSetOperationMode(nmbModeCpuOnly);
     EXPECT_EQ(nNmbAvailableProc, 1u);
     EXPECT_EQ(log.take(), std::vector<std::string>{"Error in getting the number of available processor"});
 }
 
 TEST_F(Mode, SetsChoicesAndCellsOfExactlyTheVectorIds)
 {
-    nmbImplTable[362] = 7; // belongs to no function
-    ASSERT_EQ(nmbSetOperationMode(3), 0);
-    EXPECT_EQ(std::exchange(nmbImplTable[362], 0), 7u);
+    nmbImplTable[NMB_FIRST_UNUSED_ID] = 7;
+    ASSERT_EQ(nmbSetOperationMode(nmbModeCpuOnly), 0);
+    EXPECT_EQ(std::exchange(nmbImplTable[NMB_FIRST_UNUSED_ID], 0), 7u);
     for (int id = 0; id < NIMBRO_TABLE_IDS; ++id) {
         EXPECT_EQ(nmbImplTable[id], nmbVector[id] ? 1u : 0u) << id;
-        EXPECT_EQ(nmbFuncTable[4 * id + 1], nmbVector[id] ? nmbVector[id] : nmbPortable[id]) << id;
+        EXPECT_EQ(nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_VECTOR],
+                  nmbVector[id] ? nmbVector[id] : nmbPortable[id])
+            << id;
     }
     EXPECT_EQ(nmbPointerCells[vectorId].function, nmbVector[vectorId]);
-    nmbSetOperationMode(override(2));
+    nmbSetOperationMode(nmbModePortable);
     EXPECT_EQ(nmbPointerCells[vectorId].function, nmbPortable[vectorId]);
 }
 
 TEST(Manifest, GivesEveryIdItsFunction)
 {
     for (int id = 0; id < NMB_ALL_IDS; ++id)
-        EXPECT_EQ(nmbPortable[id] != nullptr, id != 362 && id != 363) << id;
+        EXPECT_EQ(nmbPortable[id] == nullptr,
+                  id >= NMB_FIRST_UNUSED_ID && id < NMB_FIRST_UNUSED_ID + NMB_UNUSED_IDS)
+            << id;
 }
 
 TEST_F(Mode, PublishesEachCellDirectlyBeforeItsAddress)
 {
-    // A compiler may take two names for two objects, so the addresses are compared at run time.
+    // volatile: a compiler may assume that two names are two objects, and that their addresses differ.
     nmbFunction* volatile first = &firstCell;
     nmbFunction** volatile last = &lastAddress;
     EXPECT_EQ(first, &nmbPointerCells[0].function);
@@ -200,9 +202,9 @@ TEST_F(Mode, PublishesEachCellDirectlyBeforeItsAddress)
 
 TEST_F(Mode, RefusesAProcessorWithoutVectorAndFloatUnits)
 {
-    nmbSetOperationMode(3);
+    nmbSetOperationMode(nmbModeCpuOnly);
     cpuInfo.features = cpuArmv7;
-    EXPECT_EQ(nmbSetOperationMode(3), 999);
+    EXPECT_EQ(nmbSetOperationMode(nmbModeCpuOnly), 999);
     EXPECT_EQ(nmbImplTable[vectorId], 1u) << "nothing changes";
 }
 
@@ -214,7 +216,7 @@ TEST_F(Mode, TakesTheTraceSwitchFromTheProperty)
         nmb::platform.propertyGet = [](const char* name, char* value) {
             return int(strlen(strcpy(value, strcmp(name, "runtime.nimbro.log") ? "" : property)));
         };
-        nmbSetOperationMode(3);
+        nmbSetOperationMode(nmbModeCpuOnly);
         EXPECT_EQ(libLogPrint, text[0] == '1') << text;
     }
 }
@@ -230,7 +232,7 @@ TEST_F(Mode, AsksOnlyRemoteLibrariesOfTheSameMajorVersion)
 
 TEST_F(Mode, LogsWhatTheRemoteLibraryLacks)
 {
-    nmbSetOperationMode(1);
+    nmbSetOperationMode(nmbModePerformance);
     const std::vector<std::string> lines = log.take();
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_TRUE(lines[0].starts_with("pTableFn uKTable 0 ")) << lines[0];
@@ -241,7 +243,7 @@ TEST_F(Mode, LogsWhatTheRemoteLibraryLacks)
 
 TEST_F(Mode, KeepsBoundCodeLoadedWhenTheLibraryIsClosed)
 {
-    nmbSetOperationMode(1);
+    nmbSetOperationMode(nmbModePerformance);
     nmbRemoteLibClean();
     dlclose(library); // the test's own reference
     EXPECT_EQ(probeKXTime(0, 7), 7u);
@@ -250,7 +252,7 @@ TEST_F(Mode, KeepsBoundCodeLoadedWhenTheLibraryIsClosed)
 
 TEST_F(Mode, TakesSharedMemoryFromTheRemoteLibrary)
 {
-    nmbSetOperationMode(1);
+    nmbSetOperationMode(nmbModePerformance);
     void* const shared = nmbMemAlloc(1000, 16);
     EXPECT_EQ(nmbMemAlloc(1, 16), shared);
     void* const heap = nmbMemAlloc(1001, 16);
@@ -263,7 +265,7 @@ TEST_F(Mode, TakesSharedMemoryFromTheRemoteLibrary)
 
 TEST_F(Mode, GivesScratchBuffersBackToWhereTheyCameFrom)
 {
-    nmbMemLoadRemoteScratch(); // lacks a function, so it lends nothing
+    nmbMemLoadRemoteScratch(); // the library lacks one of the functions, so none is used
     void* const own = nmbGetScratchBufferUnaligned_(100);
     EXPECT_EQ(fake->lent, 0);
 
@@ -342,7 +344,7 @@ TEST_F(Mode, MayChangeWhileCallsRun)
         }
     });
     for (int i = 0; i < 200; ++i)
-        nmbSetOperationMode(i % 2 ? 1 : override(2));
+        nmbSetOperationMode(i % 2 ? nmbModePerformance : nmbModePortable);
     done = true;
     caller.join();
 }

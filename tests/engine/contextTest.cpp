@@ -9,8 +9,7 @@ using namespace TARU;
 TEST(Context, KeepsItsModeAndSetsTheLibrary)
 {
     constexpr int absDiff = 5; // the id of nmbAbsDiffu8, which has a vector variant
-    constexpr nmbOperationMode portableOnly = INT32_MIN | 2;
-    nmbSetOperationMode(portableOnly);
+    nmbSetOperationMode(nmbModePortable);
     ASSERT_EQ(nmbImplTable[absDiff], NIMBRO_IMPL_C);
     Context* context = Context::newInstance(TARU_MODE_DSP_ONLY);
     EXPECT_EQ(modeOf(*context), TARU_MODE_DSP_ONLY);

@@ -15,8 +15,6 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-constexpr nmbOperationMode portableMode = INT32_MIN | 2, vectorMode = INT32_MIN | 1;
-
 // Each call runs on one thread or on several.
 using Mser = BothVariants;
 IN_BOTH_VARIANTS(Mser);
@@ -225,11 +223,11 @@ TEST(MserVariants, Agree)
         for (const bool eight : {false, true}) {
             const Bytes image = landscape(width, 70, width + 1);
             const Handle handle({.width = width, .delta = 2, .maxVariation = 3}, eight);
-            nmbSetOperationMode(portableMode);
+            nmbSetOperationMode(nmbModePortable);
             const Found portable = find(handle, image, width, 70, 900, eight);
-            nmbSetOperationMode(vectorMode);
+            nmbSetOperationMode(nmbModeVector);
             EXPECT_EQ(find(handle, image, width, 70, 900, eight), portable) << width;
-            nmbSetOperationMode(portableMode);
+            nmbSetOperationMode(nmbModePortable);
             EXPECT_GT(portable.count, 2u);
         }
 }
@@ -422,7 +420,7 @@ TEST(MserHandles, KeepNoTemporaryBuffer)
 TEST(MserHandles, StayWithThisLibrary)
 {
     constexpr uint32_t id = 314;
-    nmbSetOperationMode(portableMode);
+    nmbSetOperationMode(nmbModePortable);
     const Handle handle;
     const Bytes image = landscape(80, 70, 1);
     const Found expected = find(handle, image, 80, 70);
@@ -444,7 +442,7 @@ TEST(MserThreads, MayBeMissing)
     const Found expected = find(handle, image, width, height, 5000, false, 2000000);
     EXPECT_EQ(expected.result, 1u);
 
-    nmbSetOperationMode(vectorMode);
+    nmbSetOperationMode(nmbModeVector);
     static int left;
     const auto start = nmb::features::startThread;
     static auto system = start;
@@ -456,7 +454,7 @@ TEST(MserThreads, MayBeMissing)
         EXPECT_EQ(find(handle, image, width, height, 5000, false, 2000000), expected) << threads;
     }
     nmb::features::startThread = start;
-    nmbSetOperationMode(portableMode);
+    nmbSetOperationMode(nmbModePortable);
 }
 
 } // namespace

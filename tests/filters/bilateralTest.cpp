@@ -69,16 +69,15 @@ TEST(BilateralWeights, AreThoseOfGauss)
 // only in whole groups of eight pixels whose windows lie inside the image.
 TEST(BilateralVectors, DivideExactlyWhereNoEightFits)
 {
-    constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
     for (const auto& one : filters) {
         const uint32_t reach = one.size / 2, width = 2 * reach + 15, height = 1500;
         const Image<uint8_t> src = noise<uint8_t>(width, height);
         Image<uint8_t> exact(width, height), dst = exact;
-        nmbSetOperationMode(portable);
+        nmbSetOperationMode(nmbModePortable);
         one.filter(src.data(), width, height, 0, exact.data(), 0);
-        nmbSetOperationMode(vector);
+        nmbSetOperationMode(nmbModeVector);
         one.filter(src.data(), width, height, 0, dst.data(), 0);
-        nmbSetOperationMode(portable);
+        nmbSetOperationMode(nmbModePortable);
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x) {
                 const bool isEstimated = x >= reach && x < reach + 8 && y >= reach && y < height - reach;

@@ -143,8 +143,7 @@ nmbResult decline(const uint8_t*, uint32_t, uint32_t, uint32_t, uint32_t, uint8_
 
 TEST(Windows, GoToTheVectorVariantWhereAnAcceleratorDeclines)
 {
-    constexpr nmbOperationMode portable = INT32_MIN | 2;
-    nmbSetOperationMode(portable);
+    nmbSetOperationMode(nmbModePortable);
     constexpr uint32_t dilate = 407, erode = 408; // their places in the function table
     const std::pair<uint32_t, decltype(&nmbFilterDilateNxNu8)> functions[] = {{dilate, nmbFilterDilateNxNu8},
                                                                               {erode, nmbFilterErodeNxNu8}};

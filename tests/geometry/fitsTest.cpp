@@ -246,7 +246,7 @@ TEST_P(Transforms, RobustFitLeavesOutliersOut)
 // Another thread may draw from the shared generator in the meantime.
 TEST(RobustFit, DrawsItsOwnNumbers)
 {
-    nmbSetOperationMode(INT32_MIN | 2);
+    nmbSetOperationMode(nmbModePortable);
     Grid points(5, camera, {160, 120});
     for (size_t i = 0; i < 25; ++i)
         points.to[i * Grid::toStride] += i % 3 ? float(i % 5) / 4 : 90;

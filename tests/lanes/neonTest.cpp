@@ -1,4 +1,4 @@
-// Every NEON operation against a scalar model. On ARM this proves the models, elsewhere the replacements.
+// Compares the NEON intrinsics with scalar models: on ARM to check the models, elsewhere our replacements.
 #include "core/convert.h"
 #include "lanes/lanes.h"
 
@@ -13,6 +13,7 @@ namespace {
 
 using Big = _BitInt(128); // holds every sum and product of two lanes
 
+// The lanes of a register.
 struct Kind {
     int bytes, lanes;
     bool isSigned, isFloat;
@@ -21,7 +22,7 @@ struct Kind {
 template <class V>
 using Element = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;
 
-// Of a vector or a structure of several.
+// For a vector, or a structure of several vectors such as uint8x16x2_t.
 template <class V>
 constexpr Kind kindOf()
 {
@@ -40,7 +41,7 @@ struct Memory {
     V val[64 / sizeof(V)];
 };
 
-// Any vector, structure of vectors or memory; it converts to the type that an intrinsic takes.
+// Holds a vector, a structure of vectors, or memory to load from. Converts to whatever an intrinsic takes.
 struct Register {
     alignas(16) unsigned char bytes[64];
 
@@ -74,7 +75,7 @@ struct Register {
         const int unused = 64 - 8 * kind.bytes;
         value = kind.isSigned ? Big(int64_t(u << unused) >> unused) : Big(u);
     }
-    // Of a float's bits, or of a number.
+    // A float, or an integer converted to one.
     void get(Kind kind, int lane, float& value) const
     {
         Big integer;
@@ -94,7 +95,7 @@ Register randomRegister(Kind kind)
         const uint64_t bits = uint64_t(random()) << 40 ^ uint64_t(random()) << 20 ^ random();
         const int choice = random() % 12;
         if (kind.isFloat) {
-            // No subnormal numbers, which NEON takes for zero, nor operands that lead to them.
+            // No subnormal numbers, which NEON replaces by zero, nor operands whose results are subnormal.
             const float special[] = {0.f, -0.f, INFINITY, -INFINITY, NAN, 0x1p31f, -0x1p31f, 0x1p32f, -0.75f};
             const float f =
                 choice < 9 ? special[choice] : std::ldexp(float(int32_t(bits)), int(bits >> 32 & 63) - 50);
@@ -126,7 +127,7 @@ struct Clamp {
     }
 };
 
-// What a model makes its lane of; "bits" is the size of the first operand's lanes.
+// The input of a model for one lane: the lane of each operand, the bits of the first, and the constant n.
 template <class Number>
 struct Lane {
     Number a, b, c;
@@ -177,12 +178,12 @@ template <class Number, class Result>
     });
 }
 
-// What a model that only moves lanes is told: the lane of the result, and how many lanes there are.
+// The input of a model for operations that only move lanes: lane i of "count" in the result.
 struct Place {
     int i, count, bits, n;
 };
 
-// Lane i of the result is the one of all operands' that the model names.
+// The model returns the number of the lane that moves to lane i, counted through all operands.
 [[gnu::noinline]] void compare(const Operation& operation, int (*model)(const Place&))
 {
     onRandomRegisters(operation, [&](const Register* in, int i, Register& wanted) {
@@ -194,7 +195,7 @@ struct Place {
     });
 }
 
-// Another way to the same result.
+// The model is another way to calculate the whole register.
 [[gnu::noinline]] void compare(const Operation& operation, Register (*other)(const Register* in))
 {
     for (int round = 0; round < 100; round++) {
@@ -205,7 +206,7 @@ struct Place {
     }
 }
 
-// By the signed low byte of the count, to the left or, rounded if so asked, to the right.
+// Shifts to the left by the signed low byte of the count, or to the right if that is negative.
 Big shift(Big a, Big count, bool round)
 {
     const int n = int8_t(count);
@@ -226,7 +227,7 @@ V all(int value)
     return v;
 }
 
-// Zero times infinity counts as zero in the refining steps.
+// In the steps of Newton's method zero times infinity is zero.
 float stepProduct(float a, float b)
 {
     return (a == 0 && std::isinf(b)) || (std::isinf(a) && b == 0) ? 0 : a * b;
@@ -274,7 +275,7 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define U32(row, ...) row(u32, __VA_ARGS__)
 #define F32(row, ...) row(f32, __VA_ARGS__)
 
-// What the intrinsics are called with, next to the constant n.
+// The arguments of the intrinsics, beside the constant n.
 #define A V(in[0])
 #define B V(in[1])
 #define C V(in[2])
@@ -283,7 +284,7 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define LANES_C D(in[2])
 #define POINTER (const Element<V>*)in[0].bytes
 
-// Compares what the last argument makes of the registers "in" with the model of the block around it.
+// Compares the value of the last argument, calculated from the registers "in", with the "model" of CHECK_AS.
 #define COMPARE(text, Result, First, V, count, ...)                                                          \
     {                                                                                                        \
         [[maybe_unused]] constexpr int bits = 8 * kindOf<V>().bytes, n = count;                              \
@@ -304,7 +305,7 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
         COMPARE(#intrinsic, decltype(run(nullptr)), First, V, count, intrinsic arguments)                    \
     }
 
-// The forms of an operation: with short vectors, with long ones, or with both ("q"), by a constant count.
+// An operation on vectors of 8 bytes (SHORT), of 16 (LONG, "q" in the name) or on both; _BY with a constant n.
 #define SHORT_BY(type, count, name, tail, arguments)                                                         \
     ROW(type, D_##type, SD_##type, V, count, name##tail##_##type, arguments)
 #define LONG_BY(type, count, name, tail, arguments)                                                          \
@@ -314,14 +315,14 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define SHORT(type, ...) SHORT_BY(type, 0, __VA_ARGS__)
 #define LONG(type, ...) LONG_BY(type, 0, __VA_ARGS__)
 #define BOTH(type, ...) BOTH_BY(type, 0, __VA_ARGS__)
-// The first operand is wide, or memory.
+// The first operand has wider lanes (ONTO), or is memory (LOAD).
 #define ONTO(type, name, tail, arguments) ROW(type, D_##type, void, W, 0, name##tail##_##type, arguments)
 #define LOAD_BY(type, count, longCount, name, tail, arguments)                                               \
     ROW(type, D_##type, void, Memory<V>, count, name##tail##_##type, arguments)                              \
     ROW(type, Q_##type, void, Memory<V>, longCount, name##q##tail##_##type, arguments)
 #define LOAD(type, ...) LOAD_BY(type, 0, 0, __VA_ARGS__)
 #define LOAD_LAST(type, ...) LOAD_BY(type, 64 / bits - 1, 128 / bits - 1, __VA_ARGS__)
-// By the smallest count, one between and the largest.
+// Shifts by the smallest count, one between, and the largest.
 #define LEFT(type, ...)                                                                                      \
     BOTH_BY(type, 0, __VA_ARGS__) BOTH_BY(type, 3, __VA_ARGS__) BOTH_BY(type, bits - 1, __VA_ARGS__)
 #define LEFT_LONG(type, ...) SHORT_BY(type, 1, __VA_ARGS__) SHORT_BY(type, bits - 1, __VA_ARGS__)
@@ -333,7 +334,8 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
     BOTH_BY(type, 0, name, __VA_ARGS__)                                                                      \
     SHORT_BY(type, 64 / bits - 1, name, __VA_ARGS__) LONG_BY(type, 128 / bits - 1, name##q, __VA_ARGS__)
 
-// For each of the types, name, tail and type form the intrinsic's name; the last argument is its value.
+// Checks an intrinsic for each of the types. Its name is put together from name, tail and type; the last argument is
+// the model's value for one lane.
 #define CHECK_AS(Result, Lane, names, types, row, name, tail, arguments, ...)                                \
     {                                                                                                        \
         Result (*const model)(const Lane&) = [](const Lane& lane) -> Result {                                \
@@ -345,7 +347,7 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define LANE_NAMES [ a, b, c, bits, n, clamp ]
 #define CHECK(...) CHECK_AS(Big, Lane<Big>, LANE_NAMES, __VA_ARGS__)
 #define CHECK_FLOAT(...) CHECK_AS(double, Lane<float>, LANE_NAMES, __VA_ARGS__)
-// The value is the lane that comes to lane i, counted through all operands.
+// Here the model's value is the number of the lane that moves to lane i, counted through all operands.
 #define PLACE_NAMES [ i, count, bits, n ]
 #define CHECK_MOVED(...) CHECK_AS(int, Place, PLACE_NAMES, __VA_ARGS__)
 
@@ -508,7 +510,7 @@ TEST(Neon, Memory)
     CHECK_MOVED(ALL, LOAD, vld1, _dup, (POINTER), 0)
     CHECK_MOVED(ALL, LOAD_LAST, vld1, _lane, (POINTER, B, n), i == n ? 0 : count + i)
 
-// Stores the first operand over the second; n is a vector's last lane.
+// Stores the first operand into memory that holds the second. n is the last lane of a vector.
 #define STORE_OVER(Vector, size, intrinsic, arguments)                                                       \
     {                                                                                                        \
         using V = Vector;                                                                                    \
@@ -538,7 +540,7 @@ TEST(Neon, Memory)
     SEVERAL(4)
 }
 
-// Forms that other intrinsics can replace.
+// Compares intrinsics with others that give the same result.
 TEST(Neon, CombinedForms)
 {
 #define SAME(Vector, type, one, other)                                                                       \
@@ -549,7 +551,7 @@ TEST(Neon, CombinedForms)
         Register (*const model)(const Register*) = [](const Register* in) -> Register { return other; };     \
         COMPARE(#one, decltype(run(nullptr)), V, V, 0, one)                                                  \
     }
-// Whose last operand is one value or one lane.
+// Intrinsics whose last operand is one value or one lane, compared with those on whole vectors.
 #define ONE(type, q, V, name, ...)                                                                           \
     SAME(V, type, name##q##_n_##type(__VA_ARGS__, LANES_C[1]),                                               \
          name##q##_##type(__VA_ARGS__, vdup##q##_n_##type(LANES_C[1])))                                      \
@@ -614,7 +616,7 @@ TEST(Neon, Tables)
     TABLE(4)
 }
 
-// The estimates' leading 9 bits for those of the operand, by the architecture's formulas.
+// The leading 9 bits of an estimate, from the leading 9 bits of its operand, by ARM's formulas.
 uint32_t reciprocalEstimate(uint32_t a)
 {
     return ((1 << 19) / (2 * a + 1) + 1) / 2;

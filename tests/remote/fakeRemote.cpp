@@ -1,4 +1,4 @@
-// A remote library that offers some entries and lacks others.
+// A remote library for tests, which offers some functions and lacks others.
 #include "fakeRemote.h"
 
 #include <cstdlib>
@@ -8,13 +8,13 @@ extern "C" {
 
 NIMBRO_API FakeRemote fakeRemote = {"1.9.3", NIMBRO_HW_DSP | NIMBRO_HW_GPU, 0, 0, 0, 0, 0};
 
-// All 8 bytes, so a text of that length has no terminator.
+// Fills all bytes: a version of 8 characters has no terminating zero.
 NIMBRO_API void nmbGetVersion(char* dest, unsigned size)
 {
     strncpy(dest, fakeRemote.version, size);
 }
 
-// Unlike our own function of that name it is told the mode.
+// Our own function of that name has no argument, hence another name in the code.
 NIMBRO_API unsigned availableComponent(int mode) asm("nmbAvailableHWComponent");
 unsigned availableComponent(int)
 {
@@ -34,14 +34,14 @@ NIMBRO_API int nmbInitializeMasterFuncManager(NMB_FUNC_MANAGER* manager)
     return 1;
 }
 
-// The library lacks the mode tables, until a test finds this one under their names.
+// The library has no uKTable and uGTable, but a test redirects look-ups of these names to this function.
 NIMBRO_API int modeTable(NMB_FUNC_MANAGER*, int column)
 {
     fakeRemote.columns = 10 * fakeRemote.columns + column;
     return 0;
 }
 
-// Offered under a later signature's name, and one variable that offers nothing.
+// Variables by which the library offers implementations. A null pointer offers none.
 NIMBRO_API nmbFunction nmbBGCodeBookClearStaleu8R_ = [] {};
 NIMBRO_API nmbFunction nmbAbsDiffs32R_ = nullptr;
 NIMBRO_API nmbFunction nmbAbsDiffVu8R_ = [] {}; // has a vector variant
@@ -55,7 +55,7 @@ NIMBRO_API void* (*nmbSharedMemAllocR_)(unsigned, unsigned) = [](unsigned size, 
 };
 NIMBRO_API int (*nmbSharedMemFreeR_)(void*) = [](void* block) { return block == sharedBlock ? 0 : -1; };
 
-// Two of the three scratch functions, until a test adds the third.
+// Scratch buffers. Without the first function, which only tests set, the library must not be used for them.
 NIMBRO_API void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nullptr;
 NIMBRO_API void* (*nmbGetScratchBufferUnaligned_)(unsigned) = [](unsigned size) {
     ++fakeRemote.lent;

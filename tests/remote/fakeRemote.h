@@ -1,14 +1,14 @@
-// What the tests tell the fake remote library to answer, and what it saw.
+// Answers that tests give to the fake remote library, and calls that it has seen.
 #pragma once
 
 #include "nimbro/core.h"
 
 struct FakeRemote {
     const char* version;
-    unsigned hardware;
+    unsigned hardware; // the accelerators that it reports
     int lastMode;
-    int initialized; // calls that handed over the manager
-    int lent;        // scratch buffers that are out
-    int asked;       // for the hardware
-    int columns;     // that the mode tables were told, a digit for each
+    int initialized; // calls with a valid NMB_FUNC_MANAGER
+    int lent;        // scratch buffers that haven't been released
+    int asked;       // calls that asked for the accelerators
+    int columns;     // the variants that the mode tables were asked for, a digit for each
 };

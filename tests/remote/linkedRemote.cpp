@@ -1,4 +1,4 @@
-// A remote library that links to ours and has no entry itself: a look-up in it finds our own exports.
+// A remote library without any function of its own. It links to ours, so dlsym finds our exports in it.
 #include "nimbro.h"
 
 extern "C" NIMBRO_API int64_t linkedRemoteTime()

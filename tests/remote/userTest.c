@@ -1,5 +1,4 @@
-/* A C program that links the shared library as a user's does, beside a remote library that links to it too.
- */
+/* A C program that links the shared library, as users do, while a remote library links to it too. */
 #include "nimbro.h"
 
 #include <dlfcn.h>
@@ -12,7 +11,7 @@
         return 1;                                                                                            \
     }
 
-/* Names that the library exports without its prefix are free for others. */
+/* The library exports these names too. A program may still use them for things of its own. */
 const char precomputed[] = "mine";
 static int randValue(void)
 {
@@ -32,8 +31,8 @@ int main(void)
     EXPECT(nmbImplTable[5] == NIMBRO_IMPL_VECTOR);
     nmbAbsDiffu8(a, b, 4, 1, 0, difference, 0);
     EXPECT(!memcmp(difference, "\1\0\144\377", 4));
-    EXPECT(nmbCleanUp() == 0); /* our own function of that name would call itself for ever */
-    EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0); /* the same */
+    EXPECT(nmbCleanUp() == 0); /* must not find itself as the remote library's function */
+    EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0); /* likewise */
     EXPECT(!(nmbAvailableHardware(nmbModePerformance) & NIMBRO_HW_REMOTE_LIB));
 
     const float corners[] = {0, 0, 9, 0, 9, 9, 0, 9, 5, 4};
@@ -44,7 +43,7 @@ int main(void)
     EXPECT(nmbGeomHomographyRobustFitf32(&same, homography, -1) == NIMBRO_RESULT_OK);
     EXPECT(randValue() == 4 && updateNumIters() == 0);
 
-    /* The remote library finds these by name. */
+    /* Remote libraries look these up by name. */
     const char* const published[] = {"nmbCopy_",           "ppnmbCopy",           "nmbCopyR_",
                                      "nmbSharedMemAlloc_", "ppnmbSharedMemAlloc", "fast9_corner_score_"};
     for (unsigned i = 0; i < sizeof published / sizeof *published; ++i)

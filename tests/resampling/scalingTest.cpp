@@ -292,7 +292,6 @@ TEST_P(Scaling, PolyphaseIsCubicConvolution)
 
 TEST(ScalingVariants, AgreeForAnySizes)
 {
-    constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
     std::minstd_rand random;
     const auto size = [&] { return uint32_t(1 + random() % (random() % 4 ? 60 : 300)); };
     for (int round = 0; round < 400; ++round) {
@@ -300,9 +299,9 @@ TEST(ScalingVariants, AgreeForAnySizes)
         const Bytes src = noise(fromWidth * fromHeight, round);
         for (const Scale scale :
              {nearest, bilinear, area, Scale(nmbScaleDownBLu8), Scale(scaleNearestSteps)}) {
-            nmbSetOperationMode(portable);
+            nmbSetOperationMode(nmbModePortable);
             const Bytes expected = scaled(scale, src, fromWidth, width, height);
-            nmbSetOperationMode(vector);
+            nmbSetOperationMode(nmbModeVector);
             const Bytes result = scaled(scale, src, fromWidth, width, height);
             // If only one axis is reduced, the variants add up areas in a different order.
             const int tolerance = scale == area && (fromWidth > width) != (fromHeight > height);
@@ -311,7 +310,7 @@ TEST(ScalingVariants, AgreeForAnySizes)
                     << fromWidth << " x " << fromHeight << " to " << width << " x " << height;
         }
     }
-    nmbSetOperationMode(portable);
+    nmbSetOperationMode(nmbModePortable);
 }
 
 // ---- The Gaussian kernel

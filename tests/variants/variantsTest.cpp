@@ -33,17 +33,19 @@ protected:
     }
     static void TearDownTestSuite() { sigaction(SIGSEGV, &former, nullptr); }
 
-    ~Variants() { nmbSetOperationMode(portable); }
+    ~Variants() { nmbSetOperationMode(nmbModePortable); }
 
     // Runs a check with what a function does when users call it, or with what a kernel does, in both
     // variants.
     template <class Check>
     void inBothVariants(Check check) const
     {
-        for (nmbOperationMode mode : {portable, vector}) {
-            SCOPED_TRACE(mode == vector ? "vector" : "portable");
+        for (nmbOperationMode mode : {nmbModePortable, nmbModeVector}) {
+            SCOPED_TRACE(mode == nmbModeVector ? "vector" : "portable");
             nmbSetOperationMode(mode);
-            check(function.entry ? function.entry : mode == vector ? function.vector : function.portable);
+            check(function.entry          ? function.entry
+                  : mode == nmbModeVector ? function.vector
+                                          : function.portable);
         }
     }
 
@@ -61,7 +63,6 @@ protected:
             EXPECT_EQ(results[0], results[1]) << fault;
     }
 
-    static constexpr nmbOperationMode portable = INT32_MIN | 2, vector = INT32_MIN | 1;
     const Function& function = *GetParam();
 };
 
@@ -92,10 +93,10 @@ TEST_P(Variants, Agree)
             const Value result = call.run(function.entry);
             ASSERT_EQ(implementation.difference(expected, call, result, true), "") << "the public function";
         };
-        nmbSetOperationMode(portable);
+        nmbSetOperationMode(nmbModePortable);
         const Value expected = first.run(function.portable);
         ASSERT_NO_FATAL_FAILURE(runEntry(first, expected));
-        nmbSetOperationMode(vector);
+        nmbSetOperationMode(nmbModeVector);
         const Value result = second.run(function.vector);
         ASSERT_NO_FATAL_FAILURE(runEntry(second, result));
         ASSERT_EQ(first.difference(expected, second, result, false), "");
