@@ -22,6 +22,14 @@ struct FloatSums {
     }
 };
 
+// The same for pixels that are floats already.
+struct SumsOfFloats {
+    static constexpr size_t size = 4, groups = 4;
+    float32x4_t all = {};
+
+    void add(float32x4_t pixels, float tap) { all = vaddq_f32(all, vmulq_n_f32(pixels, tap)); }
+};
+
 uint8x16_t together(uint8x8_t low, uint8x8_t high)
 {
     return vcombine_u8(low, high);
@@ -120,12 +128,35 @@ nmbResult nmbFilterCorrNxNu8s16V(const int8_t* kernel, uint32_t N, int32_t shift
 nmbResult nmbFilterCorrNxNu8f32V(const float* kernel, uint32_t N, const uint8_t* src, uint32_t srcWidth,
                                  uint32_t srcHeight, uint32_t srcStride, float* dst, uint32_t dstStride)
 {
-    const auto sums = [=](size_t n, float* to, auto rows) {
-        weighV<FloatSums>(n, to, rows, N, N, packedTaps(kernel, N), [](const FloatSums& sums) {
-            return float32x4x2_t{{sums.low, sums.high}};
-        });
-    };
-    return correlateInside(sums, N, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    constexpr size_t mostTaps = 11;
+    const auto taps = packedTaps(kernel, N);
+    if (N > mostTaps)
+        return correlateInside(
+            [=](size_t n, float* to, auto rows) {
+                weighV<FloatSums>(n, to, rows, N, N, taps, [](const FloatSums& sums) {
+                    return float32x4x2_t{{sums.low, sums.high}};
+                });
+            },
+            N, src, srcWidth, srcHeight, srcStride, dst, dstStride);
+
+    // In tiles whose pixels are converted once, instead of for each tap.
+    constexpr size_t width = 64, height = 16, pitch = width + mostTaps - 1;
+    float pixels[(height + mostTaps - 1) * pitch];
+    const size_t reach = N / 2, columns = srcWidth - 2 * reach, rows = srcHeight - 2 * reach;
+    const Plane from(src, srcStride);
+    const Plane to(dst, dstStride);
+    for (size_t top = 0; top < rows; top += height)
+        for (size_t left = 0; left < columns; left += width) {
+            const size_t n = std::min(width, columns - left), end = std::min(height, rows - top);
+            for (size_t y = 0; y < end + N - 1; ++y)
+                std::copy_n(from.row(top + y) + left, n + N - 1, pixels + y * pitch);
+            for (size_t y = 0; y < end; ++y)
+                weighV<SumsOfFloats>(
+                    n, to.row(top + y + reach) + left + reach,
+                    [&](size_t i) { return pixels + (y + i) * pitch; }, N, N, taps,
+                    [](const SumsOfFloats& sums) { return sums.all; });
+        }
+    return NIMBRO_RESULT_OK;
 }
 
 nmbResult nmbFilterConvolveMxNu8V(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight,

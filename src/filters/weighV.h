@@ -120,18 +120,14 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
     if (n < size)
         return inColumnEnds<size>(n, [=](auto ends) { gather(Gathered<decltype(ends), Sums>{ends}); });
     size_t x = 0;
-    for (; x + Sums::groups * size <= n; x += Sums::groups * size) {
-        if constexpr (Sums::groups == 2)
-            gather(Group{{x}}, Group{{x + size}});
-        else
+    if constexpr (Sums::groups == 4)
+        for (; x + 4 * size <= n; x += 4 * size)
             gather(Group{{x}}, Group{{x + size}}, Group{{x + 2 * size}}, Group{{x + 3 * size}});
-    }
-    if (Sums::groups == 4 && x + 2 * size <= n) {
-        gather(Group{{x}}, Group{{x + size}});
-        x += 2 * size;
-    }
-    for (; x < n; x += size)
-        gather(Group{{std::min(x, n - size)}});
+    // The second of two blocks may overlap the first one.
+    for (; x + size < n; x += 2 * size)
+        gather(Group{{x}}, Group{{std::min(x + size, n - size)}});
+    if (x < n)
+        gather(Group{{n - size}});
 }
 
 // weighLine() in vectors, which also calculate the windows that reach beyond the line.
