@@ -205,6 +205,8 @@ nmbResult nmbMultiplyScalarf32V(NMB_SOURCE(float), float scalar, NMB_RESULT(floa
 template <class... Images>
 [[gnu::noinline]] static nmbResult blend(uint8_t first, uint8_t second, Images... images)
 {
+    if (first == 128 && second == 128)
+        return apply(inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vrhaddq_u8(a, b); }), images...);
     const uint8x8_t a8 = vdup_n_u8(first), b8 = vdup_n_u8(second);
     const auto half = [=](uint8x8_t a, uint8x8_t b) {
         return vrshrn_n_u16(vmlal_u8(vmull_u8(a, a8), b, b8), 8);

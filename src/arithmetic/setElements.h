@@ -17,48 +17,75 @@ inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
             row[i] = pixel;
 }
 
-// Sets all pixels. copy(n, to, from) fills the rows from a buffer of equal ones. Not inlined, because it
-// would take registers from the loop over a mask.
-template <class Copy, class T, size_t Channels>
-[[gnu::noinline]] void setAll(Copy copy, const T (&pixel)[Channels], T* src, uint32_t width, uint32_t height,
-                              uint32_t stride)
+// Fills rows with a pixel, 48 bytes at a time: these hold whole pixels of every size (1, 3, 4, 12 and 16
+// bytes).
+template <class P>
+class FillRow {
+public:
+    explicit FillRow(P pixel)
+    {
+        block_.fill(pixel);
+        // Hides that all bytes may be equal: compilers would call memset for each block.
+        asm("" : "+m"(block_));
+    }
+
+    void operator()(P* row, size_t n) const
+    {
+        if (n < block_.size()) {
+            std::copy_n(block_.data(), n, row);
+            return;
+        }
+        P* const last = row + n - block_.size();
+        for (; row < last; row += block_.size())
+            memcpy(row, &block_, sizeof block_);
+        memcpy(last, &block_, sizeof block_);
+    }
+
+private:
+    std::array<P, 48 / sizeof(P)> block_;
+};
+
+// Not inlined, because it would take registers from the loop over a mask.
+template <class P>
+[[gnu::noinline]] void setAll(P pixel, Plane<P> image, uint32_t width, uint32_t height)
 {
-    eachPlace(copy, width, height, pixel, Plane(src, stride));
+    eachRow(width, height, FillRow(pixel), image);
 }
 
 // setWhere(pixel) returns the function (row, mask, width) that sets the pixels of a row whose mask isn't 0.
-template <class SetWhere, class Copy, class T, size_t Channels>
-void setElements(SetWhere setWhere, Copy copy, const T (&pixel)[Channels], T* src, uint32_t width,
-                 uint32_t height, uint32_t stride, const uint8_t* mask, uint32_t maskStride)
+template <class SetWhere, class T, size_t Channels>
+void setElements(SetWhere setWhere, const T (&channels)[Channels], T* src, uint32_t width, uint32_t height,
+                 uint32_t stride, const uint8_t* mask, uint32_t maskStride)
 {
     using P = Pixel<T, Channels>;
     if (!stride)
         stride = width * sizeof(P);
-    if (!mask)
-        return setAll(copy, pixel, src, width, height, stride);
-    P value;
-    std::copy_n(pixel, Channels, value.channels);
-    eachRow(width, height, setWhere(value), Plane(reinterpret_cast<P*>(src), stride),
-            Plane(mask, maskStride));
+    P pixel;
+    std::copy_n(channels, Channels, pixel.channels);
+    const Plane image(reinterpret_cast<P*>(src), stride);
+    if (mask)
+        eachRow(width, height, setWhere(pixel), image, Plane(mask, maskStride));
+    else
+        setAll(pixel, image, width, height);
 }
 
 } // namespace nmb::arithmetic
 
-#define NMB_SET_ELEMENTS(T, setWhere, copy, one, three, four)                                                \
+#define NMB_SET_ELEMENTS(T, setWhere, one, three, four)                                                      \
     void one(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value,                     \
              const uint8_t* mask, uint32_t maskStride)                                                       \
     {                                                                                                        \
-        setElements(setWhere, copy, {value}, src, srcWidth, srcHeight, srcStride, mask, maskStride);         \
+        setElements(setWhere, {value}, src, srcWidth, srcHeight, srcStride, mask, maskStride);               \
     }                                                                                                        \
     void three(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,        \
                T value3, const uint8_t* mask, uint32_t maskStride)                                           \
     {                                                                                                        \
-        setElements(setWhere, copy, {value1, value2, value3}, src, srcWidth, srcHeight, srcStride, mask,     \
+        setElements(setWhere, {value1, value2, value3}, src, srcWidth, srcHeight, srcStride, mask,           \
                     maskStride);                                                                             \
     }                                                                                                        \
     void four(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,         \
               T value3, T value4, const uint8_t* mask, uint32_t maskStride)                                  \
     {                                                                                                        \
-        setElements(setWhere, copy, {value1, value2, value3, value4}, src, srcWidth, srcHeight, srcStride,   \
-                    mask, maskStride);                                                                       \
+        setElements(setWhere, {value1, value2, value3, value4}, src, srcWidth, srcHeight, srcStride, mask,   \
+                    maskStride);                                                                             \
     }

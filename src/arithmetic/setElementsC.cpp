@@ -8,10 +8,8 @@ constexpr auto setWhere = [](auto pixel) {
     return [=](auto* row, const uint8_t* mask, uint32_t n) { setEach(row, mask, n, pixel); };
 };
 
-constexpr auto copy = [](size_t n, auto* to, const auto* from) { memcpy(to, from, n * sizeof *to); };
-
 } // namespace
 
-NMB_SET_ELEMENTS(float, setWhere, copy, nmbSetElementsf32C, nmbSetElementsc3f32C, nmbSetElementsc4f32C)
-NMB_SET_ELEMENTS(int32_t, setWhere, copy, nmbSetElementss32C, nmbSetElementsc3s32C, nmbSetElementsc4s32C)
-NMB_SET_ELEMENTS(uint8_t, setWhere, copy, nmbSetElementsu8C, nmbSetElementsc3u8C, nmbSetElementsc4u8C)
+NMB_SET_ELEMENTS(float, setWhere, nmbSetElementsf32C, nmbSetElementsc3f32C, nmbSetElementsc4f32C)
+NMB_SET_ELEMENTS(int32_t, setWhere, nmbSetElementss32C, nmbSetElementsc3s32C, nmbSetElementsc4s32C)
+NMB_SET_ELEMENTS(uint8_t, setWhere, nmbSetElementsu8C, nmbSetElementsc3u8C, nmbSetElementsc4u8C)

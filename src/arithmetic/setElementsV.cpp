@@ -106,12 +106,8 @@ constexpr auto setWhere = [](auto pixel) {
         };
 };
 
-constexpr auto copy = [](size_t n, auto* to, const auto* from) {
-    copyRow(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof *to);
-};
-
 } // namespace
 
-NMB_SET_ELEMENTS(float, setWhere, copy, nmbSetElementsf32V, nmbSetElementsc3f32V, nmbSetElementsc4f32V)
-NMB_SET_ELEMENTS(int32_t, setWhere, copy, nmbSetElementss32V, nmbSetElementsc3s32V, nmbSetElementsc4s32V)
-NMB_SET_ELEMENTS(uint8_t, setWhere, copy, nmbSetElementsu8V, nmbSetElementsc3u8V, nmbSetElementsc4u8V)
+NMB_SET_ELEMENTS(float, setWhere, nmbSetElementsf32V, nmbSetElementsc3f32V, nmbSetElementsc4f32V)
+NMB_SET_ELEMENTS(int32_t, setWhere, nmbSetElementss32V, nmbSetElementsc3s32V, nmbSetElementsc4s32V)
+NMB_SET_ELEMENTS(uint8_t, setWhere, nmbSetElementsu8V, nmbSetElementsc3u8V, nmbSetElementsc4u8V)

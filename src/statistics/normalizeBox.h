@@ -116,13 +116,19 @@ private:
     const ScratchParts<Sum, Square, uint32_t, float, Pixel, More...> memory_;
 };
 
-// Adds the row of pixels "in" to running sums and subtracts the row "out"; the same with their squares.
+// Adds the row of pixels "in" to running sums and subtracts the row "out"; the same with their squares,
+// unless "squares" is null.
 template <class Pixel, class Sum, class Square>
 inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sums, Square* squares)
 {
     using Number = std::conditional_t<std::is_same_v<Pixel, float>, double, int32_t>;
     Sum change = 0;
     Square ofSquares = 0;
+    if (!squares) {
+        for (size_t x = 0; x < n; ++x)
+            sums[x] += change += static_cast<Sum>(Number(in[x]) - Number(out[x]));
+        return;
+    }
     for (size_t x = 0; x < n; ++x) {
         const Number more = in[x], less = out[x];
         sums[x] += change += static_cast<Sum>(more - less);
@@ -143,7 +149,7 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
     if (!boxes)
         return NIMBRO_RESULT_NO_MEMORY;
     const auto move = [=](const float* in, const float* out, double* sums, double* squares) {
-        moveSumsSingly(width, in, out, sums, squares);
+        moveSumsSingly(width, in, out, sums, divideByDeviation ? squares : nullptr);
     };
     float *const sums = boxes.template more<0>(), *const squares = boxes.template more<1>();
     boxes.eachRow(src, move, [=](size_t y, const auto& box) {

@@ -58,7 +58,11 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
         if (!boxes)
             return NIMBRO_RESULT_NO_MEMORY;
         boxes.eachRow(
-            image, [=](auto*... rows) { moveSumsSingly(srcWidth, rows...); }, normalize);
+            image,
+            [=](const uint8_t* in, const uint8_t* out, uint32_t* sums, uint64_t* squares) {
+                moveSumsSingly(srcWidth, in, out, sums, divideByDeviation ? squares : nullptr);
+            },
+            normalize);
         return NIMBRO_RESULT_OK;
     }
 

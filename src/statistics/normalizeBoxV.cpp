@@ -16,6 +16,7 @@ float32x4_t inverseRoot(float32x4_t x)
 }
 
 // The same as moveSumsSingly(), eight pixels at a time: up to seven sums behind the row are overwritten.
+template <bool WithSquares>
 void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, uint32_t* squares)
 {
     const int16x8_t none = vdupq_n_s16(0);
@@ -33,6 +34,8 @@ void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, u
         add(sums + x + 4, vaddw_s16(before, vget_high_s16(running)));
         before = vaddw_s16(before, vdup_lane_s16(vget_high_s16(running), 3));
 
+        if constexpr (!WithSquares)
+            return;
         const int16x8_t both = vreinterpretq_s16_u16(vaddl_u8(in, out));
         const auto addFour = [&](size_t x, int16x4_t change, int16x4_t both) {
             int32x4_t running = vmull_s16(change, both);
@@ -84,7 +87,10 @@ nmbResult nmbNormalizeLocalBoxu8V(const uint8_t* src, uint32_t srcWidth, uint32_
     const Plane image{src, srcStride};
     const Plane result{dst, dstStride};
     const auto move = [=](const uint8_t* in, const uint8_t* out, uint32_t* sums, uint32_t* squares) {
-        moveSums(srcWidth, in, out, sums, squares);
+        if (divideByDeviation)
+            moveSums<true>(srcWidth, in, out, sums, squares);
+        else
+            moveSums<false>(srcWidth, in, out, sums, squares);
     };
     using Pixels = Vector<uint8_t, 4>;
     boxes.eachRow(image, move, [=](size_t y, const auto& box) {
