@@ -91,6 +91,15 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
     EXPECT_EQ(scaled(3333, -2), 32767);
     EXPECT_EQ(scaled(-3333, -2), -32768);
 
+    // 258 * 255 is the smallest sum of white pixels that leaves 16 bits.
+    const int16_t pair[] = {129, 129};
+    const Image<uint8_t> white(40, 1, uint8_t(255));
+    Image<int16_t> bright(40, 1);
+    EXPECT_EQ(nmbFilterConvolveMxNu8s16(pair, 2, 1, 4, white.data(), 40, 1, 0, bright.data(), 0,
+                                        NIMBRO_BORDER_CLAMP, 0),
+              ok);
+    EXPECT_EQ(bright.at(20, 0), (258 * 255 + 8) / 16);
+
     // The border value is weighted like pixels.
     const int16_t row[] = {1, 1, 1};
     const uint8_t ten = 10;
