@@ -9,20 +9,21 @@ NIMBRO_BEGIN
 /* Strides are in bytes, and 0 means packed rows. Functions that return nothing log arguments that they reject
  * and write nothing. */
 
-/* The cosine transform of JPEG. Each block of 8 x 8 pixels becomes 64 coefficients at the same place: rows
- * are vertical frequencies, columns horizontal ones.
+/* The cosine transform of JPEG. Each block of 8 x 8 pixels becomes 64 coefficients at the same place. A
+ * coefficient's row in the block is its vertical frequency, its column the horizontal one.
  *
- * Where the image doesn't fill the last blocks, its last pixels are repeated. Rows of coefficients hold whole
- * blocks all the same, so dstStride needs room for srcWidth rounded up to a multiple of 8, or nothing is
- * written; there are srcHeight rows of them. */
+ * Where the image doesn't fill the last blocks, its last pixels are repeated. dst has srcHeight rows, but
+ * they hold whole blocks: srcWidth rounded up to a multiple of 8. With a dstStride that is too small for
+ * this, nothing is written. */
 NIMBRO_API void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          int16_t* dst, uint32_t dstStride);
-/* From coefficients back to the image. Nothing is written unless width and height are multiples of 8. */
+/* From the coefficients of nmbDCTu8 back to the image. Nothing is written unless width and height are
+ * multiples of 8. */
 NIMBRO_API void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride);
 
-/* One level of a wavelet transform: Haar's for images of bytes, LeGall's 5/3 filters for larger numbers. The
- * result is as large as the image and has four parts:
+/* One level of a wavelet transform: Haar's for images of 8 bits, LeGall's 5/3 filters for 16 bits. The result
+ * is as large as the image and has four parts:
  *
  * upper left, the image at half its size and twice its brightness (the low frequencies); upper right, its
  * changes along the rows; lower left, those down the columns; lower right, those in both directions (the high
@@ -32,16 +33,17 @@ NIMBRO_API void nmbDWTHaaru8(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              int16_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dst, uint32_t dstStride);
-/* The same transforms with rows and columns exchanged: dst has srcWidth rows of srcHeight numbers. The 5/3
- * one needs two rows. nmbDWTHarrTransposeu8 is another name of nmbDWTHaarTransposeu8. */
+/* The same transforms with rows and columns exchanged: dst has srcWidth rows of srcHeight numbers. For the
+ * 5/3 filters, src needs at least two rows. nmbDWTHarrTransposeu8 is another name of
+ * nmbDWTHaarTransposeu8. */
 NIMBRO_API void nmbDWTHaarTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, int16_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbDWTHarrTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, int16_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dst, uint32_t dstStride);
-/* From frequencies back to the image, up to rounding. srcWidth and srcHeight are the size of src. The inverse
- * of a transform that exchanges rows and columns exchanges them again. */
+/* The inverse transforms, from frequencies back to the image, up to rounding. srcWidth and srcHeight are the
+ * size of src. Those called Transpose exchange rows and columns back. */
 NIMBRO_API void nmbIDWTHaars16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbIDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -53,8 +55,8 @@ NIMBRO_API void nmbIDWTHarrTransposes16(const int16_t* src, uint32_t srcWidth, u
 NIMBRO_API void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, int16_t* dst, uint32_t dstStride);
 
-/* Takes noise out of an image between nmbDWTHaaru8 or nmbDWT53Tabs16 and the way back: weakens high
- * frequencies in edgeMap, but less where the low frequencies show an edge.
+/* Reduces noise, between a wavelet transform and its inverse. edgeMap is the result of nmbDWTHaaru8 or
+ * nmbDWT53Tabs16. Its high frequencies are weakened, but less where the low ones show an edge.
  *
  * Each high frequency is multiplied by (baseWeight + edgeGain * strength) / 32768. The strength of an edge is
  * about four times the difference between neighbouring low frequencies, and at most edgeCap. No value loses

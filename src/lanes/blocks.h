@@ -171,6 +171,12 @@ inline void copyFew(uint8_t* to, const uint8_t* from, size_t n)
     }
 }
 
+template <class T>
+inline void copyFew(T* to, const T* from, size_t n)
+{
+    copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof(T));
+}
+
 // Divides the n / Size whole blocks of a row into runs of 4, 2 and 1 blocks and calls move(length of the run)
 // for each, a std::integral_constant. Within a run, all blocks can be loaded before the first is stored, so
 // that a processor that runs instructions in order needn't wait.

@@ -1,4 +1,4 @@
-// The GPU's rule for images of cosine and wavelet transforms.
+// The alignment of images that the GPU needs for cosine and wavelet transforms.
 #pragma once
 
 #include "transforms/functions.h"

@@ -7,8 +7,7 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Transforms the blocks at the right and the lower edge that the image fills only in part. Its last samples
-// are repeated in them.
+// Transforms the incomplete blocks at the right and the lower edge, padded with the image's last pixels.
 void transformEdges(const Choice<nmbDCTu8C>& choice, Plane<const uint8_t> src, uint32_t width,
                     uint32_t height, Plane<int16_t> dst)
 {

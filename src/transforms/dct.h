@@ -24,7 +24,8 @@ void eachDctBlock(Block block, const From* src, uint32_t width, uint32_t height,
             block(from.row(y) + x, to.row(y) + x, srcStride, dstStride);
 }
 
-// src and dst must have whole blocks, also where width and height aren't multiples of 8.
+// Where width and height aren't multiples of 8, the last blocks are still read and written whole: src and dst
+// must have room for them.
 template <class Block>
 void forwardDct(Block block, const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                 int16_t* dst, uint32_t dstStride)

@@ -6,7 +6,7 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Unsigned, so that sums may wrap: coefficients that belong to no image can leave the range.
+// Unsigned, because the sums of arbitrary coefficients can overflow, and have to wrap then.
 using Number = uint32_t;
 
 // Sums and differences of cosines, times 2^13, named by their values: c0298 is 0.298
@@ -18,7 +18,8 @@ int32_t rounded(Number value, int shift)
     return static_cast<int32_t>(value + (1u << (shift - 1))) >> shift;
 }
 
-// The part of both transforms that concerns odd frequencies: two rotations, whose results are mixed
+// Turns the differences of samples 3 and 4, 2 and 5, 1 and 6, 0 and 7 into frequencies 7, 5, 3 and 1, or
+// these into the differences: the matrix is symmetric.
 void mixOdd(Number& a, Number& b, Number& c, Number& d)
 {
     const Number z1 = (a + d) * -c0899, z2 = (b + c) * -c2562;

@@ -7,7 +7,8 @@ using namespace nmb::transforms;
 
 namespace {
 
-// ---- Forward. Cosines are scaled by 2^14; results are rounded down after the columns and after the rows.
+// ---- Forward. Cosines are scaled by 2^14. Results are rounded down twice: after the transform of the rows,
+// and after that of the columns.
 
 // cos(k * pi / 16) for k = 1, 3, 5, 7 and for k = 4, 2, 6
 struct Cosines {
@@ -39,7 +40,8 @@ std::array<int16x4_t, 8> transform(Cosines c, int16x4_t s0, int16x4_t s1, int16x
               f5 = vmull_lane_s16(d0, c.odd, 2), f7 = vmull_lane_s16(d0, c.odd, 3);
     const auto inTurns = [&] {
 #ifdef __ARM_NEON
-        // Keeps the order of these products: one that is added to the product before it would wait for it.
+        // Keeps the compiler from calculating one sum after the other: each product would then wait for the
+        // sum that it is added to.
         asm("" : "+w"(f1), "+w"(f3), "+w"(f5), "+w"(f7));
 #endif
     };
@@ -87,8 +89,8 @@ void transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4], int1
 
 constexpr int16_t halfRoot = 23170, tangent1 = 6518, tangent2 = 13573, tangent3 = 21895;
 
-// Coefficients are multiplied by these factors first, which the steps of inverse() leave out. Rows 4 to 7
-// have those of rows 0, 3, 2 and 1.
+// inverse() expects coefficients that have been multiplied by f(v) * f(u), where f(0) = f(4) = 1 and
+// otherwise f(k) = f(8 - k) = sqrt(2) * cos(k * pi / 16). These are the products for v = 0 to 3, times 2^14.
 constexpr int16_t weights[4][8] = {{16384, 22725, 21407, 19266, 16384, 19266, 21407, 22725},
                                    {22725, 31521, 29692, 26722, 22725, 26722, 29692, 31521},
                                    {21407, 29692, 27969, 25172, 21407, 25172, 27969, 29692},
@@ -98,9 +100,9 @@ void inverse(int16x8_t (&x)[8])
 {
     const int16x8_t p = vqaddq_s16(x[1], vqrdmulhq_n_s16(x[7], tangent1)),
                     q = vqsubq_s16(vqrdmulhq_n_s16(x[1], tangent1), x[7]),
-                    r = vqaddq_s16(x[3], vqrdmulhq_n_s16(x[5], tangent3)),
-                    // not a subtraction of the product: halves are rounded upward
-        s = vqaddq_s16(x[5], vqrdmulhq_n_s16(x[3], -tangent3));
+                    r = vqaddq_s16(x[3], vqrdmulhq_n_s16(x[5], tangent3));
+    // Subtracting the positive product would round exact halves the other way.
+    const int16x8_t s = vqaddq_s16(x[5], vqrdmulhq_n_s16(x[3], -tangent3));
     const int16x8_t o0 = vqaddq_s16(p, r), o3 = vqsubq_s16(p, r), o1 = vqaddq_s16(q, s),
                     o2 = vqsubq_s16(q, s);
     const int16x8_t g1 = vqrdmulhq_n_s16(vqsubq_s16(o3, o2), halfRoot),
@@ -159,8 +161,8 @@ void jpegd_engine_sw_idct_8x8_s16V(const int16_t* src, uint8_t* dst, uint32_t sr
     transpose(block);
     inverse(block);
     transpose(block);
-    // Adds 128 levels and half a level, in units of 1/64. Every second lane gets one unit less, so that exact
-    // halves are rounded up and down in turns.
+    // Adds 128 levels and, for rounding, half a level, in units of 1/64. Every second column gets one unit
+    // less, so that exact halves are rounded up and down in turns.
     block[0] = vqaddq_s16(block[0], vreinterpretq_s16_s32(vdupq_n_s32(8224 << 16 | 8223)));
     inverse(block);
     for (size_t y = 0; y < 8; ++y)

@@ -1,4 +1,4 @@
-// Walks the bands of a wavelet transform, whose high frequencies are weighted by the edges in the low ones.
+// Walks the bands of a wavelet transform to weight its high frequencies by the edges in the low ones.
 #pragma once
 
 #include "core/rows.h"
@@ -8,7 +8,8 @@
 
 namespace nmb::transforms {
 
-// The neighbours of element i among n. What lies beyond is mirrored at the beginning and repeated at the end.
+// The indices of the neighbours of element i of n. Before the first element, the second one is read again;
+// behind the last element, the last one.
 inline uint32_t before(uint32_t i, uint32_t n)
 {
     return i ? i - 1 : std::min(1u, n - 1);
@@ -22,7 +23,7 @@ inline uint32_t behind(uint32_t i, uint32_t n)
 struct WeightedRow {
     const int16_t *above, *low, *below;
     int16_t *across, *down, *diagonal;
-    uint32_t lowWidth, width; // odd images have one low frequency more than high ones
+    uint32_t lowWidth, width; // in images of odd width, there is one low frequency more than high ones
 };
 
 template <class Row>

@@ -7,12 +7,13 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Low frequencies from -8192 to 8191, as those of 8-bit images are, can be smoothed in 16 bits.
+// Smoothing adds up four low frequencies. From -8192 to 8191, as those of 8-bit images are, their sum fits in
+// 16 bits.
 constexpr int16_t shortLimit = 8192;
 
 bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32_t lowHeight)
 {
-    // Adding the limit makes these values 0 to 16383, which leave the upper two bits clear.
+    // Adding the limit turns the allowed range into 0 to 16383, where the upper two bits are clear.
     uint16x8_t bits = vdupq_n_u16(0);
     uint32_t rest = 0;
     for (uint32_t y = 0; y < lowHeight; ++y) {
@@ -30,12 +31,13 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
     return !(all & 0xC000C000C000C000) && !(rest & 0xC000);
 }
 
-// The low frequencies of part of a row, smoothed over three rows, and their steps to the row below; with one
-// column more on either side, and room for whole vectors.
+// The low frequencies of part of a row: smoothed over three rows, and their differences from the row below.
+// Element 0 belongs to the column before the part, and one column more follows behind it. The rest is room
+// for whole vectors.
 constexpr uint32_t partWidth = 64;
 template <class Number>
 struct Part {
-    Number smoothed[partWidth + 16], steps[partWidth + 16]; // from the column before the first
+    Number smoothed[partWidth + 16], steps[partWidth + 16];
 };
 
 template <class Number>
@@ -62,11 +64,11 @@ struct Weights {
     uint32_t gain;
 };
 
-// Both classes find the edges at eight places, across and down, from the columns beside them, and weigh eight
-// high frequencies by them.
+// Both classes work on eight columns: across() and down() return the strengths of their edges, and operator()
+// multiplies high frequencies by the weights that follow from these.
 
-// For low frequencies that canSmoothInShorts(), and weights and limits below 32768. Edges fill 16 unsigned
-// bits.
+// Needs low frequencies that pass canSmoothInShorts(), and weights and limits below 32768. Strengths then fit
+// in 16 unsigned bits.
 struct NarrowWeights : Weights {
     using Number = int16_t;
 
@@ -92,7 +94,7 @@ struct NarrowWeights : Weights {
     }
 };
 
-// For any numbers
+// Takes low frequencies, weights and limits of any size.
 struct WideWeights : Weights {
     using Number = int32_t;
     struct Edges {
@@ -162,17 +164,15 @@ void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
                 block(part, i, across + i, below + i, diagonally + i);
             if (i == n)
                 continue;
-            // Weighted values mustn't be weighted again, so the last few have a block of their own.
+            // A last block that overlaps the one before it would weight some values twice, so the last few
+            // are copied to a block of their own.
             int16_t rest[3][8] = {};
             int16_t* const places[] = {across + i, below + i, diagonally + i};
-            const auto copy = [=](int16_t* to, const int16_t* from) {
-                copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), 2 * (n - i));
-            };
             for (size_t band = 0; band < 3; ++band)
-                copy(rest[band], places[band]);
+                copyFew(rest[band], places[band], n - i);
             block(part, i, rest[0], rest[1], rest[2]);
             for (size_t band = 0; band < 3; ++band)
-                copy(places[band], rest[band]);
+                copyFew(places[band], rest[band], n - i);
         }
     });
 }

@@ -23,8 +23,8 @@ NIMBRO_API extern const uint32_t COSSINTABLE[257]; // cosines and sines from 0 t
 
 NIMBRO_API float fix2float(int32_t value, uint32_t fracBits);
 NIMBRO_API uint32_t bitrev(int32_t x, int32_t bits);
-// Butterflies of two and of four complex numbers, in place. The results of the third are still to be
-// multiplied by factors.
+// Butterflies of two and of four complex numbers, in place. Radix4BTFLYqv3sc32 is that of all passes but the
+// last: its results, except the first, are still to be multiplied by factors from Wtwiddles.
 NIMBRO_API void Radix2BTFLYsc32(int32_t* p);
 NIMBRO_API void Radix4BTFLYsc32(int32_t* p);
 NIMBRO_API void Radix4BTFLYqv3sc32(int32_t* p);

@@ -16,9 +16,9 @@
 
 namespace nmb::transforms {
 
-constexpr uint32_t longestFft = 4096; // what the tables serve
+constexpr uint32_t longestFft = 4096; // limited by the tables of factors, whose step is 1 / 4096 of a turn
 
-// A factor is a word with two signed numbers: the real part is the lower one.
+// A factor is a word of two signed halves: the lower one is the real part, the upper one the imaginary part.
 constexpr int16_t realPart(uint32_t factor)
 {
     return static_cast<int16_t>(factor);
@@ -48,9 +48,8 @@ ComplexOf<N> subtract(ComplexOf<N> a, ComplexOf<N> b)
     return {N::subtract(a.re, b.re), N::subtract(a.im, b.im)};
 }
 
-// The butterfly of four values that lie a quarter of the transform apart. All results but the sum are still
-// to be multiplied by their factors. first and third have been turned by 90 degrees, which their factors
-// undo.
+// The butterfly of four values, given in bit-reversed order: 0, 2, 1, 3. All results but the sum are still to
+// be multiplied by their factors. first and third come out turned by 90 degrees, which their factors undo.
 template <class N>
 struct Quarters {
     ComplexOf<N> sum, first, second, third;
@@ -67,7 +66,7 @@ struct Quarters {
     }
 };
 
-// The butterfly of the last pass, which has no factors
+// The same butterfly for the last pass, which has no factors
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {
@@ -122,8 +121,8 @@ void finishFft(int32_t* data, uint32_t n, size_t pitch, size_t step)
     }
 }
 
-// Counts in bit-reversed order: from the reversed bits of i to those of i + 1. All bits lie below end, a
-// power of two.
+// Counts in bit-reversed order: takes the reversed bits of i and returns those of i + 1. Both are below end,
+// a power of two.
 inline size_t nextReversed(size_t reversed, size_t end)
 {
     size_t bit = end / 2;
@@ -163,7 +162,7 @@ void fftColumns(const int32_t* src, size_t srcPitch, uint32_t n, int32_t* dst)
     finishFft<N>(dst, n, pitch, 1);
 }
 
-// One number at a time
+// The arithmetic for single numbers
 struct Single {
     using Number = int32_t;
     static constexpr size_t lanes = 1;
@@ -198,7 +197,8 @@ inline void fft32x16(const int32_t* src, uint32_t n, int32_t* dst)
     fftColumns<Single>(src, 2, n, dst);
 }
 
-// ---- Rows of n pixels, which are transformed as n / 2 complex values
+// ---- Rows of n pixels. They are transformed as n / 2 complex values, each made of two pixels. From the
+// result in buffer, the functions below calculate the transform of the n pixels, in place.
 
 inline int32_t wrappingSum(int32_t a, int32_t b)
 {
@@ -209,7 +209,7 @@ inline int32_t wrappingNegative(int32_t a)
     return static_cast<int32_t>(0 - uint32_t(a));
 }
 
-// Values k and n / 2 - k of the row's transform, from that of the n / 2 complex values
+// Calculates values k and n / 2 - k, for k from 1 to n / 4.
 inline void splitPair(int32_t* buffer, uint32_t n, size_t k)
 {
     // Half a sum of 33 bits, rounded to even
@@ -226,7 +226,7 @@ inline void splitPair(int32_t* buffer, uint32_t n, size_t k)
     }
 }
 
-// Values 0 and n / 2 of the row's transform
+// Calculates values 0 and n / 2.
 inline void splitEnds(int32_t* buffer, uint32_t n)
 {
     const Complex<int32_t> first = Single::load(buffer);
@@ -234,7 +234,7 @@ inline void splitEnds(int32_t* buffer, uint32_t n)
     Single::store(buffer + n, {wrappingSum(first.re, wrappingNegative(first.im)), 0});
 }
 
-// Value n - k is the conjugate of value k.
+// Calculates value n - k, the conjugate of value k.
 inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 {
     buffer[2 * (n - k)] = buffer[2 * k];
@@ -242,19 +242,20 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 }
 
 // ---- Images. A variant is a class with
-//     fft(src, n, dst)                               the transform of a row of n complex values
-//     split(buffer, n)                               from that of n / 2 values to that of a row of n pixels
-//     columns(width)                                 how many columns fftColumns() takes at once
-//     fftColumns(src, srcPitch, n, dst, columns)     their transforms
-//     toFloats(), fromFloats(), toPixels()           between fixed point and the caller's numbers
+//     fft(src, n, dst)                               transforms a row of n complex values
+//     split(buffer, n)                               calculates the transform of n pixels from that of their
+//                                                    n / 2 complex values
+//     columns(width)                                 returns how many columns fftColumns() takes at once
+//     fftColumns(src, srcPitch, n, dst, columns)     transforms these columns
+//     toFloats(), fromFloats(), toPixels()           convert between fixed point and the caller's numbers
 
 inline int log2(uint32_t n)
 {
     return std::countr_zero(n);
 }
 
-// Transforms the columns of a picture of complex values. Calls output(first column, row, results, columns)
-// for the results of a row in several columns.
+// Transforms the columns of an image of complex values, some at a time, and calls output(x, y, results,
+// columns) for each of their rows: results has the values for columns x to x + columns - 1 of row y.
 template <class Variant, class Output>
 void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Output output)
 {
@@ -276,8 +277,9 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
         return NIMBRO_RESULT_NO_MEMORY;
     const auto [line, work] = memory.parts();
 
-    // Pixels are scaled by 2^scale, which lets the sum of all of them fill 31 bits. Images of more than 2^23
-    // pixels are scaled down, between their rows and columns.
+    // Pixels are multiplied by 2^scale, so that the sum of all of them fits in 31 bits. For more than 2^23
+    // pixels the scale is negative. Rows are then transformed at the largest scale that fits one row, and
+    // their results are divided by the height.
     const int scale = std::min(23 - log2(width) - log2(height), 15);
     const int rowScale = scale < 0 ? 23 - log2(width) : scale;
     for (size_t y = 0; y < height; ++y) {
@@ -303,7 +305,7 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
     return NIMBRO_RESULT_OK;
 }
 
-// The inverse is the same transform with real and imaginary parts exchanged.
+// The inverse transform is the forward one with real and imaginary parts exchanged, in its input and output.
 template <class Variant>
 nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height, uint32_t srcStride,
                             uint8_t* dst, uint32_t dstStride)

@@ -1,4 +1,5 @@
-// The factors of the Fourier transforms, computed at compile time. Angles are in 1 / 4096 of a turn.
+// The factors of the Fourier transforms, computed at compile time. Angles are integers in units of 1 / 4096
+// of a turn, and w = exp(-2 pi i / 4096) is the factor that turns by one unit.
 #include "core/table256.h"
 #include "transforms/exported.h"
 
@@ -6,7 +7,8 @@
 
 namespace {
 
-// The sines of a quarter turn, from power series for up to half of it
+// The sines of the angles from 0 to a quarter turn. Those beyond an eighth are cosines of smaller angles, for
+// which the power series converges fast.
 constexpr auto quarterTurn = [] {
     std::array<double, 1025> sines{};
     for (int i = 0; i <= 512; ++i) {
@@ -42,38 +44,40 @@ constexpr int32_t rounded(double positive)
 {
     return static_cast<int32_t>(positive + 0.5);
 }
-constexpr int32_t fraction(double value) // negative ones are rounded towards zero
+constexpr int32_t fraction(double value) // in units of 1 / 32768; negative values are rounded towards zero
 {
     const int32_t parts = value > 0 ? rounded(value * 32768) : static_cast<int32_t>(value * 32768);
     return parts < 32767 ? parts : 32767;
 }
 
-// ---- Wtwiddles has three factors for each group of a pass. A group's angle is its number with the bits in
-// reverse; the factors turn by 2, 1 and 3 times this angle, the latter two by a quarter turn more, as
-// Quarters expects.
+// ---- Wtwiddles has three factors for each group of a pass: w^(2 a), -i w^a and -i w^(3 a), where a is the
+// group's number with its 10 bits reversed. Multiplying by -i undoes the turn by 90 degrees in Quarters.
 
-constexpr int place(int group)
+constexpr int angleOf(int group)
 {
     int reversed = 0;
     for (int bit = 0; bit < 10; ++bit)
         reversed |= (group >> bit & 1) << (9 - bit);
     return reversed;
 }
-constexpr uint32_t turn(int i)
+constexpr uint32_t turn(int angle)
 {
-    return word(fraction(cosine(i)), fraction(-sine(i)));
+    return word(fraction(cosine(angle)), fraction(-sine(angle)));
 }
-constexpr uint32_t furtherTurn(int i)
+constexpr uint32_t furtherTurn(int angle)
 {
-    return word(fraction(-sine(i)), fraction(-cosine(i)));
+    return word(fraction(-sine(angle)), fraction(-cosine(angle)));
 }
 
-// ---- Wtwiddles2, the factors of splitPair(): a quarter turn further too, and a little shorter than 1
+// ---- Wtwiddles2 has the factors of splitPair(), i w^a for angles a up to a quarter turn. Their length is
+// 32767 / 32768.
 
-constexpr uint32_t splitting(int i)
+constexpr uint32_t splitting(int angle)
 {
-    return word(rounded(32767 * sine(i)), rounded(32767 * cosine(i)));
+    return word(rounded(32767 * sine(angle)), rounded(32767 * cosine(angle)));
 }
+
+// ---- COSSINTABLE has half a turn in 256 steps.
 
 constexpr uint32_t halfTurn(int i)
 {
@@ -87,7 +91,7 @@ constexpr uint32_t halfTurn(int i)
         NMB_TABLE_64(entry, n + 192)
 #define TABLE_1024(entry)                                                                                    \
     TABLE_256(entry, 0), TABLE_256(entry, 256), TABLE_256(entry, 512), TABLE_256(entry, 768)
-#define GROUP(n) turn(2 * place(n)), furtherTurn(place(n)), furtherTurn(3 * place(n))
+#define GROUP(n) turn(2 * angleOf(n)), furtherTurn(angleOf(n)), furtherTurn(3 * angleOf(n))
 
 const uint32_t Wtwiddles[3072] = {TABLE_1024(GROUP)};
 const uint32_t Wtwiddles2[1025] = {TABLE_1024(splitting), splitting(1024)};

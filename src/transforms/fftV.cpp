@@ -9,8 +9,8 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Moves factors into the upper halves of their lanes: vqrdmulh divides products by 2^31, so that a * factor /
-// 2^15 is left.
+// Clears the lower half of each lane, which leaves factor * 2^16. As vqrdmulh divides products by 2^31, it
+// then returns a * factor / 2^15.
 int32x4_t upperHalves(uint32x4_t factors)
 {
     return vreinterpretq_s32_u32(vandq_u32(factors, vdupq_n_u32(0xffff0000)));
@@ -30,7 +30,7 @@ struct Four {
     {
         return {upperHalves(vshlq_n_u32(words, 16)), upperHalves(words)};
     }
-    // One factor for all lanes, in half a register instead of two
+    // A factor that all lanes share: both of its parts fit in one 64-bit register.
     static int32x2_t sameFactor(uint32_t word)
     {
         const int32x2_t left = {16, 0};
@@ -43,7 +43,7 @@ struct Four {
     static Complex<Number> multiply(Complex<Number> z, int32x2_t by)
     {
 #ifdef __ARM_NEON
-        // Keeps the compiler from broadcasting both parts into registers before the loop.
+        // Keeps the compiler from broadcasting both parts into registers of their own before the loop.
         asm("" : "+w"(by));
 #endif
         return {add(vqrdmulhq_lane_s32(z.re, by, 0), vqrdmulhq_lane_s32(negate(z.im), by, 1)),
@@ -82,7 +82,8 @@ void fftRow(const int32_t* src, uint32_t n, int32_t* dst)
     if (n < 16)
         return fft32x16(src, n, dst);
 
-    // The results of four neighbours belong to groups that lie far apart, each with its own factors.
+    // Lanes hold four neighbouring values. In bit-reversed order their results belong to groups that lie far
+    // apart, and each group has its own factors.
     const size_t quarter = n / 2; // in words
     for (size_t i = 0, group = 0; i < n / 4; i += 4, group = nextReversed(group, n / 16)) {
         const size_t groups[] = {group, group + n / 8, group + n / 16, group + n / 8 + n / 16};
@@ -110,13 +111,13 @@ int32x4_t reversed(int32x4_t v)
     return vcombine_s32(vget_high_s32(pairs), vget_low_s32(pairs));
 }
 
-// (a + b) / 2 or (a - b) / 2, rounded to even. down is the same, rounded down.
+// Returns (a + b) / 2 or (a - b) / 2 with halves rounded to even. down is the same quotient, rounded down.
 int32x4_t half(int32x4_t a, int32x4_t b, int32x4_t down)
 {
     return vaddq_s32(down, vandq_s32(vandq_s32(veorq_s32(a, b), down), vdupq_n_s32(1)));
 }
 
-// splitPair() for k to k + 3, all below n / 4
+// Does splitPair() for k to k + 3, which are all below n / 4.
 void splitPairs(int32_t* buffer, uint32_t n, size_t k)
 {
     using N = Four<false>;
@@ -133,7 +134,7 @@ void splitPairs(int32_t* buffer, uint32_t n, size_t k)
     N::store(downward, {reversed(other.re), vnegq_s32(reversed(other.im))});
 }
 
-// Sums of pixels can't leave the range; those of a caller's spectrum can, and must saturate.
+// Sums of pixels can't overflow. Sums of the numbers in a caller's spectrum can, and have to saturate.
 template <bool saturating>
 struct VectorFft {
     using N = Four<saturating>;

@@ -60,7 +60,7 @@ void nmbDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t src
               (dstStride >= srcHeight* sizeof(int16_t))) && srcHeight > 1);
 }
 
-// ---- Back
+// ---- Inverse
 
 void nmbIDWTHaars16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                     uint8_t* dst, uint32_t dstStride)

@@ -1,16 +1,20 @@
-// One level of a wavelet transform, forward or back, along the rows and then along the columns.
+// One level of a wavelet transform or of its inverse: first of the rows, then of the columns.
 //
-// A line is a row or a column. Forward, its n samples become two bands: (n + 1) / 2 low frequencies and,
-// behind them, n / 2 high ones. To lead back, the bands are interleaved, so that each frequency stands where
-// a sample will be.
+// A line is a row or a column. The transform turns its n samples into two bands: (n + 1) / 2 low frequencies
+// and, behind them, n / 2 high ones. The inverse reads the bands interleaved, so that element i is the
+// frequency at the place of sample i.
 //
 // A variant is a class with
-//     squares<inverse>(upper, lower, first, second, width)    Haar's transform of two rows, along and across
-//     them along(line, out, n)                                     LeGall's of a row, forward
-//     back<Wavelet>(low, high, out, n)                        samples of a line from its bands
-//     across<inverse>(rows, first, second, width)             LeGall's across six rows, which gives two
-//     turn(rows, pitch, width, dst, column, n)                writes up to 8 rows as columns
-// Lines given to along(), back() and turn() have cellsBefore and cellsBehind numbers of room.
+//     squares<inverse>(upper, lower, first, second, width)
+//         Haar's transform of the squares of 2 x 2 elements in two rows: first and second get the results
+//     along(line, out, n)
+//         LeGall's transform of a row
+//     back<Wavelet>(low, high, out, n)
+//         the inverse transform of a line, from its bands
+//     across<inverse>(rows, first, second, width)
+//         LeGall's transform of columns: two rows of results from rows[-2] to rows[3]
+//     turn(rows, pitch, width, dst, column, n)
+//         writes up to 8 rows as columns
 #pragma once
 
 #include "core/rows.h"
@@ -22,7 +26,8 @@
 
 namespace nmb::transforms {
 
-// Numbers that a variant may read before a line, and read or write behind it
+// Room beside the lines that along(), back() and turn() get: a variant may read so many numbers before a
+// line, and read or write so many behind it.
 constexpr size_t cellsBefore = 8, cellsBehind = 24;
 
 constexpr size_t pitchOf(uint32_t width)
@@ -30,14 +35,14 @@ constexpr size_t pitchOf(uint32_t width)
     return (size_t(width) + 7) / 8 * 8 + cellsBefore + cellsBehind;
 }
 
-// Both wavelets read neighbours beyond the ends of a line. place() tells which element is read in their
-// place: element i of n, or noPlace for a 0.
+// Both wavelets need elements beyond the ends of a line. place(i, n) is the index of the element that takes
+// the place of element i in a line of n, or noPlace where a 0 does.
 constexpr uint32_t noPlace = UINT32_MAX;
 
 struct Haar {
-    static constexpr uint32_t lines = 1; // of memory for transformImage()
+    static constexpr uint32_t lines = 1; // memory for transformImage(), in lines of pitchOf(width) numbers
 
-    // A low frequency may lack its high one.
+    // In a line of odd length, the last low frequency has no high one: a 0 takes its place.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
     {
@@ -48,7 +53,7 @@ struct Haar {
 struct LeGall {
     static constexpr uint32_t lines = 10;
 
-    // Lines are mirrored at their outermost elements.
+    // Lines are mirrored at their outermost elements, which aren't repeated.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
     {
@@ -62,7 +67,8 @@ struct LeGall {
 
 // ---- Lines
 
-// Transforms a row that has been copied to line. Its neighbours beyond the ends are written beside it.
+// Transforms a row that has been copied to line, after writing the elements beyond its ends into the room
+// beside it.
 template <class Variant>
 void transformLine(int16_t* line, int16_t* out, uint32_t n)
 {
@@ -72,11 +78,11 @@ void transformLine(int16_t* line, int16_t* out, uint32_t n)
     Variant::along(line, out, n);
 }
 
-// The bands of a line, with room around each. As an array they are interleaved.
+// The bands of a line, with room around each. operator[] reads them interleaved: low[0], high[0], low[1] ...
 struct Bands {
     int16_t *low, *high;
 
-    // memory has room for a line of n.
+    // memory is a line of n numbers with room on both sides.
     Bands(int16_t* memory, uint32_t n) : low(memory), high(memory + (n - n / 2) + cellsBefore) {}
 
     int16_t& operator[](int32_t i) { return (i & 1 ? high : low)[i >> 1]; }
@@ -95,11 +101,11 @@ void rebuildLine(Bands bands, To* out, uint32_t n)
 
 // ---- Images
 
-// Where the rows of the result go. Step k of a transform makes two: forward those of the low and of the high
-// frequencies k, back rows 2 k and 2 k + 1 of the image.
+// Tells a transform where to write the rows of its result. Each step k makes two rows: row k of the low and
+// of the high frequencies; or, in the inverse transform, rows 2 k and 2 k + 1 of the image.
 //
-// Where the result has rows and columns exchanged, the rows of eight steps are collected and then written as
-// columns.
+// Where the result has rows and columns exchanged (turned), the rows of eight steps are collected in memory
+// and then written as columns.
 template <class Variant, bool inverse, class To>
 class Results {
 public:
@@ -114,7 +120,7 @@ public:
 
     To* first(uint32_t k) { return turned_ ? staged(inverse ? k % 8 * 2 : k % 8) : dst_.row(firstRow(k)); }
 
-    // With an odd height, what the last step writes here doesn't count.
+    // With an odd height, the last step has no second row: what it writes goes to spare memory.
     To* second(uint32_t k)
     {
         if (2 * k + 1 == height_)
@@ -156,13 +162,13 @@ private:
     To* const memory_;
 };
 
-// Haar's transform takes two rows at once and keeps everything in registers between source and result.
+// Haar's transform of columns needs only two rows, so both are transformed along and across in one go.
 template <class Variant, bool inverse, class From, class To>
 void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height,
                     Results<Variant, inverse, To> results, int16_t* memory)
 {
     const uint32_t low = height - height / 2;
-    // The partner of a lone last row: zeros
+    // With an odd height, the last row of low frequencies has no row of high ones: zeros take its place.
     if (inverse && height % 2)
         std::fill_n(memory, width, int16_t(0));
     for (uint32_t k = 0; k < low; ++k) {
@@ -179,8 +185,7 @@ void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height
     }
 }
 
-// LeGall's transform is made along each row first. A step across the rows needs six of these, so the last
-// eight are kept.
+// LeGall's transform of columns needs six transformed rows for each step, so the last eight are kept.
 template <class Variant, bool inverse>
 void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t height,
                     Results<Variant, inverse, int16_t> results, int16_t* memory)
@@ -215,7 +220,7 @@ void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t h
     }
 }
 
-// Returns false, without a result, when there is no memory. dst may overlap src.
+// Returns false and writes nothing when there is no memory. dst may overlap src.
 template <class Variant, class Wavelet, bool inverse, class From, class To>
 bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, To* dst,
                    uint32_t dstStride, bool turned)
@@ -252,11 +257,11 @@ bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32
     return transformRows<Variant, Wavelet, false>(src, width, height, srcStride, dst, dstStride, turned);
 }
 
-// ---- Back, line by line, for a kernel of another library: it interleaves the bands of each row and each
-// column.
+// ---- The inverse when another library has replaced the kernel interleaves16: its kernel is then called for
+// each row and each column.
 
-// Turns the frequencies of lines in src into n samples each, which become rows of dst or, if turned, columns.
-// memory has room for three lines.
+// Each row of src has the two bands of a line of n samples. The samples become a row of dst or, if turned, a
+// column. memory has room for three lines.
 template <class Variant, class Wavelet, class To>
 void rebuildLines(nmbInterleave* merge, Plane<const int16_t> src, uint32_t n, uint32_t lines, Plane<To> dst,
                   bool turned, int16_t* memory)

@@ -14,16 +14,17 @@ int32_t rounded(int32_t value)
 
 using Pair = std::array<int32_t, 2>;
 
-// Both wavelets make two results from the elements -2 to 3 places away from the first one.
+// step() makes two results that are neighbours, or the low and the high frequency of the same place. at(0)
+// and at(1) are the elements at their places; LeGall's filters reach from at(-2) to at(3).
 
 template <bool inverse>
 Pair step(Haar, auto at)
 {
-    constexpr int32_t halfRoot = 23170; // the root of 1/2, times 2^15
+    constexpr int32_t halfRoot = 23170; // sqrt(1 / 2) * 2^15
     return {rounded<15>((at(0) + at(1)) * halfRoot), rounded<15>((at(0) - at(1)) * halfRoot)};
 }
 
-// LeGall's filters: (-1 2 -1) / 2, divided by the root of 2, and (-1 2 6 2 -1) / 8, multiplied by it.
+// LeGall's filters: (-1 2 -1) / 2, divided by sqrt(2), and (-1 2 6 2 -1) / 8, multiplied by sqrt(2)
 int32_t shortFilter(auto at, int middle)
 {
     return rounded<15>(23170 * at(middle) - 11585 * (at(middle - 1) + at(middle + 1)));
@@ -44,7 +45,7 @@ Pair step(LeGall, auto at)
         return {longFilter(at, 0), shortFilter(at, 1)};
 }
 
-// Frequencies wrap, samples of 8 bits saturate.
+// Results of 16 bits wrap, those of 8 bits saturate.
 void set(int16_t& to, int32_t value)
 {
     to = static_cast<int16_t>(value);
@@ -60,7 +61,7 @@ Pair pairOf(int32_t a, int32_t b)
     return {static_cast<int16_t>(pair[0]), static_cast<int16_t>(pair[1])};
 }
 
-// Not inlined: the loops then keep more in registers.
+// Most functions here are kept from being inlined, because their loops then need fewer registers at a time.
 struct PortableWavelets {
     template <bool inverse, class From, class To>
     [[gnu::noinline]] static void squares(const From* upper, const From* lower, To* __restrict first,
@@ -92,7 +93,7 @@ struct PortableWavelets {
             const Pair pair =
                 step<false>(LeGall(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
             set(out[k], pair[0]);
-            set(out[low + k], pair[1]); // for an odd n the last one lies behind the line
+            set(out[low + k], pair[1]); // with an odd n, the last of these is written behind the line
         }
     }
 
@@ -137,7 +138,7 @@ void interleaves16C(const int16_t* a, const int16_t* b, uint32_t count, int16_t*
     }
 }
 
-// Logs missing memory by the line and the name that the log is known for.
+// Logs missing memory with a fixed line and name, which stay the same when this file changes.
 #define TRANSFORM(transform, Wavelet, turned, line, buffer)                                                  \
     if (!transform<PortableWavelets, Wavelet>(src, srcWidth, srcHeight, srcStride, dst, dstStride, turned))  \
     logAssertion("src/cpu/nimbroIppTransformC", line, buffer)

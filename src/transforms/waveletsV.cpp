@@ -9,10 +9,10 @@ namespace {
 
 using Pair = std::array<int16x8_t, 2>;
 
-// Haar's two results, from a sum and a difference
+// Haar's low and high frequency, from the sum and the difference of two elements
 Pair scaled(int16x8_t sum, int16x8_t difference)
 {
-    constexpr int16_t halfRoot = 23170; // the root of 1/2, times 2^15
+    constexpr int16_t halfRoot = 23170; // sqrt(1 / 2) * 2^15
     return {vqrdmulhq_n_s16(sum, halfRoot), vqrdmulhq_n_s16(difference, halfRoot)};
 }
 
@@ -21,7 +21,8 @@ Pair pairOf(int16x8_t a, int16x8_t b)
     return scaled(vaddq_s16(a, b), vsubq_s16(a, b));
 }
 
-// Both wavelets make two results in each lane, from the elements -2 to 3 places away from the first one.
+// step() makes two results in each lane: neighbours, or the low and the high frequency of the same place.
+// at(0) and at(1) are the elements at their places; LeGall's filters reach from at(-2) to at(3).
 
 template <bool inverse>
 Pair step(Haar, auto at)
@@ -29,7 +30,7 @@ Pair step(Haar, auto at)
     return pairOf(at(0), at(1));
 }
 
-// LeGall's filters: (-1 2 -1) / 2, divided by the root of 2, and (-1 2 6 2 -1) / 8, multiplied by it.
+// LeGall's filters: (-1 2 -1) / 2, divided by sqrt(2), and (-1 2 6 2 -1) / 8, multiplied by sqrt(2)
 int16x8_t shortFilter(int16x8_t before, int16x8_t middle, int16x8_t behind)
 {
     const auto half = [](int16x4_t a, int16x4_t b, int16x4_t c) {
@@ -89,12 +90,12 @@ uint8x8_t loadEight(const uint8_t* from)
     return vld1_u8(from);
 }
 
-// What Haar's transform makes of eight squares of 2 x 2: two results for each of two rows
-struct Square {
+// Haar's transform of eight squares of 2 x 2 elements, whose rows have been transformed already: two results
+// for each of two rows
+struct Squares {
     Pair first, second;
 
-    // From the pairs of the upper and of the lower row
-    Square(Pair upper, Pair lower)
+    Squares(Pair upper, Pair lower)
     {
         const Pair left = pairOf(upper[0], lower[0]), right = pairOf(upper[1], lower[1]);
         first = {left[0], right[0]};
@@ -102,8 +103,9 @@ struct Square {
     }
 };
 
-// Eight pairs from pair k on: neighbours of an image of bytes, or the low and the high frequencies k, of
-// which a row has "low" low ones.
+// Haar's transform of eight pairs in a row, from pair k on. In an image, pixels 2 k and 2 k + 1 are a pair.
+// In a row of frequencies these are row[k] and row[low + k], as the high ones stand behind the "low" low
+// ones.
 Pair pairsAt(const uint8_t* row, size_t, size_t k)
 {
     const uint8x8x2_t samples = vld2_u8(row + 2 * k);
@@ -125,18 +127,15 @@ void storePairsAt(int16_t* row, size_t low, size_t k, const Pair& pair)
     vst1q_s16(row + low + k, pair[1]);
 }
 
-// Copies fewer than eight pairs between rows of different lengths.
+// Copies fewer than eight pairs between rows with different numbers of low frequencies.
 void copyPairs(uint8_t* to, size_t, const uint8_t* from, size_t, size_t pairs)
 {
     copyFew(to, from, 2 * pairs);
 }
 void copyPairs(int16_t* to, size_t toLow, const int16_t* from, size_t fromLow, size_t pairs)
 {
-    const auto copy = [=](int16_t* to, const int16_t* from) {
-        copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), 2 * pairs);
-    };
-    copy(to, from);
-    copy(to + toLow, from + fromLow);
+    copyFew(to, from, pairs);
+    copyFew(to + toLow, from + fromLow, pairs);
 }
 
 struct VectorWavelets {
@@ -146,9 +145,9 @@ struct VectorWavelets {
         const size_t pairs = n / 2, low = n - pairs;
         const auto block = [](const From* upper, const From* lower, To* first, To* second, size_t low,
                               size_t k) {
-            const Square square(pairsAt(upper, low, k), pairsAt(lower, low, k));
-            storePairsAt(first, low, k, square.first);
-            storePairsAt(second, low, k, square.second);
+            const Squares squares(pairsAt(upper, low, k), pairsAt(lower, low, k));
+            storePairsAt(first, low, k, squares.first);
+            storePairsAt(second, low, k, squares.second);
         };
         if (pairs >= 8) {
             coverBlocks<8>(0, pairs, [=](size_t k) { block(upper, lower, first, second, low, k); });
@@ -166,14 +165,14 @@ struct VectorWavelets {
                 const int16x8_t value = vdupq_n_s16(row[inverse ? low - 1 : n - 1]);
                 return pairOf(value, inverse ? vdupq_n_s16(0) : value);
             };
-            const Square square(alone(upper), alone(lower));
+            const Squares squares(alone(upper), alone(lower));
             const size_t last = inverse ? n - 1 : low - 1;
-            storeSingle(first + last, as(To(), square.first[0]));
-            storeSingle(second + last, as(To(), square.second[0]));
+            storeSingle(first + last, as(To(), squares.first[0]));
+            storeSingle(second + last, as(To(), squares.second[0]));
         }
     }
 
-    // A line of fewer than 16 samples is one block. What it writes too much lies behind the line.
+    // A line with fewer than 8 low frequencies still gets a whole block, which also writes behind the line.
     static void along(const int16_t* line, int16_t* out, size_t n)
     {
         const size_t low = n - n / 2;
@@ -210,7 +209,7 @@ struct VectorWavelets {
         });
     }
 
-    // Reads whole blocks of 8 columns, also behind the image's width.
+    // Reads blocks of 8 x 8 elements, also behind the rows' ends and below the last row.
     template <class To>
     static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
     {
@@ -219,7 +218,7 @@ struct VectorWavelets {
             const To* from = rows;
 #pragma clang loop unroll(full)
             for (size_t i = 0; i < 8; ++i, from += pitch) {
-                asm("" : "+r"(from)); // keeps one pointer instead of eight
+                asm("" : "+r"(from)); // keeps the compiler from calculating eight pointers in advance
                 block[i] = loadEight(from);
             }
             transpose(block);
@@ -235,8 +234,7 @@ struct VectorWavelets {
             for (size_t i = 0; i < 8; ++i)
                 store<8>(few[i], block[i]);
             for (size_t i = 0; i < std::min(width - x, size_t(8)); ++i, to = dst.below(to))
-                copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(few[i]),
-                        count * sizeof(To));
+                copyFew(to, few[i], count);
         }
     }
 };

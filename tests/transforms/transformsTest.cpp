@@ -48,7 +48,7 @@ double basis(size_t frequency, size_t place)
 TEST_P(Transforms, CosineTransformFollowsItsDefinition)
 {
     Bytes image = noise(24 * 16);
-    for (size_t i = 0; i < image.size(); ++i) // below the noise a flat, a smooth and an extreme block
+    for (size_t i = 0; i < image.size(); ++i) // the lower three blocks: flat, smooth, and a checkerboard
         if (const size_t x = i % 24, y = i / 24; y >= 8)
             image[i] = static_cast<uint8_t>(x < 8 ? 77 : x < 16 ? x * y : (x + y) % 2 * 255);
     Shorts coefficients(image.size());
@@ -62,7 +62,7 @@ TEST_P(Transforms, CosineTransformFollowsItsDefinition)
     }
     Bytes back(image.size());
     nmbIDCTs16(coefficients.data(), 24, 16, 0, back.data(), 0);
-    EXPECT_LE(largestDifference(back, image), vector ? 5 : 1); // vectors round down between rows and columns
+    EXPECT_LE(largestDifference(back, image), vector ? 5 : 1); // the vector variant rounds down twice
 }
 
 TEST_P(Transforms, CosineTransformRoundsAsItsBlocksTell)
@@ -121,7 +121,7 @@ TEST_P(Transforms, CosineTransformCompletesBlocksWithTheLastPixels)
     EXPECT_EQ(coefficients, Shorts(16 * 16)); // no room for whole blocks
 
     Bytes back(16 * 16, 7);
-    nmbIDCTs16(coefficients.data(), 12, 8, 0, back.data(), 0); // only whole blocks can lead back
+    nmbIDCTs16(coefficients.data(), 12, 8, 0, back.data(), 0); // incomplete blocks are refused
     nmbIDCTs16(coefficients.data(), 8, 12, 0, back.data(), 0);
     EXPECT_EQ(back, Bytes(16 * 16, 7));
 }
@@ -156,7 +156,7 @@ TEST_P(Transforms, WaveletsHaveTheirWeights)
     EXPECT_EQ(run(nmbIDWTHaars16, Shorts{49, -10, -20, 0}, 2), four);
     EXPECT_EQ(run(nmbDWTHaaru8, Bytes{255, 255, 255}, 3), (Shorts{511, 511, 0}));
 
-    // The transform of a line: in two equal rows, that of the columns only multiplies by the root of 2.
+    // Transforms samples as two equal rows: the transform of the columns then only multiplies by sqrt(2).
     const auto line = [](const Shorts& samples) {
         Shorts rows = samples;
         rows.insert(rows.end(), samples.begin(), samples.end());
@@ -168,7 +168,7 @@ TEST_P(Transforms, WaveletsHaveTheirWeights)
         EXPECT_NEAR(ramp[i], expected[i] * M_SQRT2, 1.5) << i;
     EXPECT_EQ(run(nmbDWT53Tabs16, Shorts(35, 100), 7)[0], 199);
 
-    // Results beyond the range: vectors saturate, and the portable variant wraps.
+    // Where results overflow, the vector variant saturates and the portable one wraps.
     EXPECT_EQ(run(nmbDWT53Tabs16, Shorts(16, 32767), 4)[0] == 32767, vector);
     EXPECT_EQ(run(nmbIDWTHaars16, Shorts{600, 0, 0, 0}, 2), Bytes(4, 255));
     EXPECT_EQ(run(nmbIDWTHaars16, Shorts{-600, 0, 0, 0}, 2), Bytes(4, 0));
@@ -340,7 +340,7 @@ TEST_P(Transforms, EdgesKeepTheirHighFrequencies)
 
 TEST_P(Transforms, FlatPartsLoseHighFrequenciesUpToALimit)
 {
-    for (const uint32_t size : {2, 3, 7, 38}) { // odd ones have frequencies that stay as they are
+    for (const uint32_t size : {2, 3, 7, 38}) { // odd sizes: the longer bands' last frequencies stay the same
         const uint32_t low = size - size / 2;
         Shorts map(size * size, 5), expected = map;
         for (uint32_t i = 0; i < map.size(); ++i) {
