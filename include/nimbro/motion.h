@@ -17,12 +17,13 @@ NIMBRO_BEGIN
  * featureLen points, x before y; featureXY_out gets their places in src2 and must be another array.
  *
  * Levels 1 to nPyramidLevels - 1 come from both frames' pyramids, which nmbPyramidCreateu8_v2 makes; level 0
- * is src1 and src2. Sizes and strides of both frames are those in src1Pyr. Windows are odd and at least 5 x 5
- * pixels.
+ * is src1 and src2. Sizes and strides of both frames are those in src1Pyr.
  *
  * featureStatus becomes 1 for a point that was found; -2 where the image has too little structure to follow;
- * -4 outside the image, or without memory. featureXY_out counts only where it is 1. With smaller windows no
- * point is followed, and every status stays as it was. */
+ * -4 outside the image, or without memory. A place in featureXY_out is only valid where the status is 1.
+ *
+ * windowWidth and windowHeight are odd and at least 5. With smaller windows no point is followed, and every
+ * status stays as it was. */
 NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                            int32_t srcHeight, int32_t srcStride,
                                            const nmbPyramidLevel_v2* src1Pyr,
@@ -54,9 +55,9 @@ NIMBRO_API void nmbTrackLKOpticalFlowf32(const uint8_t* src1, const uint8_t* src
  * that covers the region roi. Each is compared with every searchStep-th place up to searchWidth columns and
  * searchHeight rows away, then with the neighbours of the best one.
  *
- * blockX, blockY and matchX, matchY get the old and the new places of the numVectors blocks that have moved
- * and that fit much better at the new place than elsewhere. Each array needs room for ((roiRight - roiLeft) /
- * gridStep + 3) * ((roiBottom - roiTop) / gridStep + 3) numbers.
+ * numVectors gets the number of blocks that have moved and that fit much better at the new place than
+ * elsewhere; blockX and blockY get their old places, matchX and matchY the new ones. Each array needs room
+ * for ((roiRight - roiLeft) / gridStep + 3) * ((roiBottom - roiTop) / gridStep + 3) numbers.
  *
  * srcStride is at least srcWidth: 0 doesn't mean packed rows here. Returns 0; 2 for sizes that can't be
  * searched; -1 for null pointers. */
@@ -70,15 +71,15 @@ NIMBRO_API int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8
 
 /* ---- When each pixel last moved ---- */
 
-/* dst holds the time at which each pixel last moved. It becomes timestamp where src isn't 0; elsewhere, times
- * more than duration before timestamp become 0. */
+/* Updates dst, which has the time at which each pixel last moved. Where src isn't 0 the time becomes
+ * timestamp; elsewhere, times more than duration before timestamp become 0. */
 NIMBRO_API void nmbUpdateMotionHistoryu8s32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, int32_t* dst, uint32_t dstStride,
                                             int32_t timestamp, int32_t duration);
 
 /* ======== Windows that follow an object ======== */
 
-/* src tells for each pixel how likely it belongs to the object. */
+/* In this section, src has a weight for each pixel: how likely it belongs to the object. */
 
 typedef struct nmbRect {
     int32_t x, y, width, height;
@@ -90,10 +91,10 @@ typedef struct nmbOrientedBox {
     int32_t angle;         /* of the longer axis, in degrees: 0 upright, 90 along the rows, up to 179 */
 } nmbOrientedBox;
 
-/* Moves the window to the centre of the values in it, again and again until it moves by less than epsilon
- * pixels or maxIterations is reached. A window of odd size may swing for ever with an epsilon of 1, but comes
- * to rest with 2. The window is cut to the image first. Returns the number of moves of epsilon pixels or
- * more; 0 for bad arguments too. */
+/* Mean shift: clips the window to the image and moves it to the centre of the weights in it, again and again
+ * until a move is shorter than epsilon pixels or maxIterations is reached. A window of odd size may move to
+ * and fro without end with an epsilon of 1, but comes to rest with 2. Returns the number of moves of epsilon
+ * pixels or more, and 0 for bad arguments, too. */
 NIMBRO_API uint32_t nmbMeanShiftu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                    float epsilon);
@@ -125,17 +126,17 @@ NIMBRO_API int32_t nmbConAdaTrackf32(const float* src, uint32_t srcWidth, uint32
  * Make a model, update it with frames of the background, then compare other frames with it. One thread uses a
  * model at a time.
  *
- * Creation returns the lists, which the other functions take as cbMap, or null. Of a frame larger than the
- * model, only the upper left part counts. */
+ * nmbCreateBGCodeBookModel returns the lists, which the other functions take as cbMap, or null. Of a frame
+ * larger than the model, only the upper left part counts. */
 typedef struct nmbBGCodeBookModel nmbBGCodeBookModel;
 typedef struct nmbBGCodeWord nmbBGCodeWord;
 
 NIMBRO_API nmbBGCodeWord** nmbCreateBGCodeBookModel(uint32_t srcWidth, uint32_t srcHeight,
                                                     nmbBGCodeBookModel** cbmodel);
 NIMBRO_API void nmbReleaseBGCodeBookModel(nmbBGCodeBookModel** cbmodel);
-/* Each argument has three margins, one for each byte of a colour. A pixel is background when each byte lies
- * at most matchBelow below and matchAbove above a range that was seen. learnBounds is how far a colour may
- * lie from a known range to widen it rather than to begin a new one.
+/* Sets the model's tolerances, three of each kind: one for each byte of a colour. A pixel is background when
+ * each byte lies at most matchBelow below and matchAbove above a range that was seen. While the model learns,
+ * a colour within about learnBounds of a range widens this range; one farther away begins a new range.
  *
  * A new model has 10, 10, 10 for learnBounds, 3, 1, 1 for matchBelow and 10, 1, 1 for matchAbove. The latter
  * two are too narrow for a real camera's noise: begin with 20, 10, 10 for both. */
@@ -152,9 +153,9 @@ NIMBRO_API void nmbBGCodeBookDiffu8(const nmbBGCodeBookModel* cbmodel, const uin
                                     uint32_t srcHeight, uint32_t srcStride, uint8_t* fgMask,
                                     uint32_t fgMaskStride, nmbBGCodeWord* const* cbMap,
                                     uint32_t* numFgPixels);
-/* Forgets colours that weren't seen for more than staleThreshold updates, for the pixels where fgMask isn't
- * 0. The mask is needed: fill one with 1 to clean the whole model. Call it after learning: shorter lists also
- * make comparisons faster. */
+/* Forgets colours that weren't seen for more than staleThreshold updates in a row, for the pixels where
+ * fgMask isn't 0. fgMask must not be null: fill it with 1 to clean the whole model. Call this function after
+ * learning: shorter lists also make comparisons faster. */
 NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t staleThreshold,
                                           const uint8_t* fgMask, uint32_t width, uint32_t height,
                                           uint32_t fgMaskStride, nmbBGCodeWord** cbMap);
@@ -162,7 +163,7 @@ NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t s
 /* ---- By integral images ---- */
 
 /* Compares a frame with its background by integral images of their three colour planes, as
- * nmbIntegrateImageYCbCr420PseudoPlanaru8 makes them. Strides of 0 are the same ones there and here.
+ * nmbIntegrateImageYCbCr420PseudoPlanaru8 makes them. If it got strides of 0, pass 0 here too.
  *
  * outputMask has a pixel for each block of srcWidth / outputWidth x srcHeight / outputHeight pixels: 255
  * where the frame's block is found nowhere near its place in the background, else 0. Blocks match when their
@@ -177,14 +178,18 @@ NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
 
 /* ======== Alignment ======== */
 
-/* What a Gauss-Newton step needs that aligns warpedImage with targetImage by two shifts and a turn around the
- * centre. With J the derivatives of a pixel's level by the three movements and e its difference between the
- * images, levels from 0 to 1: sumJTJ gets the sums of J^T J (3 x 3 numbers, those below the diagonal 0),
- * sumJTE those of J^T e (3), sumError that of |e|, and numPixels the number of pixels.
+/* Calculates the sums for a Gauss-Newton step that aligns warpedImage with targetImage by two shifts and a
+ * rotation around the image's centre.
+ *
+ * For a pixel at (u, v) from the centre, e is warped - target, and the Jacobian is J = (gx, gy, u gy - v gx)
+ * with gx = warped(x + 1, y) - warped(x - 1, y) + targetDX(x, y), and gy likewise. So if targetDX and
+ * targetDY are differences of two neighbours as well, gx and gy are four times the gradient. sumJTJ gets the
+ * sum of J^T J (3 x 3 numbers, 0 below the diagonal), sumJTE that of J^T e (3 numbers), sumError that of |e|,
+ * all for levels from 0 to 1, and numPixels the number of pixels used.
  *
  * warpedBorder has two numbers for each row of warpedImage: its first valid column and the one behind its
- * last. Pixels on and beside the border aren't used. targetDX and targetDY, the target's gradients, have rows
- * of stride elements, not bytes. Nothing is written when width or height is odd. */
+ * last. Only pixels whose four neighbours are valid are used. targetDX and targetDY have rows of stride
+ * elements, not bytes. Nothing is written when width or height is odd. */
 NIMBRO_API void nmbJacobianSE2f32(const uint8_t* warpedImage, const uint16_t* warpedBorder,
                                   const uint8_t* targetImage, const int16_t* targetDX,
                                   const int16_t* targetDY, uint32_t width, uint32_t height, uint32_t stride,

@@ -11,7 +11,8 @@ namespace {
 
 constexpr uint32_t blockSize = 16;
 
-// Looks in the second image for the place where a block of the first one fits best.
+// Searches the second image for the place (x, y) where a block of the first one fits best. best and worst are
+// the smallest and the largest difference met.
 struct Search {
     const uint8_t *block, *image;
     uint32_t stride;
@@ -66,8 +67,8 @@ int32_t nmbTrackBMOpticalFlow16x16u8C(const uint8_t* src1, const uint8_t* src2, 
         for (uint64_t gridX = roiLeft - roiLeft % gridStep; gridX <= right; gridX += gridStep) {
             const uint32_t x = uint32_t(gridX), y = uint32_t(gridY);
             const size_t offset = size_t(y) * srcStride + x;
-            // Searching takes long: leave out dark blocks, and those that have changed in nothing but their
-            // brightness.
+            // Searching takes long, so blocks are skipped that are dark, or that have hardly changed except
+            // in brightness.
             const uint32_t sum = current(calculateBlockSum16x16_)(src1 + offset, srcStride);
             if (sum < 5120 || current(calculateBlockSAD_ZeroMean16x16_)(src1 + offset, src2 + offset,
                                                                         srcStride) < 1280 + 8 * sum / 100)

@@ -1,4 +1,5 @@
-// The records of the background model. Another library may bring its own functions, which read them too.
+// The records of the background model. Their layout is fixed, as functions of another library may use them,
+// too.
 #pragma once
 
 #include "nimbro/motion.h"
@@ -6,8 +7,10 @@
 // A range of colours that a pixel has had
 struct nmbBGCodeWord {
     nmbBGCodeWord* next;
-    uint32_t lastUpdate; // the update that last made it, matched it, or kept it in a cleaning
-    int32_t staleRun;    // the most updates in a row without a match, since it was made or kept
+    // The model's time when this range was made, last matched, or last kept in a cleaning
+    uint32_t lastUpdate;
+    // The most updates in a row without a match, since the range was made or kept
+    int32_t staleRun;
     uint8_t minSeen[3], maxSeen[3];
     uint8_t learnLow[3], learnHigh[3];
 };

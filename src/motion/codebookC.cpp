@@ -23,9 +23,9 @@ struct HeapBlocks {
     static void giveBack(void* block) { freeHeap(block); }
 };
 
-// A new record full of zeros, or null
+// Returns null, and logs it, when there is no memory.
 template <class T>
-T* record()
+T* allocateZeros()
 {
     T* made;
     if (!allocateHeap(made, 1, Content::zeros))
@@ -46,7 +46,8 @@ bool all(Fits fits)
     return fits(0) && fits(1) && fits(2);
 }
 
-// A pixel's colour, and how far a code word that matches it may be widened around it
+// A pixel's colour, and the range of learnBounds around it. A code word that matches the colour is widened
+// towards this range, by one level in each update.
 struct LearntColour {
     const uint8_t* pixel;
     uint8_t low[3], high[3];
@@ -112,7 +113,7 @@ void eachList(const nmbBGCodeBookModel& model, uint32_t width, uint32_t height, 
 
 nmbMemStorage* allocateMemStorage(void)
 {
-    nmbMemStorage* const storage = record<nmbMemStorage>();
+    nmbMemStorage* const storage = allocateZeros<nmbMemStorage>();
     if (storage)
         storage->blockSize = storageBlockSize;
     return storage;
@@ -151,7 +152,7 @@ nmbBGCodeWord* inmbBGCodeWordListAllocate(nmbMemStorage* storage)
 
 nmbBGCodeWord** nmbCreateBGCodeBookModelC(uint32_t srcWidth, uint32_t srcHeight, nmbBGCodeBookModel** cbmodel)
 {
-    nmbBGCodeBookModel* model = record<nmbBGCodeBookModel>();
+    nmbBGCodeBookModel* model = allocateZeros<nmbBGCodeBookModel>();
     if (!model)
         return nullptr;
     constexpr uint8_t learnBounds[] = {10, 10, 10}, matchBelow[] = {3, 1, 1}, matchAbove[] = {10, 1, 1};

@@ -23,11 +23,11 @@ struct ColourIntegrals {
     Integral y, cb, cr;
 };
 
-// Compares cells of width x height pixels of the frame with cells of the background.
+// Compares cells of the frame with cells of the background; a cell has width x height pixels.
 struct Cells {
     const ColourIntegrals &frame, &background;
     uint32_t width, height;
-    int32_t lumaLimit, chromaLimit; // sums that differ by as much don't match
+    int32_t lumaLimit, chromaLimit; // cells match when their sums differ by less
 
     bool match(uint32_t x, uint32_t y, uint32_t backgroundX, uint32_t backgroundY) const
     {
@@ -43,9 +43,9 @@ struct Cells {
     }
 };
 
-// Looks for the frame's cell (x, y) near its place in the background: along a staircase through this place,
-// to and fro and ever farther. A stair has "across" columns and "down" rows. The last place that lies in the
-// image is (lastX, lastY).
+// Searches the background for the frame's cell at (x, y), along a diagonal staircase through the same place:
+// one step to the lower right, two back, three to the lower right again, and so on up to seven. Each step
+// moves by "across" columns and "down" rows. Cells fit in the image up to (lastX, lastY).
 bool isFound(const Cells& cells, uint32_t x, uint32_t y, int64_t across, int64_t down, int64_t lastX,
              int64_t lastY)
 {
@@ -87,13 +87,14 @@ void nmbFindForegroundIntegrateImageYCbCr420u32C(const uint32_t* bgIntegralY, co
         return;
     const float perBlock = static_cast<float>(blockWidth * blockHeight) * threshold;
 
-    // Large cells first. Smaller ones are only compared within those that weren't found.
+    // Cells of 4 x 4 blocks come first. Those that aren't found are divided, and only their parts are
+    // searched.
     for (const uint32_t scale : {4u, 2u, 1u}) {
         const uint32_t width = scale * blockWidth, height = scale * blockHeight;
         const auto luma =
             toInteger<uint32_t>(static_cast<float>(scale) * (perBlock * static_cast<float>(scale))) / scale;
         const Cells cells = {frame, background, width, height, int32_t(luma), int32_t(luma) / 4};
-        // Rounding can leave more cells in the image than in the mask.
+        // Block sizes are rounded down, so more cells may fit in the image than in the mask.
         const uint32_t columns = std::min(srcWidth / width, outputWidth / scale),
                        rows = std::min(srcHeight / height, outputHeight / scale);
         for (uint32_t row = 0; row < rows; ++row)

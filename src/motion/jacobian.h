@@ -1,4 +1,4 @@
-// The sums for a step that aligns two images by shifts and a turn, for both variants.
+// The sums for a Gauss-Newton step that aligns two images by two shifts and a rotation, for both variants.
 #pragma once
 
 #include "motion/functions.h"
@@ -7,15 +7,15 @@
 
 namespace nmb::motion {
 
-// The rows that the pixels of one row need
+// A row of the warped image, and the other rows that its pixels need for their gradients and errors
 struct AlignedRow {
     const uint8_t *above, *warped, *below, *target;
     const int16_t *targetDX, *targetDY;
-    int32_t fromCentreX, fromCentreY; // place of column 0, seen from the image's centre
+    int32_t fromCentreX, fromCentreY; // position of column 0 relative to the image's centre
 };
 
-// Sums of products: x and y are a pixel's gradients, t its derivative by the turn, and e its error. t grows
-// with the distance from the centre, so its sums need more than 32 bits.
+// Sums of products: x and y are a pixel's gradients, t its derivative by the angle of rotation, and e its
+// error. t grows with the distance from the centre, so its sums need more than 32 bits.
 struct AlignmentSums {
     int64_t xx = 0, xy = 0, xt = 0, yy = 0, yt = 0, tt = 0, xe = 0, ye = 0, te = 0, error = 0;
 
@@ -39,8 +39,8 @@ struct AlignmentSums {
     }
 };
 
-// Calls addRow(row, begin, end, sums) for the valid columns of each row whose neighbours are valid too, and
-// writes the sums.
+// Calls addRow(row, begin, end, sums) for each row, with the range of columns whose pixels and four
+// neighbours are valid, and writes the sums.
 template <class AddRow>
 void sumAlignment(AddRow addRow, const uint8_t* warped, const uint16_t* border, const uint8_t* target,
                   const int16_t* targetDX, const int16_t* targetDY, uint32_t width, uint32_t height,

@@ -9,7 +9,7 @@ namespace {
 // Sums for eight columns at a time
 struct Lanes {
     int64x2_t xx = vdupq_n_s64(0), xy = xx, xt = xx, yy = xx, yt = xx, tt = xx, te = xx;
-    int32x4_t xe = vdupq_n_s32(0), ye = xe; // enough for partWidth columns
+    int32x4_t xe = vdupq_n_s32(0), ye = xe; // 32 bits hold the sums of up to partWidth columns
     uint32x4_t error = vdupq_n_u32(0);
 
     static int32x4_t products(int16x8_t a, int16x8_t b, int32x4_t sum)
@@ -17,7 +17,7 @@ struct Lanes {
         return vmlal_s16(vmlal_s16(sum, vget_low_s16(a), vget_low_s16(b)), vget_high_s16(a),
                          vget_high_s16(b));
     }
-    // Products are widened one by one: the sum of two may need more than 32 bits.
+    // Each product is widened before it is added: the sum of two may need more than 32 bits.
     static void addProducts(int64x2_t& sum, int16x8_t a, int16x8_t b)
     {
         sum = vpadalq_s32(sum, vmull_s16(vget_low_s16(a), vget_low_s16(b)));
@@ -38,7 +38,7 @@ struct Lanes {
         addProducts(te, vmovl_s16(e), t);
     }
 
-    // used has all bits of the columns that count, and zeros for the others.
+    // used has 255 for each column that counts, and 0 for the others.
     void add(const AlignedRow& row, size_t i, uint8x8_t used)
     {
         const int16x8_t mask = vmovl_s8(vreinterpret_s8_u8(used));
@@ -81,7 +81,7 @@ struct Lanes {
     }
 };
 
-// So many columns at most have sums of gradients times errors within 32 bits.
+// With more columns, the sums of gradients times errors could overflow 32 bits.
 constexpr size_t partWidth = 1024;
 
 void addRow(const AlignedRow& row, size_t begin, size_t end, AlignmentSums& sums)

@@ -4,13 +4,14 @@
 
 #include "nimbro/motion.h"
 
-/* The sum of a block of 16 x 16 pixels, and the sum of absolute differences between two blocks from whose
- * pixels their means have been subtracted. */
+/* The sum of a block of 16 x 16 pixels; and the sum of absolute differences between two blocks, after each
+ * block's mean has been subtracted from its pixels. */
 typedef uint32_t nmbBlockSum(const uint8_t* block, uint32_t stride);
 typedef uint32_t nmbBlockDifference(const uint8_t* a, const uint8_t* b, uint32_t stride);
 
-/* The derivatives of a window of packed rows along x and y. Its outermost values have none, so Ix and Iy are
- * smaller by two rows and columns. tmp has room for two rows of the window. */
+/* Calculates the derivatives of a window along x and y. All rows are packed. The window's outermost values
+ * have no derivatives, so Ix and Iy have two rows and two columns less. tmp has room for two rows of the
+ * window. */
 typedef void nmbWindowGradients(const float* src, float* Ix, float* Iy, float* tmp, int32_t width,
                                 int32_t height);
 

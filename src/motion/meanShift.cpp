@@ -4,7 +4,6 @@ using namespace nmb::motion;
 
 namespace {
 
-// Returns 0 for arguments that it rejects.
 template <auto& portable, class T, class... Box>
 auto track(Choice<portable> choice, const T* src, uint32_t width, uint32_t height, uint32_t stride,
            nmbRect* window, uint32_t maxIterations, float epsilon, Box*... box)

@@ -25,7 +25,7 @@ void momentsOf(const float* src, uint32_t width, uint32_t height, uint32_t strid
     nmbImageMomentsf32C(src, width, height, stride, &moments, 0);
 }
 
-// To the nearest integer, halves away from zero
+// Rounds to the nearest integer, halves away from zero.
 int32_t rounded(double value)
 {
     return toInteger<int32_t>(value < 0 ? value - 0.5 : value + 0.5);
@@ -56,7 +56,8 @@ struct Weights {
         return window;
     }
 
-    // False when the values in the window, which must lie in the image, add up to 0.
+    // Calculates the moments of the window, which must lie in the image. Returns false when its weights add
+    // up to 0.
     bool hasMass(const nmbRect& window, nmbMoments& moments) const
     {
         momentsOf(image.row(static_cast<uint32_t>(window.y)) + window.x, static_cast<uint32_t>(window.width),
@@ -79,8 +80,8 @@ struct Weights {
             const int64_t y = rounded(double(m.m01 / m.m00) - window.height * 0.5);
             window.x = clampedCorner(window.x + x, width);
             window.y = clampedCorner(window.y + y, height);
-            // Where negative values nearly cancel positive ones, the centre lies so far away that the sum
-            // needs all 64 bits.
+            // Where negative weights nearly cancel positive ones, the centre may lie so far away that the sum
+            // of the squares needs all 64 bits.
             if (uint64_t(x * x) + uint64_t(y * y) < shortest)
                 break;
         }
@@ -90,21 +91,21 @@ struct Weights {
 
 constexpr float quarterTurn = 1.5707964f, halfTurn = 3.1415927f;
 
-// Shortens a length so that half of it fits between the centre and the image's end.
+// Shortens a length so that half of it fits between the centre and the end of the image, whose size is given.
 int32_t within(int32_t length, uint32_t size, int32_t centre)
 {
     return static_cast<int32_t>(
         std::max<int64_t>(std::min<int64_t>(length, 2 * (int64_t(size) - centre)), INT32_MIN));
 }
 
-// Fits the window and the box to the values in and around the window that the mean shift has found.
+// Fits the window and the box to the weights in and around the window that the mean shift has found.
 template <class T>
 int32_t fitBox(const Weights<T>& weights, nmbRect& window, nmbOrientedBox& box, int32_t iterations)
 {
     if (!weights.width || !weights.height)
         return -1;
     constexpr int32_t margin = 10;
-    // Without an iteration the mean shift hasn't cut the window to the image.
+    // The mean shift clips the window in each iteration, but maxIterations may be 0.
     window = weights.clipped(window);
     const auto enlarge = [](int32_t& corner, int32_t& length, uint32_t size) {
         corner = std::max(corner - margin, 0);
@@ -117,7 +118,8 @@ int32_t fitBox(const Weights<T>& weights, nmbRect& window, nmbOrientedBox& box, 
     if (!weights.hasMass(window, m))
         return -1;
 
-    // The direction in which the values spread farthest, and how far they spread along and across it
+    // angle is the direction of a principal axis of the weights, along and across are the variances in this
+    // direction and at right angles to it.
     const float inverse = 1 / m.m00;
     const float difference = inverse * m.mu20 - inverse * m.mu02, mixed = inverse * m.mu11;
     const float root =

@@ -27,7 +27,7 @@ void nmbUpdateMotionHistoryu8s32V(const uint8_t* src, uint32_t srcWidth, uint32_
             vst1q_s32(history + x, low);
             vst1q_s32(history + x + 4, high);
         };
-        coverBlocks<8>(0, n, eight); // the last pixels may be updated twice, which does no harm
+        coverBlocks<8>(0, n, eight); // the last blocks may overlap: updating a pixel twice changes nothing
     };
     eachRow(srcWidth, srcHeight, update, Plane{src, srcStride}, Plane{dst, dstStride});
 }

@@ -6,11 +6,11 @@ using namespace nmb::motion;
 
 namespace {
 
-void limit(Variant& choice, uint32_t pixels, bool otherRules, const uint8_t* src1, const uint8_t* src2,
+void limit(Variant& choice, uint32_t pixels, bool dspTakesStride, const uint8_t* src1, const uint8_t* src2,
            const float* featureXY, const float* featureXY_out, const int32_t* featureStatus,
            int32_t windowWidth, int32_t windowHeight)
 {
-    choice.dspNeeds(pixels > smallImage && otherRules && multiples(8, src1, src2) &&
+    choice.dspNeeds(pixels > smallImage && dspTakesStride && multiples(8, src1, src2) &&
                     (windowWidth == 9 || windowWidth == 7) && windowHeight == windowWidth);
     choice.gpuNeeds(multiples(16, src1, src2, featureXY, featureXY_out, featureStatus));
 }
@@ -65,7 +65,7 @@ int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8_t* src2, u
                                      uint32_t searchStep, uint32_t reservedI, uint32_t* numVectors,
                                      uint32_t* blockX, uint32_t* blockY, uint32_t* matchX, uint32_t* matchY)
 {
-    // The length of the grid's cells between two positions, including those that are only touched
+    // The length of the grid cells that a range of pixels touches
     const auto extent = [=](uint32_t from, uint32_t to) {
         return gridStep ? (to / gridStep + (to % gridStep != 0) - from / gridStep) * gridStep : 0;
     };

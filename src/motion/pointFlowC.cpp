@@ -30,7 +30,8 @@ struct VisibleRange {
     bool operator==(const VisibleRange&) const = default;
 };
 
-// For a window that reaches half columns or rows to both sides of centre; only those in "within" count.
+// The visible columns of a window of 2 * half + 1 columns around centre, in an image of "length" columns. The
+// range is cut to "within". Serves for rows likewise.
 VisibleRange rangeAround(float centre, int32_t half, int32_t length, VisibleRange within)
 {
     if (centre != centre)
@@ -43,7 +44,7 @@ VisibleRange rangeAround(float centre, int32_t half, int32_t length, VisibleRang
             static_cast<int32_t>(std::max<int64_t>(std::min<int64_t>(length - first, within.end), -1))};
 }
 
-// Sums of the products of a window's derivatives
+// Sums over a window: of dx * dx, dx * dy and dy * dy
 struct GradientSums {
     float xx = 0, xy = 0, yy = 0;
 };
@@ -63,7 +64,8 @@ public:
         return (width + 2) * (height + 2) + Size(3) * width * height;
     }
 
-    // Moves found, a point of the second image, to the place that shows what lies around at in the first one.
+    // Finds the place in the second image that looks like the surroundings of the point "at" in the first
+    // one. The search starts from the point in found, which gets the result.
     Status follow(const Image& from, const Image& to, Point at, Point& found, int32_t maxIterations)
     {
         const VisibleRange columns = rangeAround(at.x, halfWidth_, from.width, {0, width_});
@@ -75,8 +77,8 @@ public:
     }
 
 private:
-    // Interpolates the visible part of the window around a point, with as many columns and rows more as
-    // border says. In both images the window lies half a pixel beside its point.
+    // Interpolates the visible part of the window around a point, enlarged by "border" columns and rows in
+    // all. The window's centre lies half a pixel to the upper left of the point, but does so in both images.
     bool sample(const Image& image, Point at, VisibleRange columns, VisibleRange rows, int32_t border,
                 float* window) const
     {
@@ -141,7 +143,7 @@ private:
             if (step.x * step.x + step.y * step.y < 0.0009f)
                 return tracked;
             if (i && std::abs(last.x + step.x) < 0.01 && std::abs(last.y + step.y) < 0.01) {
-                // The point swings between two places: take the middle.
+                // The point moves to and fro between two places: take the middle.
                 guess.x -= 0.5f * step.x;
                 guess.y -= 0.5f * step.y;
                 return tracked;
@@ -165,7 +167,7 @@ int32_t strideOf(const nmbPyramidLevel_v2& level)
     return static_cast<int32_t>(level.stride);
 }
 
-// Sizes and strides of both images are those in src1Pyr.
+// The size and the stride of each level are read from src1Pyr, for both images.
 template <class Level>
 void lkOpticalFlow(const uint8_t* src1, const uint8_t* src2, const Level* src1Pyr, const Level* src2Pyr,
                    const float* featureXY, float* featureXY_out, int32_t* featureStatus, int32_t featureLen,

@@ -6,8 +6,9 @@
 
 namespace nmb::motion {
 
-// Scharr's filters, whose weights across the derivative are 3, 10 and 3. Where values rise by 1 from column
-// to column, dx is 1. rows(operation) makes a function that applies an operation to whole rows.
+// Scharr's filters: the difference of two neighbours, smoothed at right angles with the weights 3, 10 and 3.
+// Where values rise by 1 from column to column, dx is 1. rows(operation) returns a function that applies the
+// operation to whole rows.
 template <class Rows>
 inline void windowGradients(Rows rows, const float* src, float* dx, float* dy, float* tmp, int32_t width,
                             int32_t height)

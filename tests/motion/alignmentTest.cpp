@@ -49,11 +49,11 @@ TEST_P(Alignment, SumsProductsOfAnySize)
     EXPECT_EQ(products[8], 0);
 }
 
-TEST_P(Alignment, SumsWhatEachRowCovers)
+TEST_P(Alignment, UsesOnlyPixelsWithinTheBorder)
 {
     constexpr uint32_t size = 8;
     for (const uint32_t stride : {size, size + 3}) {
-        // The gaps between rows mustn't count.
+        // The gaps between rows have other levels, which must not be used.
         Bytes warped(size * stride, 222), target(warped.size(), 111);
         for (uint32_t y = 0; y < size; ++y)
             for (uint32_t x = 0; x < size; ++x) {

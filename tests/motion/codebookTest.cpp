@@ -102,12 +102,12 @@ TEST_F(Codebook, ForgetsWhatIsNotSeenAgain)
     EXPECT_EQ(foreground(frame(200, 200, 200)), 2u);
 }
 
-// A step of "life" is a grey that is learnt, or -n for a cleaning of what wasn't seen for more than n
-// updates. known has the ranges of greys that are background afterwards.
+// Each element of "steps" is a grey to learn; or -n, which forgets greys that weren't seen for more than n
+// updates in a row. known has the ranges of greys that are background afterwards.
 TEST_F(Codebook, RemembersByTheLongestPause)
 {
     struct Case {
-        std::vector<int> life;
+        std::vector<int> steps;
         std::vector<std::pair<int, int>> known;
     };
     const std::pair fifty(49, 51), hundred(99, 101);
@@ -116,7 +116,7 @@ TEST_F(Codebook, RemembersByTheLongestPause)
                            {{50, 100, 100, 100, -3, 100, -2}, {fifty, hundred}},
                            {{50, 100, 100, 100, 100, 100, 100, -3, 150, -3}, {hundred, {149, 151}}},
                            {{100, 112, 105}, {hundred, {104, 113}}}}) {
-        for (const int step : c.life)
+        for (const int step : c.steps)
             if (step < 0)
                 clearStale(-step);
             else
@@ -208,7 +208,7 @@ TEST_F(Codebook, ALargerFrameIsCutToTheModel)
     EXPECT_EQ(std::count(mask.begin(), mask.end(), 7), 18);
 }
 
-TEST_F(Codebook, SaysWhatItLacks)
+TEST_F(Codebook, LogsMissingMemoryAndArguments)
 {
     CapturedLog log("E nimbro_lib_log: ");
     EXPECT_EQ(nmbCreateBGCodeBookModel(2, 2, nullptr), nullptr);

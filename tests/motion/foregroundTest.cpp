@@ -49,8 +49,8 @@ protected:
 TEST_F(Foreground, IsWhatTheBackgroundLacks)
 {
     constexpr uint32_t columns = 40, rows = 20;
-    // Two blocks that are too large to be found beside their places: a bright one, and one that only differs
-    // in Cr.
+    // Two squares of the frame differ from the background, the left one in luma and the right one only in Cr.
+    // They are too large for the search to reach similar background beside them.
     const auto isIn = [](uint32_t x, uint32_t y, uint32_t left) {
         return x >= left && x < left + 64 && y >= 48 && y < 112;
     };
@@ -73,7 +73,7 @@ struct SmallForeground : Foreground {
     SmallForeground() : Foreground(160, 128) {}
 };
 
-TEST_F(SmallForeground, IsLookedForAlongOneWay)
+TEST_F(SmallForeground, IsSearchedAlongAStaircase)
 {
     const auto brightness = [](uint32_t x, uint32_t y) {
         return uint8_t((37 * (x / 8) + 91 * (y / 8)) % 200 + 20);

@@ -111,7 +111,7 @@ TEST_P(MeanShift, StaysWithinTheImage)
     expectWindow(window, {side - 11, 0, 11, 30});
     EXPECT_EQ(box.angle, 5);
 
-    // Opposite values that nearly cancel have a centre far outside.
+    // Positive and negative weights that nearly cancel have their centre far outside the image.
     const float opposite[] = {1e6f, 0, 0, 0, -1e6f, 0, 0, 0, 1e-6f};
     window = {0, 0, 3, 3};
     EXPECT_EQ(nmbMeanShiftf32(opposite, 3, 3, 0, &window, 5, 1), 5u);

@@ -64,7 +64,7 @@ Flow follow(const Picture& from, const Picture& to, const std::vector<Point>& po
     nmbPyramidDelete_v2(first, 3, 1);
     nmbPyramidDelete_v2(second, 3, 1);
 
-    // The function for packed rows must find the same.
+    // The function for packed pyramids must have the same results.
     Flow same{std::vector<Point>(points.size(), {-7, -7}), std::vector<int32_t>(points.size(), 7)};
     nmbPyramidLevel packed[2][3] = {};
     nmbPyramidAllocate(packed[0], w, h, 1, 3, 0);
@@ -111,14 +111,14 @@ TEST_P(PointFlow, TellsWhatCannotBeFollowed)
     EXPECT_EQ(follow(waves(), waves(), points).status, (std::vector<int32_t>{1, 1, -4, -4, -4, -4, -4, 1}));
     const Picture grey(width, height, 99);
     EXPECT_EQ(follow(grey, grey, {{50, 50}}).status[0], -2);
-    const Picture fine(width, height, [](int x, int y) { // halving it gives uniform grey
+    const Picture fine(width, height, [](int x, int y) { // the next pyramid level is uniformly grey
         return 128 + (x % 2 ? 1 : -1) * (y / 2 % 2 * 60) + (y % 2 ? 1 : -1) * (x / 2 % 2 * 60);
     });
     EXPECT_EQ(follow(fine, fine, {{50.5f, 50.5f}}, 1).status[0], 1);
     EXPECT_EQ(follow(fine, fine, {{50.5f, 50.5f}}, 2).status[0], -2);
 }
 
-// Where a window reaches out of the image only its visible part counts, and that changes from step to step.
+// Only the part of a window that lies in the image is compared. It changes as the point moves.
 TEST_P(PointFlow, GoesOnAtTheBorder)
 {
     const auto slanted = [](float dx, float dy) {
@@ -225,9 +225,8 @@ TEST_P(BlockFlow, FindsWhereBlocksWent)
     EXPECT_EQ(findBlocks(from, to, {0, 0, 96, 64}, {16, 3, 4}).size(), 0u) << "out of reach";
 }
 
-// Only blocks that aren't too dark, have enough contrast, and fit much better at their new place are
-// reported.
-TEST_P(BlockFlow, TellsOnlyWhatIsClear)
+// Blocks are left out that are dark, have little contrast, or don't fit much better at their new place.
+TEST_P(BlockFlow, ReportsOnlyClearMoves)
 {
     const auto chessboard = [](int left, int grey, int contrast) {
         return Picture(96, 64, [=](int x, int y) {
@@ -247,7 +246,7 @@ TEST_P(BlockFlow, TellsOnlyWhatIsClear)
                   std::vector<Move>(all.begin(), all.begin() + c.found))
             << c.grey << " and " << c.contrast;
 
-    // At the new place, less than half of the block's sum may differ.
+    // The difference at the new place must be less than half of the sum of the block's pixels.
     const Picture dark(96, 64, 24);
     for (const int grey : {35, 36}) {
         const Picture square(
@@ -257,7 +256,7 @@ TEST_P(BlockFlow, TellsOnlyWhatIsClear)
     }
 }
 
-// The coarse search ends in a corner of the image, from where the fine one goes on.
+// The search in steps of 3 pixels ends in a corner of the image, and the refinement has to stay in the image.
 TEST_P(BlockFlow, RefinesAtTheBorder)
 {
     const auto blockAt = [](int at) {
