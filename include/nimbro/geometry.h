@@ -32,18 +32,18 @@ NIMBRO_API void nmbSolvef32(const float* A, int32_t numCols, int32_t numRows, co
 
 /* ---- In fixed point ----
  *
- * Each number has a mantissa and, at the same index of a second array, an exponent Q: its value is
- * mantissa / 2^Q. These functions have no vector variant. */
+ * Each number has a mantissa and, at the same index of a second array, an exponent Q: its value is mantissa /
+ * 2^Q. These functions have no vector variant. */
 
 /* The singular value decomposition A = U diag(w) Vt of an m x n matrix. With k = min(m, n), U gets m x k
- * numbers, w gets k, sorted from the largest, and Vt k x n. They have room for m x n, n and n x n numbers, of
- * which the rest becomes 0. */
+ * numbers, w gets k, sorted from the largest, and Vt k x n. U, w and Vt need room for m x n, n and n x n
+ * numbers; the numbers that are left over become 0. */
 NIMBRO_API void nmbSVDs32C(const int32_t* A, const uint16_t* Qa, uint32_t m, uint32_t n, int32_t* w,
                            uint16_t* Qw, int32_t* U, uint16_t* Qu, int32_t* Vt, uint16_t* Qvt);
 /* Solves A x = b by the singular value decomposition of A, m x n, for nb right-hand sides: b is m x nb and x
  * n x nb. Without b, x becomes the pseudo-inverse of A, n x m. Singular values lie incw elements apart.
  * Singular vectors are the columns of u and v, or their rows where uT or vT isn't 0. ldu, ldv, ldb and ldx
- * are elements from one row to the next. buffer and Qbuffer are work space for a row of x; they aren't needed
+ * are the strides of the rows, in elements. buffer and Qbuffer are work space for a row of x, and may be null
  * when it has one element. Arguments aren't checked. */
 NIMBRO_API void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int16_t* Qw, int32_t incw,
                               const int32_t* u, const int16_t* Qu, int32_t ldu, int32_t uT, const int32_t* v,
@@ -74,17 +74,17 @@ typedef struct nmbCorrespondences {
  * has room for numIndices, and return 0 when all are inliers, else -1, as for bad arguments. */
 
 /* The affine transform that fits best in the least-squares sense. Its last row is 0, 0, 1. Fewer than three
- * correspondences give 9 zeros. When their points are equal or lie on a line, the first 6 elements are 0; so
- * they may be for coordinates beyond 10,000, which are too large for single precision. */
+ * correspondences give 9 zeros. When their points are equal or lie on a line, the first 6 elements are 0. The
+ * same can happen with coordinates beyond 10,000, which are too large for single precision. */
 NIMBRO_API void nmbGeomAffineFitf32(const nmbCorrespondences* corrs, float* affine);
 NIMBRO_API int nmbGeomAffineEvaluatef32(const nmbCorrespondences* corrs, const float* affine, float threshold,
                                         uint16_t* inliers, uint32_t* numInliers);
 /* The inverse of an affine transform. If there is none, its first two rows are 0. */
 NIMBRO_API nmbResult nmbInvertAffineTransformf32(const float* affine, float* inverse);
 
-/* The homography that fits best in the least-squares sense, with a last element of 1. A point's error is
- * multiplied by W, its third homogeneous coordinate. Fewer than four correspondences give 9 zeros. When their
- * points don't determine a homography, the first 8 elements are 0. */
+/* The homography that fits best in the least-squares sense, with a last element of 1. What is minimised are
+ * the points' errors times W, the third homogeneous coordinate. Fewer than four correspondences give 9 zeros.
+ * When their points don't determine a homography, the first 8 elements are 0. */
 NIMBRO_API void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* homography);
 /* The same fit in double precision, which nmbGeomHomographyFitf32 falls back on. */
 NIMBRO_API void nmbGeomHomographyFitDPf32C(const nmbCorrespondences* corrs, float* homography);
@@ -104,8 +104,8 @@ NIMBRO_API int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, 
 NIMBRO_API nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography,
                                                    float threshold);
 
-/* The homography that takes four points of src1 to those of src2. It stays as it was when all points of a set
- * are equal. */
+/* The homography that takes the four points of src1 to those of src2. transformCoefficient gets its 3 x 3
+ * matrix, but stays as it was when all points of src1 or all points of src2 are equal. */
 NIMBRO_API void nmbGetPerspectiveTransformf32(const float* src1, const float* src2,
                                               float* transformCoefficient);
 /* The length sqrt(x * x + y * y), also where the squares would overflow. */
@@ -124,8 +124,8 @@ NIMBRO_API void nmbGeomDistortPoint2xNf32(const float* cameraCalibration, const 
                                           uint32_t srcStride, uint32_t numPoints, float* xyDevice,
                                           uint32_t dstStride);
 /* From device points to camera points. cameraCalibration has 1 / fx and 1 / fy in place of fx and fy here.
- * The distortion is undone in two steps of an iteration: close near the middle, but several pixels off in the
- * corners of a picture with strong distortion.
+ * The distortion is undone by two steps of an iteration. The result is close near the middle of a picture,
+ * but several pixels off in its corners where the distortion is strong.
  *
  * To undistort a whole picture, distort the place of each pixel of the result instead, and give these places
  * to nmbRemapu8. */
@@ -135,8 +135,8 @@ NIMBRO_API void nmbGeomUndistortPoint2xNf32(const float* cameraCalibration, cons
                                             uint32_t srcStride, uint32_t numPoints, float* xyCamera,
                                             uint32_t dstStride);
 /* From scene points to camera and device points. Return, or write to inFront, 1 for points in front of the
- * camera, else 0. Points in the camera's own plane (depth 0) leave their places in xyCamera and xyDevice as
- * they were. */
+ * camera, else 0. A point in the camera's own plane (depth 0) can't be projected: its places in xyCamera and
+ * xyDevice stay as they were. */
 NIMBRO_API int nmbGeomProjectPoint3x1f32(const float* pose, const float* cameraCalibration, const float* xyz,
                                          float* xyCamera, float* xyDevice);
 NIMBRO_API void nmbGeomProjectPoint3xNf32(const float* pose, const float* cameraCalibration, const float* xyz,
@@ -145,14 +145,14 @@ NIMBRO_API void nmbGeomProjectPoint3xNf32(const float* pose, const float* camera
 
 /* ---- Poses from scene points and camera points ---- */
 
-/* How well a pose fits n correspondences between scene points and camera points. projected gets the scene
- * points as this pose sees them: n values x, then n values y. residuals gets the distances from there to the
- * camera points along x and y, in the same order, invDepths 1 / depth, errorsSquared the squared distances.
- * Returns the root of their mean, -1 for bad arguments. */
+/* Measures how well a pose fits n correspondences between scene points and camera points. projected gets the
+ * scene points as this pose projects them: first n values x, then n values y. residuals gets the camera
+ * points minus the projected ones, in the same order. invDepths gets n values 1 / depth, errorsSquared n
+ * squared distances. Returns the root of the mean of these, or -1 for bad arguments. */
 NIMBRO_API float nmbGeomPoseEvaluateErrorf32(const nmbCorrespondences* corrs, const float* pose,
                                              float* projected, float* residuals, float* invDepths,
                                              float* errorsSquared);
-/* The inliers of a pose, as the Evaluate functions above. */
+/* Finds the inliers of a pose, as the Evaluate functions for transforms do. */
 NIMBRO_API int nmbGeomPoseEvaluatef32(const nmbCorrespondences* corrs, const float* pose, float threshold,
                                       uint16_t* inliers, uint32_t* numInliers);
 /* One Gauss-Newton step towards a better pose, from the results of nmbGeomPoseEvaluateErrorf32. Outliers have
@@ -163,15 +163,15 @@ NIMBRO_API int nmbGeomPoseUpdatef32(const float* projected, const float* residua
 NIMBRO_API int nmbGeomPoseOptimizeGNf32(const float* projected, const float* residuals,
                                         const float* invDepths, const float* errorsSquared,
                                         uint32_t numPoints, float* pose);
-/* Repeats such steps: at least minIterations, then until one makes the error less than 5 % smaller, but at
- * most maxIterations. refinedPose gets the best pose met. Returns its error, -1 for fewer than 6
+/* Makes Gauss-Newton steps until one reduces the error by less than 5 %: at least minIterations steps, and at
+ * most maxIterations. refinedPose gets the best pose met. Returns its error, or -1 for fewer than 6
  * correspondences. */
 NIMBRO_API float nmbGeomPoseRefineGNf32(const nmbCorrespondences* corrs, int32_t minIterations,
                                         int32_t maxIterations, uint32_t reserved, const float* initialPose,
                                         float* refinedPose);
 
-/* The poses that see the first three scene points at the first three camera points: up to 4, of 12 floats
- * each. indices isn't read, but must not be null. */
+/* Finds the poses that project the first three scene points to the first three camera points. pose has room
+ * for 4 poses of 12 floats, and numPoses gets their number. indices isn't read, but must not be null. */
 NIMBRO_API void nmbGeom3PointPoseEstimatef32(const nmbCorrespondences* corrs, float* pose, int32_t* numPoses);
 
 NIMBRO_END

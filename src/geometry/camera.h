@@ -10,7 +10,7 @@ struct Point2 {
     Number x, y;
 };
 
-// The members have the order of a caller's calibration.
+// The members stand in the order of cameraCalibration in the public functions.
 struct Camera {
     float fx, fy, cx, cy, k1, k2, p1, p2;
 
@@ -31,8 +31,9 @@ struct Camera {
                 cy + fy * ((p1 * (r2 + 2 * y * y) + p2 * xy) + y * factor)};
     }
 
-    // From device to camera points. fx and fy are factors here too: callers give 1 / fx and 1 / fy. divide(a,
-    // b, by) returns a / by and b / by.
+    // Returns the camera point that distort() takes to this device point, by two steps of a fixed-point
+    // iteration. Here callers have 1 / fx and 1 / fy in place of fx and fy. divide(a, b, by) returns a / by
+    // and b / by.
     template <class Number, class Divide>
     Point2<Number> undistort(Point2<Number> device, Divide divide) const
     {
@@ -48,7 +49,8 @@ struct Camera {
     }
 };
 
-// One coordinate of a scene point as the camera sees it: row is that of the pose [R | t].
+// Moves a scene point into the camera's coordinates and returns one of them. row is the row for this
+// coordinate in the pose [R | t].
 template <class Number>
 Number applyRow(const float* row, Number x, Number y, Number z)
 {

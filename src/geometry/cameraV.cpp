@@ -32,8 +32,8 @@ Point2<Number> undistort(const Camera& camera, Point2<Number> points)
     });
 }
 
-// The points that a vector holds. Where fewer than four are left, the last one fills the other lanes, so that
-// every point has the same result wherever it stands.
+// Up to four points for the lanes of a vector. The last group may have fewer: its last point then fills the
+// other lanes, so that all points are calculated alike.
 struct Group {
     size_t first, size;
 
@@ -102,7 +102,8 @@ SceneFours load3(Plane<const float> points, Group group)
 
 } // namespace
 
-// A single point takes the steps of a vector's lane one by one, which is faster than a vector.
+// Functions for a single point calculate without vectors, which is faster, but in the same steps: the results
+// are those of the functions for many points.
 
 void nmbGeomDistortPoint2x1f32V(const float* cameraCalibration, const float* xyCamera, float* xyDevice)
 {
@@ -159,7 +160,7 @@ void nmbGeomProjectPoint3xNf32V(const float* pose, const float* cameraCalibratio
         const Fours device = camera.distort(seen);
         const uint32x4_t areInFront = vshrq_n_u32(vcgtq_f32(depth, zero), 31);
         const uint32x4_t isPlane = vceqq_f32(depth, zero);
-        // Points with a depth of 0 have no projection: the caller's numbers stay.
+        // Points with a depth of 0 have no projection: what the caller had in their places stays.
         const auto store = [=](Plane<float> points, Fours four) {
             const Fours before = load2({points.data, points.stride}, group);
             store2(points, group,

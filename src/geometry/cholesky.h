@@ -1,6 +1,6 @@
-// Cholesky's solution of small symmetric systems, whose order is known at compile time. With keepsInverse,
-// the factors' diagonal is kept as its inverse: multiplying by it is faster than dividing, but rounds once
-// more.
+// Solves small symmetric systems by Cholesky's factorisation; their size is known at compile time. With
+// keepsInverse, the diagonal of U has the inverses of its elements: multiplying by them is faster than
+// dividing, but rounds once more.
 #pragma once
 
 #include <cmath>

@@ -1,4 +1,4 @@
-// Walks the correspondences whose numbers a record lists.
+// Walks the correspondences whose numbers are in nmbCorrespondences::indices.
 #pragma once
 
 #include "nimbro/geometry.h"

@@ -1,4 +1,4 @@
-// Walks the correspondences whose numbers a record lists, four at a time.
+// Walks the correspondences whose numbers are in nmbCorrespondences::indices, four at a time.
 #pragma once
 
 #include "geometry/correspondences.h"
@@ -31,7 +31,7 @@ inline Four3 load3(const float* points, size_t stride, const uint16_t* numbers)
     return {four.x, four.y, z};
 }
 
-// The sum of all lanes of the vectors added to it. Neighbouring lanes are added first.
+// Sums up all lanes of the vectors that are added to it. Neighbouring lanes are added first.
 struct PairedSum {
     float32x2_t pair = vdup_n_f32(0);
 
@@ -47,9 +47,9 @@ struct Verdicts {
     uint32x4_t areInliers;
 };
 
-// As collectInliers(). judgeFour(numbers) returns the Verdicts of four correspondences; judge(match) serves
-// those that are left. Verdicts go through memory, many at once: moving them from vector to core registers
-// makes an in-order processor wait long.
+// Does the same as collectInliers(). judgeFour(numbers) returns the Verdicts of four correspondences,
+// judge(match) the Verdict of one of the last few. Verdicts are first stored in a block and then read from
+// it: moving them from vector to core registers would make an in-order processor wait long each time.
 template <class JudgeFour, class Judge>
 int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors,
                           uint32_t* numInliers, JudgeFour judgeFour, Judge judge)

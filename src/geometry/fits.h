@@ -1,5 +1,6 @@
-// Least-squares fits of transforms to correspondences (x, y) -> (u, v): sums over all of them, and the
-// equations that these make. Number is float or double, or a vector with a correspondence in each lane.
+// Least-squares fits of transforms to correspondences (x, y) -> (u, v): the sums over all correspondences,
+// and the normal equations that are made of these sums. Number is float or double, or a vector with a
+// correspondence in each lane.
 #pragma once
 
 namespace nmb::geometry {
@@ -33,7 +34,7 @@ struct HomographySums {
     Total vx{}, vy{}, v{}, vxx{}, vxy{}, vyy{};
     Total qx{}, qy{}, qxx{}, qxy{}, qyy{}; // q = u * u + v * v
 
-    // pux is pu * px and so on: callers choose the precision of these products.
+    // pux is the product pu * px, and so on: callers choose the precision in which it is calculated.
     void add(Number px, Number py, Number pu, Number pv, Number pux, Number puy, Number pvx, Number pvy)
     {
         xx += px * px;

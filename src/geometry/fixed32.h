@@ -1,5 +1,5 @@
-// Numbers m / 2^q with a mantissa m of 32 bits and an exponent q of their own. Results are normalised: their
-// mantissas use all 31 bits beside the sign. 0 has the exponent 127.
+// Floating point made of integers: a number is m / 2^q, with a mantissa m of 32 bits and its own exponent q.
+// Results are normalised: their mantissas use all 31 bits beside the sign. 0 has the exponent 127.
 #pragma once
 
 #include "nimbro/geometry.h"
@@ -41,7 +41,7 @@ inline int32_t shiftedRight(int32_t m, int shift)
     return shift > 31 ? 0 : m >> shift;
 }
 
-// Two mantissas brought to the smaller exponent of both. One of them may lose low bits.
+// The mantissas of two numbers, brought to the smaller one of their exponents. One of them may lose low bits.
 struct Aligned {
     int32_t a, b;
     int16_t q;
@@ -70,7 +70,7 @@ inline Fixed32 doubled(Fixed32 a)
     return {a.m, a.q - 1};
 }
 
-// A product that isn't normalised, for sums, which do that themselves
+// A product that isn't normalised. Its use is in sums, as operator+ normalises.
 inline Fixed32 product(Fixed32 a, Fixed32 b)
 {
     return {multh_32(a.m, b.m), a.q + b.q - 32};
@@ -81,10 +81,9 @@ inline Fixed32 operator*(Fixed32 a, Fixed32 b)
     return normalised(product(a, b));
 }
 
-// A zero's exponent could otherwise shift bits out of the other number.
 inline Fixed32 operator+(Fixed32 a, Fixed32 b)
 {
-    if (!a || !b)
+    if (!a || !b) // aligning the exponents could shift bits out of the number that isn't 0
         return normalised(a ? a : b);
     uint16_t q;
     const int32_t m = L_add_diffQ(a.m, a.q, b.m, b.q, &q);

@@ -26,7 +26,7 @@ void nmbSwap_fixed32(int32_t* a, uint16_t* qa, int32_t* b, uint16_t* qb)
     std::swap(*qa, *qb);
 }
 
-// Newton's method: y becomes y (2 - 2 x y), which leads to 1 / 2x. x and y are in units of 2^-31.
+// Newton's method: y becomes y (2 - 2 x y), which converges to 1 / (2 x). x and y are in units of 2^-31.
 Fixed32 nmb::geometry::reciprocal(Fixed32 a)
 {
     a = normalised(a);
@@ -40,7 +40,7 @@ Fixed32 nmb::geometry::reciprocal(Fixed32 a)
     return normalised({a.m < 0 ? -y : y, 61 - a.q});
 }
 
-// The square root bit by bit: 16 bits, then 8 more.
+// Finds the square root bit by bit: 16 bits, then 8 more.
 Fixed32 nmb::geometry::root(Fixed32 a)
 {
     a = normalised(a);
@@ -60,7 +60,7 @@ Fixed32 nmb::geometry::root(Fixed32 a)
     if (rest < 65536) {
         rest <<= 16;
         result <<= 16;
-    } else { // no room for 16 bits more: half a bit is subtracted in advance
+    } else { // rest << 16 would overflow, so the next bit, which is 1 in this case, is taken in advance
         rest = ((rest - result) << 16) - 16384;
         result = (result << 16) | 0x8000;
     }

@@ -57,7 +57,7 @@ void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int16_t* Qw, in
         if (!value || !(magnitude(value) > negligible))
             continue;
         const Fixed32 inverse = reciprocal(value);
-        // Without a right-hand side, the identity matrix stands for it.
+        // Without b, the identity matrix takes its place, and x becomes the pseudo-inverse.
         const auto part = [&](ptrdiff_t c) {
             if (!sides)
                 return left.at(c, i) * inverse;

@@ -69,8 +69,8 @@ void rotate_rows_32(Fixed32* x, Fixed32* y, size_t n, Fixed32 c, Fixed32 s)
 }
 
 // Makes the last row a unit vector that is orthogonal to the rows before it. Returns false when it was a
-// combination of these: then only rounding errors are left of it.
-bool completes(const Fixed32* rows, Fixed32* last, size_t L)
+// linear combination of these, which leaves nothing but rounding errors.
+bool makeOrthonormal(const Fixed32* rows, Fixed32* last, size_t L)
 {
     constexpr Fixed32 hundredth = {0x51EB851F, 37};
     Fixed32 kept = fixedOne;
@@ -95,8 +95,9 @@ bool completes(const Fixed32* rows, Fixed32* last, size_t L)
     return true;
 }
 
-// One-sided Jacobi rotations, as in svd.h. B has k rows of L numbers, which become unit vectors; their
-// lengths go to w. V has k rows of k, which collect the rotations.
+// The singular value decomposition by one-sided Jacobi rotations, as in svd.h. B has k rows of L numbers,
+// which become unit vectors; w gets their lengths. V has k rows of k numbers and gets the product of all
+// rotations.
 void svd_jacobi_32(Fixed32* B, Fixed32* w, Fixed32* V, size_t L, size_t k)
 {
     constexpr Fixed32 tolerance = {0x32AA5DEF, 69}; // 1.2e-6 squared
@@ -143,8 +144,8 @@ void svd_jacobi_32(Fixed32* B, Fixed32* w, Fixed32* V, size_t L, size_t k)
             continue;
         }
         std::fill_n(row, L, Fixed32(0x55555555, __builtin_clrsb(static_cast<int32_t>(L))));
-        // If the row is a combination of those before it, one of the axes isn't.
-        for (size_t axis = 0; !completes(B, row, L) && axis < L; ++axis) {
+        // If a row of equal numbers is a linear combination of the rows before it, at least one axis isn't.
+        for (size_t axis = 0; !makeOrthonormal(B, row, L) && axis < L; ++axis) {
             std::fill_n(row, L, Fixed32());
             row[axis] = fixedOne;
         }

@@ -8,8 +8,8 @@ using namespace nmb::geometry;
 
 namespace {
 
-// The squared error of a transformed point and the threshold for it, both multiplied by W * W, which spares a
-// division. W is the third homogeneous coordinate.
+// The squared error of a transformed point and its limit, both multiplied by W * W, which saves a division. W
+// is the third homogeneous coordinate.
 template <class Number>
 struct Transfer {
     Number error, limit;

@@ -20,13 +20,13 @@ struct Point {
     float x, y;
 };
 
-// Four points moved and scaled so that their centre is (0, 0) and their mean distance from it sqrt(2), for
-// accuracy
+// Four points, moved and scaled so that their centre is (0, 0) and their mean distance from it sqrt(2). This
+// makes the equations well conditioned.
 struct Normalised {
     Point centre, points[4];
     float scale;
 
-    // The scale is 0 when all points are equal.
+    // scale becomes 0 when all points are equal.
     explicit Normalised(const float* from)
     {
         Point sum = {};
@@ -61,7 +61,7 @@ void nmbGetPerspectiveTransformf32C(const float* src1, const float* src2, float*
         b[i] = u;
         b[4 + i] = v;
     }
-    // The solver doesn't report missing memory, but leaves h as it is then.
+    // nmbSolvef32 doesn't report missing memory, but then leaves h as it is.
     std::fill_n(h, 8, NAN);
     nmbSolvef32(A, 8, 8, b, h);
     if (std::isnan(h[0]))

@@ -8,16 +8,17 @@
 #include <algorithm>
 #include <cmath>
 
-// Exported, as other libraries may link to the name. There is no such method: it does nothing and returns 0.
+// Does nothing and returns 0: poses aren't optimised by the method of Levenberg and Marquardt. The symbol is
+// exported because other libraries may link to it.
 extern "C" NIMBRO_API int nmbGeomPoseOptimizeLMf32V(void);
 
 namespace nmb::geometry {
 
-// Where a pose projects the scene point (X, Y, Z), and the error to the place where it was seen. Number is
-// float, or a vector with a point in each lane.
+// The point (x, y) to which a pose projects the scene point (X, Y, Z), and the residuals from there to the
+// place where the point was seen. Number is float, or a vector with a point in each lane.
 template <class Number>
 struct Projection {
-    Number x, y, inverseDepth, missingX, missingY, error;
+    Number x, y, inverseDepth, residualX, residualY, errorSquared;
 
     template <class Invert>
     Projection(const float* pose, Number X, Number Y, Number Z, Number seenX, Number seenY, Invert invert)
@@ -25,9 +26,9 @@ struct Projection {
         inverseDepth = invert(applyRow(pose + 8, X, Y, Z));
         x = applyRow(pose, X, Y, Z) * inverseDepth;
         y = applyRow(pose + 4, X, Y, Z) * inverseDepth;
-        missingX = seenX - x;
-        missingY = seenY - y;
-        error = missingX * missingX + missingY * missingY;
+        residualX = seenX - x;
+        residualY = seenY - y;
+        errorSquared = residualX * residualX + residualY * residualY;
     }
 };
 
@@ -36,18 +37,18 @@ inline Projection<float> project(const float* pose, Match m)
     return {pose, m.from[0], m.from[1], m.from[2], m.to[0], m.to[1], [](float depth) { return 1 / depth; }};
 }
 
-// The normal equations of a step: a small rotation and translation that bring the projected points closer to
-// the places where they were seen. Number is as above. Only the upper triangle of left is summed up.
+// The normal equations of a Gauss-Newton step: a small rotation and translation that bring the projected
+// points closer to the places where they were seen. Only the upper triangle of left is summed up.
 template <class Number>
 struct PoseSums {
     Number left[6][6] = {};
     Number right[6] = {};
 
-    // x, y and z are a point's projection and its inverse depth, missingX and missingY its error.
-    void add(Number x, Number y, Number z, Number missingX, Number missingY, Number weight)
+    // x, y and z are a point's projection and its inverse depth.
+    void add(Number x, Number y, Number z, Number residualX, Number residualY, Number weight)
     {
         // The derivatives of x and y by three angles and three shifts. x doesn't depend on the second shift,
-        // y not on the first: sums leave these zeros out.
+        // nor y on the first: the terms of these zeros are left out.
         const Number xy = x * y, dx[6] = {-xy, 1 + x * x, -y, z, {}, -(x * z)},
                      dy[6] = {-(1 + y * y), xy, x, {}, z, -(y * z)};
         constexpr int zeroOfX = 4, zeroOfY = 3;
@@ -65,13 +66,13 @@ struct PoseSums {
                 if (hasX || hasY)
                     left[i][j] += sum(hasX, dx[j], hasY, dy[j]);
             }
-            right[i] += sum(i != zeroOfX, missingX, i != zeroOfY, missingY);
+            right[i] += sum(i != zeroOfX, residualX, i != zeroOfY, residualY);
         }
     }
 };
 
-// ErrorWeights of squared errors: Tukey's biweight, whose scale comes from their median. Errors beyond the
-// limit have a weight of 0.
+// The weights of points by their squared errors: Tukey's biweight, scaled by the median error. Squared errors
+// beyond limit have a weight of 0.
 class ErrorWeights {
 public:
     enum State { ready, noScale, noMemory } state = noScale;
@@ -84,7 +85,7 @@ public:
         state = sorted ? noScale : noMemory;
         if (!sorted)
             return;
-        // NaN would disturb the order: it counts as infinite.
+        // NaN can't be ordered, so it counts as infinite.
         std::transform(errorsSquared, errorsSquared + n, &sorted[0],
                        [](float e) { return e < INFINITY ? e : INFINITY; });
         std::nth_element(&sorted[0], sorted + n / 2, sorted + n);
@@ -97,7 +98,7 @@ public:
             state = ready;
     }
 
-    // Also 0 for NaN
+    // Returns 0 for NaN, too.
     float of(float errorSquared) const
     {
         const float part = 1 - inverse * errorSquared, weight = part * part;
@@ -107,7 +108,8 @@ public:
     float limit = 0, inverse = 0;
 };
 
-// The pose that a step stands for: three numbers of a rotation vector (axis times angle), then a translation
+// Turns a step into a pose, by the exponential map. The step has a rotation vector (axis times angle) and the
+// velocity of a translation that goes on during the rotation.
 inline void poseOf(const float (&step)[6], float* pose)
 {
     const float *const w = step, *const u = step + 3;
@@ -169,7 +171,7 @@ inline int optimizePose(UpdatePose update, const float* projected, const float* 
     return result;
 }
 
-// memory has room for 6 values for each correspondence.
+// memory has room for 6 numbers for each correspondence.
 inline float refinePose(EvaluatePose evaluate, UpdatePose update, const nmbCorrespondences* corrs,
                         int32_t minIterations, int32_t maxIterations, const float* initialPose,
                         float* refinedPose, float* memory)

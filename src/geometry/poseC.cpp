@@ -22,11 +22,11 @@ float nmbGeomPoseEvaluateErrorf32C(const nmbCorrespondences* corrs, const float*
         const Projection<float> point = project(pose, match(*corrs, corrs->indices[i]));
         projected[i] = point.x;
         projected[n + i] = point.y;
-        residuals[i] = point.missingX;
-        residuals[n + i] = point.missingY;
+        residuals[i] = point.residualX;
+        residuals[n + i] = point.residualY;
         invDepths[i] = point.inverseDepth;
-        errorsSquared[i] = point.error;
-        sum += point.error;
+        errorsSquared[i] = point.errorSquared;
+        sum += point.errorSquared;
     }
     return std::sqrt(sum / static_cast<float>(n));
 }
@@ -35,7 +35,7 @@ int nmbGeomPoseEvaluatef32C(const nmbCorrespondences* corrs, const float* pose, 
                             uint16_t* inliers, uint32_t* numInliers)
 {
     return collectInliers(*corrs, inliers, nullptr, numInliers, [=](Match m) {
-        const float error = project(pose, m).error;
+        const float error = project(pose, m).errorSquared;
         return Verdict{error, error < threshold};
     });
 }

@@ -29,10 +29,10 @@ float nmbGeomPoseEvaluateErrorf32V(const nmbCorrespondences* corrs, const float*
     const auto put = [=](size_t i, const auto& points, auto store) {
         store(projected + i, points.x);
         store(projected + n + i, points.y);
-        store(residuals + i, points.missingX);
-        store(residuals + n + i, points.missingY);
+        store(residuals + i, points.residualX);
+        store(residuals + n + i, points.residualY);
         store(invDepths + i, points.inverseDepth);
-        store(errorsSquared + i, points.error);
+        store(errorsSquared + i, points.errorSquared);
     };
     size_t i = 0;
     for (; i + 4 <= n; i += 4)
@@ -52,11 +52,11 @@ int nmbGeomPoseEvaluatef32V(const nmbCorrespondences* corrs, const float* pose, 
     return collectInliersInFours(
         *corrs, inliers, nullptr, numInliers,
         [=](const uint16_t* numbers) {
-            const float32x4_t error = projectFour(pose, *corrs, numbers).error;
+            const float32x4_t error = projectFour(pose, *corrs, numbers).errorSquared;
             return Verdicts{error, vcltq_f32(error, vdupq_n_f32(threshold))};
         },
         [=](Match m) {
-            const float error = project(pose, m).error;
+            const float error = project(pose, m).errorSquared;
             return Verdict{error, error < threshold};
         });
 }
@@ -74,7 +74,7 @@ int nmbGeomPoseUpdatef32V(const float* projected, const float* residuals, const 
         const float32x4_t error = vld1q_f32(errorsSquared + i), part = 1 - weights.inverse * error;
         const float32x4_t weight = part * part;
         const uint32x4_t counts = vandq_u32(vcleq_f32(error, limit), vcgtq_f32(weight, zero));
-        // A weight of 0 wouldn't silence NaN, so all numbers of such a point become 0.
+        // 0 * NaN is NaN, so for points with a weight of 0 all other numbers become 0, too.
         const auto counted = [=](float32x4_t value) {
             return vreinterpretq_f32_u32(vandq_u32(vreinterpretq_u32_f32(value), counts));
         };

@@ -14,9 +14,9 @@ namespace {
 
 constexpr uint32_t sampleSize = 4;
 
-// Random numbers that are the same in every call, even while other threads draw from the library's own
-// generator (randValue). They are what this would draw after the seed 200, and it is left behind the last of
-// them.
+// The random numbers that randValue(0) returns after randValue(200). They come from a generator of their own,
+// as other threads may use randValue() at the same time. In the end randValue() is seeded to go on behind the
+// last number.
 class Draws {
 public:
     ~Draws() { randValue(static_cast<int>(last_)); }
@@ -28,7 +28,7 @@ private:
     uint32_t last_ = seed;
 };
 
-// Draws different places in a list of n. Returns false when that takes too many draws.
+// Draws sampleSize different places in a list of n. Returns false when that takes too many draws.
 bool drawSample(Draws& draws, uint32_t n, uint32_t (&places)[sampleSize])
 {
     uint32_t drawn = 0;

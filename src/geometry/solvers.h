@@ -3,9 +3,9 @@
 //     subtract(row, other, factor, n)    row - factor * other
 //     scale(row, factor, n)              row * factor
 //     divide(row, by, n)                 row / by
-//     inverseRoots(A, N, roots)          1 / sqrt of A's diagonal, which may be rough
-//     choleskyLess, ldlLess, luLess      of (t, a, x, n): t - a[0] * x[0] - a[1] * x[1] ..., in an order that
-//                                        differs from solver to solver
+//     inverseRoots(A, N, roots)          estimates of 1 / sqrt for the diagonal of A
+//     choleskyLess(t, a, x, n)           t - a[0] * x[0] - a[1] * x[1] ...
+//     ldlLess, luLess                    the same, but each solver has its own order of additions
 #pragma once
 
 #include "geometry/inverseRoot.h"
@@ -18,8 +18,8 @@
 
 namespace nmb::geometry {
 
-// True unless the diagonal's numbers are too different for single precision. roots are their inverse square
-// roots.
+// Returns false when the numbers on a matrix's diagonal are too different for single precision. roots are the
+// inverse square roots of these numbers.
 inline bool isConditioned(const float* roots, size_t n)
 {
     float least = INFINITY, largest = 0;
@@ -30,8 +30,8 @@ inline bool isConditioned(const float* roots, size_t n)
     return !(largest > 10000.0f * least);
 }
 
-// Factors A into U^T U and solves A x = b. U replaces A's upper triangle, but for its diagonal: there A keeps
-// the squares of U's, and diag gets the inverses of U's.
+// Factors A into U^T U and solves A x = b. U replaces the upper triangle of A, except on the diagonal: A has
+// the squares of U's diagonal elements there, and diag gets their inverses.
 template <class Rows>
 int solveCholesky(float* A, const float* b, float* diag, size_t N, float* x)
 {
@@ -62,8 +62,8 @@ int solveCholesky(float* A, const float* b, float* diag, size_t N, float* x)
     return 1;
 }
 
-// Factors A into L D L^T and solves A x = b. L replaces A's lower triangle, and D its diagonal, as that of L
-// is all ones. diag is work space.
+// Factors A into L D L^T and solves A x = b. L replaces the lower triangle of A. Its diagonal has only ones,
+// so D stands there instead. diag is work space.
 template <class Rows>
 int solveLDL(float* A, const float* b, float* diag, size_t N, float* x)
 {
@@ -96,8 +96,8 @@ int solveLDL(float* A, const float* b, float* diag, size_t N, float* x)
     return 1;
 }
 
-// Factors A into L U, with its rows exchanged as pivot says, and solves A x = b. Both replace A; the diagonal
-// is that of L, as U has ones there.
+// Factors A into L U and solves A x = b. Row i has been exchanged with row pivot[i], for each i in turn. L
+// and U replace A. The diagonal of U has only ones, so that of L stands there.
 template <class Rows>
 nmbResult solveLU(float* A, float* b, size_t N, uint8_t* pivot, float* x)
 {

@@ -9,7 +9,7 @@ using namespace nmb::geometry;
 namespace {
 
 struct VectorRows {
-    // Estimates with 8 right bits. They only serve isConditioned().
+    // The estimates are right to 8 bits, which is enough for isConditioned().
     static void inverseRoots(const float* A, size_t N, float* roots)
     {
         const auto diagonal = [=](size_t k) { return A[k * N + k]; };
@@ -53,8 +53,8 @@ struct VectorRows {
             row[i] /= by;
     }
 
-    // The order in which four sums are added: neighbours first in the symmetric solvers, halves first in the
-    // LU solver
+    // less() adds up four sums in two ways: neighbours first in the symmetric solvers, lower and upper half
+    // first in the LU solver.
     static float32x2_t neighbours(float32x4_t sums)
     {
         return vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
@@ -64,8 +64,8 @@ struct VectorRows {
         return vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     }
 
-    // addsTwo: where two or three products are left, two of them are added to the pairs. The Cholesky solver
-    // does this.
+    // With addsTwo, if two or three products are left behind the last four, two of them are added to the
+    // pairs before these are summed up.
     template <float32x2_t (*pairsOf)(float32x4_t), bool addsTwo = false>
     static float less(float t, const float* a, const float* x, size_t n)
     {

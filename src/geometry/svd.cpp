@@ -17,7 +17,7 @@ void nmbSolvef32(const float* A, int32_t numCols, int32_t numRows, const float* 
 {
     Choice<nmbSolvef32C> choice;
     if (numCols < 0)
-        choice.row(UINT64_MAX); // refuses the call
+        choice.row(UINT64_MAX); // makes the check below refuse the call
     NMB_CHECK(choice, A && b && x && numRows && numCols && numRows >= numCols);
     choice.call(A, numCols, numRows, b, x);
 }

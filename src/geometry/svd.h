@@ -2,8 +2,8 @@
 // rotated until all are orthogonal. Rows is a variant's class with
 //
 //     dot(a, b, n)                      the sum of a * b
-//     rotate(x, y, n, c, s)             x and y become c x + s y and c y - s x
-//     rotateAndSquare(x, y, n, c, s)    also returns their squared lengths
+//     rotate(x, y, n, c, s)             does rotateOne() for each pair of elements
+//     rotateAndSquare(x, y, n, c, s)    also returns the squared lengths of the new rows
 #pragma once
 
 #include <algorithm>
@@ -16,6 +16,13 @@ namespace nmb::geometry {
 struct SquaredLengths {
     float x, y;
 };
+
+inline void rotateOne(float& x, float& y, float c, float s)
+{
+    const float old = x;
+    x = c * old + s * y;
+    y = c * y - s * old;
+}
 
 // The rotation that makes two rows orthogonal. a and b are their squared lengths, p is their dot product. The
 // first row's squared length grows by gain, the second one's shrinks by it.
@@ -44,7 +51,8 @@ struct Rotation {
 template <class Rows>
 class Decomposition {
 public:
-    // rows has k rows of L numbers, V room for k rows of k, which collect the rotations, and w for k lengths.
+    // rows has k rows of L numbers. V has room for k rows of k numbers and gets the product of all rotations,
+    // w gets the k lengths.
     Decomposition(float* rows, float* V, float* w, size_t k, size_t L)
         : rows_(rows), V_(V), w_(w), k_(k), L_(L)
     {
@@ -94,8 +102,8 @@ public:
             if (w_[i] != 0)
                 continue;
             std::fill_n(row(i), L_, static_cast<float>(1.0 / double(L_)));
-            // If the row is a combination of the others, one of the axes isn't.
-            for (size_t axis = 0; !completes(i) && axis < L_; ++axis) {
+            // If a row of equal numbers is a linear combination of the others, at least one axis isn't.
+            for (size_t axis = 0; !makeOrthonormal(i) && axis < L_; ++axis) {
                 std::fill_n(row(i), L_, 0.0f);
                 row(i)[axis] = 1;
             }
@@ -132,9 +140,10 @@ private:
         return true;
     }
 
-    // Makes row i a unit vector that is orthogonal to the others, but for those behind it that are still to
-    // be filled. Returns false when it was a combination of these: then only rounding errors are left of it.
-    bool completes(size_t i)
+    // Makes row i a unit vector that is orthogonal to the others, except to rows behind it that are still to
+    // be filled. Returns false when it was a linear combination of the others, which leaves nothing but
+    // rounding errors.
+    bool makeOrthonormal(size_t i)
     {
         float *const r = row(i), kept = 1;
         for (int pass = 0; pass < 2; ++pass)
@@ -171,9 +180,10 @@ inline void transpose(const float* from, size_t width, size_t height, float* to)
             to[x * height + y] = from[y * width + x];
 }
 
-// The exponent of the power of two by which a matrix is multiplied so that squares of squared lengths stay in
-// range: 0 for most. Others are scaled as high as possible, for the sake of their small elements.
-inline int headroom(const float* A, size_t n)
+// Squares of squared lengths would leave the range of float for very large or very small matrices. These are
+// scaled by a power of two, whose exponent this function returns: as high as possible, for the sake of their
+// small elements. Other matrices have 0.
+inline int scalingExponent(const float* A, size_t n)
 {
     constexpr int lowest = -36;
     const int highest = 31 - (std::bit_width(n) + 1) / 2;
@@ -202,7 +212,7 @@ inline void decompose(const float* A, size_t m, size_t n, float* w, float* U, fl
     else
         std::copy_n(A, m * n, tmpU);
     const size_t k = std::min(m, n), L = std::max(m, n);
-    const int power = headroom(A, m * n);
+    const int power = scalingExponent(A, m * n);
     scaleByPower(tmpU, m * n, power);
     Decomposition<Rows> decomposition(tmpU, tmpV, w, k, L);
     decomposition.run();

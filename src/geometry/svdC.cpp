@@ -16,20 +16,15 @@ struct PortableSvd {
 
     static void rotate(float* x, float* y, size_t n, float c, float s)
     {
-        for (size_t i = 0; i < n; ++i) {
-            const float old = x[i];
-            x[i] = c * old + s * y[i];
-            y[i] = c * y[i] - s * old;
-        }
+        for (size_t i = 0; i < n; ++i)
+            rotateOne(x[i], y[i], c, s);
     }
 
     static SquaredLengths rotateAndSquare(float* x, float* y, size_t n, float c, float s)
     {
         SquaredLengths squares = {};
         for (size_t i = 0; i < n; ++i) {
-            const float old = x[i];
-            x[i] = c * old + s * y[i];
-            y[i] = c * y[i] - s * old;
+            rotateOne(x[i], y[i], c, s);
             squares.x += x[i] * x[i];
             squares.y += y[i] * y[i];
         }

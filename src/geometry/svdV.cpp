@@ -17,13 +17,6 @@ Pair rotated(float* x, float* y, float c, float s)
     return {vmlaq_n_f32(vmulq_n_f32(a, c), b, s), vmlsq_n_f32(vmulq_n_f32(b, c), a, s)};
 }
 
-void rotateOne(float& x, float& y, float c, float s)
-{
-    const float old = x;
-    x = c * old + s * y;
-    y = c * y - s * old;
-}
-
 void nmbGivensRotatef32V(float* x, float* y, int32_t count, float c, float s)
 {
     eachBlock<4>(

@@ -7,7 +7,8 @@
 
 namespace nmb::geometry {
 
-// Replaces each of n numbers by sqrt(b2 / number): the distances from the camera to the first point.
+// Replaces each of n numbers by sqrt(b2 / number), which is the distance from the camera to the first point
+// for one of the solutions.
 using DepthsOf = void(float b2, float* squares, int32_t n);
 
 inline void depthsSingly(float b2, float* squares, int32_t n)

@@ -49,8 +49,8 @@ int32_t nmb::geometry::estimatePoses(const nmbCorrespondences& corrs, float* pos
     if (area * area < 1e-10f)
         return 0;
 
-    // The scene points in coordinates whose origin is the first of them and whose x and y axes lie in their
-    // plane
+    // The scene points are moved into coordinates that begin in the first of them and have the x and y axis
+    // in their plane.
     const Vector3 ex = unit(W[1] - W[0]), ez = unit(cross(ex, unit(W[2] - W[0]))), ey = unit(cross(ez, ex));
     const auto local = [=](Vector3 point) {
         return Vector3{dot(point - W[0], ex), dot(point - W[0], ey), dot(point - W[0], ez)};
@@ -59,8 +59,8 @@ int32_t nmb::geometry::estimatePoses(const nmbCorrespondences& corrs, float* pos
     const float a2 = dot(side, side), b2 = dot(L2, L2), c2 = dot(L1, L1);
     const float cosA = dot(ray[1], ray[2]), cosB = dot(ray[0], ray[2]), cosC = dot(ray[0], ray[1]);
 
-    // v, the distance of the third point divided by that of the first one, is a root of A4 v^4 + A3 v^3 + A2
-    // v^2 + A1 v + A0.
+    // v is the third point's distance from the camera, divided by the first one's. It is a root of A4 v^4 +
+    // A3 v^3 + A2 v^2 + A1 v + A0.
     const float K = (a2 - c2) / b2, a = a2 / b2, c = c2 / b2, sum = (a2 + c2) / b2;
     const float A4 = (K - 1) * (K - 1) - 4 * c * cosA * cosA;
     if (A4 == 0)

@@ -33,7 +33,7 @@ TEST_P(Cameras, DistortAndUndistort)
     EXPECT_NEAR(back[0], nearCentre[0], 2e-5);
     EXPECT_NEAR(back[1], nearCentre[1], 2e-5);
 
-    // So far from the centre, a wrong second step of the iteration would show.
+    // This point lies so far from the centre that the second step of the iteration makes a difference.
     const float strong[] = {1 / 500.f, 1 / 400.f, 320, 240, -0.3f, 0.15f, 0.002f, -0.003f},
                 corner[] = {600, 60};
     nmbGeomUndistortPoint2x1f32(strong, corner, back);
@@ -41,7 +41,7 @@ TEST_P(Cameras, DistortAndUndistort)
     EXPECT_NEAR(back[1], -0.52439, 2e-5);
 }
 
-// Whatever the strides and the count, every point must have the result of the function for single points.
+// Functions for many points must have the results of those for single points, for any strides and counts.
 TEST_P(Cameras, BatchesAreManySinglePoints)
 {
     const float pose[] = {1, 0, 0, 0.5f, 0, 1, 0, -0.25f, 0, 0, 1, 2};
@@ -185,7 +185,7 @@ TEST_P(Cameras, StepsIgnoreOutliers)
     EXPECT_NEAR(pose[11], 5, 0.1);
 }
 
-// The start lies so far from the result that an error in any derivative or weight shows.
+// The start lies so far from the result that a wrong derivative or weight would show.
 TEST_P(Cameras, OneStep)
 {
     std::vector<float> points = cube();
@@ -330,8 +330,8 @@ TEST(Quartic, RealRoots)
     EXPECT_EQ(roots(0, 0, 0, 1), std::vector<float>());
     EXPECT_EQ(roots(-2, 0, 0, 0), std::vector<float>());
     const std::pair<std::vector<float>, std::array<float, 4>> cases[] = {
-        {roots(-10, 35, -50, 24),
-         {1, 4, 2, 3}}, // symmetric around their mean, which makes a simpler equation
+        // Roots that are symmetric around their mean make the equation biquadratic.
+        {roots(-10, 35, -50, 24), {1, 4, 2, 3}},
         {roots(-11, 41, -61, 30), {3, 5, 1, 2}},
         {roots(-14.75f, 80.3125f, -191.015625f, 166.9921875f), {3.75f, 3.75f, 2.5f, 4.75f}}};
     for (const auto& [found, expected] : cases) {

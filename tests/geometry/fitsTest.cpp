@@ -89,7 +89,7 @@ TEST_P(Transforms, FitsFindTheTransform)
     }
 }
 
-// Squares of pixel coordinates need more than single precision.
+// With pixel coordinates, the sums of squares are too large for single precision.
 TEST_P(Transforms, FitsInTheCoordinatesOfAPicture)
 {
     Grid points(5, camera, {160, 120});
@@ -230,7 +230,7 @@ TEST_P(Transforms, RobustFitLeavesOutliersOut)
     ASSERT_EQ(nmbGeomHomographyRobustFitf32(&record, again.data(), 0.01f), NIMBRO_RESULT_OK);
     EXPECT_EQ(again, result);
 
-    // The list needn't name every correspondence, nor in order.
+    // indices may leave correspondences out, and have any order.
     points.indices.erase(points.indices.begin(), points.indices.begin() + 10);
     std::reverse(points.indices.begin(), points.indices.end());
     record = points.record();
@@ -243,7 +243,7 @@ TEST_P(Transforms, RobustFitLeavesOutliersOut)
     EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 1), NIMBRO_RESULT_BAD_ARGUMENT);
 }
 
-// Another thread may draw from the shared generator in the meantime.
+// Another thread may call randValue() at the same time. An evaluation that calls it plays this thread.
 TEST(RobustFit, DrawsItsOwnNumbers)
 {
     nmbSetOperationMode(nmbModePortable);
@@ -272,7 +272,8 @@ TEST(RobustFit, DrawsItsOwnNumbers)
     EXPECT_EQ(randValue(0), next);
 }
 
-// With four correspondences the robust fit calls the plain one, which can't report what it refuses.
+// With four correspondences the robust fit only calls nmbGeomHomographyFitf32, which can't report bad
+// arguments.
 TEST_P(Transforms, RobustFitRefusesWhatNoFitTakes)
 {
     const Grid points(6, projective);

@@ -9,13 +9,13 @@
 
 namespace {
 
-// Numbers as the functions take them: an array of mantissas and one of exponents
+// Fixed-point numbers in the form of the functions' arguments: an array of mantissas and one of exponents
 struct Fixed {
     std::vector<int32_t> m;
     std::vector<uint16_t> q;
 
     explicit Fixed(size_t n) : m(n, 7), q(n, 7) {}
-    // All with the same exponent, but for 0, which has 0
+    // All numbers get this exponent, except 0, whose exponent is 0.
     Fixed(const std::vector<double>& values, int exponent)
     {
         for (const double value : values) {
@@ -112,7 +112,8 @@ TEST(FixedPoint, SingularValues)
     }
 }
 
-// Adding the same to all exponents must scale the singular values and nothing else.
+// When the same number is added to all exponents, the singular values must be scaled and nothing else may
+// change.
 TEST(FixedPoint, ScaleIsFree)
 {
     const std::vector<double> values = {0.5, -0.25, 0.125, 1, 0, 0.75, -1, 0.375, 0.0625};
@@ -169,7 +170,7 @@ TEST(FixedPoint, SolvesFromADecomposition)
         }
 }
 
-// Left singular vectors may lie in columns or rows, and singular values apart from each other.
+// Left singular vectors may be columns or rows, and there may be gaps between singular values.
 TEST(FixedPoint, SolvesFromAnyLayout)
 {
     const double c = std::cos(0.5), s = std::sin(0.5);

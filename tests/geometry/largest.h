@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-// Once one of both isn't a number, neither is the result, so that no comparison accepts it.
+// NaN if one of both is NaN: comparisons with the largest deviation then fail.
 inline double larger(double a, double b)
 {
     return std::isnan(a) || a >= b ? a : b;

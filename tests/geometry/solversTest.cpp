@@ -23,8 +23,8 @@ TEST_P(Solvers, SymmetricSystem)
     std::vector<float> U = A;
     ASSERT_EQ(nmbSolveCholeskyf32(U.data(), b.data(), diag, 3, x), 1);
     expectSolution();
-    EXPECT_EQ(U, (std::vector<float>{4, 6, -8, 12, 1, 5, -16, -43,
-                                     9})); // the diagonal keeps the pivots, not their roots
+    // The diagonal keeps the pivots, not their roots.
+    EXPECT_EQ(U, (std::vector<float>{4, 6, -8, 12, 1, 5, -16, -43, 9}));
 
     std::vector<float> L = A;
     ASSERT_EQ(nmbSolveLDLf32(L.data(), b.data(), diag, 3, x), 1);
@@ -60,7 +60,8 @@ TEST_P(Solvers, LDLNeedsNoPositiveMatrix)
 
 TEST_P(Solvers, LUExchangesRows)
 {
-    constexpr uint32_t N = 9; // twice a cyclic shift: exact, and every pivot is below the diagonal
+    // A doubles x and shifts it cyclically: exact, with a row exchange for each pivot but the last.
+    constexpr uint32_t N = 9;
     float A[N * N] = {}, b[N], x[N];
     uint8_t pivot[N];
     for (uint32_t i = 0; i < N; ++i) {
@@ -111,7 +112,7 @@ struct Decomposed {
                   tmpV.data());
     }
 
-    // The largest distance of U diag(w) Vt from A, and of both sets of vectors from orthonormal ones.
+    // The largest deviation of U diag(w) Vt from A, and of U^T U and Vt Vt^T from the identity matrix
     double error(const std::vector<float>& A) const
     {
         double worst = 0;
@@ -164,7 +165,8 @@ TEST_P(Solvers, SingularValues)
     }
 }
 
-// Such matrices need many sweeps, and lengths that are measured anew between them.
+// Such matrices need many sweeps. Updated lengths would become wrong, so they have to be measured anew now
+// and then.
 TEST_P(Solvers, RowsOfVeryDifferentLength)
 {
     std::vector<float> A = noise(900);
@@ -173,7 +175,7 @@ TEST_P(Solvers, RowsOfVeryDifferentLength)
     EXPECT_LT(Decomposed(A, 30, 30).error(A), 1e-5);
 }
 
-// For singular values of 0 any vectors will do, as long as all of them are orthonormal.
+// The vectors that belong to singular values of 0 are arbitrary, but must be orthonormal like the others.
 TEST_P(Solvers, SingularMatricesHaveAllVectors)
 {
     for (size_t m = 2; m < 12; ++m)
@@ -189,7 +191,7 @@ TEST_P(Solvers, SingularMatricesHaveAllVectors)
                 }
 }
 
-// Even where squares of squared lengths leave the range of single precision.
+// This must hold even where squares of squared lengths would leave the range of single precision.
 TEST_P(Solvers, PowersOfTwoOnlyScaleTheValues)
 {
     const std::vector<float> A = noise(64);
