@@ -10,7 +10,7 @@ namespace TARU {
 
 bool openDspCompanions(DspCompanions& found)
 {
-    // The last two call functions of the first one without linking to it, so it is loaded before them.
+    // libtaru_stub and libtaru_mv call functions of libkorarpc without linking to it, so it is loaded first.
     constexpr const char* names[] = {"libkorarpc.so", "libtaru_stub.so", "libtaru_mv.so"};
     void* libraries[std::size(names)];
     for (size_t i = 0; i < std::size(names); ++i) {

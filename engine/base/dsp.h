@@ -46,8 +46,8 @@ struct DspCompanions {
                              int32_t lastRow, int32_t pass, uint32_t* generator);
 };
 
-// Returns the companions, which the first call opens, or null on a device without them. Tests put doubles
-// here, nothing else writes it.
+// Returns the companions, which the first call opens, or null on a device without them. Only tests change
+// this pointer.
 extern const DspCompanions* (*dspCompanions)();
 
 // Returns false when a library or one of the functions is missing.
@@ -56,7 +56,7 @@ bool openDspCompanions(DspCompanions& found);
 // The engine's session on the DSP, as long as a feature needs it.
 class DspSession {
 public:
-    // What InitDsp gets, and whether DeInitDsp comes before it.
+    // The arguments of InitDsp, and whether DeInitDsp is called before it.
     struct Settings {
         int first, second;
         bool closeBefore;
@@ -64,7 +64,7 @@ public:
 
     // Opens the session when it is wanted and there are companions.
     DspSession(bool wanted, const Settings& settings);
-    // Closes the session, also when it was another feature that opened it.
+    // Closes the session, even one that another feature has opened.
     ~DspSession();
     DspSession(const DspSession&) = delete;
     DspSession& operator=(const DspSession&) = delete;

@@ -22,7 +22,7 @@ constexpr uint32_t blockMagic = 0xFEEDABBA;
 struct alignas(std::max_align_t) Header {
     uint32_t magic;
     _MemOption option;
-    void* base; // for free(), or the taru_rpc_ion_buffer
+    void* base; // heap: the pointer for free(); device memory: its taru_rpc_ion_buffer
     uint32_t size;
 };
 static_assert(sizeof(Header) == 4 * sizeof(void*));

@@ -12,7 +12,7 @@ namespace TARU {
 namespace {
 
 // Keeps the driver alive until its users are done: exit() closes the gate before it shuts the driver down.
-// The gate is never destroyed, because global objects may still ask for OpenCL while they are.
+// The gate is never destroyed, because destructors of global objects may still use OpenCL.
 struct Gate {
     std::mutex mutex;
     std::condition_variable left;

@@ -28,13 +28,13 @@ struct OpenCl {
 #undef TARU_CL_POINTER
 };
 
-// OpenCL, opened by the first call; null where there is none. Whoever hands work for the GPU to another
-// thread calls it before: a driver that is still loading there when the process exits crashes. Tests put
-// doubles here, nothing else writes it.
+// OpenCL, opened by the first call; null where there is none. Call it before handing work for the GPU to
+// another thread: a driver that is still loading there when the process exits crashes. Only tests change this
+// pointer.
 extern const OpenCl* (*openCl)();
 
-// Guards a use of OpenCL: exit() waits for every live ClUse before the driver shuts down. A ClUse made after
-// that is false: the driver may be gone, must not be called, and the CPU does the remaining work.
+// Guards a use of OpenCL: exit() waits for every live ClUse before the driver shuts down. From then on a new
+// ClUse converts to false: OpenCL must not be called, and the CPU does the remaining work.
 class ClUse {
 public:
     ClUse();
@@ -81,7 +81,7 @@ struct ClWorker {
     void* map(const ClBuffer& buffer, cl_map_flags access, size_t size) const;
     bool unmap(const ClBuffer& buffer, const void* mapped) const;
 
-    // Takes all arguments of the kernel, in its order.
+    // Sets all arguments of the kernel, in the order of its parameters.
     template <class... Arguments>
     bool setArguments(const Arguments&... arguments) const
     {

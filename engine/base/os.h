@@ -18,7 +18,8 @@ int MutexDestroy(MutexHandle mutex);
 int MutexLock(MutexHandle mutex);   // returns an errno value
 int MutexUnlock(MutexHandle mutex); // returns an errno value
 
-// A signalled event lets one wait pass, which resets it. Several signals before that wait count as one.
+// EventWait returns once the event is signalled, and resets the event. Several signals before a wait count as
+// one.
 int EventCreate(EventHandle* event);
 int EventWait(EventHandle event, uint32_t timeout);
 int EventSignal(EventHandle event);

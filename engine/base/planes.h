@@ -7,7 +7,7 @@
 
 namespace TARU {
 
-// Sets planeStride of every plane that the format has to the common stride, unless the client has set
+// Copies the common stride to planeStride for each plane of the format, unless the client has set
 // planeStride.
 void completePlanes(_ImageDimension& dimension, ColorFormat format);
 

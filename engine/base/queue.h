@@ -33,8 +33,8 @@ public:
     // again.
     virtual void Clear(uint32_t alreadyLocked);
 
-    // May be out of date as soon as they return, unless the caller holds the lock. Take it to walk the
-    // elements.
+    // Another thread may change the queue as soon as these functions have returned: hold the lock to rely on
+    // the result, and to walk the elements.
     virtual uint32_t Size() { return count; }
     virtual T* Head() { return head; }
     virtual T* Tail() { return tail; }

@@ -17,8 +17,8 @@
 namespace TARU {
 
 // A request is any record that can be copied. Every accepted request is carried out and completed exactly
-// once, first in, first out. The destructor finishes the queued requests; what their reports submit meanwhile
-// is refused.
+// once, first in, first out. The destructor finishes the queued requests, and refuses those that their
+// reports submit meanwhile.
 template <class Request>
 class RequestWorker {
 public:
@@ -38,8 +38,8 @@ public:
     // Queues a request whose status goes to Report. Returns false when the worker is full or finishing.
     bool submit(const Request& request) { return push(request, Completion::report); }
 
-    // Returns the request's status when it is completed, or nothing when it was refused. On the worker's own
-    // thread, from a Report, the request is carried out at once, before the queued ones.
+    // Waits until the request is completed and returns its status, or nothing when the request was refused.
+    // When a Report calls this, the request is carried out at once, before the queued ones.
     std::optional<Status> submitAndWait(const Request& request);
 
 private:

@@ -21,8 +21,8 @@ void markGreen(const _Image& mask, ByteMap region)
     }
 }
 
-// Marks the area within the outline as inside. When there are several enclosed areas, only the first in row
-// order is: an outline within the outline leaves a hole.
+// Marks the pixels that the outline encloses as inside. Of several enclosed areas only the first in row order
+// is marked, so that a second outline within the first leaves a hole.
 void fillOutline(ByteMap region)
 {
     constexpr uint8_t reached = 3;
@@ -35,8 +35,8 @@ void fillOutline(ByteMap region)
     std::replace(region.data, region.data + size, reached, uint8_t(CloningHandle::outside));
 }
 
-// The seam has every so many pixels of a border of this length. Each painted pixel sums over the whole seam,
-// so long borders are sampled more coarsely.
+// The distance between neighbouring points of the seam, in pixels along a border of this length. Each painted
+// pixel sums over the whole seam, so long borders are sampled more coarsely.
 uint32_t samplingStep(size_t length)
 {
     constexpr struct {

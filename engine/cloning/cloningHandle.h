@@ -1,6 +1,6 @@
-// Pastes the region of an object into a target so that its colours blend in. On the region's border lie
-// samples, the seam, each with the difference between target and object. Every pixel inside is the object's
-// plus a weighted mean of these differences; the weights are the pixel's mean-value coordinates.
+// Pastes the region of an object into a target so that its colours blend in. The seam is a list of points on
+// the region's border, each with the colour difference between target and object. A pasted pixel is the
+// object's plus a weighted mean of these differences; the weights are the pixel's mean-value coordinates.
 #pragma once
 
 #include "engine/base/block.h"
@@ -12,7 +12,7 @@ namespace TARU {
 // A target is painted in this many bands of rows, in parallel.
 constexpr uint32_t cloningBands = 5;
 
-// An object with its region, and the target that is being painted.
+// An object with its region, and the region's colour differences from the target that is being painted.
 struct CloningHandle {
     enum Region : uint8_t { outside, border, inside };
 

@@ -15,8 +15,9 @@ extern const char* const imageClonerSource;
 // Returns null without an OpenCL device, or when it can't build the kernel.
 std::unique_ptr<ImageCloner> taruImageCloningCreateG();
 
-// Does the same as taruImageCloningRun. Returns false on failure: the target is then unchanged, and the
-// cloner, whose kernel is released, fails from then on.
+// Does the same as taruImageCloningRun. Returns false on failure: the band must then be painted by
+// taruImageCloningRun. After an error in a transfer or in the kernel, the kernel is released and all later
+// calls fail.
 bool taruImageCloningRunG(const _Image& target, uint32_t band, const CloningHandle& handle,
                           ImageCloner& cloner);
 

@@ -9,7 +9,7 @@
 //     MEM_TO_REG       copies each seam point into variables before it is used
 //     LOAD_EARLY       reads the object's pixel before the loop over the seam, not after it
 //     PREFETCH         prefetches the object's pixel, unless it is read early
-//     NO_RETURN        puts the work into a branch instead of returning early where there is none
+//     NO_RETURN        skips pixels outside the region by a branch, not by an early return
 //     T_CYCLIC         gives each work item a second pixel: x plus the number of work items along x
 //     TILE_LOCAL_MEM   copies the seam into local memory, in chunks that the work items of a group share
 //     RUN_SIMPLIFIED   weights seam points by their inverse squared distance, not by mean-value coordinates

@@ -32,7 +32,7 @@ private:
     void* const userData;
     CloningHandle handle;
     _Image target{};
-    // Only the GPU's runner thread uses it, and creates it there on first use. Null when that failed.
+    // Created on first use, and null when that has failed. Only the GPU's runner thread uses it.
     std::optional<std::unique_ptr<ImageCloner>> gpu;
     zun::graph::Strips bands{"Cloning Operation Node", cloningBands,
                              [this](uint32_t band, zun::graph::HardwareType hardware) {
@@ -102,7 +102,7 @@ Status ImageCloningImpl::Run_Async(_Image* pTarget, void* callUserData)
 
 Status ImageCloningImpl::clone(const _Image& given)
 {
-    if (!taruImageCloningSetTarget(given, handle)) // which is logged, but no failure
+    if (!taruImageCloningSetTarget(given, handle)) // a wrong size is logged, but not reported as a failure
         return TARU_SUCCESS;
     target = given;
     return bands.run() ? TARU_ERROR_INTERNAL : TARU_SUCCESS;

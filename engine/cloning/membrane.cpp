@@ -18,7 +18,7 @@
 namespace TARU {
 namespace {
 
-// Two registers of the processor: one half can be computed while an in-order processor waits for the other.
+// Eight floats fill two registers: an in-order processor computes one half while it waits for the other.
 using Lanes = float __attribute__((vector_size(32)));
 using Half = float __attribute__((vector_size(16)));
 
@@ -82,8 +82,9 @@ float sum(const Lanes& a)
 
 } // namespace
 
-// The last group is filled up with the first point, which also closes the seam. Between equal points the
-// angle is 0, so that the repeated ones have no weight.
+// Repetitions of the first point fill up the last group. The first repetition closes the seam: it adds the
+// weight that the first point has from its angle to the last one. The others have no weight, because the
+// angle between equal points is 0.
 Membrane::Membrane(const std::vector<Point>& seam)
     : groups(seam.size() / lanes + 1), dx(lanes * groups.size() + 1), inverseDistances(dx.size()),
       tangents(dx.size())

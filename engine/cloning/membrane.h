@@ -31,16 +31,16 @@ private:
         Lanes x, y;
         Lanes toNextX, toNextY; // from each point to the next one on the seam
         Lanes colour[3];
-        // The terms of the current row in the squared distance from a point to the pixel, and in the dot and
-        // cross products of the vectors from it and from the next point to the pixel.
+        // What the current row contributes to the squared distance between point and pixel, and to the dot
+        // and cross products of two vectors: from this point and from the next one to the pixel.
         Lanes squareY, productY, crossY;
     };
 
     std::vector<Group> groups;
     // For the current pixel and each point of the seam: x from the point to the pixel, the inverse of their
-    // distance, and the tangent of half the angle at the pixel between this point and the next. The vectors
-    // have one more element, so that shift can also load the next point's values, which are 0 behind the last
-    // one, and the previous point's tangent: tangents begin at index 1.
+    // distance, and the tangent of half the angle at the pixel between this point and the next. shift also
+    // loads the next point's dx and inverse distance, so a 0 follows the last ones, and the previous point's
+    // tangent, so a 0 precedes the first one.
     std::vector<float> dx, inverseDistances, tangents;
 };
 

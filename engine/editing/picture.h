@@ -7,9 +7,9 @@
 
 namespace TARU {
 
-// Returns TARU_SUCCESS for an image with pixels in four channels. Else it logs the operation, the reason and
-// the name of the parameter. Where the reason is the colour format, "onName" stands for the name: " on
-// 'NAME'", or empty.
+// Returns TARU_SUCCESS for an image with pixels in four channels. Else it logs why the operation refuses the
+// parameter called "name". When the colour format is the reason, "onName" ends the line: " on 'NAME'", or
+// nothing.
 Status checkPicture(const _Image* image, const char* operation, const char* name, const char* onName);
 
 // Saturates and truncates. The tolerance keeps a whole number that rounding errors have made slightly

@@ -42,15 +42,15 @@ std::vector<Point> traceBorder(ByteMap map)
     uint32_t direction = 7;
     const size_t most = size_t(map.width) * map.height;
     while (follow(map, at, direction)) {
-        // Where parts of the region meet only in the first pixel, the border passes it several times. It is
-        // complete when the second pixel follows on the first again.
+        // The border passes the first pixel several times when parts of the region meet only there. It is
+        // complete when the first pixel is followed by the second one again.
         if (border.size() > 1 && border.back() == border[0] && at == border[1])
             break;
         border.push_back(at);
         if (border.size() > most)
             break;
     }
-    border.pop_back(); // the first pixel again
+    border.pop_back(); // the first pixel once more, or the only one
     return border;
 }
 
@@ -76,7 +76,7 @@ void floodFill(ByteMap map, Point seed, uint8_t value)
             if (y < 0 || y >= map.height)
                 continue;
             const uint8_t* const other = map.row(y);
-            for (int32_t x = first; x < end; ++x) // one seed for each sequence of such pixels
+            for (int32_t x = first; x < end; ++x) // one seed for each run of pixels to fill
                 if (other[x] == old && (x == first || other[x - 1] != old))
                     seeds.push_back({x, y});
         }

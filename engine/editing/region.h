@@ -13,7 +13,7 @@ struct Point {
     friend bool operator==(Point, Point) = default;
 };
 
-// A map, or a part of a larger one, whose stride it then has.
+// A map. It can show a part of a larger map, with that map's stride.
 struct ByteMap {
     uint8_t* data;
     int32_t width, height;
@@ -31,9 +31,8 @@ inline bool isGreen(const uint8_t* pixel)
 }
 
 // Returns the pixels on the outer border of a region, once around. A region consists of pixels that aren't 0
-// and touch at sides or corners; of several regions the first in row order counts. Where it is one pixel
-// wide, a pixel is passed and listed twice. The result is empty when there is no region, or only a single
-// pixel.
+// and touch at sides or corners; of several regions the first in row order counts. Pixels where the region is
+// one pixel wide are listed twice. The result is empty when there is no region, or only a single pixel.
 std::vector<Point> traceBorder(ByteMap map);
 
 // Changes the value of the seed and of all pixels with the same value that are connected to it by their

@@ -49,8 +49,8 @@ class Graph : public INotifyFinish {
 public:
     // The pool must outlive the graph.
     explicit Graph(JumboRunner& pool, std::string name = {}) : pool(pool), name(std::move(name)) {}
-    // Waits until the running frame has ended. A class derived from this one calls wait() in its own
-    // destructor.
+    // Waits until the running frame has ended. A derived class must call wait() in its own destructor: the
+    // frame may still use its members.
     virtual ~Graph();
 
     // When this throws, the caller still owns the node.

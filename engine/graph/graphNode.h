@@ -41,11 +41,11 @@ struct NodeTask {
     int32_t runner = -1;
     Action result = 0;
     uint64_t created = 0;
-    uint64_t ready = 0; // all inputs are written
+    uint64_t ready = 0; // when the last input was written
     uint64_t start = 0;
     uint64_t end = 0;
-    uint64_t processed = 0; // the graph has taken note of the end
-    uint64_t excess = 0;    // expected running time beyond that on the node's fastest hardware
+    uint64_t processed = 0; // when the graph counted the task as finished
+    uint64_t excess = 0;    // expected running time minus that on the node's fastest hardware
 
     // Runs the node and stores its result. A failure is logged with its reason.
     void run();

@@ -88,7 +88,8 @@ void Graph::notifyFinish(NodeTask task)
     finishQueue.push({frameNumber, task});
 }
 
-// Counts a finished task, and ends or fails the frame with it. Returns true when the successors may run.
+// Counts a finished task. The frame ends with its last task, and fails with one that has failed. Returns true
+// when the successors may run.
 bool Graph::postFinish(const NodeTask& task)
 {
     if (state == idle)

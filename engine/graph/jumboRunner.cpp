@@ -119,8 +119,7 @@ void JumboRunner::dispatch(const NodeTask* trigger)
         idle += !eta && (runners[i]->hardware & pendingKinds);
     }
 
-    // Puts tasks that were set aside in queuedByKind but not started back among the pending ones, also after
-    // an exception.
+    // Moves the tasks that are left in queuedByKind back to `pending`, also after an exception.
     struct Restore {
         JumboRunner& pool;
         ~Restore()
@@ -185,7 +184,7 @@ bool JumboRunner::isSuccessorTask(const NodeTask& task, const NodeTask& trigger)
     return false;
 }
 
-// Returns true while the runner is busy with the task; a short task may have finished already.
+// Returns false when the runner is idle again already, after a very short task.
 bool JumboRunner::startTask(size_t task, size_t index, uint64_t estimate, uint64_t time)
 {
     start(*runners[index], pending[task], estimate);

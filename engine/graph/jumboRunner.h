@@ -75,7 +75,8 @@ public:
     // before they run: an allocation that failed on a runner's thread couldn't be reported to anybody.
     void makeRoom(ptrdiff_t more);
 
-    // Lock it to call insert, withdraw or dispatch. Whoever needs a graph's mutex too locks that one first.
+    // Lock it to call insert, withdraw or dispatch. A thread that also needs a graph's mutex locks the
+    // graph's first.
     std::mutex mutex;
 
     void insert(const NodeTask& task);
@@ -105,10 +106,11 @@ protected:
                                                              {hardwareOther, &otherRunners}};
     std::vector<HardwareRunner*> runners; // all of them; among equally good ones, the first gets the task
     SortedTasks pending;                  // by rank, so the most urgent task is the last
-    uint32_t pendingKinds = 0;          // mask of the hardware that pending tasks can use; may name too much
+    // Mask of the hardware that pending tasks can use. Bits of tasks that were started may remain.
+    uint32_t pendingKinds = 0;
     std::vector<uint64_t> availability; // the time when each runner can take a task
-    // During a dispatch: tasks that compete for the idle runners of one kind of hardware, by rank minus the
-    // time that they lose there compared with their fastest hardware.
+    // Filled only during a dispatch: tasks that compete for the idle runners of one kind of hardware, sorted
+    // by rank minus excess. The last one starts first: it is urgent and loses little time on this hardware.
     std::unordered_map<HardwareType, SortedTasks> queuedByKind;
     size_t room = 0; // tasks for which memory is reserved
     std::vector<HardwareRunner*> idleScratch;

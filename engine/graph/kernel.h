@@ -13,7 +13,7 @@ namespace zun::graph {
 class KernelRegistration {
 public:
     virtual uint32_t cost() const = 0; // as registered; nothing in the engine uses it
-    virtual uint32_t mask() const = 0; // the hardware that has a kernel
+    virtual uint32_t mask() const = 0; // the kinds of hardware that have a kernel
     virtual void run(HardwareType kind, NodeStub& stub, const std::vector<Pin>& pins) const = 0;
     virtual ~KernelRegistration() = default;
 };

@@ -59,7 +59,7 @@ struct Pin {
     ChannelDirection direction;
 };
 
-// What kernels get to know of their node.
+// Describes a node to its kernel.
 struct NodeStub {
     std::string name;
 };
@@ -69,7 +69,7 @@ struct HardwareEstimate {
     uint32_t count = 0; // runs measured
     uint64_t lastDuration = 0;
     uint64_t estimate = 0;
-    uint64_t excess = 0; // beyond the estimate for the node's fastest hardware
+    uint64_t excess = 0; // estimate minus that for the node's fastest hardware
 
     void update(uint64_t duration);
 };

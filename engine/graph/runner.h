@@ -36,7 +36,7 @@ bool soon(Condition condition)
 }
 
 // Task needs a member function run() and the members result, start and end. run() stores the result; when it
-// throws, the runner stores 1. start and end get the times.
+// throws, the runner stores 1. The runner sets start and end to the wall-clock times of the run.
 template <class Task>
 class runner {
 public:
@@ -44,8 +44,8 @@ public:
     ~runner();
 
     // Starts the thread, runs init on it and returns when that has ended, throwing what init threw. The
-    // thread then passes each finished task to the callback, which may call start(). When it ends it runs
-    // uninit. A callback or uninit that throws ends the process.
+    // thread then passes each finished task to the callback, which may call start(), and runs uninit before
+    // it ends. A callback or uninit that throws ends the process.
     void create(std::function<void(Task&&)> callback, std::function<void()> init = {},
                 std::function<void()> uninit = {});
 

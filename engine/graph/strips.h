@@ -5,7 +5,7 @@
 
 namespace zun::graph {
 
-// The items from first to before end.
+// The items from `first` to `end` - 1.
 struct Share {
     uint32_t first;
     uint32_t end;
@@ -33,7 +33,8 @@ public:
     // Restricts one strip to other hardware.
     void place(uint32_t strip, uint32_t hardware) { nodes[strip]->mask(hardware); }
 
-    // Runs all strips and waits for them. Returns 0, or 1 when one threw; others may then have been skipped.
+    // Runs all strips and waits for them. Returns 0, or 1 when a strip threw an exception; others may then
+    // have been skipped.
     int32_t run() { return graph.runAndWait(); }
 
 private:

@@ -11,7 +11,8 @@ namespace {
 
 constexpr float infinite = 1e20f;
 
-// Calls weight(squared distance to the nearest known pixel) for the pixels of the hole.
+// Sets the weights of known pixels to 1, and those in the hole to weight(squared distance to the nearest
+// known pixel).
 template <class Weight>
 void weigh(Level& level, Weight weight)
 {
@@ -49,7 +50,7 @@ public:
     }
 
     // Adds a pixel. Once 8 are collected, calls take(column, value0, value1, value2) for each. finish() does
-    // it for the rest.
+    // so for the remaining pixels.
     template <class Take>
     void add(int32_t x, Take&& take)
     {
@@ -174,7 +175,7 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
     IrcRing ring;
     if (area.empty())
         return ring;
-    // Only up to the area's end: behind it there may be columns and rows that only fill up the level's size.
+    // Leaves out columns and rows behind the area: they may only fill up the level's size.
     nmbFilterDilate3x3u8_v2(level.state.get(), area.x1 + 1, area.y1 + 1, level.width, scratch, level.width);
     for (int32_t y = area.y0; y <= area.y1; ++y)
         for (int32_t x = area.x0; x <= area.x1; ++x)

@@ -8,17 +8,18 @@
 
 namespace TARU {
 
-// Returns for each pixel of the area the squared distance to the nearest pixel in it whose state is 0; 1e20
-// when there is none. The area must extend beyond the pixels that aren't 0, unless these reach the picture's
-// edge.
+// Returns for each pixel of the area the squared distance to the area's nearest pixel with the state 0, or
+// 1e20 when there is none. Pixels with other states need a margin of one pixel around them in the area,
+// except at the picture's edge.
 std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area area);
 
-// The distance transform of one row: d[x] is the least (x - i) * (x - i) + f[i] of all i. It is found as the
-// lower envelope of parabolas. "envelope" is scratch memory for n + 1 elements.
+// A part of the lower envelope of parabolas.
 struct Parabola {
-    float from; // where it becomes the lowest one
-    int32_t at; // its vertex
+    float from; // the position from which on this parabola is the lowest
+    int32_t at; // the position of its vertex
 };
+// The distance transform of one row: d[x] is the least (x - i) * (x - i) + f[i] of all i. That is the lower
+// envelope of n parabolas, for which "envelope" is scratch memory with n + 1 elements.
 void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n);
 
 // Set Level::weights as far as patches around the target area reach. Known pixels get 1. Pixels of the hole
@@ -46,9 +47,10 @@ void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd);
 // propose.
 void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd);
 
-// Subtracts the colours of the matches from the ring's.
+// Replaces the ring's colours by their differences from the colours of the matches, or by 0 where these are
+// too large for a difference in light.
 void ircRingOffsets(const Level& level, IrcRing& ring);
-// Adds means of these differences to some rows of the hole, less and less towards its inside.
+// Adds means of the ring's differences to some rows of the hole, less and less towards its inside.
 void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

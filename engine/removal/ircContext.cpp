@@ -19,8 +19,8 @@ using zun::graph::evenShare;
 using zun::graph::HardwareType;
 using zun::graph::Strips;
 
-// In the hole map of level 0 a pixel of the hole has the value fullHole. Coarser maps are averages; pixels
-// from leastHole on belong to the hole.
+// Values of Level::state before findHole: on level 0 fullHole in the hole and else 0, on coarser levels
+// averages of these. Pixels from leastHole on belong to the hole.
 constexpr uint8_t fullHole = 200, leastHole = 15;
 
 template <class T>
@@ -100,7 +100,7 @@ public:
 
     void placeOnDsp(uint32_t strip) { strips.value().place(strip, zun::graph::hardwareDsp); }
 
-    // "part" is the share of the pixels that need work: the time is estimated by it.
+    // "part" is the share of the pixels that need work, and reduces the estimated time.
     void run(float part = 1)
     {
         if (!strips || nanoseconds * part <= worthWaking)
@@ -119,8 +119,8 @@ private:
     std::optional<Strips> strips;
 };
 
-// Computes some rows of a coarser level, in blocks of columns: so they are still in the cache when the next
-// channel is read.
+// Computes some rows of a coarser level. A block of columns is still in the cache when its next channel is
+// read.
 void halveColours(const Level& fine, Level& coarse, int32_t firstRow, int32_t lastRow)
 {
     constexpr int32_t most = 512;
@@ -176,7 +176,8 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
     if (bounds.empty())
         return;
 
-    // Matches lie at most as far from the hole as that is wide or high, plus 20 pixels on the coarsest level.
+    // Matches are searched in the hole's bounding box, extended on each side by its own width or height and
+    // by 20 pixels of the coarsest level.
     const int32_t count = levelsFor(depthOf(isHole, bounds, width, height), width, height);
     const int32_t scale = 1 << (count - 1), margin = 20 * scale;
     const auto roundUp = [=](int32_t size) { return (size + scale - 1) / scale * scale; };
@@ -227,8 +228,8 @@ void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 void IrcContext::readImage(const _Image& image, const _Image& mask)
 {
     Level& finest = levels[0];
-    // Where the level is larger than the part of the image, the last column and row are repeated, and with
-    // them a hole that reaches them.
+    // The last column and row of the image's part are repeated up to the level's size. A hole that reaches
+    // them is extended, too.
     Area& hole = finest.target;
     if (hole.x1 == part.columns() - 1)
         hole.x1 = finest.width - 1;
@@ -450,8 +451,6 @@ void IrcContext::updateStrip(Level& level, uint32_t number, int32_t pass, Hardwa
     Generator& own = stripGenerators[dspStrip.rows ? number - 1 : number];
     ircUpdateNnf(level, own, rows.y0, rows.y1, pass, isFirst ? nullptr : &rowsBefore[number * level.width]);
 }
-
-// The DSP's strip. Its maps begin with the target area's first pixel; their rows are as wide as the level's.
 
 void IrcContext::allocateDspStrip()
 {

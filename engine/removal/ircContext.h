@@ -28,8 +28,7 @@ Effort effortFor(int32_t level, int32_t levels);
 // when that part is more than 32767 pixels wide or high.
 class IrcContext {
 public:
-    // With companions, which may be null, the DSP takes part in the search. What it reads lies in device
-    // memory.
+    // The DSP takes part in the search, on copies in device memory, unless its companions are null.
     IrcContext(const _Image& image, const _Image& mask, const DspCompanions* dsp);
 
     void fill();
@@ -37,7 +36,8 @@ public:
     void writeTo(const _Image& image) const;
 
 private:
-    // The rows that the DSP searches, and copies of the level's maps from the target area's first pixel on.
+    // The rows that the DSP searches, and copies of the level's maps. These begin with the target area's
+    // first pixel, and their rows are as wide as the level's.
     struct DspStrip {
         int32_t capacity = 0;         // the number of rows for which there is memory
         int32_t rows = 0;             // 0 when the processor searches all rows

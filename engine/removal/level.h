@@ -58,7 +58,7 @@ struct Level {
     float* weights;  // how much each pixel counts in the distance between patches
     float* distance; // between the patches of each pixel and of its match
     uint8_t* moved;  // the latest pass of this iteration that changed the match, counted from 1; 0 for none
-    uint8_t* awake;  // not 0 when a neighbour's match changed in the last iteration: a better one may exist
+    uint8_t* awake;  // not 0 where this iteration has computed the distance; pass 0 improves these matches
 
     Area target; // holds all pixels that need matches
     Area search; // holds all possible matches

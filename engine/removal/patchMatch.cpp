@@ -293,8 +293,8 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
                                     : Match{int16_t(x >> 1), int16_t(y >> 1)};
             const Match candidate = {int16_t(2 * above.x + (x & 1)), int16_t(2 * above.y + (y & 1))};
             if (level.state[at]) {
-                // The hole still shows the object. It gets the match's colour, or the coarser level's when
-                // the match lies in the hole too.
+                // The pixel still shows the object. It gets the match's colour, or the coarser level's when
+                // the match lies in the hole, too.
                 if (level.state[level.at(candidate)] == hole)
                     std::copy_n(coarse.pixels[parent].colour, 3, level.pixels[at].colour);
                 else

@@ -41,8 +41,8 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 // random places. Even passes go from the upper left to the lower right, odd ones back. Pass 0 treats all
 // awake pixels, the others only pixels beside which a match has changed since the pass before.
 //
-// "rowBefore" holds the matches of the row before the first one in the direction of the pass. It is a copy,
-// because another thread may be changing that row. Null at the end of the target area.
+// "rowBefore" holds the matches of the row that the pass treats before these rows. It is a copy, because
+// another thread may be changing that row. It is null when the pass begins with these rows.
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore);
 

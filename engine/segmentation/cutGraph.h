@@ -7,7 +7,7 @@
 
 namespace TARU {
 
-// The flow changes the capacities, so that a graph serves for one cut.
+// A graph can be cut only once, because the flow uses up its capacities.
 struct SegCutGraph {
     enum Tree : uint8_t { source, sink };
 

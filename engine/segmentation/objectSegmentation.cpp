@@ -42,15 +42,15 @@ int32_t superpixelArea(int64_t pixels)
     return 4096;
 }
 
-// A client's picture and what is prepared from it. Once it is read, the client may free the pixels, though
-// the worker may not have prepared the picture yet.
+// A client's picture and what is prepared from it. After read() the client may free the pixels, also when the
+// picture isn't prepared yet.
 class Picture {
 public:
     explicit Picture(const _Image& image) : image(image) {}
 
     const _ImageDimension& size() const { return image.dimension; }
 
-    // Converts the pixels to Lab, unless a call before has done it.
+    // Converts the pixels to Lab, unless an earlier call has done so.
     void read() noexcept
     {
         std::lock_guard lock(mutex);
@@ -70,8 +70,8 @@ public:
         }
     }
 
-    // Finds the superpixels, unless a call before has done it. Returns the status of the preparation. Only
-    // the worker's thread calls this and cut.
+    // Finds the superpixels, unless an earlier call has done so. Returns the status of the preparation. Only
+    // the worker's thread calls prepare() and cut().
     Status prepare(SlicGpu* gpu, bool noCpuFallback)
     {
         if (isPrepared)
@@ -255,8 +255,8 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
     return refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: fail to create thread.");
 }
 
-// A run prepares its picture too, if that is still to be done: a run that a callback makes is carried out at
-// once, perhaps before the request of init.
+// A run also prepares its picture when that is still to be done. This happens in callbacks, whose runs are
+// carried out before queued requests, and so perhaps before that of init.
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
     const std::shared_ptr<Picture> picture = std::exchange(request.picture, nullptr);

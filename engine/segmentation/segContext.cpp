@@ -23,7 +23,8 @@ SegContext::SegContext(SlicState picture, int32_t compactness) : slic(std::move(
 void SegContext::findPairs()
 {
     // Each superpixel has a list of neighbours; a pair is entered in one of its two lists. A list has room
-    // for log(n) entries. Only very long superpixels need more, and those pairs are dropped.
+    // for log(n) entries. Further pairs are dropped: only very long superpixels have more, and those of tiny
+    // pictures.
     const size_t room = size_t(std::lround(std::log(double(superpixels.size()))));
     std::vector<int32_t> neighbours(superpixels.size() * room);
     std::vector<uint8_t> counts(superpixels.size());

@@ -18,8 +18,8 @@ struct SlicCentre {
     float l, a, b, x, y;
 };
 
-// Sums over the pixels of a cluster or superpixel. Colours are added without rounding errors, so that the
-// order of the additions doesn't matter.
+// Sums over the pixels of a cluster or superpixel. Colours are multiples of 2^-15, whose sums are exact in
+// double precision: the order of the additions doesn't matter.
 struct SlicSums {
     double l, a, b;
     int64_t x, y;
@@ -59,8 +59,8 @@ NIMBRO_API void __taruX01(const uint8_t* image, float* l, float* a, float* b, co
 // Places a cluster in every cell of the grid.
 void slicInitSeeds(SlicState& state);
 
-// Improves the clusters and labels each pixel with the number of its cluster; -1 where no cluster has come
-// near.
+// Improves the clusters and labels each pixel with the number of its cluster, or with -1 when it has never
+// been within a step of any centre.
 void slicIterate(SlicState& state, int32_t compactness, int32_t* labels);
 
 // Turns clusters into superpixels: splits them into connected segments, joins tiny segments to a neighbour,

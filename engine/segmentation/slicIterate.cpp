@@ -116,7 +116,7 @@ private:
         std::vector<uint16_t> dx;
     };
 
-    int32_t blockRows() const { return 2 * state.step; } // few enough to stay in the cache
+    int32_t blockRows() const { return 2 * state.step; } // labelled together, while they are in the cache
 
     // Labels all pixels. While the device computes its distances, the processor labels the rows that the
     // device's clusters don't reach; the others follow.

@@ -117,8 +117,8 @@ void myrColorRegionModel::update(const myrImage& image, const myrRect& box)
             objectMask[size_t(part.y + v) * size.width + part.x + u] = from[size_t(v) * size.width + u];
 }
 
-// Labels the areas of the window that no background pixels connect with its border, and returns the label of
-// the largest one, or 0 when there is none.
+// Labels the areas that can't be reached from the window's border through background pixels. Returns the
+// label of the largest one, or 0 when there is none.
 uint32_t myrColorRegionModel::findObject(const myrImage& window)
 {
     const int32_t w = int32_t(window.width), h = int32_t(window.height);
@@ -151,8 +151,8 @@ uint32_t myrColorRegionModel::findObject(const myrImage& window)
     return label;
 }
 
-// Fades the probability inside the window, and raises it for the pixels of the object or, when none was found
-// (label 0), for all.
+// Fades the probability inside the window and in the next column and row. Raises it for the pixels with the
+// object's label; these are all when no object was found (label 0).
 void myrColorRegionModel::reinforce(zunSize2D window, uint32_t objectLabel)
 {
     constexpr float fade = 0.952381f, gain = 12.142857f;

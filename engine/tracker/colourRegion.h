@@ -29,7 +29,7 @@ private:
     std::vector<myrPoint> queue;
 };
 
-// The pixel with which a growing region compares its next one.
+// The pixel whose colour the next pixel of a growing region must resemble.
 enum class myrReference {
     neighbour, // colours may change gradually across the region
     seed
@@ -43,7 +43,7 @@ void myrRegionGrow(const myrImage& image, const std::vector<myrPoint>& seeds, in
 // The part of an image, as an image that shares its pixels.
 myrImage myrWindow(const myrImage& image, const myrRect& part);
 
-// Learns over several frames which pixels around an object's centre belong to it.
+// Learns over several frames which pixels around an object's centre belong to the object.
 class myrColorRegionModel {
 public:
     // All images given to update() must have this one's size.
@@ -51,7 +51,7 @@ public:
 
     void update(const myrImage& image, const myrRect& box);
 
-    // For each pixel of the last image, from 0 to 255, how sure it is that the object covers it. Rows are
+    // How probable it is for each pixel of the last image that the object covers it, from 0 to 255. Rows are
     // packed.
     const std::vector<uint8_t>& mask() const { return objectMask; }
 

@@ -18,8 +18,8 @@ static_assert(sizeof(DetectionScaleResult) == 48);
 
 constexpr uint32_t myrMaxDetections = 500;
 
-// The window positions that the detector visits. A scan takes every 16th position of the large scales and
-// every 4th of the small ones, so 16 successive scans cover all.
+// The window positions that the detector visits, on a grid with a step of two pixels. A scan takes every 16th
+// position of the three largest scales and every 4th of the others, so 16 successive scans cover all.
 class myrScanner {
 public:
     struct Region {

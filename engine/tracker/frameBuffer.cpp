@@ -30,13 +30,6 @@ uint32_t planeSize(uint32_t height, uint32_t stride)
     return size.value();
 }
 
-myrImage workingImage(const myrFrameFormat& format)
-{
-    const zunSize2D size = format.workingSize();
-    return {
-        .width = size.width, .height = size.height, .stride = size.width, .planes = format.colour ? 3u : 1u};
-}
-
 } // namespace
 
 uint32_t myrImageComputeLayout(myrImageLayout& layout, const myrImage& image,
@@ -104,7 +97,7 @@ myrFrameBufferSet::myrFrameBufferSet(const myrFrameFormat& format, TARU::_MemOpt
     : format(format), workingSize(format.workingSize()),
       scaleSizes(myrScaleSpaceInit(workingSize, format.colour ? 3 : 1)), scratch(myrReduceScratch(format))
 {
-    const uint32_t size = myrImageComputeLayout(layout, workingImage(format), scaleSizes);
+    const uint32_t size = myrImageComputeLayout(layout, format.workingImage(), scaleSizes);
     for (auto& frame : frames)
         frame = std::make_unique<myrFrameBuffer>(layout, size, memory);
 }

@@ -62,7 +62,7 @@ private:
     bool scalesBuilt = false;
 };
 
-// Keeps a frame's buffer from being reused as long as it exists. May hold none.
+// While a hold exists, its frame's buffer isn't reused. An empty hold has no frame.
 template <std::atomic<uint32_t> myrFrameBuffer::*Holds>
 class myrFrameHold {
 public:

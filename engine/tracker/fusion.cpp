@@ -15,7 +15,7 @@ using Clusters = std::vector<Cluster>;
 
 void verifyFlow(const myrFusionInput& input, MYRResult& flow)
 {
-    constexpr float surplus = 0.05f; // detections only need more than 0
+    constexpr float surplus = 0.05f; // a detection only needs a score above 0
     if (flow.box.empty())
         return;
     flow.confidence = 1;
@@ -24,8 +24,8 @@ void verifyFlow(const myrFusionInput& input, MYRResult& flow)
     flow.verified = flow.confidence > surplus;
 }
 
-// Returns the detections that the verifier accepts, with its scores. Many detections are sorted first, in
-// place, because the learning too considers only the first ones.
+// Returns the detections that the verifier accepts, with its scores. When there are more than it checks,
+// input.detections is sorted, the best first: the learning also takes only the first ones.
 Detections keepVerified(const myrFusionInput& input)
 {
     Detections& all = input.detections;
@@ -101,7 +101,7 @@ bool confirm(MYRObjectState& state, const Cluster& seen)
 }
 
 // Replaces the flow's box by the mean of the detections that overlap it by more than 0.8. A verified flow
-// takes part in the mean and excludes detections that are less sure than itself.
+// takes part in the mean and excludes detections with a lower score.
 void correct(MYRResult& flow, const Detections& detections)
 {
     std::vector<myrRect> boxes;

@@ -45,8 +45,8 @@ struct ImagePyramidGaussian {
 ImagePyramidGaussian myrScaleSpaceInit(zunSize2D frame, uint32_t planes);
 // Fills the images of all scales from the frame.
 void myrScaleSpaceBuild(const ImagePyramidGaussian& scales, const myrImage& frame);
-// The scale whose sx and sy are closest to the factor. Differences count in whole numbers, so the finest
-// scale within less than 1 wins.
+// The scale whose sx and sy are closest to the factor. Differences are truncated to whole numbers, so the
+// finest scale that is less than 1 away wins.
 uint32_t myrScaleSpaceClosest(const ImagePyramidGaussian& scales, float factor);
 // Maps a box of the frame into the scale where it is about modelWidth wide.
 myrScaledBox myrScaleSpaceMap(const ImagePyramidGaussian& scales, const myrRect& box, uint32_t modelWidth);

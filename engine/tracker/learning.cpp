@@ -161,8 +161,8 @@ void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bo
     added = true;
 }
 
-// Lowers the detector's threshold when it has found few windows for 31 frames, which makes a lost object hard
-// to find, and raises it when it has found more than can be verified. Returns true when it has changed.
+// Lowers the detector's threshold after 31 frames with few detections, because a lost object would be hard to
+// find, and raises it after 31 frames with more than 100. Returns true when the threshold has changed.
 bool myrDetectorLearning::adaptThreshold(const MYRObjectState& state)
 {
     constexpr uint32_t patience = 31;
@@ -201,7 +201,8 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
     const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
     bool learned = learnWindow(scales[scale].image, box, true);
 
-    // Negative samples have the size of the detector's window, because that is what it will compare.
+    // Negative samples have the size of the detector's window, like the detections that the verifier will
+    // check.
     if (isFirst(state))
         for (const myrRect& neighbour : neighbours(object, frame->image().size()))
             if (myrRectOverlap(neighbour, object) <= maxOverlap) {

@@ -31,8 +31,8 @@ private:
     myrLinearTrainer trainer;
     myrPixelPairFeatures features;
     std::vector<uint8_t> turned; // planes of an image with the rotated object
-    bool addAll = false;         // else only samples that the model misjudges
-    bool added = false;          // a sample, since the last training
+    bool addAll = false;         // false: only samples that the model misjudges
+    bool added = false;          // a sample was added since the last training
     uint32_t framesWithFew = 0;
     uint32_t framesWithMany = 0;
 };

@@ -70,13 +70,13 @@ myrPixelPairFeatures::myrPixelPairFeatures(uint32_t planes, const myrFeatureMask
 
 void myrPixelPairFeatures::setSize(zunSize2D window, uint32_t stride)
 {
-    if (window.width == size.width && window.height == size.height && stride == rows)
+    if (window.width == size.width && window.height == size.height && stride == imageStride)
         return;
     size = window;
-    rows = stride;
+    imageStride = stride;
     const auto offset = [&](float x, float y) {
         return myrRound<uint32_t>(float(size.width - 1) * x) +
-               rows * myrRound<uint32_t>(float(size.height - 1) * y);
+               imageStride * myrRound<uint32_t>(float(size.height - 1) * y);
     };
     for (PairOffsets& pair : pairs) {
         const PixelPair& at = pixelPairs[pair.feature];

@@ -57,5 +57,5 @@ private:
 
     std::vector<PairOffsets> pairs;
     zunSize2D size;
-    uint32_t rows = 0; // the stride
+    uint32_t imageStride = 0;
 };

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int32_t one = 4096;
-constexpr int32_t maxFactor = 32768; // 1, in units of a sample's factor: the SVM's penalty C
+constexpr int32_t maxFactor = 32768; // the largest dual factor: the SVM's penalty C = 1
 
 } // namespace
 
@@ -76,7 +76,7 @@ myrLinearTrainer::Objective myrLinearTrainer::pass()
     int64_t loss = 0;
     for (const uint32_t i : order) {
         Sample& sample = samples[i];
-        const int32_t gradient = -margin(sample);
+        const int32_t gradient = -unclampedLoss(sample);
         loss += std::max(-gradient, 0);
         if (sample.factor == 0 && gradient >= 0) {
             sample.settled = gradient > 0 && !sample.positive;
@@ -95,9 +95,8 @@ myrLinearTrainer::Objective myrLinearTrainer::pass()
     return {weightCost + loss, factorSum - weightCost};
 }
 
-// The sample's hinge loss before clamping: 1 minus its signed score. Positive when it lies inside the margin
-// or on the wrong side.
-int32_t myrLinearTrainer::margin(const Sample& sample) const
+// 1 minus the signed score. Positive for a sample inside the margin or on the wrong side.
+int32_t myrLinearTrainer::unclampedLoss(const Sample& sample) const
 {
     return one - myrDot8x16(sample.features, weights, length);
 }
@@ -106,7 +105,7 @@ int64_t myrLinearTrainer::primal() const
 {
     int64_t cost = squaredWeights();
     for (const Sample& sample : samples)
-        cost += sample.used ? std::max(margin(sample), 0) : 0;
+        cost += sample.used ? std::max(unclampedLoss(sample), 0) : 0;
     return cost;
 }
 

@@ -31,7 +31,7 @@ private:
 
     void optimise(int32_t tolerance, uint32_t maxPasses);
     Objective pass();
-    int32_t margin(const Sample& sample) const;
+    int32_t unclampedLoss(const Sample& sample) const;
     int64_t primal() const;
     int64_t squaredWeights() const;
     void prune();
@@ -41,7 +41,7 @@ private:
     const uint32_t spareRoom;
     std::vector<Sample> samples;  // their order influences the results
     std::vector<uint32_t> unused; // indices of free entries in `samples`; the last is reused first
-    std::vector<uint32_t> order;  // in which a pass visits the samples
+    std::vector<uint32_t> order;  // indices of samples, in the order in which a pass visits them
     int16_t weights[myrMaxFeatures + 1] = {};
     int64_t factorSum = 0;
 };

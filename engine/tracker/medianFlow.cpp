@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t side = 8, count = side * side; // of the grid of points
+constexpr uint32_t side = 8, count = side * side; // points in the tracked grid: along a side, and in all
 
 struct Point {
     float x, y;

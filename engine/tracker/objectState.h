@@ -35,6 +35,6 @@ struct MYRObjectState {
     uint8_t confirmation = 0;
     uint32_t lost = 0;        // successive frames without a box
     uint32_t unverified = 0;  // successive frames whose box wasn't verified
-    uint32_t verifiedRun = 0; // successive frames whose box was
+    uint32_t verifiedRun = 0; // successive frames whose box was verified
 };
 static_assert(sizeof(MYRResult) == 24 && sizeof(MYRObjectState) == 164);

@@ -80,7 +80,7 @@ private:
     };
     struct Registration {
         _Image* image;
-        _Rect roi; // by point, only x and y are set
+        _Rect roi; // with byPoint, x and y are the point
         bool byPoint;
         uint32_t flags;
         void* userData = nullptr;
@@ -117,7 +117,7 @@ private:
     std::mutex coreMutex; // guards `core`; never locked during callbacks
     MYRTracker core;
 
-    std::mutex mutex; // guards `objects`; whoever needs coreMutex too locks this one first
+    std::mutex mutex; // guards `objects`; locked before coreMutex where both are needed
     std::condition_variable freed;
     std::vector<Object> objects; // in the order of registration
 
@@ -451,7 +451,7 @@ Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
     object->leaving = true;
     if (!object->pending)
         free(handle);
-    else if (std::this_thread::get_id() != trackingThread) // else this thread would wait for itself
+    else if (std::this_thread::get_id() != trackingThread) // a tracking callback would wait for its own end
         freed.wait(lock, [&] {
             return std::none_of(objects.begin(), objects.end(),
                                 [&](const Object& other) { return other.handle == handle; });

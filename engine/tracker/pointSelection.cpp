@@ -52,12 +52,9 @@ void widen(uint32_t& start, uint32_t& length, uint32_t minimum, uint32_t frame)
 myrPointSelection::myrPointSelection(const myrFrameFormat& format)
     : format(format), maxSize{toInteger<uint32_t>(float(format.width) * 0.3f) / format.factor(),
                               toInteger<uint32_t>(float(format.height) * 0.5f) / format.factor()},
-      scratch(myrReduceScratch(format))
+      working(format.workingImage()), scratch(myrReduceScratch(format))
 {
-    const zunSize2D size = format.workingSize();
-    working = {
-        .width = size.width, .height = size.height, .stride = size.width, .planes = format.colour ? 3u : 1u};
-    const size_t plane = size_t(size.width) * size.height;
+    const size_t plane = size_t(working.stride) * working.height;
     pixels.resize(plane * working.planes);
     for (uint32_t k = 0; k < working.planes; ++k)
         working.plane[k] = pixels.data() + k * plane;
@@ -93,8 +90,8 @@ myrRect myrPointSelection::scaleToFrame(const myrRect& found) const
             std::min(found.h * factor, format.height - y)};
 }
 
-// Finds the region around the point that has its colour. Returns the bounding box in the working image, or an
-// empty one when nothing was found or the region is too large.
+// Finds the region around the point that has the point's colour. Returns the bounding box in the working
+// image, or an empty one when nothing was found or the region is too large.
 myrRect myrPointSelection::find()
 {
     const int32_t halfWidth = int32_t(maxSize.width / 2), halfHeight = int32_t(maxSize.height / 2);

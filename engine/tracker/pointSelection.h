@@ -32,7 +32,7 @@ private:
     myrScratch scratch;
     myrRegionMap map;
     myrPoint point{};
-    // The boxes found in the last frames, the newest first. A selection that goes on without ever having
-    // started counts an empty one before them.
+    // The boxes found in the last frames, the newest first. Before the first `start` there is an empty one,
+    // which counts as an attempt.
     std::vector<myrRect> attempts{1};
 };

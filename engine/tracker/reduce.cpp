@@ -14,7 +14,7 @@ enum class Step {
     halveMeans, // averages 2 x 2 pixels
     quarter,    // averages 4 x 4 pixels
     threeToTwo,
-    average, // averages all pixels that a working pixel covers, by any factor
+    average, // averages factor x factor pixels
 };
 
 struct Plane {
@@ -131,6 +131,12 @@ uint32_t myrFrameFormat::factor() const
 zunSize2D myrFrameFormat::workingSize() const
 {
     return {(width / factor() + 7) & ~7u, (height / factor() + 7) & ~7u};
+}
+
+myrImage myrFrameFormat::workingImage() const
+{
+    const zunSize2D size = workingSize();
+    return {.width = size.width, .height = size.height, .stride = size.width, .planes = colour ? 3u : 1u};
 }
 
 nmb::Size myrReduceScratch(const myrFrameFormat& format)

@@ -12,10 +12,12 @@ struct myrFrameFormat {
     uint32_t chromaStride; // of the interleaved Cb and Cr, at half the width and height
     bool colour;
 
-    // Width and height in the frame of one pixel of the working size.
+    // The number of frame pixels, along each side, that become one pixel of the working size.
     uint32_t factor() const;
     // Rounded up to multiples of 8. Pixels beyond the reduced frame are never written.
     zunSize2D workingSize() const;
+    // An image of the working size without gaps between its rows; the planes are null.
+    myrImage workingImage() const;
 };
 
 enum class myrReduction {

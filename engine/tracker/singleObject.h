@@ -29,7 +29,7 @@ public:
 
 protected:
     enum class Step { failed, done, worthLearning };
-    // Updates `object` and `detections` for the frame, or leaves both unchanged and returns `failed`.
+    // Updates `object` and `detections` for the frame. On failure object.reported is still the last frame's.
     virtual Step follow(myrFrameBuffer& frame, myrFrameBuffer& previousFrame) = 0;
 
     myrFrameBufferSet& frames;

@@ -48,8 +48,8 @@ myrClassification myrPatchModelClassify(const myrPatchModel& model, const myrPat
 
 myrClassification myrVerifierCheckBox(const myrPatchModel& model, const ImagePyramidGaussian& scales,
                                       const myrRect& box, zunSize2D modelWindow);
-// Looks at the first myrMaxVerified detections, and keeps those that are classified as the object, with that
-// score.
+// Classifies the first myrMaxVerified detections. Keeps those that look like the object, with the score from
+// myrPatchModelClassify.
 void myrVerifierCheckCandidates(const myrPatchModel& model, const ImagePyramidGaussian& scales,
                                 std::vector<DetectionScaleResult>& detections);
 constexpr uint32_t myrMaxVerified = 120;

@@ -49,7 +49,8 @@ struct Corners {
 private:
     void add(const Bytes& grey, uint32_t x, uint32_t y)
     {
-        // Every other pixel of 33 x 33: small patches of many windows look alike.
+        // The patch has every second pixel of 33 x 33, because smaller surroundings of many windows look
+        // alike.
         uint8_t patch[17 * 17];
         for (uint32_t i = 0; i < 17 * 17; ++i)
             patch[i] = grey[(y - 16 + i / 17 * 2) * width + x - 16 + i % 17 * 2];
@@ -84,8 +85,9 @@ void alignment(Picture& picture)
     std::vector<float> a, b;
     std::vector<uint16_t> indices;
     for (uint32_t i = 0; i < count; ++i)
-        // The matches of a corner follow each other, the nearest first. It counts when the second is twice as
-        // far: corners of windows that look alike match everywhere.
+        // The matches of a corner follow each other, the nearest first. The first one counts only when the
+        // second is more than twice as far: the houses' windows look alike, so their corners match
+        // everywhere.
         if ((i == 0 || from[i] != from[i - 1]) && i + 1 < count && distances[i] < distances[i + 1] / 2) {
             a.insert(a.end(), &here.points[2 * from[i]], &here.points[2 * from[i]] + 2);
             b.insert(b.end(), &there.points[2 * found[i]], &there.points[2 * found[i]] + 2);
@@ -93,7 +95,7 @@ void alignment(Picture& picture)
         }
     const uint32_t matches = uint32_t(indices.size());
     const nmbCorrespondences corners = {a.data(), b.data(), 2, 2, matches, indices.data(), matches};
-    // Any four matches have a fit, also wrong ones. It is right when many more agree with it.
+    // Some homography fits any four matches, even wrong ones. It is right when many more agree with it.
     constexpr float squaredDistance = 2;
     float homography[9];
     std::vector<uint16_t> agreeing(matches);

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr uint8_t beside = 1, object = 2; // in strokes and masks
+constexpr uint8_t beside = 1, object = 2; // values in strokes and masks
 
 struct Plane : TARU::_Image {
     Bytes pixels = Bytes(Half::width * Half::height);

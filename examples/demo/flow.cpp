@@ -16,7 +16,7 @@ Bytes grey(const Picture& picture)
     return luma;
 }
 
-// The image as a camera sees it that has come nearer and turned a little.
+// The image after the camera has come nearer and turned a little.
 Bytes stepNearer(const Bytes& image)
 {
     Bytes nearer(width * height);

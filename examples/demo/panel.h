@@ -27,7 +27,7 @@ struct Balloon {
     enum Part { Outside, Surroundings, Inside };
 
     void draw(Picture& picture) const;
-    // Draws it with the sky of another day in its surroundings.
+    // Draws the balloon, and around it the sky of another day.
     void drawWithDay(Picture& picture) const;
     // Surroundings are up to 6 pixels from the balloon.
     Part at(uint32_t x, uint32_t y) const;

@@ -31,7 +31,7 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
     // The page's borders are the outermost long lines.
     struct Border {
         float place; // where it crosses the photograph's middle row or column, in pixels from the centre
-        float lean;  // by how much it deviates from a vertical or horizontal line, for each pixel along that
+        float lean;  // its slope against the vertical or horizontal: pixels across for each pixel along
     } left{}, right{}, above{}, below{};
     for (const nmbLineSegment& line : lines) {
         const float dx = line.x2 - line.x1, dy = line.y2 - line.y1;

@@ -57,7 +57,7 @@ public:
         const nmbCorrespondences corners{first_.data(), now_.data(), 2, 2, count, all.data(), count};
         constexpr float near = 2 * 2; // two pixels: distances are squared
         float toFrame[9];
-        uint32_t agree = 0; // the fit exists for any four corners: it is good when many agree
+        uint32_t agree = 0; // a fit exists for any four corners: it is right when many more agree
         if (nmbGeomHomographyRobustFitf32(&corners, toFrame, near) == NIMBRO_RESULT_OK)
             nmbGeomHomographyEvaluatef32(&corners, toFrame, near, agreeing.data(), &agree);
         if (agree >= 12)

@@ -19,7 +19,7 @@ int main(int count, char** arguments)
     if (!belongTogether({&picture, &drawing}))
         return 1;
 
-    // In strokes and masks, which have a byte for each pixel
+    // The values in strokes and masks, which have a byte for each pixel
     constexpr uint8_t beside = 1, object = 2;
     std::vector<uint8_t> strokes(picture.pixels.size() / 4), mask(strokes.size());
     for (size_t i = 0; i < strokes.size(); ++i) {

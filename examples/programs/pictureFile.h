@@ -1,5 +1,4 @@
-// Pictures and marks from files, as the engine's classes take them: with the channels red, green, blue and
-// alpha.
+// Pictures and marks from files, with the channels red, green, blue and alpha.
 #pragma once
 
 #include "../png.h"
@@ -18,8 +17,8 @@
 #include <iterator>
 #include <vector>
 
-// The EXIF orientation of a JPEG file, 1 to 8: where its first row and column belong. 1, upright, when it has
-// none.
+// The EXIF orientation of a JPEG file, from 1 to 8. It tells at which sides of the upright picture the first
+// row and column belong. 1 stands for an upright file, and for one without an orientation.
 inline uint32_t orientationOf(const std::vector<uint8_t>& file)
 {
     bool isLittleEndian = false;
@@ -73,7 +72,7 @@ struct PictureFile : TARU::_Image {
     }
     PictureFile(const PictureFile&) = delete;
 
-    // Returns false when that fails, which it reports.
+    // Returns false on failure, after printing the reason.
     bool write(const char* path) const
     {
         const bool done = writePng(path, pixels.data(), dimension.width, dimension.height, 4);
@@ -106,8 +105,8 @@ private:
 // The colours of marks, by their channels.
 enum Mark { red, green };
 
-// True where the drawing has the pure colour, or one that is mostly it, as at the smoothed edge of a brush.
-// The drawing may be a painted copy of the picture, whose own bright colours are no marks.
+// True where the drawing has the mark's colour, pure or mixed with up to half of another, as at the smoothed
+// edge of a brush. The drawing may be a painted copy of the picture, whose own bright colours are no marks.
 inline bool isMarked(const uint8_t* drawn, const uint8_t* pictured, Mark mark)
 {
     const int others = std::max(drawn[1 - mark], drawn[2]);
@@ -134,7 +133,7 @@ inline size_t reduceToMask(PictureFile& drawing, const PictureFile& picture)
     return count;
 }
 
-// False when one couldn't be read, or when their sizes differ, which it reports.
+// False when a picture couldn't be read or when the sizes differ. Prints different sizes.
 inline bool belongTogether(std::initializer_list<const PictureFile*> pictures)
 {
     const TARU::_ImageDimension& first = (*pictures.begin())->dimension;

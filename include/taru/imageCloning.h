@@ -27,9 +27,9 @@ public:
     // the place where it is to appear. pMask has the same size and marks the object's region in pure green
     // (0, 255, 0): the whole region, or only its closed outline when bFilledMask is 0.
     //
-    // The region is one connected piece. Further pieces are pasted too, but don't blend in. It includes a
-    // little of the object's surroundings: along the region's border the picture takes the target's colours,
-    // which would bleach an object that reaches it.
+    // The region must be one connected piece: further pieces are pasted too, but don't blend in. Let it
+    // include a little of the object's surroundings: along its border the picture takes the target's colours,
+    // which would discolour an object that reaches the border.
     //
     // The pixels of pObject are read by every run: keep them until another Init has succeeded or the instance
     // is deleted. Those of pMask are read only during the call. Don't call Init while runs are queued.

@@ -26,9 +26,9 @@ public:
     // Sets the picture for the runs that follow. A pixel has four bytes: blue, green, red and one that is
     // ignored.
     //
-    // Returns at once and prepares the picture meanwhile, while the user draws strokes; runs wait for the
-    // end. When the preparation fails, they return its status, as TARU_ERROR_MALLOC. The pixels must stay
-    // valid until another init has succeeded or the instance is deleted.
+    // Returns at once. The picture is prepared on another thread, while the user draws strokes; runs wait
+    // until it is ready. When the preparation fails, they return its status, such as TARU_ERROR_MALLOC. The
+    // pixels must stay valid until another init has succeeded or the instance is deleted.
     virtual Status init(const _Image* image) = 0;
 
     // Writes the mask. Pixels under a stroke get the stroke's value. When all strokes are of one kind, so is

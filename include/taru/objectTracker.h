@@ -97,9 +97,10 @@ public:
     // Returns when no unfinished request names the object any more. In a tracking callback it returns at
     // once, and the object is removed after those requests.
     virtual Status UnregisterObject(unsigned int handle) = 0;
-    // Draws where the listed objects are, from 0 to 255 for each pixel of the last frame. They must have been
-    // registered with TARU_OT_KEEP_COLOR, from frames with chroma. The map has the frames' size and the
-    // stride of their first plane.
+    // Writes how probable it is for each pixel of the last frame that a listed object covers it, from 0 to
+    // 255. Needs frames with chroma, and objects that were registered with TARU_OT_KEEP_COLOR. Fails when
+    // none of these was found in the last frame. The map has the frames' size and the stride of their first
+    // plane.
     virtual Status GetSaliencyMap(unsigned int* pIndices, unsigned int nNumIndices, _Image* pSaliencyMap) = 0;
 
     virtual ~ObjectTracker() = 0;

@@ -21,7 +21,7 @@ struct _ImageDimension {
     uint32_t width;
     uint32_t height;
     uint32_t stride;         // bytes from one row to the next, in all planes; 0 for packed rows
-    uint32_t planeStride[3]; // the same for each plane, where they differ; else all 0
+    uint32_t planeStride[3]; // the stride of each plane, when they differ; else all 0
     uint32_t planeOffset[2]; // gap in bytes before the second and before the third plane
 };
 
@@ -30,7 +30,7 @@ struct _Image {
     uint8_t* data;
     _ImageDimension dimension;
     ColorFormat format;
-    uint32_t channels; // of the first plane, interleaved: 4 for TARU_COLOR_FOUR_CHANNELS, else 1
+    uint32_t channels; // interleaved in the first plane: 4 for TARU_COLOR_FOUR_CHANNELS, else 1
 };
 
 struct _Rect {
@@ -41,10 +41,11 @@ struct _Rect {
 };
 
 // The processors on which features may run. A feature uses those for which it has code, and the CPU instead
-// of missing ones. Two exceptions: without a DSP, no tracker can be created in TARU_MODE_DSP_ONLY; and
+// of missing ones. There are three exceptions: without a DSP, no tracker can be created in
+// TARU_MODE_DSP_ONLY; in TARU_MODE_GPU_ONLY, segmentation fails when the GPU can't allocate its buffers; and
 // cloning uses a GPU in every mode.
 //
-// On a machine without a DSP use TARU_MODE_CPU, which doesn't look for one and so logs no error about it.
+// On a machine without a DSP use TARU_MODE_CPU: in TARU_MODE_DEFAULT each new tracker logs an error about it.
 enum OperationMode : uint32_t {
     TARU_MODE_DEFAULT = 0,
     TARU_MODE_CPU = 1,

@@ -14,8 +14,7 @@ public:
     // in bytes and at least 5: a smaller buffer is left alone. The text is cut to fit.
     static void GetVersion(char* buffer, uint32_t length);
 
-    // Allocates memory that the CPU, the GPU and the DSP share, aligned to 32 bytes. Returns null when there
-    // is none.
+    // Allocates memory that the CPU, the GPU and the DSP share, aligned to 32 bytes. Returns null on failure.
     static void* AllocateDeviceMemory(uint32_t size);
     static void FreeDeviceMemory(void* block);
 

@@ -53,7 +53,7 @@ TEST(Graph, OrdersAndRanksItsNodes)
     const auto pool = JumboRunner::create(1, false, false);
     TestGraph graph(*pool);
     Channel in, ab, bc, out;
-    // Added against the order in which they run.
+    // The nodes are added in the reverse of the order in which they run.
     graph.copy("C", bc, out)->setEstimates({{hardwareCpu, 2}});
     graph.copy("B", ab, bc)->setEstimates({{hardwareCpu, 7}, {hardwareGpu, 1}});
     graph.copy("A", in, ab)->setEstimates({{hardwareCpu, 5}});
@@ -247,7 +247,8 @@ TEST(Graph, LeavesNothingBehindWhenANodeCannotBePlaced)
 {
     const auto pool = JumboRunner::create(1, false, false);
     KernelRegistrationT<void(NodeStub&)> gpuOnly(0, hardwareGpu, [](NodeStub&) {});
-    // Its mask names the CPU, but the pool can't read its estimates when it looks for a runner.
+    // A node that passes the check of its mask, but makes the pool fail when it reads the estimates to choose
+    // a runner.
     struct Broken : NodeT<Copy> {
         using NodeT::NodeT;
         const Estimates& estimates() const override { throw std::runtime_error("broken"); }

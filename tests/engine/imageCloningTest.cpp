@@ -251,8 +251,8 @@ TEST(ImageCloning, LeavesAloneWhatItCannotPaint)
     });
     const Cloning cloning = newCloning([](int, _Image*, void*, void*) { return 0; });
     CapturedLog log("E TARU: ");
-    // The first target has another stride. The second mask begins with a region of two pixels, without any
-    // inside: it counts, not the larger one below.
+    // The first target has another stride. The second mask has two regions, of which the first one counts: it
+    // consists of two border pixels, so nothing is pasted.
     for (const auto& [region, padding] : {std::pair(&mask, 16u), {&speck, 0u}}) {
         Picture target(
             64, 48, [](int, int) { return grey(90); }, padding);

@@ -2,6 +2,7 @@
 #include "engine/base/dsp.h"
 #include "engine/removal/patchMatch.h"
 #include "taru/context.h"
+#include "tests/engine/deviceHeap.h"
 #include "tests/fakes.h"
 #include "tests/images.h"
 
@@ -9,7 +10,6 @@
 #include <cmath>
 #include <functional>
 #include <future>
-#include <map>
 #include <memory>
 #include <thread>
 
@@ -216,7 +216,7 @@ TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
         EXPECT_EQ(picture.bytes, whole.bytes);
     }
     // So little is left that there is no patch to copy. On coarse levels, pixels that count as known may
-    // contain up to a twelfth of the object's colour.
+    // still contain a little of the object's colour.
     Picture picture = whole, mask(203, 157);
     picture.fill(3, 3, 197, 151, 0xFF0000FF);
     mask.fill(3, 3, 197, 151, green);
@@ -439,45 +439,6 @@ TEST(ImageRemoval, TakesFiveRequestsAtATime)
 
 namespace {
 
-// Replaces device memory by heap blocks. Only the first "available" allocations succeed.
-struct DeviceHeap : PlatformScope {
-    inline static std::map<void*, size_t> blocks;
-    inline static int left;
-
-    explicit DeviceHeap(int available)
-    {
-        blocks.clear();
-        left = available;
-        nmb::platform.open = [](const char*, int) { return left-- > 0 ? 3 : -1; };
-        nmb::platform.close = [](int) { return 0; };
-        nmb::platform.ioctl = [](int, unsigned long request, void* record) {
-            if (request == 0xC0144900)
-                static_cast<uint32_t*>(record)[4] = 1;
-            else if (request == 0xC0084902)
-                static_cast<uint32_t*>(record)[1] = 4;
-            return 0;
-        };
-        nmb::platform.mmap = [](void*, size_t length, int, int, int, off_t) {
-            void* const block = aligned_alloc(4096, length);
-            blocks[block] = length;
-            return block;
-        };
-        nmb::platform.munmap = [](void* block, size_t) {
-            EXPECT_EQ(blocks.erase(block), 1u);
-            free(block);
-            return 0;
-        };
-    }
-    ~DeviceHeap() { EXPECT_TRUE(blocks.empty()); }
-
-    static bool holds(const void* address)
-    {
-        const auto after = blocks.upper_bound(const_cast<void*>(address));
-        return after != blocks.begin() &&
-               address < static_cast<char*>(std::prev(after)->first) + std::prev(after)->second;
-    }
-};
-
 // DSP companions that search matches with the processor's own code, on a level that is rebuilt from the DSP's
 // arguments.
 struct FakeDsp {
@@ -555,7 +516,7 @@ struct FakeDsp {
 TEST(ImageRemoval, SharesTheSearchWithTheDsp)
 {
     const FakeDsp dsp;
-    const DeviceHeap memory(1000);
+    const DeviceHeap memory;
     {
         const Instance instance(nullptr, nullptr, TARU_MODE_DSP);
         expectGone(*instance.removal, checks, 90);

@@ -279,7 +279,7 @@ TEST(ObjectSegmentation, SaysWhatItRefuses)
         {init(&skewed), TARU_ERROR_INVALID_PARAM, "no valid images loaded"},
         {init(&flat), TARU_ERROR_INVALID_PARAM, "image size cannot be 0"},
         {init(&colours), TARU_ERROR_UNSUPPORTED, "4-channel image is acceptable. Channels = 3"},
-        {[&] { // waits until the picture is prepared, whose time is logged
+        {[&] { // waits for the preparation, which logs how long it took
              const Status status = segmentation->init(&picture);
              return status ? status : segmentation->Run_Sync(&strokes, &mask);
          },

@@ -1,5 +1,6 @@
 #include "engine/base/dsp.h"
 #include "engine/tracker/tracker.h"
+#include "tests/engine/deviceHeap.h"
 #include "tests/engine/movingObject.h"
 #include "tests/fakes.h"
 
@@ -58,7 +59,8 @@ TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
     uint32_t id = 0;
     float before = 0, after = 0;
     for (int frame = 0; frame < end; ++frame) {
-        const float t = float(frame) / end, jump = frame < shown ? 0 : 1; // farther than the object's size
+        const float t = float(frame) / end,
+                    jump = frame < shown ? 0 : 1; // farther than the object is large
         video.draw(200 + 120 * t + 140 * jump, 200 + 40 * std::sin(5 * t) + 100 * jump, 1 + 0.3f * t,
                    0.1f * t, frame < hidden || frame >= shown);
         if (frame >= hidden && frame < hidden + 5)
@@ -445,7 +447,7 @@ struct FakeCompanions {
         companions.taruMV_Init = [](uint32_t, uint32_t, uint32_t, void** handle) {
             *handle = &motions;
             ++motions;
-            return 1; // without data
+            return 1; // a failure: taruMVData_Init isn't called
         };
         companions.taruMV_Release = [](void**) { --motions; };
         dspCompanions = [] { return const_cast<const DspCompanions*>(&companions); };
@@ -465,32 +467,11 @@ struct FakeCompanions {
     inline static bool failing;
 };
 
-// Device memory for as many blocks as are asked for.
-struct HostedDevice : PlatformScope {
-    HostedDevice()
-    {
-        nmb::platform.open = [](const char*, int) { return 3; };
-        nmb::platform.close = [](int) { return 0; };
-        nmb::platform.ioctl = [](int, unsigned long number, void* record) {
-            if (number == 0xC0144900) // the allocation's handle
-                static_cast<uint32_t*>(record)[4] = 7;
-            return 0;
-        };
-        nmb::platform.mmap = [](void*, size_t length, int, int, int, off_t) {
-            return aligned_alloc(4096, (length + 4095) & ~size_t(4095));
-        };
-        nmb::platform.munmap = [](void* address, size_t) {
-            free(address);
-            return 0;
-        };
-    }
-};
-
 } // namespace
 
 TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
 {
-    const HostedDevice device;
+    const DeviceHeap device;
     const FakeCompanions companions;
     const Tracker tracker = makeTracker(scene.image, TARU_MODE_DSP);
     ASSERT_TRUE(tracker);
@@ -533,7 +514,7 @@ TEST_F(ObjectTrackerTest, FallsBackToTheProcessor)
         EXPECT_EQ(FakeCompanions::motions, 1) << "open in every mode";
     }
     EXPECT_TRUE(makeTracker(scene.image, TARU_MODE_DSP)) << "no device memory";
-    const HostedDevice device;
+    const DeviceHeap device;
     registerObject(makeTracker(scene.image, TARU_MODE_DSP));
     unsigned handle;
     EXPECT_EQ(

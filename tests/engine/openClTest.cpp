@@ -6,7 +6,7 @@
 
 using namespace TARU;
 
-// Later, on a runner, the driver might still be loading when the process exits.
+// Opened later, on a runner, the driver might still be loading when the process exits.
 TEST(OpenCl, IsOpenedWhenACloningIsCreated)
 {
     static bool isOpened;

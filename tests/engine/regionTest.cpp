@@ -40,7 +40,7 @@ TEST(Region, BorderGoesOnceAround)
         {{{" ##", " # "}}, {{1, 0}, {1, 1}, {2, 0}}},
         {{{"###", "###", "###"}}, {{0, 0}, {0, 1}, {0, 2}, {1, 2}, {2, 2}, {2, 1}, {2, 0}, {1, 0}}},
         {{{"    ", "### "}}, {{0, 1}, {1, 1}, {2, 1}, {1, 1}}},
-        // Two parts that meet only in the first pixel: the border goes on after it returns there.
+        // Two parts that meet only in the first pixel: the border returns there once before it is complete.
         {{{" # ", "# #"}}, {{1, 0}, {0, 1}, {1, 0}, {2, 1}}},
     };
     for (auto [drawing, border] : cases)

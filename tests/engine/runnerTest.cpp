@@ -71,8 +71,7 @@ TEST(Runner, CanBeCreatedAgainAfterItsInitialiserFailed)
 
 TEST(Runner, HandsWhatEndedItsThreadToTheNextCall)
 {
-    // Copying it throws on any thread but the one that made it, so the runner's thread ends with an
-    // exception.
+    // Only the thread that made a Work can copy it. The runner's thread tries to, and ends with an exception.
     struct Work {
         Work() = default;
         Work(const Work& other)

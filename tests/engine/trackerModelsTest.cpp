@@ -422,7 +422,7 @@ namespace {
 struct TrackerLearning : testing::Test {
     TrackerLearning()
     {
-        myrRandom(4); // decides in which order samples are visited
+        myrRandom(4); // the seed decides in which order samples are visited
         scene.draw(100, 100);
     }
 
@@ -468,7 +468,8 @@ TEST_F(TrackerLearning, TellsTheObjectFromALookalike)
     EXPECT_GT(marginOf(learning, frame, object), 0.3f);
 }
 
-// The object's 50 pixels are 25 in the scale that fits it best, but negative samples have the models' 16.
+// The object is 50 pixels wide, and 20 in the scale that fits it best. Negative samples are as wide as the
+// models' window there: 16.
 TEST_F(TrackerLearning, TakesTheSurroundingsInTheModelsSize)
 {
     const myrTrackingHold frame = takeFrame();
@@ -590,7 +591,7 @@ TEST_F(TrackerLearning, StaysInTheFrame)
     }
 }
 
-// The DSP may report them.
+// The DSP may report detections without width or height.
 TEST_F(TrackerLearning, PassesOverEmptyWindows)
 {
     const myrTrackingHold frame = takeFrame();

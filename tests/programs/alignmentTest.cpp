@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
-// Any four matches give a transform, also wrong ones.
+// Some homography fits any four matches, even wrong ones: it must not be shown as an alignment.
 TEST(Alignment, ShowsNoFitOfDifferentScenes)
 {
     const Picture town = scene();
