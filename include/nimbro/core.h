@@ -38,9 +38,9 @@ typedef struct nmbPyramidLevel_v2 {
 /* ---- Operation mode ---- */
 
 /* Which implementations the functions run. The first four modes are for applications. They use the vector
- * unit on devices of the supported maker, as which a desktop counts, and portable code on others; all but
- * nmbModeCpuOnly also use what the remote library offers. The others choose one kind of implementation on
- * every device, for tests and comparisons; functions that lack it run their portable one. */
+ * unit on desktops and on devices of the supported maker, and portable code on others; all but nmbModeCpuOnly
+ * also use what the remote library offers. The others choose one kind of implementation on every device, for
+ * tests and comparisons; functions that lack it run their portable one. */
 typedef int32_t nmbOperationMode;
 enum {
     nmbModeLowPower = 0,
@@ -59,7 +59,7 @@ enum {
  * threads may call functions meanwhile. */
 NIMBRO_API int nmbSetOperationMode(nmbOperationMode mode);
 
-/* Returns a sum of the bits below. DSP, GPU and REMOTE_LIB only where the mode could use them. */
+/* Returns the sum of these bits; DSP, GPU and REMOTE_LIB only where the mode could use them. */
 NIMBRO_API unsigned nmbAvailableHardware(nmbOperationMode mode);
 enum {
     NIMBRO_HW_CPU = 0x2,
@@ -138,7 +138,8 @@ NIMBRO_API void nmbHeapStats(void);
  *     ...
  *     nmbDeInitMemStorage(&storage);
  *
- * A storage holds one sequence, or memory from nmbAllocateMemBlock. What fails is logged. */
+ * A storage holds one sequence, or memory from nmbAllocateMemBlock. Its blocks are scratch buffers, of which
+ * nmbMemInit leaves only 32. Failures are logged. */
 typedef struct nmbMemBlock {
     struct nmbMemBlock *prev, *next;
 } nmbMemBlock;
@@ -161,7 +162,7 @@ typedef struct nmbSeq {
 NIMBRO_API void nmbInitMemStorage(nmbMemStorage* storage);
 /* Releases all blocks. The storage can be used again. */
 NIMBRO_API void nmbDeInitMemStorage(nmbMemStorage* storage);
-/* Up to 65392 bytes that are released with the storage; null for more, or without memory. */
+/* At most blockSize - sizeof(nmbMemBlock) bytes, which are released with the storage; null on failure. */
 NIMBRO_API void* nmbAllocateMemBlock(nmbMemStorage* storage, int32_t size);
 
 NIMBRO_API void nmbInitSeq(nmbSeq* seq, uint32_t elemSize, nmbMemStorage* storage);

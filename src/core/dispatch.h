@@ -1,21 +1,26 @@
 // What every public function does before its implementation runs: default strides, the choice of the variant
 // (portable, vector, DSP or GPU), the trace, and the argument check.
 //
-//     void nmbThing(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint8_t* dst)
+//     void nmbInvertu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
+//                      uint32_t dstStride)
 //     {
-//         defaultStride(stride, width);
-//         Choice<nmbThingC> choice;
-//         choice.dspNeeds(width * height > smallImage && multiples(8, src, dst, stride));
-//         choice.gpuNeeds(multiples(16, src, dst));
-//         NMB_CHECK(choice, src && dst && width && height && (stride >= width));
-//         choice.call(src, width, height, stride, dst);
+//         defaultStride(srcStride, width);
+//         defaultStride(dstStride, width);
+//         Choice<nmbInvertu8C> choice;
+//         NMB_CHECK(choice, src && dst && width && height && (srcStride >= width) && (dstStride >= width));
+//         choice.call(src, width, height, srcStride, dst, dstStride);
 //     }
 //
 // Functions that return an nmbResult don't log a refused call:
 //
-//         if (!choice.accepts(height && isImage(src, width, stride)))
+//         if (!choice.accepts(height && isImage(src, width, srcStride) && isImage(dst, width, dstStride)))
 //             return NIMBRO_RESULT_BAD_ARGUMENT;
-//         return choice.callStatus(src, width, height, stride);
+//         return choice.callStatus(src, width, height, srcStride, dst, dstStride);
+//
+// Older functions may also have DSP and GPU variants in a remote library, with rules of their own:
+//
+//         choice.dspNeeds(width * height > smallImage && multiples(8, src, dst, srcStride));
+//         choice.gpuNeeds(multiples(16, src, dst));
 #pragma once
 
 #include "core/log.h"
@@ -37,8 +42,8 @@ inline void defaultStride(uint32_t& stride, uint32_t packed)
     stride = stride ? stride : packed;
 }
 
-// True if the pointer isn't null, and the width neither 0 nor larger than the stride. A stride of 0 is first
-// set to that of packed rows.
+// Whether there is an image of this width whose rows fit the stride. A stride of 0 is first set to that of
+// packed rows.
 template <size_t Channels = 1, class T>
 inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
 {
@@ -47,7 +52,7 @@ inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
     return image && width && stride >= packed;
 }
 
-// Whether all pointers and numbers are multiples of "of", a power of two.
+// Whether all values are multiples of "of", a power of two.
 template <class... Values>
 inline bool multiples(uint32_t of, Values... values)
 {

@@ -20,8 +20,7 @@ namespace {
 
 constexpr const char* boardPrefixes[] = {NIMBRO_BOARD_PREFIXES};
 
-// The value in a text of lines "key: value". A key may also be the beginning of the one in the text. Empty
-// without such a line.
+// The value of the first line "key...: value" in the text; empty without such a line.
 string_view valueOf(string_view text, string_view key)
 {
     for (size_t at = text.find(key); at != text.npos; at = text.find(key, at + key.size())) {
