@@ -1,5 +1,6 @@
 #include "taru/imageCloning.h"
 
+#include "tests/engine/owned.h"
 #include "tests/engine/pictures.h"
 #include "tests/fakes.h"
 #include "tests/images.h"
@@ -14,15 +15,11 @@ using namespace TARU;
 
 namespace {
 
-struct DeleteInstance {
-    void operator()(Context* context) const { Context::deleteInstance(context); }
-    void operator()(ImageCloning* cloning) const { ImageCloning::deleteInstance(cloning); }
-};
-using Cloning = std::unique_ptr<ImageCloning, DeleteInstance>;
+using Cloning = Owned<ImageCloning>;
 
 Cloning newCloning(ImageCloning::Callback callback = nullptr, void* userData = nullptr)
 {
-    const std::unique_ptr<Context, DeleteInstance> context(Context::newInstance(TARU_MODE_DEFAULT));
+    const Owned<Context> context(Context::newInstance(TARU_MODE_DEFAULT));
     return Cloning(ImageCloning::newInstance(context.get(), callback, userData));
 }
 

@@ -3,6 +3,7 @@
 #include "engine/removal/patchMatch.h"
 #include "taru/context.h"
 #include "tests/engine/deviceHeap.h"
+#include "tests/engine/owned.h"
 #include "tests/fakes.h"
 #include "tests/images.h"
 
@@ -64,8 +65,8 @@ uint32_t plain(uint32_t, uint32_t)
 }
 
 struct Instance {
-    std::unique_ptr<Context> context;
-    std::unique_ptr<ImageRemoval> removal;
+    Owned<Context> context;
+    Owned<ImageRemoval> removal;
 
     explicit Instance(ImageRemoval::Callback callback = nullptr, void* userData = nullptr,
                       OperationMode mode = TARU_MODE_DEFAULT)

@@ -1,6 +1,7 @@
 #include "taru/objectSegmentation.h"
 
 #include "engine/segmentation/slicGpu.h"
+#include "tests/engine/owned.h"
 #include "tests/fakes.h"
 #include "tests/images.h"
 
@@ -69,16 +70,12 @@ struct Disc {
     }
 };
 
-struct DeleteInstance {
-    void operator()(Context* context) const { Context::deleteInstance(context); }
-    void operator()(ObjectSegmentation* instance) const { ObjectSegmentation::deleteInstance(instance); }
-};
-using Segmentation = std::unique_ptr<ObjectSegmentation, DeleteInstance>;
+using Segmentation = Owned<ObjectSegmentation>;
 
 Segmentation newSegmentation(ObjectSegmentation::Callback callback = nullptr, void* userData = nullptr,
                              OperationMode mode = TARU_MODE_DEFAULT)
 {
-    const std::unique_ptr<Context, DeleteInstance> context(Context::newInstance(mode));
+    const Owned<Context> context(Context::newInstance(mode));
     return Segmentation(ObjectSegmentation::newInstance(context.get(), callback, userData));
 }
 

@@ -2,6 +2,7 @@
 #include "engine/tracker/tracker.h"
 #include "tests/engine/deviceHeap.h"
 #include "tests/engine/movingObject.h"
+#include "tests/engine/owned.h"
 #include "tests/fakes.h"
 
 #include <atomic>
@@ -14,17 +15,13 @@ using namespace TARU;
 
 namespace {
 
-struct Deleter {
-    void operator()(ObjectTracker* tracker) const { ObjectTracker::deleteInstance(tracker); }
-    void operator()(Context* context) const { Context::deleteInstance(context); }
-};
-using Tracker = std::unique_ptr<ObjectTracker, Deleter>;
+using Tracker = Owned<ObjectTracker>;
 
 Tracker makeTracker(const _Image& image, OperationMode mode = TARU_MODE_CPU,
                     ObjectTracker::TrackingCallback tracking = nullptr,
                     ObjectTracker::RegistrationCallback registration = nullptr, void* userData = nullptr)
 {
-    const std::unique_ptr<Context, Deleter> context(Context::newInstance(mode));
+    const Owned<Context> context(Context::newInstance(mode));
     return Tracker(ObjectTracker::newInstance(context.get(), image.dimension, image.format, tracking,
                                               registration, TARU_OT_PRECISION_NORMAL, userData));
 }
