@@ -11,7 +11,7 @@ typedef struct INMB_Points {
     int32_t x, y;
 } INMB_Points;
 
-/* A line from (x0, y0) to (x1, y1). The fields behind the points have no effect. */
+/* A line from (x0, y0) to (x1, y1). invSlope, mantissa and exponent have no effect. */
 typedef struct INMB_Edges {
     int32_t x0, y0, x1, y1;
     float invSlope;
@@ -23,9 +23,7 @@ typedef struct INMB_Edges_Fix {
     int16_t exponent;
 } INMB_Edges_Fix;
 
-/* -1 for negative numbers, 0 for 0, 1 for positive ones. */
 NIMBRO_API int32_t inmbSign(int32_t v);
-/* Whether three points lie on one line. */
 NIMBRO_API int32_t inmbIscolinear(int32_t ax, int32_t ay, int32_t bx, int32_t by, int32_t cx, int32_t cy);
 
 /* ---- Edges ---- */
@@ -35,9 +33,9 @@ NIMBRO_API int32_t inmbIscolinear(int32_t ax, int32_t ay, int32_t bx, int32_t by
  * number of edges, which is at most that of points. */
 NIMBRO_API uint32_t inmbRetrieveEdges(uint32_t count, const uint32_t* points, INMB_Edges* edges);
 
-/* Compares two edges for sorting: not 0 when a comes before b. */
+/* Compares two edges for sorting. The result isn't 0 when a comes before b. */
 typedef int32_t inmbEdgeOrder(const INMB_Edges* a, const INMB_Edges* b);
-/* In ascending order of x0 and of y0. */
+/* edgeCompareX puts the smallest x0 first, edgeCompareY the smallest y0. */
 NIMBRO_API inmbEdgeOrder edgeCompareX, edgeCompareY;
 NIMBRO_API void inmbCopyEdge(INMB_Edges* dst, const INMB_Edges* src);
 NIMBRO_API void inmbSwapEdgeValue(INMB_Edges* a, INMB_Edges* b);

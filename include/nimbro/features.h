@@ -71,9 +71,9 @@ NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWid
 /* ======== Harris ======== */
 
 /* Harris corners are places where the image changes in two directions. For each pixel the products of the
- * gradients, Ix * Ix, Iy * Iy and Ix * Iy, are smoothed over 5 x 5 pixels; they form the matrix M, from which
- * its score is calculated. A corner's score is above the threshold and higher than all others in the 5 x 5
- * pixels around it. The outermost "border" rows and columns, at least 5, have no corners. */
+ * gradients, Ix * Ix, Iy * Iy and Ix * Iy, are smoothed over 5 x 5 pixels. They form the matrix M, from which
+ * the pixel's score is calculated. A corner's score is above the threshold and higher than all others in the
+ * 5 x 5 pixels around it. The outermost "border" rows and columns, at least 5, have no corners. */
 
 /* The score is det(M) - trace(M)^2 / 16. */
 NIMBRO_API void nmbCornerHarrisu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
@@ -83,14 +83,15 @@ NIMBRO_API void nmbCornerHarrisInMasku8(const uint8_t* srcImg, uint32_t width, u
                                         uint32_t stride, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
                                         uint32_t* numcorners, int32_t threshold, const uint8_t* bitMask,
                                         uint32_t maskWidth, uint32_t maskHeight);
-/* Finds the highest such score in the 5 x 5 pixels around a position. Returns 1; or 0, with nothing written,
- * when the position lies in the outermost 5 rows or columns, or when all scores are negative. */
+/* Finds the highest score, calculated as for nmbCornerHarrisu8, in the 5 x 5 pixels around a position.
+ * Returns 1; or 0, with nothing written, when the position lies in the outermost 5 rows or columns, or when
+ * all scores are negative. */
 NIMBRO_API uint32_t nmbLocalHarrisMaxu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                         uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY,
                                         uint32_t* maxScore);
 /* The score is the smaller eigenvalue of M. A corner that is nearer than minDistance to an earlier one in the
- * list is left out. A full list leaves the lower part of the image without corners: raise the threshold, from
- * 20 up to some 1000, until they fit. */
+ * list is left out. When the list is full, the lower part of the image has no corners: begin with a threshold
+ * of 20 and raise it, up to some 1000, until all corners fit. */
 NIMBRO_API nmbResult nmbGoodFeatureToTracku8(const uint8_t* src, uint32_t width, uint32_t height,
                                              uint32_t stride, float minDistance, uint32_t border,
                                              float threshold, uint32_t* xy, uint32_t nCornersMax,
@@ -124,17 +125,17 @@ NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWid
  *
  * A handle is made for images of one size, 51 to 8160 pixels wide and at least 6 high, and can be used by one
  * call at a time. The settings:
- * - delta: a region's variation is its growth over so many grey levels, relative to its size before. Regions
- * are found where their variation has a minimum.
- * - maxVariation: the variation must be lower than this.
+ * - delta: the number of grey levels over which growth is measured. The variation is this growth divided by
+ * the size before it. Regions are found where the variation has a minimum.
+ * - maxVariation: the minimum must be lower than this.
  * - minSize, maxSize: regions have more than minSize and fewer than maxSize pixels.
  * - minDiversity: for a region around another one, (size - inner size) / size must be higher than this.
  *
  * A pixel is connected with its four neighbours; in the NN8 functions, which need handles of their own, with
  * all eight.
  *
- * Both functions return 1, or 0 when they can't make a handle. A handle that another implementation has made,
- * in another operation mode, is refused: the call returns 0. */
+ * nmbMserInit and nmbMserNN8Init return 1, or 0 when they can't make a handle. Later calls with a handle that
+ * an accelerator's library has made in another operation mode return 0. */
 typedef struct nmbMserHandle nmbMserHandle;
 NIMBRO_API uint32_t nmbMserInit(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize,
                                 uint32_t maxSize, float maxVariation, float minDiversity,
@@ -149,11 +150,12 @@ NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
  * contours. For each contour they hold:
  * - numPointsInContour: its number of points.
  * - recArray: its bounding rectangle, as first column, last column, last row, first row.
- * - contourVariation: 10000 times its variation.
+ * - contourVariation: 10000 times the variation at the component's next grey level, where the minimum is
+ * recognised. It can exceed maxVariation.
  * - contourPolarity: 1 for a dark region, -1 for a bright one.
- * - contourNodeId: the number of the connected component that it was found in. A component that grows can
- * give several regions.
- * - contourNodeCounter: the number of components so far when it was found.
+ * - contourNodeId: the number of the connected component in which the region was found. A component that
+ * grows can give several regions.
+ * - contourNodeCounter: the number of components created before the region was found.
  *
  * When there are more than maxContours regions, some are missing. When the points don't fit, numContours is
  * 0. Functions with a result return 0 in both cases, else 1. */

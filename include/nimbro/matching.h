@@ -12,24 +12,24 @@ NIMBRO_BEGIN
  * gradients in x and in y, and of their magnitudes, scaled so that the largest is 127. normSquared is the sum
  * of the 36 squares. Returns 0; or -1, with nothing written, for a patch without gradients. */
 NIMBRO_API int32_t nmbDescriptor17x17u8To36s8(const uint8_t* patch, int8_t* descriptor, int32_t* normSquared);
-/* For each of the 36 elements the mean, and the sum of the squared deviations from it (not divided by the
- * number), over the descriptors with the numbers indices[first] to indices[last]; only the first 101 of these
- * count. */
+/* Writes, for each of the 36 elements, its mean and the sum of the squared deviations from the mean (not
+ * divided by the number of descriptors). The descriptors are those with the numbers indices[first] to
+ * indices[last]; only the first 101 of them are used. */
 NIMBRO_API int32_t nmbDescriptorSampledMeanAndVar36f32(const float* descriptors, int32_t first, int32_t last,
                                                        const uint32_t* indices, float* means, float* vars,
                                                        uint32_t reserved);
 
-/* A search tree over numVectors vectors of 36 bytes. Distances are those of the vectors scaled to the length
- * 1, for which each comes with the inverse of its length. The vectors must stay unchanged until the tree is
- * destroyed. The functions return 0 on success, 1 without memory and -1 for bad arguments. */
+/* A search tree over numVectors vectors of 36 bytes. All vectors count as scaled to the length 1: invLengths
+ * holds the inverse of each one's length. The vectors must stay unchanged until the tree is destroyed. The
+ * functions return 0 on success, 1 without memory and -1 for bad arguments. */
 typedef struct nmbKDTree36s8f32 nmbKDTree36s8f32;
 NIMBRO_API int32_t nmbKDTreeCreate36s8f32(const int8_t* vectors, const float* invLengths, int32_t numVectors,
                                           nmbKDTree36s8f32** kdtree);
 NIMBRO_API int32_t nmbKDTreeDestroy36s8f32(nmbKDTree36s8f32* kdtree);
-/* Finds up to maxNNs neighbours whose squared distance is below maxDist, the nearest first: their numbers and
- * squared distances. The search is approximate: it ends when it has compared maxChecks vectors and found
- * maxNNs. It is exact only when maxNNs is larger than the number of vectors. A tree serves one query at a
- * time. */
+/* Finds up to maxNNs neighbours whose squared distance is below maxDist, the nearest first. NNInds receives
+ * their numbers, NNDists their squared distances. The search is approximate: it ends when it has compared
+ * maxChecks vectors and found maxNNs. It is exact when maxNNs is at least the number of vectors. A tree
+ * serves one query at a time. */
 NIMBRO_API int32_t nmbKDTreeQuery36s8f32(nmbKDTree36s8f32* kdtree, const int8_t* query, float queryInvLen,
                                          int32_t maxNNs, float maxDist, int32_t maxChecks, uint32_t reserved,
                                          uint32_t* numNNsFound, uint32_t* NNInds, float* NNDists);
@@ -102,10 +102,10 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8
                                                int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY,
                                                int32_t* bestNCC, uint32_t findSubPixel, float* subX,
                                                float* subY);
-/* The same for numSearches packed patches of any size, one behind the other. Each is searched around a centre
- * of its own, in searchWidth x searchHeight positions; even numbers count as the next odd ones. The position
- * of a window is that of its pixel (patchWidth / 2, patchHeight / 2). The first search that fails ends the
- * call. */
+/* The same for numSearches packed patches of patchWidth x patchHeight pixels, one behind the other. Each is
+ * searched around a centre of its own, in searchWidth x searchHeight positions; even numbers count as the
+ * next odd ones. The position of a window is that of its pixel (patchWidth / 2, patchHeight / 2). The first
+ * search that fails ends the call. Its result is NIMBRO_RESULT_FAIL when no window matches. */
 NIMBRO_API nmbResult nmbNCCPatchesOnRectu8(const uint8_t* patches, uint32_t patchWidth, uint32_t patchHeight,
                                            const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, const uint32_t* searchCenterX,
@@ -127,14 +127,15 @@ NIMBRO_API int32_t nmbClusterEuclideanf32(const float* points, uint32_t numPoint
                                           uint32_t clusterCenterStride, float* newClusterCenters,
                                           uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
                                           float* sumOfClusterDistances);
-/* The same for points and centres of the length 1; the new centres are scaled to that length too. */
+/* The same for points and centres that are vectors of the length 1. The new centres are scaled to this
+ * length, too. */
 NIMBRO_API int32_t nmbClusterEuclideanNormedf32(const float* points, uint32_t numPoints, int32_t dim,
                                                 uint32_t pointStride, const uint32_t* indices,
                                                 int32_t numIndices, int32_t numClusters,
                                                 const float* clusterCenters, uint32_t clusterCenterStride,
                                                 float* newClusterCenters, uint32_t* clusterMemberCounts,
                                                 uint32_t* clusterBindings, float* sumOfClusterDistances);
-/* The same with 36 elements. */
+/* As nmbClusterEuclideanNormedf32 with a dim of 36. */
 NIMBRO_API int32_t nmbClusterEuclideanNormed36f32(const float* points, uint32_t numPoints,
                                                   uint32_t pointStride, const uint32_t* indices,
                                                   int32_t numIndices, int32_t numClusters,

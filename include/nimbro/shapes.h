@@ -29,43 +29,46 @@ NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
  * borders keep marks.
  *
  * Contour c has numContourPoints[c] points, x before y, from contourStartPoints[c] on. The points of all
- * contours lie in pointBuffer, one contour behind the other. pointBufferSize is the number of its values: two
- * for each point, and one more. All other arrays have maxNumContours entries. When one of them is full the
- * search ends; numContours then counts the complete contours. */
+ * contours lie in pointBuffer, one contour behind the other. It has room for pointBufferSize values: two are
+ * needed for each point, and one more. All other arrays have maxNumContours entries. When an array is full
+ * the search ends; numContours then counts the complete contours. */
 
-/* Only the outer borders of regions that lie in no hole of another region. */
+/* Finds only the outer borders of regions that lie in no hole of another region. The hierarchy links them as
+ * siblings. */
 NIMBRO_API void nmbFindContoursExternalu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                           uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                           uint32_t* pointBuffer, uint32_t pointBufferSize,
                                           nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
-/* The outer borders of all regions and the borders of their holes, without a hierarchy. */
+/* Finds the outer borders of all regions and the borders of their holes, without a hierarchy. */
 NIMBRO_API void nmbFindContoursListu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                       uint32_t* pointBuffer, uint32_t pointBufferSize,
                                       const nmbContourHandle* contourHandle);
-/* A hierarchy of two levels: the outer borders of all regions, and as their children the borders of their
- * holes. holeFlag is 1 for holes, else 0. maxNumContours must be at least 127. */
+/* Finds the same borders in a hierarchy of two levels: the borders of holes are children of the region's
+ * outer border. holeFlag is 1 for holes, else 0. maxNumContours must be at least 127. */
 NIMBRO_API void nmbFindContoursCcompu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                        uint32_t* holeFlag, uint32_t* numContourPoints,
                                        uint32_t** contourStartPoints, uint32_t* pointBuffer,
                                        uint32_t pointBufferSize, nmbContourLinks* hierarchy,
                                        const nmbContourHandle* contourHandle);
-/* The same with all levels: regions that lie in a hole are its children. */
+/* The same with any number of levels: regions that lie in a hole are children of the hole's border. */
 NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours, uint32_t* holeFlag,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                       uint32_t* pointBuffer, uint32_t pointBufferSize,
                                       nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
 
-/* Draw the contours that a finder with a hierarchy has returned into an image: one channel, three interleaved
- * channels, or three planes one behind the other. With an outline other than 0 they are drawn as lines, else
- * filled. A fill leaves out the last pixel of many rows: to cover a region completely, draw its outline too.
- * Unless holeFlag is null, holes are filled with the hole colour first. pointBufferSize is the size that the
- * finder was given. A contour whose start pointer is null is skipped with everything inside it. Contours that
- * don't fit in the image aren't drawn. */
+/* Draw contours into an image of one channel, three interleaved channels, or three planes one behind the
+ * other. The contours must come from a finder with a hierarchy; pointBufferSize is the size that the finder
+ * was given.
+ *
+ * When outline isn't 0 the contours are drawn as lines, else they are filled. A fill leaves out the last
+ * pixel of many rows: to cover a region completely, draw its outline too. Unless holeFlag is null, holes are
+ * filled with the hole colour first. A contour whose start pointer is null is skipped with everything inside
+ * it. Contours that don't fit in the image aren't drawn. */
 NIMBRO_API void nmbDrawContouru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                  uint32_t nContours, const uint32_t* holeFlag,
                                  const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,
@@ -145,8 +148,8 @@ NIMBRO_API void nmbFloodfillSimpleu8(const uint8_t* src, uint32_t srcWidth, uint
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t seedX,
                                      uint32_t seedY, uint8_t newValue, nmbConnectedComponent* component,
                                      uint8_t connectivity, void* lineBuffer);
-/* Writes the region into a copy of the image. When component is null it returns NIMBRO_RESULT_FAIL, although
- * it fills. */
+/* Writes the region into a copy of the image. With a null component the region is filled too, but the result
+ * is NIMBRO_RESULT_FAIL. */
 NIMBRO_API nmbResult nmbFloodfillMergedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                           uint32_t seedX, uint32_t seedY, uint8_t newValue,
@@ -159,7 +162,7 @@ NIMBRO_API nmbResult nmbFloodfillMergedu8(const uint8_t* src, uint32_t srcWidth,
  * threshold.
  *
  * workBuffer has dstStride * srcHeight + 11 * srcWidth * srcHeight bytes for 1 channel, and 13 instead of 11
- * for 3. Images may have up to 65536 columns and 32768 rows. */
+ * for 3. Images with more than 65536 columns or rows are refused. */
 NIMBRO_API nmbResult nmbImageSegmentationRegionGrow(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                     uint32_t srcStride, uint32_t nChannel, int32_t threshold,
                                                     uint32_t minRegionSize, uint32_t* dst, uint32_t dstStride,
@@ -179,17 +182,17 @@ NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, u
 
 /* ======== Polygons ======== */
 
-/* The smallest rectangle around points, its sides parallel to the axes. Its width is the largest x less the
- * smallest, so 0 for a single point; likewise its height. */
+/* The bounding rectangle of points, parallel to the axes. Its width is the largest x less the smallest, so 0
+ * for a single point; likewise its height. */
 NIMBRO_API void nmbBoundingRectangle(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
                                      uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight);
 
-/* Draws a line, both ends included, in an image of nChannel interleaved channels. What lies outside the image
- * is clipped. */
+/* Draws a line, both ends included, in an image of nChannel interleaved channels. It is clipped to the image.
+ * */
 NIMBRO_API void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel,
                             const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                             uint32_t dstStride);
-/* Fills a convex polygon of nPts corners, its outline included, in the same way. */
+/* Fills a convex polygon of nPts corners and draws its outline, clipped to the image. */
 NIMBRO_API void nmbFillConvexPolyu8(uint32_t nPts, const int32_t* polygon, uint32_t nChannel,
                                     const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                     uint32_t dstStride);

@@ -27,8 +27,8 @@ constexpr int16_t wide[] = {36,   75,   144,  260,  443,  708,  1063, 1499, 1986
 // Products of gradients are also calculated for a frame of this width around the image.
 constexpr uint32_t frame = 2;
 
-// Planes of width + 2 * frame columns, or rows in them: the products xx, yy and xy of the gradients in x and
-// y.
+// The products xx, yy and xy of the gradients in x and y: planes of width + 2 * frame columns, or rows of
+// them.
 using Products = std::array<int16_t*, 3>;
 
 // The position of a score's peak between the pixels, in steps of 1/128: that of the parabola through the

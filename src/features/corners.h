@@ -66,7 +66,7 @@ public:
             columnsUp_ = 3, fits_ = true;
     }
 
-    // False when the mask's size is none that the header allows for this image.
+    // False when the mask's size isn't one that nimbro/features.h allows for this image.
     bool fits() const { return fits_; }
 
     bool excludes(uint32_t x, uint32_t y) const
@@ -80,8 +80,8 @@ public:
 private:
     const uint8_t* bits_ = nullptr;
     size_t rowBytes_ = 0;
-    int columnsUp_ = 0, rowsUp_ = 0; // the mask is larger than the image by 2 to this power
-    int down_ = 0;                   // or smaller, in both directions
+    int columnsUp_ = 0, rowsUp_ = 0; // log2 of the factors, for a mask larger than the image
+    int down_ = 0;                   // log2 of the factor in both directions, for a smaller one
     bool fits_ = true;
 };
 

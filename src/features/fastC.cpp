@@ -9,8 +9,8 @@ namespace {
 template <int Run>
 uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier)
 {
-    // The darkest and the brightest of the neighbours i, i + 1 and so on: of one at first, and of Run in the
-    // end.
+    // lowest[i] and highest[i] are the extremes of a run that begins at neighbour i. join() makes the runs
+    // longer: from 1 to 2, 4, 8 and Run neighbours.
     int32_t lowest[32], highest[32];
     for (int i = 0; i < 32; ++i)
         lowest[i] = highest[i] = centre[ringOffsets[i % 16]];
@@ -138,8 +138,8 @@ void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* ro
             below = y < lowest ? rowStart[y + 1] : n;
         }
         const auto beats = [&](uint32_t other) { return scoresIn[other] >= scoresIn[i]; };
-        // Whether one of the three neighbours in an adjacent row does. "next" moves along that row's corners
-        // with x.
+        // Whether corner i is beaten by one of its three neighbours in an adjacent row. "next" is the first
+        // corner of that row that isn't left of these neighbours.
         const auto beatsInRow = [&](uint32_t& next, uint32_t adjacentRow) {
             while (next < n && row(next) == adjacentRow && column(next) + 1 < x)
                 ++next;

@@ -36,8 +36,7 @@ inline uint8x8_t beyond(uint8x8_t centre, uint8x8_t barrier, uint8x8_t high, uin
 }
 
 // Quick test: 0 where a pixel can't be a corner, else 255. As a run covers more than half of the circle, it
-// contains at least one end of every diameter. The arguments are the first neighbours of the diameters to
-// look at.
+// contains at least one end of every diameter. "diameters" names those to look at by their first neighbour.
 template <size_t Size, int... diameters>
 Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
 {
@@ -52,9 +51,10 @@ Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vect
     return beyond(load<Size>(pixels), barrier, brighter, darker);
 }
 
-// With the minimum as "worse" and the maximum as "better": the largest value that all neighbours of some run
-// reach. Exchanged: the smallest value that none of them exceeds. The runs that begin at the neighbours 2 * i
-// and 2 * i + 1 differ only in their ends, so both are tested at once with the better one of these.
+// The value of the best run, where a run is only as good as its worst neighbour. With min as "worse" and max
+// as "better" this is the largest value that all neighbours of some run reach; the other way round it is the
+// smallest value that no neighbour of some run exceeds. The runs that begin at the neighbours 2 * i and
+// 2 * i + 1 differ only in one neighbour, so both are tested at once with the better one of the two.
 template <int Run, size_t Size, class Worse, class Better>
 Vector<uint8_t, Size> bestRun(const uint8_t* pixels, const Ring& ring, Worse worse, Better better)
 {
@@ -120,7 +120,7 @@ struct VectorSearch {
             memcpy(halves, marks + i, Size);
             return (halves[0] | halves[Size / 8 - 1]) != 0;
         };
-        uint16_t marked[markedPart / Size + 1];
+        uint16_t marked[columnsPerPart / Size + 1];
         size_t count = 0;
         coverBlocks<Size>(0, n, [&](size_t i) {
             if (!isMarked(i))
@@ -150,8 +150,9 @@ uint8x8_t rotated(uint8x8_t ring)
     return vext_u8(ring, ring, By);
 }
 
-// The FAST score as in bestRun(), for all runs of one pixel at once. Lane k of "even" holds neighbour 2 * k,
-// lane k of "odd" neighbour 2 * k + 1, and lane k of the results stands for the two runs that begin at these.
+// The FAST score of one pixel. Works as bestRun(), but with all runs of the pixel in one vector. Lane k of
+// "even" holds neighbour 2 * k, lane k of "odd" neighbour 2 * k + 1, and lane k of the results stands for the
+// two runs that begin at these.
 template <int Run>
 uint32_t score(const uint8_t* centre, const int32_t* ringOffsets)
 {

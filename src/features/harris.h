@@ -1,6 +1,6 @@
 // Corner detectors with a score from the products of gradients, smoothed over 5 x 5 pixels. A corner has the
-// highest score of its 5 x 5. The image is processed row by row, with buffers for a few rows only: the
-// gradient products of one row, the state of the vertical smoothing, and the scores of five rows.
+// highest score in the 5 x 5 pixels around it. The image is processed row by row, with buffers for a few rows
+// only: the gradient products of one row, the state of the vertical smoothing, and the scores of five rows.
 #pragma once
 
 #include "core/assertion.h"
@@ -25,12 +25,11 @@ struct HarrisScore {
     }
 };
 
-// The smaller eigenvalue of the matrix: mean - sqrt(square). Where a comparison without the slow root shows
-// that it is below the threshold, the score is minus infinity, which keeps no corner from being the highest.
+// The smaller eigenvalue of the matrix: mean - sqrt(square). A comparison without the slow root shows which
+// scores are below the threshold. These are set to minus infinity, so that any corner beside them is higher.
 struct EigenvalueScore {
     using Type = float;
-    // nearlyOne: a margin for rounding, so that only scores that are clearly below the threshold are left
-    // out.
+    // nearlyOne leaves a margin for rounding: scores near the threshold are calculated.
     static constexpr float nearlyOne = 0.99999f, none = -std::numeric_limits<float>::infinity();
 
     float threshold;
@@ -79,7 +78,7 @@ void addRow(const Scoring& scoring, const uint8_t* row, uint32_t width, uint32_t
     Kernels::setScores(scoring, width, rows, rows.scoresOf(y + 3));
 }
 
-// Whether the score in column x of the middle row is higher than all others of its 5 x 5.
+// Whether the score in column x of the middle row is higher than all others in the 5 x 5 pixels around it.
 template <class Score>
 bool isPeak(const Score* const (&rows)[5], uint32_t x)
 {
@@ -91,8 +90,7 @@ bool isPeak(const Score* const (&rows)[5], uint32_t x)
     return true;
 }
 
-// Calls found(x, y) for each score above the threshold that is the highest of its 5 x 5, until that returns
-// false.
+// Calls found(x, y) for each corner, until found returns false.
 template <class Kernels, class Scoring, class Found>
 void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                uint32_t border, const HarrisRows<typename Scoring::Type>& rows, Found found)

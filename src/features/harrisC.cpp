@@ -17,9 +17,8 @@ struct PortableKernels {
         }
     }
 
-    // Smooths with the weights 1 4 6 4 1 in both directions. Vertically these are the result of adding each
-    // value to the one in the row before, four times in a row; sums[i] is the last value before the i-th
-    // addition.
+    // Smooths with the weights 1 4 6 4 1 in both directions. Vertically they result from four passes that add
+    // each value to that of the row above; sums[i] keeps the row's value before pass i.
     static int32_t smooth(const int16_t* products, int32_t* sums)
     {
         int32_t value = products[-2] + products[2] + 4 * (products[-1] + products[1]) + 6 * products[0];

@@ -10,8 +10,7 @@
 
 namespace nmb::features {
 
-// The most columns that are marked at once.
-constexpr uint32_t markedPart = 512;
+constexpr uint32_t columnsPerPart = 512;
 
 // Divides the columns from "begin" to "end" - 1 into parts. For each part it calls mark(first, n, marks),
 // which sets the marks of the n columns from "first" on to 0 or 255, and then found(x) for every marked
@@ -20,9 +19,9 @@ constexpr uint32_t markedPart = 512;
 template <class Mark, class Found>
 void eachMarked(uint32_t begin, uint32_t end, Mark mark, Found found)
 {
-    alignas(16) uint8_t marks[markedPart];
-    for (; begin < end; begin += markedPart) {
-        const uint32_t n = std::min(markedPart, end - begin);
+    alignas(16) uint8_t marks[columnsPerPart];
+    for (; begin < end; begin += columnsPerPart) {
+        const uint32_t n = std::min(columnsPerPart, end - begin);
         mark(begin, n, marks);
         memset(marks + n, 0, -n % 8);
         for (uint32_t i = 0; i < n; i += 8) {

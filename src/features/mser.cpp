@@ -70,7 +70,7 @@ void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t src
                 contourNodeId, contourNodeCounter);
 }
 
-// The functions that return rectangles and points. Those that return details too take their arrays last.
+// Shared by the functions that return rectangles and points. Some have further arrays for details.
 template <auto& portable, class... Details>
 static uint32_t findRegions(Choice<portable> choice, nmbMserHandle* mserHandle, const uint8_t* srcPtr,
                             uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,

@@ -85,7 +85,7 @@ struct nmbMserHandle {
     float nMaxVar, nMinDiv;
     bool isNN8;
 
-    // Of the current call.
+    // Set by each call.
     const uint8_t* src;
     uint32_t srcStride;
     uint32_t nMaxContours;

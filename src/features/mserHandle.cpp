@@ -9,7 +9,7 @@ using namespace nmb::features;
 namespace {
 
 pthread_mutex_t handlesMutex = PTHREAD_MUTEX_INITIALIZER;
-nmbMserHandle* handles; // the first one of all that exist
+nmbMserHandle* handles; // the list of all existing handles
 
 class Lock {
 public:

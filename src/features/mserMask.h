@@ -21,7 +21,8 @@ struct NeighbourOffsets {
     }
 };
 
-// Closes directions of a record, given as bits of the eight directions, also for records with four.
+// Closes directions of a record. "ofEight" has a bit for each of eight directions; a record with four uses
+// every second bit.
 template <class Record>
 void close(Record& record, uint32_t ofEight)
 {

@@ -45,7 +45,7 @@ void runAll(bool onThreads, const Work& work)
         pthread_join(parts[i].thread, nullptr);
 }
 
-// Replaces a list of regions by one with so many entries.
+// Replaces a list of regions by a new one with "count" entries.
 bool reallocate(MserRegion*& regions, uint32_t count)
 {
     freeHeap(regions);
@@ -76,7 +76,8 @@ bool prepare(nmbMserHandle& handle, const MserImage& image, uint32_t maxContours
     return true;
 }
 
-// Finds the regions of both polarities. They stay in the handle; their details are gone with this object.
+// Finds the regions of both polarities. The regions stay in the handle, but their details live only as long
+// as this object.
 class Detection {
 public:
     Detection(nmbMserHandle& handle, const MserImage& image, uint32_t maxContours, bool withDetails,
@@ -170,7 +171,7 @@ struct Slice {
     const MserRegion* regions;
     uint32_t numRegions;
     const MserOutputs* to;
-    uint32_t firstContour; // where its regions begin in the caller's arrays
+    uint32_t firstContour; // the index of the slice's first region in the caller's arrays
     size_t firstPoint;
 };
 
@@ -272,9 +273,9 @@ bool writeAll(const nmbMserHandle& handle, const MserOutputs& to, bool onThreads
     return true;
 }
 
-// Writes each pixel of a polarity's regions once, from paths.path[next] on. Regions are found before those
-// around them, so the last ones are written first: the points of a region within another are a part of these.
-// pathIndex has an entry for each of the numNodes pixels: where it is in the path.
+// Writes each pixel of a polarity's regions once, from paths.path[next] on. Inner regions are found before
+// those around them. Written in reverse order, an inner region is already in the path, as a part of the outer
+// one. pathIndex holds the place of each pixel in the path; it has numNodes entries.
 void writePaths(const MserFlood& flood, const PixelWalker& pixels, uint32_t* pathIndex, uint32_t numNodes,
                 uint32_t next, uint32_t firstContour, const MserOutputs& to, const MserPaths& paths)
 {

@@ -10,7 +10,7 @@ struct MserImage {
     uint32_t width, height, stride;
 };
 
-// The caller's arrays for all regions, or for those of one polarity. What has a default may be missing.
+// The caller's arrays for all regions, or for those of one polarity. Those with a default are optional.
 struct MserOutputs {
     uint32_t* numContours;
     uint32_t* numPointsInContour;
@@ -39,10 +39,10 @@ enum class MserForm : uint8_t {
 // All return 1 when every region was found and written, else 0.
 uint32_t findRegions(MserForm form, bool onThreads, nmbMserHandle* handle, const MserImage& image,
                      uint32_t maxContours, const MserOutputs& outputs);
-// Regions within others share their points.
+// As findRegions(), but a region within another shares its points.
 uint32_t findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
                    const MserOutputs& outputs, const MserPaths& paths);
-// Each polarity has arrays of its own.
+// As findRegions(), with arrays of its own for each polarity.
 uint32_t findByPolarity(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
                         const MserOutputs& minus, const MserOutputs& plus);
 

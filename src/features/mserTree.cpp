@@ -45,7 +45,7 @@ private:
     {
         *++top_ = {.nGreyLevel = levelOf(pixel), .nNodeId = flood_.nodeCounter++};
     }
-    // Adds the size of "state" to the history of a component.
+    // Continues the history of "state" with its present size, and gives it to the component.
     void addHistory(MserComponent& component, const MserComponent& state)
     {
         flood_.history[numHistory_] = {state.nGreyLevel, state.nSize, state.history};
@@ -166,6 +166,7 @@ bool Flooding<Record>::findStableRegion()
     component.nLastRegionSize = last.nSize;
     if (flood_.numRegions == handle_.nMaxContours)
         return false;
+    // The variation is that of the present level, not the minimum.
     if (flood_.details)
         flood_.details[flood_.numRegions] = {toInteger<uint32_t>(double(variation) * 10000.0),
                                              component.nNodeId, flood_.nodeCounter};

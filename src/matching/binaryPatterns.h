@@ -33,7 +33,7 @@ struct Sample {
     Tap taps[4] = {};
     int count = 0; // of taps whose weight isn't 0; these come first
 
-    // The sample "index" of so many points.
+    // Sample number "index" of "points" samples on the circle.
     Sample(int32_t radius, uint32_t points, uint32_t index)
     {
         const int32_t entry = IND_T[points - 1] + static_cast<int32_t>(index);

@@ -39,9 +39,10 @@ struct Clusters {
     }
 };
 
-// Keeps the nearest of the centres offered, and the first one among equals. Either distances are compared, or
-// their squares: these can differ where the rounded roots are equal. Squares are offered as the bits of a
-// float, which are in the same order, so that a root is calculated only for a centre that may be nearer.
+// Keeps the nearest of the centres offered, and the first one among equals. The variants compare either
+// squared distances or their roots, which can be equal, after rounding, for different squares. Squares are
+// offered as the bits of a float, which sort like the float itself; a root is calculated only for a centre
+// that may be nearer.
 template <bool bySquares>
 class NearestCenter {
 public:

@@ -26,7 +26,7 @@ int32_t nmbKDTreeQuery36s8f32(nmbKDTree36s8f32* kdtree, const int8_t* query, flo
                               uint32_t* numNNsFound, uint32_t* NNInds, float* NNDists)
 {
     Choice<nmbKDTreeQuery36s8f32C> choice;
-    // A tree made by the DSP's library may look different.
+    // The DSP's library has its own layout for trees: only ours have the member "tree".
     if (!choice.accepts(kdtree && query && queryInvLen >= 0 && maxDist >= 0 && maxNNs >= 0 &&
                         maxChecks >= 0 && numNNsFound && NNInds && NNDists &&
                         (choice.is(NIMBRO_IMPL_DSP) || kdtree->tree)))

@@ -34,8 +34,8 @@ struct KDTrees36s8f32Pool {
     KDTrees36s8f32Node* block;
 };
 
-// A binary heap of the branches that a search hasn't taken yet, the smallest key first. The key is a lower
-// bound of the squared distance.
+// A binary heap of the branches that a search hasn't taken yet, the smallest key first. The key estimates the
+// squared distance of the branch's vectors. It can be too large: an element that splits twice counts twice.
 struct HeapLocalEntry {
     uint32_t node;
     float key;
@@ -57,11 +57,11 @@ struct KDTrees36s8f32ResultSet {
 struct KDTrees36s8f32Tree {
     // While the tree is built: the vectors' indices, in an order in which every node covers a range of them.
     // Afterwards: for each vector the stamp of the last query that compared it. Stamps are negative, so that
-    // no index is taken for one.
+    // an index left from building isn't taken for a stamp.
     int32_t* index;
     int32_t queryStamp;
     int32_t count;
-    // Null but while the tree is built.
+    // Used only while the tree is built, then null.
     float* mean;
     float* variance;
     float (*samples)[KDTREE_DIMENSIONS];

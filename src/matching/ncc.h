@@ -3,8 +3,10 @@
 //
 //     sum(p * w) / sqrt(sum(p * p) * sum(w * w))
 //
-// The code calls these sums the numerator, the patch's variance and the window's variance. Each comes from a
-// sum over the pixels as they are, from which the product of the means is subtracted.
+// The code calls these sums the numerator, the patch's variance and the window's variance. From the n pixels
+// as they are, each is calculated as
+//
+//     sum(a * b) - sum(a) * sum(b) / n
 #pragma once
 
 #include "core/convert.h"
@@ -45,7 +47,7 @@ struct Integrals {
     }
 };
 
-// For sums a and b over 64 pixels each: what the means contribute to the sum of the products, a * b / 64.
+// The term that the means subtract, a * b / n for two sums a and b over n = 64 pixels.
 struct MeansOf64Pixels {
     using Sum = uint32_t;
 
@@ -53,8 +55,8 @@ struct MeansOf64Pixels {
     static uint32_t exactSquare(uint32_t a) { return product(a, a); }
 };
 
-// The same for any number of pixels. Sum must hold the sum of their squares. product() is fast, for the
-// search; exactSquare() is exact, for the result.
+// The same for any number of pixels. SumOfSquares must have room for the sum of their squares. product() is
+// fast, for the search; exactSquare() is exact, for the result.
 template <class SumOfSquares>
 struct MeansOfAnyPixels {
     using Sum = SumOfSquares;
@@ -164,7 +166,7 @@ public:
     }
 
     // The offset of the correlation's peak from the best position, whose score is given. 0 when a neighbour
-    // doesn't correlate, and at the first and the last two positions.
+    // doesn't correlate, at the first position, and at the last two.
     float offsetX(int16_t score) const { return offset(x, halfWidth_, 1, 0, score); }
     float offsetY(int16_t score) const { return offset(y, halfHeight_, 0, 1, score); }
 

@@ -22,7 +22,7 @@ struct SupportVectorMachine {
     float rho;
 };
 
-// base ^ degree by squaring, for floats and for vectors of them; "one" for negative degrees.
+// base ^ degree by repeated squaring, for floats and for vectors of floats. Negative degrees give "one".
 template <class Number>
 Number power(Number base, int32_t degree, Number one)
 {
@@ -51,8 +51,8 @@ nmbResult predict(const SupportVectorMachine& machine, Plane<const float> vector
     return NIMBRO_RESULT_OK;
 }
 
-// The portable kernel, which the vector variant uses for the last support vectors: of a vector and the
-// support vector "index", and the radial one of their squared distance.
+// The portable variant's kernels, which the vector variant uses for the last support vectors. kernelOf() is
+// for a vector and support vector number "index"; radialKernel() takes the squared distance of the two.
 float kernelOf(const SupportVectorMachine& machine, const float* vector, size_t index);
 float radialKernel(const SupportVectorMachine& machine, float squaredDistance);
 

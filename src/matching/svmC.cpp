@@ -11,8 +11,8 @@ using namespace nmb::matching;
 
 namespace {
 
-// 2 ^ t, up to 3 % off: t becomes the exponent and the fraction of a float, which is linear between powers
-// of 2.
+// 2 ^ t, up to 3 % off: t becomes the exponent and the fraction of a float, which is linear between powers of
+// 2.
 float exponential(float t)
 {
     return std::bit_cast<float>(
@@ -43,8 +43,8 @@ float nmb::matching::kernelOf(const SupportVectorMachine& machine, const float* 
     const float scaled = machine.coef0 + product * machine.gamma;
     if (machine.kernel == NIMBRO_SVM_POLYNOMIAL)
         return power(scaled, machine.degree, 1.0f);
-    // tanh(scaled) = (1 - e) / (1 + e) with e = exp(-2 * scaled). From 2^64 on this is -1 in any case; from
-    // 2^128 on e would overflow.
+    // tanh(scaled) = (1 - e) / (1 + e) with e = exp(-2 * scaled). e is limited to 2^64, from which on the
+    // result is -1; it would overflow from 2^128 on.
     const float e = exponential(std::min(scaled * -2.0f * log2OfE, 64.0f));
     return (1 - e) / (e + 1);
 }

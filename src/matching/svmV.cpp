@@ -9,7 +9,7 @@ using namespace nmb::matching;
 
 namespace {
 
-// As in the portable variant.
+// 2 ^ t, calculated as in the portable variant.
 float32x4_t exponential(float32x4_t t)
 {
     const float32x4_t shifted = vaddq_f32(vmaxq_f32(t, vdupq_n_f32(-126)), vdupq_n_f32(126.94269561767578f));
@@ -33,8 +33,8 @@ float32x4_t fourKernels(const SupportVectorMachine& m, const float* vector, cons
     return vmulq_f32(vsubq_f32(one, e), estimatedInverse<2>(vaddq_f32(e, one)));
 }
 
-// For the last support vectors, which are fewer than four: the portable kernel, but the radial one with the
-// order of additions that vectors have.
+// The kernel's value for one of the last support vectors, fewer than four. The radial kernel adds up squares
+// in vectors of four, the others are those of the portable variant.
 float remainingKernel(const SupportVectorMachine& m, const float* vector, size_t index)
 {
     if (m.kernel != NIMBRO_SVM_RADIAL)

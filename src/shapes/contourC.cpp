@@ -40,9 +40,10 @@ struct Output {
     nmbContourLinks* links;
 };
 
-// Marks border pixels with the number of their border, negated where the pixel to the right is background.
-// Numbers begin at 2; without a hierarchy all borders have 2. Pixels hold marks up to 127, which then stands
-// for all higher numbers; the number itself is in a map with an entry for each pixel.
+// Border pixels are marked with the number of their border, negated where the pixel to the right is
+// background. Numbers begin at 2; without a hierarchy all borders have the number 2. The highest mark, 127,
+// also stands for all higher numbers: the array "numbers" then holds the number, with an entry for each
+// pixel.
 template <Retrieval retrieval>
 class ContourSearch {
 public:
@@ -73,15 +74,15 @@ private:
     struct Step {
         ptrdiff_t offset; // in the image
         int32_t x, y;
-        const Step* next; // the first one to try from the pixel that it leads to
+        const Step* next; // the first step to try after this one
     };
 
-    // False when a contour has no room.
+    // False when an output array is full or there is no memory for "numbers".
     bool scanRow(uint32_t y)
     {
         uint8_t* const row = image.data + size_t(y) * image.stride;
         uint8_t before = 0;      // the pixel to the left
-        int8_t lastNonZero = 0;  // only for external contours
+        int8_t lastNonZero = 0;  // for external contours: negative once the scan has left a region
         uint32_t lastBorder = 0; // the number of the last border that the scan crossed; only for a hierarchy
         for (uint32_t x = 1; (x = findOtherValue(row, x, image.width, before)) < image.width; ++x) {
             const uint8_t value = row[x];
@@ -118,12 +119,12 @@ private:
         return true;
     }
 
-    // Makes the map when the next border is the first to need it. False when there is no memory for it.
+    // Allocates "numbers" when the next border is the first to need it. False without memory.
     bool canNumberNext()
     {
         const uint32_t number = count + firstNumber;
         if (number == highestMark)
-            numbers = map.emplace(Size(image.width) * image.height);
+            numbers = numbersMemory.emplace(Size(image.width) * image.height);
         return number <= highestMark || numbers;
     }
 
@@ -136,7 +137,8 @@ private:
     }
 
     // Starts a new contour and links it into the hierarchy: as a sibling of the last border that the scan
-    // crossed when both are outer borders or both are holes, else as its child.
+    // crossed when both are outer borders or both are holes, else as its child. Where there are only two
+    // levels, outer borders have no parent.
     void add(bool hole, uint32_t lastBorder)
     {
         output.starts[count] = output.points + pointsUsed;
@@ -158,7 +160,7 @@ private:
     }
 
     // Makes a contour the last child of its parent, -1 for the top level. Until the search ends, the first
-    // sibling's unused "previous" holds the last sibling s, as -2 - s, so that appending needs no walk.
+    // sibling's unused "previous" holds the last sibling s, as -2 - s, so that it needn't be searched for.
     void appendTo(int32_t parent, int32_t contour)
     {
         nmbContourLinks* const links = output.links;
@@ -175,7 +177,7 @@ private:
     }
 
     // Traces a border from the pixel (x, y), whose neighbour in the direction "background" lies outside the
-    // region. Stores its points and reduces the room by their values. False when they don't fit.
+    // region. Stores the border's points, for which "room" values are left. False when they don't fit.
     bool trace(uint32_t x, uint32_t y, int background, uint32_t* points, uint32_t& room)
     {
         const uint32_t number = hasHierarchy ? count + firstNumber : firstNumber;
@@ -206,7 +208,7 @@ private:
         }
         const uint8_t* const last = pixel + steps[back].offset;
         for (const Step* step = steps + back + 1;; step = step->next) {
-            // Two at a time: a processor that runs instructions in order waits for each load.
+            // Tests two neighbours at a time, as in-order processors wait for every load.
             while (!(pixel[step->offset] | pixel[step[1].offset]))
                 step += 2;
             step += !pixel[step->offset];
@@ -227,8 +229,8 @@ private:
 
     const Image image;
     const Output output;
-    std::optional<Scratch<uint32_t>> map;
-    uint32_t* numbers = nullptr; // the map's entries
+    std::optional<Scratch<uint32_t>> numbersMemory;
+    uint32_t* numbers = nullptr; // the border of each pixel with the highest mark
     Step steps[17];              // to the neighbours, twice around, so that turns need no wrapping
     uint32_t count = 0;          // complete contours
     uint32_t linked = 0;         // contours in the hierarchy: the last one may be incomplete

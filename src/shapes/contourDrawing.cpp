@@ -2,7 +2,8 @@
 
 using namespace nmb::shapes;
 
-// Chooses the variant by the rules that all contour drawers share. Small images may go to the DSP too.
+// The rules for accelerators that all contour drawers share. Unlike other functions, they leave small images
+// to the DSP, too.
 template <auto& portable>
 static Choice<portable> drawingChoice(const uint8_t* src, uint32_t width, uint32_t stride,
                                       const uint32_t* points, const char* function = __builtin_FUNCTION())

@@ -68,10 +68,13 @@ struct Planar {
     }
 };
 
-// ---- slopes. LineSlope(minor, major) is that of a line which covers so many pixels along its minor and its
-// major axis; minorAfter(n) is how far it has moved along the minor axis after n pixels. SideSlope(columns,
-// rows) is of a polygon's side; columnAbove(end, n) is its column n rows above its lower end, which lies in
-// column "end".
+// ---- slopes, in floating-point or integer arithmetic
+//
+// LineSlope(minor, major) belongs to a line that is "major" pixels long along its longer axis and "minor"
+// along the other one. minorAfter(n) is the line's offset along the shorter axis after n pixels.
+//
+// SideSlope(columns, rows) belongs to a polygon's side. columnAbove(end, n) is the side's column n rows above
+// its lower end, which lies in column "end".
 
 struct FloatSlopes {
     using Edge = INMB_Edges;
@@ -108,6 +111,7 @@ struct IntegerSlopes {
     };
     struct SideSlope : LineSlope {
         using LineSlope::LineSlope;
+        // Rounds towards "end". To the right of "end", a whole number of columns counts as one less.
         int32_t columnAbove(int32_t end, int32_t n) const { return end - minorAfter(n) - (minor * n < 0); }
     };
 };
@@ -265,8 +269,8 @@ bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, u
 {
     if (!visit(contour))
         return false;
-    // Every level takes at least one row and one column on both sides, so a deeper one means that the links
-    // form a loop.
+    // Every region or hole around another one takes at least one pixel on each side. More levels than fit in
+    // the image mean that the links form a loop.
     if (!contours.starts[contour] || level > std::min(contours.width, contours.height) / 2)
         return true;
     const nmbContourLinks* const links = contours.hierarchy;

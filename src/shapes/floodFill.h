@@ -29,8 +29,9 @@ struct SourceAndResult {
     uint8_t* dstRow(uint32_t y) const { return dst + size_t(y) * dstStride; }
 };
 
-// A row of the source and of the result. A pixel is open when it has the seed's value and isn't filled yet:
-// then the result is still 0 there, or still has the seed's value when it began as a copy of the source.
+// A row of the source and of the result. A pixel is open when it has the seed's value and isn't filled yet.
+// With IsCopy the result began as a copy of the source, so that open pixels still have the seed's value in
+// it. Otherwise it began with zeros.
 template <bool IsCopy>
 struct Row {
     const uint8_t *src, *dst;
@@ -50,7 +51,7 @@ struct Row {
     uint32_t nextOpen(uint32_t x, uint32_t end) const
     {
         for (; x + 8 <= end; x += 8) {
-            // The highest bit of the lowest byte that is 0; higher bytes may be wrong.
+            // Marks bytes that are 0 by their highest bit. Only the lowest mark is certain to be right.
             const uint64_t word = closed8(x), open = (word - oneInEachByte) & ~word & oneInEachByte << 7;
             if (open)
                 return x + uint32_t(__builtin_ctzll(open)) / 8;
@@ -59,8 +60,8 @@ struct Row {
             ++x;
         return x;
     }
-    // The first pixel from x on that isn't open, or "end". After 8 open pixels skip(row, x, end) may pass
-    // more.
+    // The first pixel from x on that isn't open, or "end". After 8 open pixels it calls skip(row, x, end),
+    // which returns x or a later column up to which all pixels are open.
     template <class Skip>
     uint32_t nextClosed(uint32_t x, uint32_t end, Skip&& skip) const
     {
@@ -152,14 +153,14 @@ private:
             --waiting;
             const uint32_t left = run.left - (run.left >= reach ? reach : 0), right = run.right + 1 + reach;
             searchRow(run, run.direction, left, right);
-            // In the parent's row, the pixels beside the parent.
+            // The parent's row is searched only beside the parent.
             searchRow(run, -run.direction, left, run.parentLeft);
             searchRow(run, -run.direction, run.parentRight + 1, right);
         }
     }
 
-    // Fills the runs of open pixels with a pixel in the columns from x to end - 1 of the row next to the
-    // parent.
+    // Fills all runs of open pixels in the row above or below the parent (direction -1 or 1) that have a
+    // pixel in the columns from x to end - 1.
     void searchRow(const Run& parent, int32_t direction, uint32_t x, uint32_t end)
     {
         const uint32_t y = parent.y + uint32_t(direction);

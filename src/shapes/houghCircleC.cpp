@@ -19,12 +19,11 @@ void calc_accumDataC(int32_t stepX, int32_t stepY, int32_t x0, int32_t y0, int32
         ray.vote(minRadius, ray.countInside(minRadius, maxRadius, width, height), accum, accStride);
 }
 
-// ---- sorting: the quicksort of Bentley and McIlroy. Results depend on the order in which it leaves equal
-// keys.
+// ---- sorting: the quicksort of Bentley and McIlroy
 
 namespace {
 
-// Sorts indices of keys, the largest key first.
+// The order of indices by their keys, the largest key first.
 struct DescendingKeys {
     const int32_t* keys;
 
@@ -65,7 +64,7 @@ struct IndexRange {
 };
 
 // Three-way partition: moves the keys before the pivot to the front, those after it to the end, and those
-// equal to it between them. False when nothing had to be swapped.
+// equal to it between them. False when nothing but the pivot was moved.
 bool partition(const DescendingKeys& order, IndexRange all, IndexRange& front, IndexRange& end)
 {
     std::swap(*order.pivot(all.first, all.last), *all.first);
@@ -106,9 +105,7 @@ bool partition(const DescendingKeys& order, IndexRange all, IndexRange& front, I
 void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys)
 {
     const DescendingKeys order = {keys};
-    // The shorter part is always sorted first, so that of the waiting ones each is at most half as long as
-    // the one before it.
-    IndexRange waiting[48];
+    IndexRange waiting[32]; // enough, as the shorter part is always sorted first
     int count = 0;
     if (n > 1)
         waiting[count++] = {indices, indices + n - 1};
@@ -378,8 +375,8 @@ void nmbHoughCircleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
                        void* data)
 {
     *numCircle = 0;
-    // Votes, both planes of the gradient, edges. data is large enough for them, except for images that are
-    // one pixel wide or high or have only a few pixels.
+    // data holds the votes, both planes of the gradient, and the edges. Its size is sufficient except for
+    // images that are one pixel wide or high or have only a few pixels.
     const uint64_t size = uint64_t(srcWidth) * srcHeight,
                    votes = (uint64_t(srcWidth) + 2) * (uint64_t(srcHeight) + 2) * sizeof(uint32_t),
                    used = votes + size * (2 * sizeof(int16_t) + 1);

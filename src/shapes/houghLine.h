@@ -12,8 +12,8 @@ NIMBRO_BEGIN
 
 // A line found in a tile.
 typedef struct HoughTileLine {
-    uint16_t angle; // theta in units of pi / 64
-    uint16_t distance;
+    uint16_t angle;    // theta in units of pi / 64
+    uint16_t distance; // rho in pixels
     uint16_t votes;
     uint16_t used; // 1 once it is part of a line across tiles
     uint16_t rank; // among the tile's lines, 0 for the strongest
@@ -79,10 +79,11 @@ NIMBRO_API void getLineCoordsInTileFromUpperRight(float theta, float rho, const 
                                                   float p2[2]);
 // The edge type of a point on the border of a tile; leaves *type as it is for a point that isn't a number.
 NIMBRO_API void classifyEdgeType(const float p[2], uint32_t* type, const uint16_t size[2]);
-// Sets the ends of a line in a single tile from its theta and rho, that with the smaller edge type first.
+// Sets the ends of a line in a single tile from theta and rho. The end with the smaller edge type comes
+// first.
 NIMBRO_API void computeGlobLineCoords(const HoughLineParams* params, const HoughTileInfo* tile,
                                       HoughGlobalLine* line);
-// Convert rho from one corner of a tile of this width to the other.
+// Convert a line's distance from one upper corner of a tile to that from the other one.
 NIMBRO_API void convertDistFromUpLeftToUpRightCorner(float theta, float rho, float* out,
                                                      const uint16_t* width);
 NIMBRO_API void convertDistFromUpRightToUpLeftCorner(float theta, float rho, float* out,
@@ -127,10 +128,10 @@ NIMBRO_API uint32_t searchSimilarLinesInTile(const HoughLineParams* params, cons
                                              const HoughGlobalLine* reference, HoughGlobalLine* result,
                                              uint16_t matched[3], const HoughTileLine* tileLines,
                                              const uint16_t* counts, const float refPoint[2], uint32_t mode);
-// Extend an end of a line, 0 or 1, into a neighbour tile; return 0 when no neighbour has a line that
-// continues it, else 1. scratchTile and work are working memory. extendGlobalLine chooses the neighbours by
-// the end's edge type; tryExtendWithPattern takes them in the order of the pattern, which holds their
-// directions as edge types.
+// Extend a line at one end (0 or 1) into a neighbour tile. Return 0 when no neighbour has a line that
+// continues this one, else 1. scratchTile and work are working memory. extendGlobalLine chooses three
+// neighbours by the end's edge type; tryExtendWithPattern tries those of the pattern in turn, which are given
+// by their directions, as edge types.
 NIMBRO_API uint32_t extendGlobalLine(const HoughLineParams* params, HoughTileInfo* scratchTile,
                                      HoughGlobalLine* line, HoughGlobalLine* work, uint32_t end,
                                      HoughTileLine* tileLines, const uint16_t* counts);

@@ -21,7 +21,7 @@ struct Canvas {
 
     uint32_t pixelBytes() const { return Channels ? Channels : channels; }
     uint8_t* at(int64_t x, int64_t y) const { return data + size_t(y) * stride + size_t(x) * pixelBytes(); }
-    // Returns a function that writes a pixel. One or three channels stay in registers.
+    // Returns a function that writes a pixel. It keeps a colour of one or three channels in registers.
     auto brush() const
     {
         if constexpr (Channels) {
@@ -65,7 +65,7 @@ struct Segment {
         int from = sideOf(x0) | heightOf(y0), to = sideOf(x1) | heightOf(y1);
         if (!(from | to))
             return true;
-        // The products below would overflow for longer lines; nothing is drawn of them.
+        // Longer lines aren't drawn: the products below would overflow.
         if ((from & to) || std::max(std::abs(x1 - x0), std::abs(y1 - y0)) > INT32_MAX)
             return false;
         if (from & (above | below)) {

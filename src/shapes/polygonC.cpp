@@ -62,7 +62,7 @@ struct Fraction {
 
     bool operator<(const Fraction& other) const
     {
-        if (denominator == other.denominator) // mostly 1, at both
+        if (denominator == other.denominator) // mostly both are 1
             return numerator < other.numerator;
         return Product(numerator, other.denominator) < Product(other.numerator, denominator);
     }
@@ -79,8 +79,8 @@ Fraction squaredDistance(Point p, Point a, Point b)
     const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), length = uint64_t(dot(edge, edge));
     if (area <= UINT32_MAX)
         return {area * area, length};
-    // The square doesn't fit in 64 bits: the quotient is calculated in double precision instead. Small ones
-    // keep 22 binary places.
+    // area * area doesn't fit in 64 bits: the quotient is calculated in double precision. Below 2^40 it keeps
+    // 22 binary places.
     const double squared = double(area) / double(length) * double(area);
     const uint64_t scale = squared < double(1ull << 40) ? 1 << 22 : 1;
     return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};
@@ -93,8 +93,8 @@ bool between(uint32_t x, uint32_t a, uint32_t b)
 
 // ---- the hull
 
-// The orientation of three successive points: positive for a left turn at b, negative for a right turn, 0
-// when they lie on one line.
+// The orientation of three successive points as seen in the image: positive for a left turn at b, negative
+// for a right turn, 0 when they lie on one line.
 int64_t turn(Point a, Point b, Point c)
 {
     return cross(c - b, b - a);
@@ -198,7 +198,7 @@ void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, ui
 {
     const uint32_t n = nPtsContour / 2;
     uint32_t at = 0;
-    // Returns the next vertex; skips those on a straight line between their neighbours.
+    // Returns the next vertex; skips vertices on a straight line between their neighbours.
     const auto next = [&] {
         while (
             at && at + 1 < n &&
@@ -213,8 +213,9 @@ void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, ui
         return;
     const Point third = next();
 
-    // The first point takes the values nPtsContour - 1 and nPtsContour, in the middle of tmpBuff, so that
-    // there is room on both sides. "list" is the first value from which whole points lead there.
+    // The first point takes the values nPtsContour - 1 and nPtsContour, in the middle of tmpBuff, so that the
+    // list can grow at both ends. Points are indexed from "list" on: it leaves out the first value of tmpBuff
+    // where no point begins there.
     uint32_t* const list = tmpBuff + (nPtsContour % 2 ? 0 : 1);
     uint32_t bottom = (nPtsContour - 1) / 2, top = bottom;
     const auto get = [&](uint32_t i) { return vertex(list, i); };

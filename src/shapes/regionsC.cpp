@@ -53,8 +53,9 @@ public:
         : src(src), width(width), height(height), srcStride(srcStride), threshold(threshold),
           minRegionSize(minRegionSize), pixels(size_t(width) * height)
     {
-        // For each pixel the work buffer has 12 bytes, and one for each flag and mean. It may begin at any
-        // address: "waiting" needs an entry less than there are pixels, which leaves room to align the words.
+        // For each pixel the work buffer has 12 bytes for labels, "best" and "waiting", and one byte for each
+        // flag and mean. It may begin at any address: "waiting" needs an entry less than there are pixels,
+        // which leaves room to align the words.
         uint32_t* const words =
             reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
         labels = words;
@@ -109,7 +110,6 @@ private:
             difference[i] = a[i] - b[i];
         return distance(difference) < threshold;
     }
-    // Of the means of two regions.
     int32_t meanDistance(uint32_t a, uint32_t b) const
     {
         int32_t difference[Channels];
@@ -118,8 +118,8 @@ private:
         return distance(difference);
     }
 
-    // Grows regions from all pixels in turn, as join() says. Writes their labels, means and isSmall, and
-    // returns their number.
+    // Grows a region from each pixel that has none yet, as join() says. Writes the labels of all pixels, and
+    // means and isSmall of the regions. Returns the number of regions.
     template <class Join>
     uint32_t labelRegions(uint32_t* to, Join&& join)
     {
@@ -157,10 +157,10 @@ private:
         return label;
     }
 
-    // isSmall and isNear are used twice: here they first say, by pixel, which pixels are similar to the one
-    // below and to the one on the left. labelRegions() overwrites isSmall, by region, while these flags are
-    // still read. That shows only as long as each of the first pixels is a region of its own, but results
-    // depend on it.
+    // The memory of isSmall and isNear first holds a flag for each pixel: similar to the pixel below, and to
+    // that on the left. labelRegions() writes isSmall while these flags are still read: region k overwrites
+    // the flag of pixel k. That matters only when pixel k isn't labelled yet, which means that each pixel
+    // before it is a region of its own. Results depend on it.
     uint32_t joinSimilarPixels()
     {
         uint8_t *const down = isSmall, *const left = isNear;
@@ -183,9 +183,9 @@ private:
         });
     }
 
-    // Sets each region's "best" to the neighbour with the nearest mean, and isNear when one differs by less
-    // than the threshold. Only the neighbours of one pixel are compared with each other, so that the region's
-    // last pixel with neighbours decides.
+    // Sets each region's "best" to a neighbour with a similar mean, and isNear when a neighbour's mean
+    // differs by less than the threshold. "best" isn't the nearest of all neighbours: every pixel replaces it
+    // by the nearest of the other regions beside this pixel, if there is one. Results depend on that.
     void findNearestNeighbours()
     {
         memset(isNear, 0, pixels);
@@ -229,7 +229,7 @@ private:
     // Indexed by region number.
     uint8_t *isSmall, *isNear; // isNear: the mean of a neighbour differs by less than the threshold
     uint8_t* means[Channels];
-    uint32_t* best; // the nearest neighbour of region r is best[r - 1]
+    uint32_t* best; // region r may merge with its neighbour best[r - 1]
 
     PixelPosition<uint16_t>* waiting;
     uint32_t* labels; // of each pixel

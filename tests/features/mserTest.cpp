@@ -15,7 +15,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Each call runs on one thread or on several.
+// The portable variant runs on one thread, the vector variant on several.
 using Mser = BothVariants;
 IN_BOTH_VARIANTS(Mser);
 
@@ -114,7 +114,7 @@ TEST_P(Mser, FindsTheStableSquare)
         const Region& region = found.regions[0];
         EXPECT_EQ(region.points.size(), 2 * 676u);
         EXPECT_EQ(region.box, (std::vector<uint16_t>{1, 26, 26, 1}));
-        EXPECT_EQ(region.variation, 15599u); // from 625 pixels to 1600
+        EXPECT_EQ(region.variation, 15599u); // at the next level: from 625 pixels to 1600
         EXPECT_EQ(region.polarity, 1);
         EXPECT_EQ(region.nodeId, 6u); // after the components of the other polarity
         EXPECT_EQ(region.nodeCounter, 7u);

@@ -267,7 +267,7 @@ TEST_P(Classification, BinaryPatternsOfRamps)
         EXPECT_EQ(patterns(horizontal, side, radius, 8), all(radius, 241));
         EXPECT_EQ(patterns(vertical, side, radius, 8), all(radius, 199));
     }
-    // On a ramp, the bits of all points are set but of those on the darker side.
+    // On a ramp, all bits are set except those of points on the darker side.
     for (uint32_t points = 1; points <= 8; ++points) {
         uint8_t right = 0, below = 0;
         for (uint32_t k = 0; k < points; ++k) {

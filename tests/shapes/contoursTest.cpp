@@ -51,7 +51,7 @@ struct Found {
     std::vector<uint32_t*> starts;
     std::vector<nmbContourLinks> links;
 
-    // Leaves marks in the image.
+    // The finder leaves marks in the image.
     Found(Image& image, Retrieval retrieval, uint32_t maxContours = 5000, uint32_t pointsSize = 100000,
           uint32_t handleStride = 0)
         : numPoints(maxContours), holeFlag(maxContours), points(pointsSize), starts(maxContours),

@@ -18,18 +18,27 @@ IN_BOTH_VARIANTS(Hough);
 
 using TileLine = std::array<int, 3>; // angle, distance, votes
 
+struct Angles {
+    float sines[64], cosines[64];
+
+    Angles()
+    {
+        float angle = 0;
+        for (int k = 0; k < 64; ++k, angle += 0.049087387f)
+            sines[k] = std::sin(angle), cosines[k] = std::cos(angle);
+    }
+};
+
 struct Tile {
     uint8_t pixels[32][32] = {};
     uint32_t width = 32;
 
     std::vector<TileLine> strongest(int32_t threshold = 8)
     {
-        float sines[64], cosines[64], angle = 0;
-        for (int k = 0; k < 64; ++k, angle += 0.049087387f)
-            sines[k] = std::sin(angle), cosines[k] = std::cos(angle);
+        const Angles angles;
         std::vector<uint16_t> accumulator(67 * 48);
-        houghCPUAccumInArea_(pixels[0], 32, accumulator.data(), 0, 0, int32_t(width), 32, 64, 46, cosines,
-                             sines);
+        houghCPUAccumInArea_(pixels[0], 32, accumulator.data(), 0, 0, int32_t(width), 32, 64, 46,
+                             angles.cosines, angles.sines);
         HoughTileLine lines[3];
         uint16_t count;
         localMaxSearchInArea(accumulator.data(), 64, 46, lines, &count, threshold, 3);
@@ -62,16 +71,16 @@ TEST_P(Hough, TilesKnowTheirStrongestLines)
 TEST_P(Hough, BothVariantsVoteAlike)
 {
     std::minstd_rand random(1);
-    float sines[64], cosines[64], angle = 0;
-    for (int k = 0; k < 64; ++k, angle += 0.049087387f)
-        sines[k] = std::sin(angle), cosines[k] = std::cos(angle);
+    const Angles angles;
     for (int32_t width = 1; width <= 32; ++width) {
         std::vector<uint8_t> image(40 * 32);
         for (uint8_t& pixel : image)
             pixel = random() % 3;
         std::vector<uint16_t> portable(67 * 48), chosen(67 * 48);
-        houghCPUAccumInAreaC(image.data(), 40, portable.data(), 8, 1, width, 31, 64, 46, cosines, sines);
-        houghCPUAccumInArea_(image.data(), 40, chosen.data(), 8, 1, width, 31, 64, 46, cosines, sines);
+        houghCPUAccumInAreaC(image.data(), 40, portable.data(), 8, 1, width, 31, 64, 46, angles.cosines,
+                             angles.sines);
+        houghCPUAccumInArea_(image.data(), 40, chosen.data(), 8, 1, width, 31, 64, 46, angles.cosines,
+                             angles.sines);
         EXPECT_EQ(chosen, portable);
     }
 }
