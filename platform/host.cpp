@@ -1,5 +1,6 @@
 // The services of platform.h on desktops, which lack the device's log, properties and memory allocator:
 // simple ones take their place.
+#include "core/deviceMemory.h"
 #include "core/platform.h"
 
 #define CL_TARGET_OPENCL_VERSION 120
@@ -73,33 +74,31 @@ int hostOpen(const char* path, int flags)
     return open(path, flags);
 }
 
-// The requests of the device's memory allocator, with their records in braces. A block of memory is an
-// anonymous file, whose descriptor serves as the handle.
+// Stands in for the allocator of device memory. A block is an anonymous file, whose descriptor serves as the
+// handle.
 int hostIoctl(int, unsigned long request, void* record)
 {
-    uint32_t* words = static_cast<uint32_t*>(record);
     switch (request) {
-    case 0xC0144900: { // allocate: {length, alignment, heap mask, flags, handle}
+    case nmb::allocateRequest: {
+        auto& wanted = *static_cast<nmb::AllocateRecord*>(record);
         const int buffer = memfd_create("ion-buffer", MFD_CLOEXEC);
         if (buffer < 0)
             return -1;
-        if (ftruncate(buffer, words[0])) {
+        if (ftruncate(buffer, wanted.length)) {
             close(buffer);
             return -1;
         }
-        words[4] = buffer;
+        wanted.handle = buffer;
         return 0;
     }
-    case 0xC0084902: // share, by two numbers: {handle, descriptor}
-    case 0xC0084904: {
-        const int shared = fcntl(static_cast<int>(words[0]), F_DUPFD_CLOEXEC, 0);
-        if (shared < 0)
-            return -1;
-        words[1] = shared;
-        return 0;
+    case nmb::mapRequest:
+    case nmb::shareRequest: {
+        auto& block = *static_cast<nmb::ShareRecord*>(record);
+        block.descriptor = fcntl(static_cast<int>(block.handle), F_DUPFD_CLOEXEC, 0);
+        return block.descriptor < 0 ? -1 : 0;
     }
-    case 0xC0044901: // free: {handle}
-        return close(static_cast<int>(words[0]));
+    case nmb::freeRequest:
+        return close(*static_cast<int*>(record));
     default:
         errno = ENOTTY;
         return -1;

@@ -20,7 +20,7 @@ void reportRelease(bool taken)
 int taru_rpc_ion_alloc(taru_rpc_ion_buffer* buffer)
 {
     nmb::DeviceMemory block;
-    const nmb::DeviceResult result = nmb::allocateDeviceMemory(block, buffer->length, {0x400000, 0xC0084902});
+    const nmb::DeviceResult result = nmb::allocateDeviceMemory(block, buffer->length, nmb::engineMemory);
     if (result.failed == nmb::DeviceStep::done) {
         *buffer = {block.device, block.mapped, buffer->length, block.handle, block.shared};
         return 0;

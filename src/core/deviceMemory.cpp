@@ -12,16 +12,6 @@ namespace nmb {
 namespace {
 
 constexpr uint32_t pageSize = 4096;
-constexpr unsigned long allocateRequest = 0xC0144900;
-constexpr unsigned long freeRequest = 0xC0044901;
-
-struct AllocateRecord {
-    uint32_t length, alignment, heapMask, flags, handle;
-};
-struct ShareRecord {
-    uint32_t handle;
-    int32_t descriptor;
-};
 constexpr uint32_t cachedFlag = 1;
 
 // The kernel allocates pages in groups of these sizes. A block is aligned to the largest that it fills.
@@ -65,7 +55,7 @@ DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const Devi
     block.handle = buffer.handle;
 
     ShareRecord share = {buffer.handle, -1};
-    if (const int result = platform.ioctl(block.device, kind.shareRequest, &share))
+    if (const int result = platform.ioctl(block.device, kind.descriptorRequest, &share))
         return failed(DeviceStep::share, result);
     block.shared = share.descriptor;
 

@@ -13,11 +13,29 @@ struct DeviceMemory {
     uint32_t length = 0; // mapped bytes: whole pages
 };
 
-// The requests of the function library and of the engine differ in these.
+// The requests to the allocator, /dev/ion, with their records.
+enum DeviceRequest : uint32_t {
+    allocateRequest = 0xC0144900, // AllocateRecord
+    mapRequest = 0xC0084902,      // ShareRecord
+    shareRequest = 0xC0084904,    // ShareRecord
+    freeRequest = 0xC0044901,     // only the handle
+};
+struct AllocateRecord {
+    uint32_t length, alignment, heapMask, flags;
+    uint32_t handle; // set by the allocator
+};
+struct ShareRecord {
+    uint32_t handle;
+    int32_t descriptor; // set by the allocator
+};
+
+// The function library and the engine take memory from different heaps, and get its descriptor by different
+// requests.
 struct DeviceMemoryKind {
     uint32_t heapMask;
-    uint32_t shareRequest;
+    DeviceRequest descriptorRequest;
 };
+constexpr DeviceMemoryKind libraryMemory = {0x2000000, shareRequest}, engineMemory = {0x400000, mapRequest};
 
 enum class DeviceStep { done, size, open, allocate, share, map };
 

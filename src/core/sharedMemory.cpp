@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr nmb::DeviceMemoryKind dspMemory = {0x2000000, 0xC0084904};
-
 struct nmbSharedMemEntry {
     void* key; // the address that the caller has; null in a free entry
     nmb::DeviceMemory memory;
@@ -68,7 +66,7 @@ void* nmbSharedMemAllocK(unsigned size, unsigned alignment)
     if (!size || alignment > 4096)
         return nullptr;
     nmbSharedMemEntry entry = {};
-    const nmb::DeviceResult result = nmb::allocateDeviceMemory(entry.memory, size, dspMemory);
+    const nmb::DeviceResult result = nmb::allocateDeviceMemory(entry.memory, size, nmb::libraryMemory);
     if (result.failed != nmb::DeviceStep::done) {
         logFailure(result, size);
         return nullptr;
