@@ -10,10 +10,9 @@ NIMBRO_BEGIN
  * right. xy has room for nCornersMax pairs; when it is full the search ends. numcorners, or nCorners,
  * receives the number of corners; a refused call leaves it as it was.
  *
- * A mask excludes pixels: where its bit is set, no corner is found. It has one bit for each of its pixels,
- * the highest bit of a byte for the leftmost one, and each row begins with a new byte. The mask is as large
- * as the image, or 2, 4 or 8 times larger or smaller in both directions; with any other size no corners are
- * found. */
+ * A mask has one bit for each pixel, and excludes the pixels whose bit is set. The highest bit of a byte
+ * stands for its leftmost pixel, and each row begins with a new byte. The mask is as large as the image, or
+ * 2, 4 or 8 times larger or smaller in both directions; with any other size no corners are found. */
 
 /* ======== FAST ======== */
 
@@ -39,8 +38,8 @@ NIMBRO_API void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, u
 
 /* The same with each corner's score: the largest barrier at which it would still be a corner. nmsEnabled
  * turns on non-maximum suppression: a corner is dropped when one of its eight neighbours is a corner with at
- * least the same score. tempBuf is working memory for this, of 3 * nCornersMax + height numbers; otherwise it
- * may be null. */
+ * least the same score. For this, tempBuf is working memory of 3 * nCornersMax + height values; without
+ * suppression it may be null. */
 NIMBRO_API void nmbCornerFast9Scoreu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                       uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                                       uint32_t nCornersMax, uint32_t* numcorners);

@@ -169,10 +169,10 @@ NIMBRO_API nmbResult nmbImageSegmentationRegionGrow(const uint8_t* src, uint32_t
                                                     void* workBuffer);
 
 /* Grows regions around seeds, which are pairs of x and y. Each of the 3 x 3 pixels around a seed starts a
- * region, unless an earlier region has reached it. dst receives each pixel's region, numbered from 1, or 0. A
- * pixel joins when it differs by less than threshold from the seed (fixedRange not 0) or from the neighbour
- * that reached it; with 3 channels the difference is the squared distance modulo 2^32. Seeds outside the
- * image are skipped. */
+ * region, unless it belongs to an earlier region. dst receives each pixel's region, numbered from 1, or 0 for
+ * pixels that no region has reached. A pixel joins a neighbour's region when it differs by less than
+ * threshold from the seed (fixedRange not 0) or from the neighbour; with 3 channels the difference is the
+ * squared distance modulo 2^32. Seeds outside the image are skipped. */
 NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, uint32_t srcWidth,
                                                            uint32_t srcHeight, uint32_t srcStride,
                                                            uint32_t nChannel, uint32_t threshold,

@@ -31,8 +31,8 @@ constexpr uint32_t frame = 2;
 // them.
 using Products = std::array<int16_t*, 3>;
 
-// The position of a score's peak between the pixels, in steps of 1/128: that of the parabola through the
-// scores at position - 1, position and position + 1.
+// The peak of the parabola through the scores at position - 1, position and position + 1, in steps of 1/128
+// pixel.
 inline float peakPosition(uint32_t position, int32_t before, int32_t score, int32_t behind)
 {
     constexpr int32_t limit = 1 << 22;
@@ -72,8 +72,8 @@ void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
 //
 //     filterColumns(rows, width, smooth, slope)     filters five rows vertically, by smoothing and derivative
 //     filterRows(smooth, slope, n, products)        filters horizontally, and multiplies the gradients
-//     setScores(products, n, scores)                the Harris score of smoothed products
-//     divideScores(products, n, scores)             divides it by the gradients' strength around it
+//     setScores(products, n, scores)                writes the Harris scores of smoothed products
+//     divideScores(products, n, scores)             divides the scores by the gradients' strength around them
 //     eachPeak(scores, width, threshold, columns, found)     calls found(x) for the corners of a row
 template <class Kernels>
 uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, float* xy,
@@ -116,8 +116,8 @@ uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint3
             Kernels::eachPeak(scores + size_t(y) * width, width, threshold, inColumns,
                               [&](uint32_t x) { found(x, y); });
     };
-    // Corners are listed column by column but found row by row. The first search counts those of each column,
-    // which gives the columns' places in the list; the second one fills it.
+    // Corners are listed column by column but found row by row. The first search counts the corners of each
+    // column, from which follows where the column begins in the list. The second search fills the list.
     std::fill_n(nextInColumn, width, 0);
     eachCorner([&](uint32_t x, uint32_t) { ++nextInColumn[x]; });
     uint32_t count = 0;
@@ -134,7 +134,7 @@ uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint3
     return std::min(count, capacity);
 }
 
-// Whether a score is above the threshold, compared as floats, and none of the 5 x 5 around it is higher.
+// Whether a score is above the threshold, compared as floats, and none in the 5 x 5 pixels around is higher.
 inline bool isAdaptivePeak(const int32_t* score, uint32_t width, int32_t threshold)
 {
     if (!(static_cast<float>(*score) > static_cast<float>(threshold)))

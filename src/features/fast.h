@@ -93,7 +93,7 @@ struct PixelwiseSearch {
 };
 
 // Calls search(row, columns, ring, barrier, add) for each row. The search calls add(x) for every corner from
-// left to right, and ends when that returns false.
+// left to right, until add returns false.
 template <class Search>
 void findFast(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
               uint32_t border, Corners corners, const BitMask& mask, Search search)

@@ -14,7 +14,7 @@ constexpr uint32_t columnsPerPart = 512;
 
 // Divides the columns from "begin" to "end" - 1 into parts. For each part it calls mark(first, n, marks),
 // which sets the marks of the n columns from "first" on to 0 or 255, and then found(x) for every marked
-// column, until that returns false. Marks go through memory, a whole part at a time, because moving a
+// column, until found returns false. Marks go through memory, a whole part at a time, because moving a
 // vector's lanes to the core registers takes long.
 template <class Mark, class Found>
 void eachMarked(uint32_t begin, uint32_t end, Mark mark, Found found)

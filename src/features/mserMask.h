@@ -34,8 +34,8 @@ void close(Record& record, uint32_t ofEight)
 }
 
 // Writes the mask, and lays out the empty pixel stacks. For each row but the first and the last it calls
-// setRow(pixels, n, offsets, records), which writes the records of its pixels but the first and the last. The
-// image's outermost pixels are closed to the flood.
+// setRow(pixels, n, offsets, records), which writes the records of the row's n inner pixels. The image's
+// outermost pixels are closed to the flood.
 template <class Record, bool minus, class SetRow>
 uint32_t setMask(nmbMserHandle* handle, SetRow setRow)
 {

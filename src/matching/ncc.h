@@ -82,7 +82,7 @@ inline int16_t nccScore(float numerator, float patchVariance, float windowVarian
     return static_cast<int16_t>(toInteger<int32_t>(score > 0 ? score + 0.5f : score - 0.5f));
 }
 
-// The offset of the peak from the middle of three neighbouring scores: that of the parabola through them.
+// The peak of the parabola through three neighbouring scores, as an offset from the middle one.
 inline float peakOffset(int16_t before, int16_t middle, int16_t after)
 {
     const int16_t curvature = static_cast<int16_t>(4 * middle - 2 * (before + after));

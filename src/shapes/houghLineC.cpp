@@ -331,7 +331,8 @@ void mergeLineSegments(int32_t numTilesX, int32_t numTilesY, int32_t tileWidth, 
             for (uint32_t i = 0; i < counts[tile]; ++i) {
                 if (tileLines[tile * size_t(maxLinesPerTile) + i].used)
                     continue;
-                // Also done when pLines is full, because it marks lines in tileLines, which callers can see.
+                // Lines are built even when pLines is full: that marks their parts in tileLines, which
+                // callers can see.
                 HoughTileInfo info = tileAt(params, x, y);
                 buildLineFromSegments(&params, &info, i, &line, tileLines, counts);
                 if (int32_t(*pNumLines) < maxLines)
