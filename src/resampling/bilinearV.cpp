@@ -63,7 +63,8 @@ struct Q11Numbers {
     }
 };
 
-// Does the same as setQ11 for pixels i to i + 7. Positions must be below 2^31.
+// Does the same as setQ11 for pixels i to i + 7. axis.last must be below 2^24: a float can't hold all larger
+// numbers, and one that is rounded up would lie outside the source.
 void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
 {
     // As in Axis::set: the last source pixel is stored as the right neighbour of the one before it.
@@ -110,7 +111,7 @@ struct Q11Method : VectorLines<Q11Numbers> {
                 positions[lane] = position(static_cast<uint32_t>(i) + lane);
             setEight(axis, static_cast<uint32_t>(i), positions);
         };
-        if (axis.last >= 1u << 30 || !coverBlocks<8>(0, axis.size, eight))
+        if (axis.last >= 1u << 24 || !coverBlocks<8>(0, axis.size, eight))
             for (uint32_t i = 0; i < axis.size; ++i)
                 setQ11(axis, i, position(i));
     }

@@ -247,7 +247,7 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
     const uint32_t stride = src.pixels.stride;
     MixedPoints<4> ahead;
     // For each point: the weights of its four neighbours, and the number that is added to round
-    float weights[pointsAhead + 1][4], halves[pointsAhead + 1] = {};
+    float weights[pointsAhead][4], halves[pointsAhead + 1] = {};
     for (size_t y = 0; y < height; ++y) {
         // columns and rows must have at least eight elements, even if n is less.
         const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {

@@ -108,7 +108,7 @@ public:
                 --span.last;
                 span.lastWeight = scale;
             }
-            if (i == dst_ - 1) [[unlikely]]
+            if (i == dst_ - 1 || span.last >= src_) [[unlikely]]
                 end(span);
             span.last = std::min(span.last, src_ - 1);
             if (span.first == span.last)
@@ -118,15 +118,15 @@ public:
     }
 
 private:
-    // Corrects the last span.
+    // Corrects a span that ends with the source. In large images, rounding errors of "position" can let the
+    // last span but one end behind it, too.
     [[gnu::noinline]] void end(Span& span) const
     {
         if (span.last >= src_) {
             span.last = src_ - 1;
             span.lastWeight = inner;
         }
-        // In large images the rounding errors of "position" add up to a visible part of the last pixel's
-        // weight. Without it, the pixel would be too dark.
+        // The same errors add up to a visible part of the weights. Without it, the pixel would be too dark.
         const float lost = 1 - (span.firstWeight + span.lastWeight +
                                 inner * static_cast<float>(int32_t(span.last - span.first) - 1));
         if (std::abs(lost) > 1.0f / 1024)
@@ -224,7 +224,7 @@ struct SpanColumns {
             sum += rows.row.lastWeight * first * rows.bottom.first[x];
             sum += innerColumn * (rows.row.lastWeight * rows.bottom.inner()[x]);
             sum += rows.row.lastWeight * last * rows.bottom.last()[x];
-            to[x] = static_cast<uint8_t>(toInteger<uint32_t>(sum + 0.5f));
+            to[x] = toInteger<uint8_t>(sum + 0.5f);
         }
     }
 };
@@ -287,7 +287,7 @@ public:
 
     uint8_t operator()(uint64_t sum) const
     {
-        return static_cast<uint8_t>(toInteger<uint32_t>(static_cast<float>(sum) * part_ + 0.5f));
+        return toInteger<uint8_t>(static_cast<float>(sum) * part_ + 0.5f);
     }
 
 private:

@@ -30,8 +30,7 @@ struct FloatMethod {
                  size_t n) const
     {
         for (size_t x = 0; x < n; ++x)
-            to[x] =
-                static_cast<uint8_t>(toInteger<uint32_t>(nearWeight * near[x] + farWeight * far[x] + 0.5f));
+            to[x] = toInteger<uint8_t>(nearWeight * near[x] + farWeight * far[x] + 0.5f);
     }
 
     using SpanTable = uint8_t;

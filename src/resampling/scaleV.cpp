@@ -56,7 +56,7 @@ struct Eight {
         const auto half = [](float32x4_t numbers) {
             return truncated(vaddq_f32(numbers, vdupq_n_f32(0.5f)));
         };
-        return vmovn_u16(vcombine_u16(half(low), half(high)));
+        return vqmovn_u16(vcombine_u16(half(low), half(high)));
     }
 };
 
@@ -121,20 +121,20 @@ public:
                 vst1q_f32(windows[i].lastWeights + half, four.val[3]);
             }
         }
-        for (uint32_t x = 0; x < n_; ++x)
-            mostInner_ = std::max(mostInner_, int32_t(columns.spans[x].last - columns.spans[x].first) - 1);
         for (const uint32_t length : {16, 32})
             if (n_ >= 8 && srcWidth >= length && place(length, srcWidth)) {
                 length_ = length;
                 break;
             }
+        for (uint32_t x = 0; length_ && x < n_; ++x)
+            mostInner_ = std::max(mostInner_, int32_t(columns.spans[x].last - columns.spans[x].first) - 1);
     }
 
     template <class Sum>
     void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
               const SpannedRow& to) const
     {
-        if (!length_ || rows * static_cast<size_t>(std::max(mostInner_, 1)) > mostRows) {
+        if (!length_ || rows > mostRows / static_cast<size_t>(std::max(mostInner_, 1))) {
             if (rows > 1 && rows <= mostRows && sumRows(src, srcWidth, row, rows, sums))
                 return columns_.read<Sum>(sums, to);
             return columns_.read(src, srcWidth, row, rows, sums, to);

@@ -262,9 +262,9 @@ TEST(ScalingSizes, PixelsMayCoverMillions)
 
 TEST_P(Scaling, WhiteStaysWhite)
 {
-    const std::pair<uint32_t, uint32_t> sizes[] = {{1920, 1000}, {4000, 3001}, {1080, 1077}, {720, 719},
-                                                   {64, 5921},   {97, 96},     {5, 7},       {8, 3},
-                                                   {1, 9},       {31, 1}};
+    const std::pair<uint32_t, uint32_t> sizes[] = {{1920, 1000}, {4000, 3001}, {1080, 1077},  {720, 719},
+                                                   {64, 5921},   {97, 96},     {5, 7},        {8, 3},
+                                                   {1, 9},       {31, 1},      {20000, 15400}};
     for (const Scale scale : {nearest, bilinear, area, Scale(nmbScaleDownBLu8)})
         for (const auto& [from, to] : sizes) {
             EXPECT_EQ(scaled(scale, Bytes(from * 7, 255), from, to, 5), Bytes(to * 5, 255))
@@ -272,6 +272,12 @@ TEST_P(Scaling, WhiteStaysWhite)
             EXPECT_EQ(scaled(scale, Bytes(from * 7, 255), 7, 9, to), Bytes(to * 9, 255))
                 << from << " to " << to;
         }
+    // In larger images, rounded weights add up to more or less than 1. White may become darker by a level,
+    // but mustn't wrap around to black.
+    const Bytes wide = scaled(area, Bytes(70001 * 3, 255), 70001, 70701, 2);
+    EXPECT_GE(*std::min_element(wide.begin(), wide.end()), 254);
+    // A float rounds the last of so many columns up to one behind it.
+    EXPECT_EQ(scaled(nmbScaleDownBLu8, Bytes(16777220, 255), 16777220, 15099498, 1).back(), 255);
 }
 
 TEST_P(Scaling, PolyphaseIsCubicConvolution)
