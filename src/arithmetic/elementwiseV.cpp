@@ -114,7 +114,7 @@ nmbResult nmbElementMultiplyu8V(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nm
 {
     const int16x8_t left = vdupq_n_s16(leftShift(shift));
     const auto product = [=](auto saturate) {
-        return inVectors<8>([=](uint8x8_t a, uint8x8_t b) {
+        return ToBytes([=](uint8x8_t a, uint8x8_t b) {
             const uint16x8_t p = vmull_u8(a, b);
             return saturate ? vqmovn_u16(vqrshlq_u16(p, left)) : vmovn_u16(vrshlq_u16(p, left));
         });
@@ -231,7 +231,7 @@ nmbResult nmbAddWeightedu8V(NMB_SOURCES(uint8_t, uint8_t), float alpha, float be
         const auto wide = [](uint8x8_t v) { return vreinterpretq_s16_u16(vmovl_u8(v)); };
         return vqmovun_s16(inHalves(half, wide(a), wide(b)));
     };
-    return apply(inVectors<8>(weighted), NMB_TWO_IMAGES);
+    return apply(ToBytes(weighted), NMB_TWO_IMAGES);
 }
 
 nmbResult nmbAddSquaredu8u16V(NMB_SOURCES(uint8_t, uint16_t), int32_t shift, NMB_RESULT(uint16_t))

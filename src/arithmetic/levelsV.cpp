@@ -33,7 +33,7 @@ nmbResult nmbConvertDepths16u8V(const int16_t* src, uint32_t srcWidth, uint32_t 
 {
     const int16x8_t right = vdupq_n_s16(static_cast<int16_t>(-int32_t(shift)));
     const auto convert = [=](auto operation) {
-        eachPlace(inVectors<8>(operation), srcWidth, srcHeight, Plane(dst, dstStride), Plane(src, srcStride));
+        eachPlace(ToBytes(operation), srcWidth, srcHeight, Plane(dst, dstStride), Plane(src, srcStride));
         return NIMBRO_RESULT_OK;
     };
     switch (policy) {
