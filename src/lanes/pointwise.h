@@ -7,6 +7,24 @@
 
 namespace nmb {
 
+// Applies an operation on vectors of Size elements to a row of at least as many.
+template <size_t Size, class Operation, class D, class... S>
+__attribute__((always_inline)) inline void moveVectors(size_t n, Operation operation, D* to, const S*... from)
+{
+    const auto read = [=](size_t i) __attribute__((always_inline))
+    {
+        return operation(load<Size>(from + i)...);
+    };
+    const auto write = [=](size_t i, const auto& result) __attribute__((always_inline))
+    {
+        store<Size>(to + i, result);
+    };
+    if (n % Size == 0 && n <= 8 * Size)
+        moveWholeBlocks<Size>(n, read, write);
+    else
+        moveBlocks<Size>(n, read, write);
+}
+
 // Makes a row function from an operation on vectors of Size elements. The elements behind the last multiple
 // of Single are calculated one by one, outside the vector unit, which would replace subnormal floats by zero.
 // Everything is inlined: in narrow images a call for each row or block would cost as much as its arithmetic.
@@ -17,18 +35,7 @@ constexpr auto inVectors(Operation operation)
     {
         const size_t whole = n - n % Single;
         if (whole >= Size) {
-            const auto read = [=](size_t i) __attribute__((always_inline))
-            {
-                return operation(load<Size>(from + i)...);
-            };
-            const auto write = [=](size_t i, const auto& result) __attribute__((always_inline))
-            {
-                store<Size>(to + i, result);
-            };
-            if (whole % Size == 0 && whole <= 8 * Size)
-                moveWholeBlocks<Size>(whole, read, write);
-            else
-                moveBlocks<Size>(whole, read, write);
+            moveVectors<Size>(whole, operation, to, from...);
         } else if (whole) {
             inEnds<Size>(whole, operation, to, from...);
         }
@@ -37,8 +44,8 @@ constexpr auto inVectors(Operation operation)
     };
 }
 
-// Makes a row function from an operation on eight elements that returns bytes. Wide images apply it to 16 at
-// a time, which takes half as many loads and stores.
+// Takes the place of a row function in eachPlace() when an operation on eight elements returns bytes. Wide
+// images apply it to 16 at a time, which takes half as many loads and stores.
 template <class Operation>
 struct ToBytes {
     Operation operation;
@@ -55,9 +62,7 @@ void eachPlace(ToBytes<Operation> row, uint32_t width, uint32_t height, Plane<D>
                            eight(__builtin_shufflevector(v, v, 8, 9, 10, 11, 12, 13, 14, 15)...));
     };
     const auto inSixteens = [=](size_t n, auto* to, const auto*... from) {
-        moveBlocks<16>(
-            n, [=](size_t i) { return sixteen(load<16>(from + i)...); },
-            [=](size_t i, uint8x16_t result) { store<16>(to + i, result); });
+        moveVectors<16>(n, sixteen, to, from...);
     };
     // Not inlined, so that narrow images needn't save the registers that it takes.
     const auto wide = [&]() __attribute__((noinline))
