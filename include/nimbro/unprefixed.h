@@ -16,7 +16,7 @@ NIMBRO_API extern uint8_t libLogPrint;                  /* not 0: every call is 
 NIMBRO_API extern uint32_t nNmbAvailableProc; /* processors that were online when the mode was set */
 
 /* Choose the functions that run on the DSP, or for performance also on the GPU, in the manager's table. Each
- * has a fixed list. Return 0, or 1 if nothing was chosen. */
+ * has a fixed list. Return 1 for an incomplete manager, the first and the last also without a DSP, else 0. */
 NIMBRO_API unsigned uHWLowPowerModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uHWPerformanceModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uKCpuOffloadModeTable(NMB_FUNC_MANAGER* manager);

@@ -5,7 +5,7 @@
 
 #include "nimbro/core.h"
 
-/* All ids in one row: table ids, internal ids, then those that new functions get here. */
+/* One numbering for all ids: table ids, internal ids, then those that new functions get here. */
 enum {
     NMB_LAST_FIXED_ID = NIMBRO_TABLE_IDS + NIMBRO_INTERNAL_IDS - 1,
 #define NMB_NEW_BOTH(function, arguments) function##Id,
