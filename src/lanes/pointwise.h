@@ -7,6 +7,11 @@
 
 namespace nmb {
 
+// -Wpsabi warns that code with and without AVX passes vectors of 32 bytes differently. All of the library is
+// built for the same processor.
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wpsabi"
+
 // Applies an operation on vectors of Size elements to a row of at least as many.
 template <size_t Size, class Operation, class D, class... S>
 __attribute__((always_inline)) inline void moveVectors(size_t n, Operation operation, D* to, const S*... from)
@@ -24,6 +29,8 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
     else
         moveBlocks<Size>(n, read, write);
 }
+
+#pragma clang diagnostic pop
 
 // Makes a row function from an operation on vectors of Size elements. The elements behind the last multiple
 // of Single are calculated one by one, outside the vector unit, which would replace subnormal floats by zero.
@@ -64,7 +71,7 @@ void eachPlace(ToBytes<Operation> row, uint32_t width, uint32_t height, Plane<D>
     const auto inSixteens = [=](size_t n, auto* to, const auto*... from) {
         moveVectors<16>(n, sixteen, to, from...);
     };
-    // Not inlined, so that narrow images needn't save the registers that it takes.
+    // Not inlined, so that narrow images needn't save the registers for it.
     const auto wide = [&]() __attribute__((noinline))
     {
         eachPlace(inSixteens, width, height, dst, sources...);
