@@ -46,7 +46,7 @@ struct Vector {
         } else {
             const auto load = [=](size_t i) { return groups<step>(from + step * i).val[offset]; };
             const auto store = [=](size_t i, uint8x16_t channel) { vst1q_u8(to + i, channel); };
-            if (n % 16 == 0 && n < 128)
+            if (isFewBlocks<16>(n))
                 moveWholeBlocks<16>(n, load, store);
             else if (!moveBlocks<16, 2>(n, load, store))
                 extractRow<step, offset>(from, to, n);

@@ -19,11 +19,7 @@ static constexpr bool splitsPairs = false;
 // ---- rows
 
 // Rows of a few whole blocks take a plain loop in the kernel itself. It has no stack frame and saves no
-// registers, which would take as long as a block.
-static bool isShort(uint32_t n)
-{
-    return n % 16 == 0 && n < 128;
-}
+// registers, which would take as long as a block. All others take these functions.
 
 [[gnu::noinline]] static void splitPairs(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
 {
@@ -38,7 +34,7 @@ static bool isShort(uint32_t n)
 
 void inmb_yuv_deinterleave_cbcrV(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
 {
-    if (!isShort(n))
+    if (!isFewBlocks<16>(n))
         return splitPairs(src, n, dst0, dst1);
     for (; n; n -= 16, src += 32, dst0 += 16, dst1 += 16) {
         const uint8x16x2_t planes = vld2q_u8(src);
@@ -57,7 +53,7 @@ void inmb_yuv_deinterleave_cbcrV(const uint8_t* src, uint32_t n, uint8_t* dst0, 
 
 void inmb_yuv_interleave_chromaV(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1)
 {
-    if (!isShort(n))
+    if (!isFewBlocks<16>(n))
         return joinPairs(dst, n, src0, src1);
     for (; n; n -= 16, src0 += 16, src1 += 16, dst += 32) {
         const uint8x16x2_t pairs = {{vld1q_u8(src0), vld1q_u8(src1)}};
@@ -158,8 +154,8 @@ static uint8x16_t blend(uint8x16_t near, uint8x16_t far)
     return vrhaddq_u8(near, vhaddq_u8(near, far));
 }
 
-// The two new samples between each of 16 source values, from "at" on, and the value that lies "next" behind
-// it.
+// The two new samples between each of the 16 source values from index "at" on and the next value of the same
+// channel, which lies "next" bytes further.
 static uint8x16x2_t between(OneRow from, size_t at, size_t next)
 {
     const uint8x16_t left = vld1q_u8(from.row + at), right = vld1q_u8(from.row + at + next);
@@ -249,7 +245,7 @@ void nmbColorCbCrSwapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
             vst2q_u8(to + 2 * i, pairs);
         };
         const auto load = [=](size_t i) { return vld2q_u8(from + 2 * i); };
-        if (isShort(n))
+        if (isFewBlocks<16>(n))
             moveWholeBlocks<16>(n, load, store);
         else if (!moveBlocks<16, 2>(n, load, store))
             swapPairs(from, to, n);

@@ -10,95 +10,43 @@ using namespace nmb::colour;
 namespace {
 
 #ifdef __ARM_NEON
-// Not inlined: rows of few whole blocks then needn't save vector registers.
 template <class Read, class Write>
-[[gnu::noinline]] void moveSeveral(size_t n, Read read, Write write)
+[[gnu::noinline]] void moveLongRow(size_t n, Read read, Write write)
 {
     moveBlocks<16, 2>(n, read, write);
 }
 
 template <class Read, class Write>
+[[gnu::noinline]] void moveRaggedRow(size_t n, Read read, Write write)
+{
+    const auto last = read(n - 16);
+    for (size_t i = 0; i + 16 < n; i += 16)
+        write(i, read(i));
+    write(n - 16, last);
+}
+
+// moveBlocks, but faster for short rows. There, reading two blocks at a time gains less than it takes to save
+// registers for them. So short rows take one block at a time, and the loops that save registers aren't
+// inlined.
+template <class Read, class Write>
 bool movePixels(size_t n, Read read, Write write)
 {
     if (n < 16)
         return false;
-    if (n == 16)
-        write(0, read(0));
-    else if (n % 16 == 0 && n <= 128)
+    if (n > 128)
+        moveLongRow(n, read, write);
+    else if (n % 16)
+        moveRaggedRow(n, read, write);
+    else
         for (size_t i = 0; i < n; i += 16)
             write(i, read(i));
-    else
-        moveSeveral(n, read, write);
     return true;
-}
-
-// Converts n pixels, a multiple of 8, between layouts of 3 and 4 bytes. In assembly, because compilers copy
-// each register between the load of a structure and the store of another.
-template <class Source, class Destination>
-void moveEights(const uint8_t* src, uint8_t* dst, size_t n)
-{
-    constexpr bool swap = Source::blueFirst != Destination::blueFirst;
-    asm volatile("vmov.i8 d3, #255\n"
-                 "1:\n"
-                 ".if %c[source] == 3\n"
-                 "vld3.8 {d0, d1, d2}, [%[src]]!\n"
-                 ".else\n"
-                 "vld4.8 {d0, d1, d2, d3}, [%[src]]!\n"
-                 ".endif\n"
-                 "subs %[n], %[n], #8\n"
-                 ".if %c[swap]\n"
-                 "vswp d0, d2\n"
-                 ".endif\n"
-                 ".if %c[destination] == 3\n"
-                 "vst3.8 {d0, d1, d2}, [%[dst]]!\n"
-                 ".else\n"
-                 "vst4.8 {d0, d1, d2, d3}, [%[dst]]!\n"
-                 ".endif\n"
-                 "bne 1b"
-                 : [src] "+r"(src), [dst] "+r"(dst), [n] "+r"(n)
-                 : [source] "i"(Source::bytes), [destination] "i"(Destination::bytes), [swap] "i"(swap)
-                 : "d0", "d1", "d2", "d3", "cc", "memory");
-}
-
-// From 4 bytes to the first 3 of them compilers copy no register.
-template <>
-void moveEights<RGBA8888, RGB888>(const uint8_t* src, uint8_t* dst, size_t n)
-{
-    for (; n >= 16; n -= 16, src += 64, dst += 48) {
-        const uint8x16x4_t from = vld4q_u8(src);
-        const uint8x16x3_t to = {{from.val[0], from.val[1], from.val[2]}};
-        vst3q_u8(dst, to);
-    }
-    if (n) {
-        const uint8x8x4_t from = vld4_u8(src);
-        const uint8x8x3_t to = {{from.val[0], from.val[1], from.val[2]}};
-        vst3_u8(dst, to);
-    }
-}
-
-// Any number of pixels from 8 on. The last ones are read before any is written: an image can be converted in
-// place. Not inlined, because it needs a stack frame.
-template <class Source, class Destination>
-[[gnu::noinline]] void moveWithRest(const uint8_t* src, uint8_t* dst, size_t n)
-{
-    uint8_t last[8 * Destination::bytes];
-    moveEights<Source, Destination>(src + (n - 8) * Source::bytes, last, 8);
-    moveEights<Source, Destination>(src, dst, n - n % 8);
-    memcpy(dst + (n - 8) * Destination::bytes, last, sizeof last);
 }
 
 template <class Source, class Destination>
 bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
-    if constexpr (Source::bytes > 2 && Destination::bytes > 2) {
-        if (n < 8)
-            return false;
-        if (n % 8)
-            moveWithRest<Source, Destination>(src, dst, n);
-        else
-            moveEights<Source, Destination>(src, dst, n);
-        return true;
-    } else if constexpr (Source::bytes == 2 && Destination::bytes == 2) {
+    if constexpr (Source::bytes == 2 && Destination::bytes == 2) {
         return movePixels(
             n,
             [=](size_t i) -> uint8x16x2_t {

@@ -109,8 +109,14 @@ inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
     write(height - 1, end, a);
 }
 
-// moveBlocks for rows of a few whole blocks, as narrow images have them. Without an overlapping last block it
-// takes fewer instructions.
+// Whether a row is so short, and consists of whole blocks, that moveWholeBlocks is faster than moveBlocks.
+template <size_t Size>
+constexpr bool isFewBlocks(size_t n)
+{
+    return n % Size == 0 && n <= 8 * Size;
+}
+
+// moveBlocks for rows of whole blocks. Without an overlapping last block it takes fewer instructions.
 template <size_t Size, class Read, class Write>
 inline void moveWholeBlocks(size_t n, Read&& read, Write&& write)
 {

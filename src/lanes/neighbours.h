@@ -71,6 +71,7 @@ struct LastBlock {
 template <size_t Size, size_t reach, class Work>
 void inBlocksWithNeighbours(size_t width, Work work)
 {
+    static_assert(2 * reach <= Size + 1, "blocks between the first and the last have neighbours in the row");
     work(FirstBlock<Size>());
     for (size_t x = Size; x + Size < width; x += Size)
         work(InnerBlock<Size>{std::min(x, width - Size - reach)});

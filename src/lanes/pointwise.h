@@ -24,7 +24,7 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
     {
         store<Size>(to + i, result);
     };
-    if (n % Size == 0 && n <= 8 * Size)
+    if (isFewBlocks<Size>(n))
         moveWholeBlocks<Size>(n, read, write);
     else
         moveBlocks<Size>(n, read, write);
