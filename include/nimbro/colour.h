@@ -12,9 +12,9 @@ NIMBRO_BEGIN
 
 /* ======== Packed RGB, and RGB to and from YCbCr ======== */
 
-/* RGB565 is a little-endian word with red in its low 5 bits and blue in its high 5; the other names spell
- * the order of the bytes. A stride of 0 means packed rows. A call with arguments that aren't accepted is
- * logged and writes nothing. */
+/* RGB565 is a little-endian word with red in its low 5 bits and blue in its high 5; BGR565 has them
+ * exchanged. The names of layouts with 3 and 4 bytes spell the order of these bytes in memory. A stride of
+ * 0 means packed rows. A call with arguments that aren't accepted is logged and writes nothing. */
 
 /* ---- Packed RGB ---- */
 
@@ -55,12 +55,11 @@ NIMBRO_API void nmbColorRGBA8888ToRGB888u8(const uint8_t* src, uint32_t srcWidth
 /* ---- RGB to YCbCr ---- */
 
 /* Full-range BT.601. These functions take a pixel's first component for BLUE, whatever the layout's name
- * says; put an image with red first into BGR order before.
+ * says. Convert an image with red first to BGR before.
  *
- * Chroma isn't averaged: of the pixels that share a sample, it is that of the left one, in 4:2:0 of the
- * upper left one. In 4:2:2 and 4:2:0 the width must be even: with an odd width, rows that have chroma are
- * left unwritten, and so is their luma. A chroma stride of 0 means srcWidth / 2 here, rounded down, but
- * (srcWidth + 1) / 2 in the conversions back to RGB. */
+ * Chroma isn't averaged: pixels that share a sample get the chroma of the left one, in 4:2:0 of the upper
+ * left one. In 4:2:2 and 4:2:0 the width must be even. With an odd width nothing is written, but in 4:2:0
+ * the luma of every second row. */
 NIMBRO_API void nmbColorRGB565ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
                                                  uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
@@ -266,7 +265,8 @@ NIMBRO_API void nmbColorYUV420toRGB565u8Rotate180(const uint8_t* src, uint32_t w
 /* The units of a JPEG image, row by row from left to right, to packed RGB888. A unit is one to four blocks of
  * luma, then one of Cb and one of Cr, each 8 rows of 8 bytes. H and V say how many luma blocks it has side by
  * side and one above the other. Units at the right and lower edge are whole in the source, whatever the size.
- * Chroma counts from 127.5, so no grey is exact: green is 1 off to one side, red and blue to the other. */
+ * Chroma is centred on 127.5, which no sample has. So greys are 1 off: green to one side, red and blue to
+ * the other. */
 NIMBRO_API void nmbColorYCrCbH1V1toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
                                             uint8_t* dst);
 NIMBRO_API void nmbColorYCrCbH2V1toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,

@@ -1,4 +1,4 @@
-// Packed YCbCr 4:2:0 and JPEG blocks to RGB: the formulas and the walk over an image, for both variants.
+// Packed YCbCr 4:2:0 and JPEG blocks to RGB: the formulas and the loops over an image, for both variants.
 #pragma once
 
 #include "colour/chromaRows.h"
@@ -19,9 +19,9 @@ struct YuvFormula {
     int shift;
 };
 
-// Video range (black is 16), weights with 10 fraction bits. The luma weight 1192 loses 3 of them, which are
-// 0, so that its product fits 16 bits. Chroma terms are shifted by the same 3 first: rounding down in two
-// steps gives the same result.
+// Video range (black is 16), weights with 10 fraction bits. The luma weight, 1192, is a multiple of 8.
+// Without these 3 bits luma times weight fits 16 bits. Chroma terms lose the same 3 bits before luma is
+// added: rounding down in two steps gives the same result as in one.
 constexpr YuvFormula yuvToRgba = {.black = 16,
                                   .luma = 1192 >> 3,
                                   .chromaScale = 1,
@@ -33,8 +33,8 @@ constexpr YuvFormula yuvToRgba = {.black = 16,
                                   .offset = 0,
                                   .chromaShift = 3,
                                   .shift = 10 - 3};
-// Video range, weights with 8 fraction bits. Black is subtracted by the offset, so luma below 16 doesn't
-// count as black, but darkens the colour.
+// Video range, weights with 8 fraction bits. Here the offset subtracts black from the colour, not from luma:
+// so luma below 16 doesn't count as black, but makes the colour darker still.
 constexpr YuvFormula yuvTo565 = {.black = 0,
                                  .luma = 298 >> 1,
                                  .chromaScale = 1,
@@ -46,8 +46,8 @@ constexpr YuvFormula yuvTo565 = {.black = 0,
                                  .offset = -16 * 298,
                                  .chromaShift = 1,
                                  .shift = 8 - 1};
-// Full range, weights with 14 fraction bits. Chroma is centred on 127.5, and so counts in halves. Its terms
-// are rounded before luma is added.
+// Full range, weights with 14 fraction bits. Chroma is centred on 127.5, so samples are doubled to stay whole
+// numbers. Chroma terms are rounded before luma is added.
 constexpr YuvFormula jpegToRgb = {.black = 0,
                                   .luma = 1,
                                   .chromaScale = 2,
@@ -124,7 +124,7 @@ struct Yuv420 {
         }
     };
 
-    // Calls convert(Strip) from top to bottom.
+    // Calls convert(strip) for all strips from top to bottom.
     template <class Convert>
     static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height,
                      uint32_t lumaStride, uint32_t chromaStride, uint8_t* dst, uint32_t dstStride)
@@ -164,7 +164,7 @@ struct JpegUnit {
     template <class Convert>
     static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
     {
-        if (width > INT32_MAX || height > INT32_MAX) // negative, for callers with signed sizes
+        if (width > INT32_MAX || height > INT32_MAX) // negative sizes, from callers that use signed ones
             return;
         const size_t stride = size_t(width) * RGB888::bytes;
         for (size_t y = 0; y < height; y += rows)

@@ -188,7 +188,7 @@ private:
     }
 };
 
-// Converts two rows at a time, which follow each other in all blocks.
+// Converts two rows at a time. Rows y and y + 1 of a block lie side by side in memory.
 template <class Unit>
 void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dstStride)
 {
@@ -208,8 +208,8 @@ void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dst
                              vld1_u8(chroma + Unit::cr + row * Unit::side));
         };
         const JpegTerms upper = terms(0), lower = Unit::V == 2 ? upper : terms(1);
-        // Without a lower row, its pixels go where the upper one's follow: a branch would keep the processor
-        // from calculating both at once.
+        // If the image ends with the upper row, the lower one is written to the same place first, and then
+        // overwritten. A branch would keep the processor from calculating both at once.
         convert(lower, vget_high_u8(left), vget_high_u8(right), dst + (y + 1 < rows ? dstStride : 0));
         convert(upper, vget_low_u8(left), vget_low_u8(right), dst);
     }
@@ -237,7 +237,7 @@ NMB_JPEG_TO_RGB(nmbColorYCrCbH1V2toRGB888u8V, 1, 2)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V1toRGB888u8V, 2, 1)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8V, 2, 2)
 
-// Mirrors a row: reads it from the end back. srcBlock points to its last 8 pixels.
+// Converts a row from its last pixel back. srcBlock points to the last 8 pixels.
 void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
 {
     const uint8_t* const end = srcBlock + 8 * RGB888::bytes;

@@ -35,7 +35,7 @@ struct Place {
     uint8_t plane, step, offset;
     bool halfWidth = false, halfHeight = false;
 };
-// By nmbImageFormat, then by the position of the channel.
+// places[nmbImageFormat][position of the channel]
 constexpr Place places[][4] = {
     {{0, 3, 0}, {0, 3, 1}, {0, 3, 2}},                         // RGB
     {{0, 4, 0}, {0, 4, 1}, {0, 4, 2}, {0, 4, 3}},              // RGBA

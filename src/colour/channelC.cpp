@@ -49,7 +49,8 @@ NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV21_C, NIMBRO_FORMAT_NV21, 268)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromUYVY_C, NIMBRO_FORMAT_UYVY, 319)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYV_C, NIMBRO_FORMAT_YUYV, 379)
 
-// Formats of three planes have no cell: extraction copies whole rows.
+// Formats of three planes have no cell for a vector variant, which would gain nothing: their rows are copied
+// whole.
 #define EXTRACT_PLANAR(function, format)                                                                     \
     static void function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,    \
                          const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride, \

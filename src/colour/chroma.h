@@ -1,5 +1,5 @@
-// Chroma upsampled by 2, for both variants. New samples lie a quarter of a step beside the source samples,
-// and weigh the nearer one 3 : 1 against the next.
+// Doubles chroma rows or columns, for both variants. Each new sample lies a quarter of a step beside a source
+// sample, and is 3/4 of that one and 1/4 of the next.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +7,7 @@
 
 namespace nmb::colour {
 
-// Rounds a sum with that many fraction bits, halves up.
+// Rounds a sum that has "bits" fraction bits; halves are rounded up.
 constexpr uint8_t rounded(uint32_t sum, int bits)
 {
     return static_cast<uint8_t>((sum + (1u << bits >> 1)) >> bits);
@@ -41,8 +41,8 @@ inline void swapPairs(const uint8_t* from, uint8_t* to, size_t n)
     }
 }
 
-// Sets the first sample of an upsampled row, and the last one if their number is even. These lie outside the
-// source samples, and repeat the nearest. A sample has as many interleaved values as Components says.
+// Sets the first of "count" upsampled samples, and the last one if "count" is even. Both lie outside the
+// source row, and repeat its outermost samples. Components is 2 for interleaved (Cb, Cr) pairs, else 1.
 template <size_t Components, class Samples>
 inline void upsampleEnds(Samples from, uint8_t* dst, size_t count)
 {

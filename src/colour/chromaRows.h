@@ -1,4 +1,4 @@
-// The walk over YCbCr images of any size: which luma rows share a chroma row, and which chroma an odd last
+// Loops over YCbCr images of any size: which luma rows share a chroma row, and which chroma an odd last
 // column has.
 //
 //     eachChromaRow(Sampling::s420, height, [&](ChromaRow row) {
@@ -47,7 +47,7 @@ constexpr bool rowsCanJoin(Sampling sampling, uint32_t width)
 
 struct ChromaRow {
     size_t index;      // in the chroma planes
-    size_t luma;       // the first luma row that it serves
+    size_t luma;       // the first luma row that has this chroma
     uint32_t lumaRows; // 2 in 4:2:0, but 1 in the last row of an odd height; else 1
 };
 

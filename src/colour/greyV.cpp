@@ -26,8 +26,10 @@ uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
     return vsraq_n_u16(upper, lower, bits);
 }
 
-// 128 + (main - green + 1 - (other - green) * weight / 16384) / 2, rounded down. Doing so after each division
-// gives the same result.
+// 128 + (16384 * main - weight * other + (weight - 16384) * green) / 32768, rounded. As the three weights add
+// up to 0, green can be subtracted from the other two colours instead:
+//     128 + (main - green + 1 - (other - green) * weight / 16384) / 2
+// Rounding down after each of these divisions gives the same result.
 template <int weight>
 uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
 {
@@ -102,9 +104,9 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
 }
 #endif
 
-// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it, unless an
-// image is converted in place: that block has overwritten its source, so the remaining pixels go by
-// themselves.
+// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it. Not so when
+// an image is converted in place, as the source of the shared pixels is overwritten by then: the pixels
+// behind the last whole block are converted by themselves.
 template <size_t Size, class To, class Block>
 void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
 {
@@ -118,7 +120,8 @@ void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
         convert(n - last, last);
 }
 
-// Not inlined: images and narrow ones, whose rows lie side by side, share the code.
+// Not inlined, so that the code exists once. It converts images, and for greyRow() the joined rows of narrow
+// ones.
 [[gnu::noinline]] void greyBlocks(size_t width, size_t height, const uint8_t* src, size_t srcStride,
                                   uint8_t* dst, size_t dstStride)
 {

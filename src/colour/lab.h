@@ -17,8 +17,8 @@ constexpr Weights xOfLight = {13515, 11717, 5913};
 constexpr Weights yOfLight = {6969, 23434, 2365};
 constexpr Weights zOfLight = {634, 3906, 31140};
 
-// X and Z are divided by those of white, 0.95047 and 1.08883. The constants have 13 fraction bits, and double
-// the value, as the result has 15 fraction bits. Y of white is 1, so Y is only doubled.
+// 2 / 0.95047 and 2 / 1.08883, with 13 fraction bits: X and Z are divided by those of white, and doubled
+// because f(t) takes one fraction bit more than they have. Y of white is 1, so Y is only doubled.
 constexpr int xScale = 17238, zScale = 15047;
 
 // f(t) in the formulas below, from 15 fraction bits to 14: the cube root of t, and near black a line.

@@ -15,8 +15,8 @@ int16x8_t scaled(int16x8_t value, int16_t by)
     return vqrdmulhq_n_s16(value, by);
 }
 
-// Linear light of component "c" of 8 pixels; "values" are the same bytes. Loads take longest here, so bytes
-// that are looked up come in words.
+// Linear light of component c of 8 pixels, which "values" holds too. Loads take longest here. So the bytes
+// that index the table are shifted out of whole pixels, not loaded one by one.
 template <int c>
 int16x8_t linearLight(const uint32_t (&pixels)[8], uint8x8_t values, const uint16_t* curve)
 {

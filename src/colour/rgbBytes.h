@@ -56,7 +56,7 @@ struct MoveBytes {
     static void convert(const uint8_t* from, uint8_t* to) { vst1q_u8(to, arrange<source>(vld1q_u8(from))); }
 };
 
-// From 565 to 3 or 4 bytes, by way of 4.
+// From 565 to 3 or 4 bytes. Pixels are first widened to 4 bytes, of which the fourth is then left out.
 template <class Source, class Destination>
 struct WidenWords {
     static constexpr size_t pixels = 8, reach = Destination::bytes == 3 ? 10 : 8;

@@ -2,7 +2,8 @@
 
 using namespace nmb::colour;
 
-// The condition of the source's stride. The log shows it blank by blank, and the two differ in one.
+// Both check the source's stride. The log shows conditions exactly as they are written here, and the texts of
+// 4:4:4 and of subsampled formats differ in a blank.
 // clang-format off
 #define FULL(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes) )
 #define HALF(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes))

@@ -20,8 +20,9 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chrom
         chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
 }
 
-// "chroma" is one plane of pairs, or a plane of Cb and one of Cr. In 4:2:0 it comes from the upper of two
-// rows, which the kernel in "cell" converts; that in "lumaCell" converts the lower one.
+// "chroma" is one plane of pairs, or a plane of Cb and one of Cr. The kernel in "cell" writes luma and
+// chroma. In 4:2:0 it converts the upper of two rows, and the kernel in "lumaCell" writes the luma of the
+// lower one.
 template <class Layout, Sampling sampling, class Row, class... Chroma>
 void convertImage(Row* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width,
                   uint32_t height, uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride,

@@ -1,4 +1,4 @@
-// Full-range BT.601 to RGB, one pixel and the walk over an image, for both variants.
+// Full-range BT.601 to RGB: a single pixel, and the loops over an image, for both variants.
 #pragma once
 
 #include "colour/chromaRows.h"
@@ -10,10 +10,11 @@
 
 namespace nmb::colour {
 
-// R = Y + 1.402 Cr, G = Y - 0.344 Cb - 0.714 Cr, B = Y + 1.772 Cb, with 8 fraction bits.
+// R = Y + 1.402 Cr, G = Y - 0.344 Cb - 0.714 Cr, B = Y + 1.772 Cb, where grey has Cb = Cr = 0. The weights
+// have 8 fraction bits.
 constexpr int redCr = 359, greenCb = -88, greenCr = -183, blueCb = 454;
 
-// The chroma terms of a pixel: what chroma adds to 256 times the luma, and 128 for rounding.
+// The chroma terms of the formulas, times 256. They include 128, which rounds the result.
 struct ChromaTerms {
     int red, green, blue;
 
@@ -64,8 +65,8 @@ template <class Layout, int Step, class Chroma>
 }
 
 // Calls convert(luma row, chroma rows..., destination row, width) for all rows. "chroma" is one plane of
-// pairs, or a plane of Cb and one of Cr. If "convert" has a member "both", that is called for the two rows at
-// once that share chroma in 4:2:0. Rows finds the rows of the destination, as Plane does.
+// pairs, or a plane of Cb and one of Cr. If "convert" has a member "both", that converts the two rows of a
+// 4:2:0 image at once that share a chroma row. Rows{dst, dstStride}.row(y) is row y of the destination.
 template <class Layout, Sampling sampling, class Rows, class Convert, class... Chroma>
 inline void convertImage(Convert convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
                          uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)
@@ -85,7 +86,8 @@ inline void convertImage(Convert convert, uint32_t width, uint32_t height, Group
             for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
                 convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
         });
-    // A band holds either the upper or the lower ones of the rows that share chroma.
+    // Bands join the rows of a narrow image. In 4:2:0 the chroma of a band only fits every second luma row:
+    // so the even rows are converted first, then the odd ones.
     const uint32_t missing = width % step;
     for (uint32_t first = 0; first < shared; ++first)
         eachBand(

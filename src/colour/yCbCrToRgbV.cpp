@@ -8,9 +8,12 @@ using enum nmb::colour::Sampling;
 
 namespace {
 
-// The chroma terms of 8 pairs, which are added to luma. Weights that exceed a byte are split: 256 of them add
-// the sample itself. The offsets are the terms of the centre, 128, less the half that rounds the result. Blue
-// rounds when it is shifted.
+// The chroma terms of 8 pairs, which are added to luma. Weights must fit a byte, so 256 times a sample is
+// added apart, as the sample itself:
+//     red   = cr + (103 * cr >> 8) - 179
+//     green = 136 - cr + ((73 * cr - 88 * cb) >> 8)
+//     blue  = cb + ((198 * cb + 128) >> 8) - 227
+// The constants contain the centre of chroma, 128, and the rounding.
 struct TermLanes {
     static constexpr int redOffset = 179, greenOffset = 136, blueOffset = 227;
     static_assert(redCr * 128 - 128 == redOffset * 256 && blueCb * 128 == blueOffset * 256 &&
@@ -110,8 +113,8 @@ void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t width)
         Layout::store(dst + whole * Layout::bytes, rgbOf(luma[whole], ChromaTerms(chroma[whole / Step])));
 }
 
-// Converts a row with one of the functions below, or the two rows that share chroma in 4:2:0, whose terms are
-// the same.
+// Converts the rows of a 4:2:0 image: single ones with "row", one of the functions below, or both rows that
+// share chroma at once. Their chroma terms are then calculated once.
 template <class Layout, auto& row>
 struct Rows420 {
     template <class... Arguments>
@@ -147,8 +150,8 @@ struct Rows420 {
     }
 };
 
-// The rows of a destination. Those of 565 pixels lie whole words apart, so an odd stride counts as one less;
-// in 4:2:0 only from the first to the second of two rows.
+// The rows of a destination. For RGB565 an odd stride is rounded down to whole words. In 4:2:0 this only
+// moves the second row of two that share chroma: the next two start at the exact stride again.
 template <class Layout, Sampling sampling>
 struct Rows {
     uint8_t* data;

@@ -97,7 +97,8 @@ void convertRow(From src, To dst, uint32_t width)
     }
 }
 
-// The same for all rows of a narrow image, which lie side by side for the kernels.
+// Converts all chroma rows of a narrow image with an even width. eachBand() joins them, as kernels are slow
+// on short rows.
 template <class From, class To>
 void convertRows(From src, To dst, uint32_t width, uint32_t rows)
 {
@@ -167,8 +168,8 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         joinRows(width, height, src.isPacked() && dst.isPacked());
     constexpr Sampling rows = fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444;
     uint32_t whole = width - width % 2;
-    // Narrow rows lie side by side for the kernels, unless these interpolate, which must not cross the ends
-    // of rows, or only copy. A few rows aren't worth it.
+    // Rows of narrow images are joined. Not so where kernels interpolate, which must not cross the ends of
+    // rows, or where rows are only copied; and a few rows aren't worth it.
     if constexpr (From::pairs != To::pairs || From::half < To::half)
         if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, height)) {
             convertRows(src, dst, whole, chromaRows(rows, height));

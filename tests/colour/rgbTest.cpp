@@ -70,7 +70,7 @@ TEST(Rgb, FollowsBt601)
         for (int c = 0; c < 3; ++c)
             ASSERT_NEAR(rgb[3 * i + c], pixels[3 * i + 2 - c], 2) << "pixel " << i;
 
-    // The same bytes as Y, Cb and Cr: most of them lie outside what RGB can be.
+    // The same bytes as Y, Cb and Cr. Most of these colours lie outside the range of RGB, and are clamped.
     for (uint32_t i = 0; i < count; ++i)
         y[i] = pixels[3 * i], cb[i] = pixels[3 * i + 1], cr[i] = pixels[3 * i + 2];
     nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), count, 1, 0, 0, 0, rgb.data(), 0);
@@ -237,7 +237,7 @@ TEST(Rgb, WidthsBelow0AreEmpty)
     EXPECT_EQ(rgb, Bytes(64));
 }
 
-// The bytes of a row exceed 32 bits. What is left of their number would not exceed the strides.
+// The number of bytes in a row exceeds 32 bits. Its low 32 bits alone would pass the checks of the strides.
 TEST(Rgb, RejectsRowsOfMoreThan32Bits)
 {
     CapturedLog log;
