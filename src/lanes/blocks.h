@@ -109,7 +109,7 @@ inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
     write(height - 1, end, a);
 }
 
-// Whether a row is so short, and consists of whole blocks, that moveWholeBlocks is faster than moveBlocks.
+// Whether a row consists of so few whole blocks that moveWholeBlocks is faster than moveBlocks.
 template <size_t Size>
 constexpr bool isFewBlocks(size_t n)
 {

@@ -98,6 +98,28 @@ TEST(Rgb, BothVariantsRoundEveryChromaPairAlike)
     }
 }
 
+// Some terms exceed 16 bits in the vector variant, and saturate.
+TEST(Rgb, BothVariantsConvertEveryColourOfVideoAlike)
+{
+    constexpr uint32_t side = 512; // 256 x 256 chroma pairs
+    Bytes video(side * side * 3 / 2), portable(4 * side * side), vector(portable.size());
+    for (uint32_t i = 0; i < 65536; ++i) {
+        video[side * side + 2 * i] = i;
+        video[side * side + 2 * i + 1] = i >> 8;
+    }
+    for (const uint8_t luma : {0, 16, 128, 235, 255}) {
+        std::fill_n(video.begin(), side * side, luma);
+        nmbColorYCrCb420PseudoPlanarToRGB8888u8C(video.data(), side, side, side, side, portable.data(),
+                                                 4 * side);
+        nmbColorYCrCb420PseudoPlanarToRGB8888u8V(video.data(), side, side, side, side, vector.data(),
+                                                 4 * side);
+        EXPECT_TRUE(portable == vector) << "RGBA, luma " << int(luma);
+        nmbColorYUV420toRGB565u8C(video.data(), side, side, portable.data());
+        nmbColorYUV420toRGB565u8V(video.data(), side, side, vector.data());
+        EXPECT_TRUE(portable == vector) << "RGB565, luma " << int(luma);
+    }
+}
+
 TEST_P(RgbVariants, SharedChromaIsThatOfTheFirstPixel)
 {
     constexpr uint32_t width = 18, height = 4;
