@@ -18,8 +18,8 @@ static constexpr bool splitsPairs = false;
 
 // ---- rows
 
-// Rows of a few whole blocks take a plain loop in the kernel itself. It has no stack frame and saves no
-// registers, which would take as long as a block. All others take these functions.
+// splitPairs and joinPairs convert all rows but those of a few whole blocks. For these the kernels themselves
+// have plain loops, which need no stack frame and save no registers: that would take as long as a block.
 
 [[gnu::noinline]] static void splitPairs(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
 {
@@ -148,7 +148,7 @@ void upsample_and_deinterleave_horizontalV(const uint8_t* src, uint8_t* dstCb, u
         upsample_and_deinterleave_horizontalC(src, dstCb, dstCr, n);
 }
 
-// (3 near + far + 2) >> 2 in 8 bits: rounding down in two steps gives the same result.
+// (3 near + far + 2) >> 2 as (near + (near + far) / 2 + 1) / 2, whose steps fit 8 bits.
 static uint8x16_t blend(uint8x16_t near, uint8x16_t far)
 {
     return vrhaddq_u8(near, vhaddq_u8(near, far));

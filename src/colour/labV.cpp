@@ -22,13 +22,8 @@ int16x8_t linearLight(const uint32_t (&pixels)[8], uint8x8_t values, const uint1
 {
     const auto light = [&](int i) { return curve[pixels[i] >> 8 * c & 255]; };
     uint16x8_t bright = vdupq_n_u16(light(0));
-    bright = vsetq_lane_u16(light(1), bright, 1);
-    bright = vsetq_lane_u16(light(2), bright, 2);
-    bright = vsetq_lane_u16(light(3), bright, 3);
-    bright = vsetq_lane_u16(light(4), bright, 4);
-    bright = vsetq_lane_u16(light(5), bright, 5);
-    bright = vsetq_lane_u16(light(6), bright, 6);
-    bright = vsetq_lane_u16(light(7), bright, 7);
+    for (int i = 1; i < 8; ++i)
+        bright[i] = light(i);
     const int16x8_t wide = vreinterpretq_s16_u16(vmovl_u8(values));
     return vbslq_s16(vcgtq_s16(wide, vdupq_n_s16(lastDark)), vreinterpretq_s16_u16(bright),
                      scaled(vshlq_n_s16(wide, 3), darkSlope));

@@ -19,8 +19,8 @@ inline uint8x16_t arrange(uint8x16_t pixels)
     return arrange<source>(pixels, std::make_integer_sequence<int, 16>());
 }
 
-// Each of these types converts "pixels" pixels in a step. A step reads and writes up to "reach" pixels: those
-// behind the converted ones hold no result, and the next step overwrites them.
+// Each type below converts "pixels" pixels in a step. But a step loads and stores whole vectors, up to
+// "reach" pixels. The surplus ones hold no result, and the next step overwrites them.
 
 // Between RGB565 and BGR565.
 struct SwapWords {

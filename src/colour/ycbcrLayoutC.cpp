@@ -119,8 +119,8 @@ void convertRows(From src, To dst, uint32_t width, uint32_t rows)
                std::tuple_cat(src.groups(from), dst.groups(to)));
 }
 
-// Converts the chroma sample that an odd last column has for itself. Where samples are interpolated, the one
-// before it changes too.
+// Converts the chroma sample that an odd last column has for itself. Where samples are interpolated, the
+// sample before it changes too.
 template <class From, class To>
 void convertLastColumn(From src, To dst, uint32_t width)
 {

@@ -99,7 +99,7 @@ TEST(Rgb, BothVariantsRoundEveryChromaPairAlike)
 }
 
 // Some terms exceed 16 bits in the vector variant, and saturate.
-TEST(Rgb, BothVariantsConvertEveryColourOfVideoAlike)
+TEST(Rgb, BothVariantsConvertEveryChromaPairOfVideoAlike)
 {
     constexpr uint32_t side = 512; // 256 x 256 chroma pairs
     Bytes video(side * side * 3 / 2), portable(4 * side * side), vector(portable.size());
