@@ -215,7 +215,7 @@ public:
     void setInterior() const
     {
         const size_t last = width_ - reach - size;
-        inTiles(reach, height_ - reach, [=](size_t y, size_t end) {
+        inTiles(reach, height_ - reach, [=, this](size_t y, size_t end) {
             for (size_t x = reach; x < last; x += size)
                 setBlock(InnerBlock<size>{x}, y, end);
             setBlock(InnerBlock<size>{last}, y, end);
@@ -225,8 +225,8 @@ public:
     // Sets all pixels, as if the outermost ones were repeated outside the image.
     void setClamped() const
     {
-        inTiles(0, height_, [=](size_t y, size_t end) {
-            inBlocksWithNeighbours<size, reach>(width_, [=](auto block) { setBlock(block, y, end); });
+        inTiles(0, height_, [=, this](size_t y, size_t end) {
+            inBlocksWithNeighbours<size, reach>(width_, [=, this](auto block) { setBlock(block, y, end); });
         });
     }
 
