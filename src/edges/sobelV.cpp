@@ -226,7 +226,7 @@ public:
     void setClamped() const
     {
         inTiles(0, height_, [=, this](size_t y, size_t end) {
-            inBlocksWithNeighbours<size, reach>(width_, [=, this](auto block) { setBlock(block, y, end); });
+            inBlocksWithNeighbours<size, reach>(width_, [&](auto block) { setBlock(block, y, end); });
         });
     }
 
