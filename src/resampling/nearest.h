@@ -38,7 +38,7 @@ public:
         // The step's rounding error grows along the row. Where it moves the last pixel by more than 4,
         // positions are divided out instead.
         const int64_t last = int64_t(dst - 1) * src / dst;
-        exact_ = std::abs(last - int64_t((*this)(dst - 1))) > 4;
+        exact_ = std::abs(last - int64_t(position(dst - 1))) > 4;
     }
 
     // False for sizes whose step would have too few or too many fractional bits. Then nothing is scaled.
@@ -48,13 +48,19 @@ public:
     {
         if (exact_)
             return static_cast<uint32_t>(uint64_t(i) * src_ / dst_);
-        const uint32_t low = (1u << split_) - 1;
-        const uint32_t position =
-            split_ ? (i >> split_ & 255) * step_ + ((i & low & 255) * step_ >> split_) : i * step_;
-        return std::min(src_ - 1, shift_ < 32 ? position >> shift_ & 0xFFFF : 0);
+        return std::min(src_ - 1, position(i));
     }
 
 private:
+    // Can lie behind the source.
+    uint32_t position(uint32_t i) const
+    {
+        const uint32_t low = (1u << split_) - 1;
+        const uint32_t fixed =
+            split_ ? (i >> split_ & 255) * step_ + ((i & low & 255) * step_ >> split_) : i * step_;
+        return shift_ < 32 ? fixed >> shift_ & 0xFFFF : 0;
+    }
+
     static bool isExact(uint32_t src, uint32_t dst) { return src > 0xFFFF || dst > 0xFFFF; }
     static uint16_t low(uint32_t size) { return static_cast<uint16_t>(size); }
 

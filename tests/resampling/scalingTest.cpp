@@ -196,7 +196,7 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
     EXPECT_EQ(columns(nearest, 10, 3), (Columns{1, 5, 8}));
     EXPECT_EQ(columns(nearest, 8, 12),
               (Columns{0, 1, 1, 2, 3, 3, 4, 5, 5, 6, 6,
-                       7})); // rounding errors of 2 / 3 add up: column 2 comes from 1, not from 1.67
+                       7})); // rounding errors of 2 / 3 add up: column 10 lies at 7, but is taken from 6
     EXPECT_EQ(columns(scaleNearestSteps, 65, 441)[440], 64u);
     EXPECT_EQ(columns(scaleNearestSteps, 129, 257)[129], 64u);
     for (const uint32_t ratio : {2, 3, 4}) {
@@ -206,9 +206,11 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
             EXPECT_EQ(taken[x], ratio * x - 1);
     }
     // With these sizes, a rounded step would end far from the last column, or couldn't be represented.
-    for (const auto& [from, to] : {std::pair{4187u, 3279u}, {3840u, 3743u}, {70000u, 33u}, {7u, 66000u}}) {
+    for (const auto& [from, to] :
+         {std::pair{4187u, 3279u}, {3840u, 3743u}, {5042u, 3684u}, {70000u, 33u}, {7u, 66000u}}) {
         const Columns taken = columns(scaleNearestSteps, from, to);
-        EXPECT_NEAR(double(taken[to - 1]), double(to - 1) * from / to, 4) << from;
+        for (uint32_t x = 0; x < to; ++x)
+            ASSERT_NEAR(double(taken[x]), double(x) * from / to, 5) << from;
     }
     uint8_t pixel;
     EXPECT_EQ(nmbScaleDownNNu8(Bytes(65535 * 2).data(), 65535, 2, 0, &pixel, 32767, 1, 0), 1);
