@@ -60,8 +60,8 @@ enum {
 /* Both images cover the same area, edge to edge. Beyond the centres of the outermost source pixels these are
  * repeated.
  * At exactly half the width and height, NIMBRO_INTERP_BILINEAR gives the means of 2 x 2 pixels. Source
- * positions are calculated in single precision: at 4000 columns they are up to half a pixel off, at 16000 up
- * to two. */
+ * positions are added up in single precision: when 4000 columns are reduced, they are up to a quarter of a
+ * pixel off, with 16000 columns up to four pixels. When images are enlarged, it is more. */
 NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 nmbInterpolationType interpolation);
@@ -69,10 +69,10 @@ NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t 
 NIMBRO_API void nmbScaleDownBLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* Nearest-neighbour scaling, aligned at the upper left corner: column x of dst is source column x * srcWidth /
- * dstWidth, rounded down. Where the quotient is a whole number, it can be the column before it. It enlarges,
- * too. Returns -1 for bad arguments, and 1 for pairs of sizes that it can't calculate with, such as 65535 to
- * 30000. */
+/* Nearest-neighbour scaling, aligned at the upper left corner: column x of dst is source column x * srcWidth
+ * / dstWidth, rounded down. The quotient isn't exact: halving 640 columns takes columns 0, 1, 3, 5 and so on,
+ * and for some large sizes pixels come from up to five columns away. It enlarges, too. Returns -1 for bad
+ * arguments, and 1 for pairs of sizes that it can't calculate with, such as 65535 to 30000. */
 NIMBRO_API int32_t nmbScaleDownNNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                     uint32_t dstStride);
@@ -82,8 +82,9 @@ NIMBRO_API int32_t nmbScaleDownNNu8(const uint8_t* src, uint32_t srcWidth, uint3
 NIMBRO_API void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* The same for interleaved chroma. Widths are in pairs of Cb and Cr. The result lies half a pixel higher than
- * that of nmbScaleUpPolyu8. */
+/* The same for interleaved chroma. Widths are in pairs of Cb and Cr. The picture lies lower in the result
+ * than with nmbScaleUpPolyu8: by half a source row at equal heights, and by up to three quarters when
+ * enlarged. */
 NIMBRO_API void nmbScaleUpPolyInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);

@@ -1,5 +1,5 @@
 // Affine warps of two kinds: patches, whose corners must all lie inside the source, and whole images, whose
-// pixels outside it are 0.
+// pixels are 0 where their source position lies outside.
 #pragma once
 
 #include "resampling/source.h"
@@ -96,8 +96,8 @@ inline ColumnRange columnsWithin(int64_t start, int64_t step, int64_t n, int64_t
     return {std::min(n, roundedUp(low - start)), std::min(n, roundedUp(high + 1 - start))};
 }
 
-// How far a point may lie outside the source and still be sampled, in Q16: before its first pixel, behind its
-// last one, and behind the last one for points that are counted from the end of the row
+// How far a point may lie outside the source and still be sampled, in Q16: "before" the first column or row,
+// "behind" the last one. The end of a span is searched with behindAtEnd in place of "behind".
 struct Reach {
     int32_t before, behind, behindAtEnd;
 };
@@ -195,10 +195,10 @@ inline uint8_t sampleBilinear(const Source& src, int64_t x, int64_t y)
 
 constexpr Reach nearestReach = {0x8000, 0x7FFF, 0x7FFF}, bilinearReach = {0, 0, 0};
 
-// Used by both variants: nothing but loads, which vectors don't speed up.
+// Both variants use this loop: it only loads and stores single pixels, which vectors can't do faster.
 inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
 {
-    const int64_t all = int64_t(1) << 32;
+    const int64_t limit = int64_t(1) << 32; // positions in "run" have 32 bits
     const auto single = [&](size_t column) {
         to[column] = sampleNearest(src, span.xAt(column), span.yAt(column));
     };
@@ -211,8 +211,8 @@ inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
         for (size_t i = first; i < end; ++i, x += xStep, y += yStep)
             to[i] = src.pixels.row(y >> 16)[x >> 16];
     };
-    shifted.split(std::min(int64_t(src.width) << 16, all) - 1, std::min(int64_t(src.height) << 16, all) - 1,
-                  run, single);
+    shifted.split(std::min(int64_t(src.width) << 16, limit) - 1,
+                  std::min(int64_t(src.height) << 16, limit) - 1, run, single);
 }
 
 } // namespace nmb::resampling

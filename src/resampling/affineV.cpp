@@ -10,14 +10,18 @@ namespace {
 
 // ---- Patches
 
+uint32x4_t zeroToThree()
+{
+    return vcombine_u32(vcreate_u32(1ull << 32), vcreate_u32(3ull << 32 | 2));
+}
+
 // The source positions of four neighbouring pixels of a patch row
 struct PointWalk {
     float32x4_t x, y, xStep, yStep;
 
     PointWalk(float startX, float startY, const float* step)
     {
-        const float32x4_t lanes =
-            vcvtq_f32_u32(vcombine_u32(vcreate_u32(1ull << 32), vcreate_u32(3ull << 32 | 2)));
+        const float32x4_t lanes = vcvtq_f32_u32(zeroToThree());
         x = vaddq_f32(vdupq_n_f32(startX), vmulq_n_f32(lanes, step[0]));
         y = vaddq_f32(vdupq_n_f32(startY), vmulq_n_f32(lanes, step[1]));
         xStep = vdupq_n_f32(4 * step[0]);
@@ -114,7 +118,7 @@ void sampleBilinear(const Source& src, uint8_t* to, const ClippedSpan& span)
     };
     const uint32_t stride = src.pixels.stride, xStep = static_cast<uint32_t>(span.xStep),
                    yStep = static_cast<uint32_t>(span.yStep);
-    const uint32x4_t lanes = vcombine_u32(vcreate_u32(1ull << 32), vcreate_u32(3ull << 32 | 2));
+    const uint32x4_t lanes = zeroToThree();
     const auto part = [&](size_t first, size_t n) {
         uint32x4_t x = vmlaq_n_u32(vdupq_n_u32(static_cast<uint32_t>(span.xAt(first))), lanes, xStep),
                    y = vmlaq_n_u32(vdupq_n_u32(static_cast<uint32_t>(span.yAt(first))), lanes, yStep);
@@ -205,7 +209,7 @@ int32_t nmbTransformAffine8x8u8V(const uint8_t* src, uint32_t srcWidth, uint32_t
         return nmbTransformAffine8x8u8C(src, srcWidth, srcHeight, srcStride, center, affine, patch,
                                         patchStride);
     const Plane to{patch, patchStride};
-    const uint32x4_t lanes = vcombine_u32(vcreate_u32(1ull << 32), vcreate_u32(3ull << 32 | 2));
+    const uint32x4_t lanes = zeroToThree();
     FixedPoints fixed;
     for (size_t i = 0; i < 64; i += 4) {
         const int column = i % 8, row = static_cast<int>(i / 8);

@@ -17,13 +17,13 @@ inline float cubicWeight(float distance)
     return 0;
 }
 
-// The taps along one axis: source pixels begin <= i < end around a point, cut off at the border. The point
-// lies "part" behind "pixel".
+// The taps along one axis: source pixels begin <= i < end around a point at pixel + part, without those that
+// lie outside the source
 struct CubicTaps {
     int32_t pixel, begin, end;
     float part;
 
-    // position: in Q16. behind: how many taps lie behind "pixel", 1 or 2; before it there is one.
+    // "position" is in Q16. One tap lies before "pixel", and "behind" taps (1 or 2) lie behind it.
     CubicTaps(int64_t position, uint32_t size, int32_t behind)
     {
         pixel = static_cast<int32_t>(std::clamp<int64_t>(position >> 16, 0, size - 1));
@@ -57,8 +57,8 @@ struct CubicSum {
         }
     }
 
-    // The first pixel of a span is divided by any sum of weights but 0, the others only by sums of 1 and
-    // more.
+    // The first pixel of a span is divided by the sum of its weights unless that is 0, the others only where
+    // the sum is 1 or more. Results depend on it.
     void writeFirst(uint8_t* to) const
     {
         for (int c = 0; c < 3; ++c)
@@ -80,7 +80,7 @@ struct CubicSum {
     }
 };
 
-// Counted from the end of a row, points on the last column or row of the source are outside.
+// Where the end of a span is searched, points on the last column or row of the source count as outside.
 constexpr Reach bicubicReach = {0, 0, -1};
 
 // Calls first(x, y, to) for the first pixel of each span and others(row, span) for the rest of the span.

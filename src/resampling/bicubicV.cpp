@@ -32,8 +32,8 @@ struct CubicWeights {
     }
 };
 
-// The weighted sum over 3 x 3 taps that all lie inside the source. The missing taps of a cubic kernel are
-// negative here, so "weights" is at least 1, but for rounding.
+// The weighted sum over 3 x 3 taps that all lie inside the source. The kernel's four taps along an axis add
+// up to 1, and the one that is left out is never positive. So "weights" is at least 1, but for rounding.
 struct InnerSum {
     int32x4_t channels; // lane 3 is undefined
     float weights;
@@ -91,8 +91,8 @@ void nmb3ChannelTransformAffineClippedBCu8V(const uint8_t* src, uint32_t srcWidt
                                             uint32_t* dstBorder)
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
-    // The portable variant gives the first pixel of a span 4 x 4 taps. Here it has them only where some are
-    // cut off at the border, else 3 x 3 as the others.
+    // The portable variant uses 4 x 4 taps for the first pixel of a span. Here it gets 3 x 3 like the others,
+    // unless some of the 4 x 4 lie outside the source.
     const auto first = [&](int64_t x, int64_t y, uint8_t* to) {
         const CubicTaps column(x, srcWidth, 2), row(y, srcHeight, 2);
         if (column.end - column.begin == 4 && row.end - row.begin == 4)

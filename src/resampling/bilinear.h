@@ -12,7 +12,7 @@ using Q11Axis = Axis<uint16_t>;
 
 constexpr uint32_t q11 = 2048; // the weight 1
 
-// "position" is that of pixel i of the result in the source.
+// Sets pixel i of the result, which lies at "position" in the source.
 inline void setQ11(Q11Axis axis, uint32_t i, float position)
 {
     const auto weight = [](float part) { return static_cast<uint16_t>(double(part * float(q11)) + 0.5); };
@@ -22,10 +22,13 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
     axis.set(i, pixel, weight(1 - part), weight(part));
 }
 
-// Method: as Interpolation needs it, with two functions more. setAxis(axis, position) calls setQ11 for each
-// pixel or does the same in vectors. halve(src, dst, width and height of dst) writes the means of 2 x 2
-// pixels, or returns false if it can't. Results depend on the precision of the positions: double for rows,
-// single for columns.
+// A Method has what Interpolation asks for, and two functions more:
+//
+//     setAxis(axis, position)                 calls setQ11(axis, i, position(i)) for each i, or does the same
+//                                             in vectors
+//     halve(src, dst, width, height of dst)   writes the means of 2 x 2 pixels, or returns false if it can't
+//
+// Results depend on the precision of the positions: double for rows, single for columns.
 template <class Method>
 bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
@@ -33,8 +36,8 @@ bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
     if (!image)
         return false;
-    // At exactly half the size, the result is the mean of 2 x 2 pixels, rounded half up. In larger images the
-    // positions, which end in 1/2, are rounded to whole numbers.
+    // At exactly half the size all positions end in 1/2, which gives the means of 2 x 2 pixels, with halves
+    // rounded up. A float holds the 1/2 only up to 2^23, so larger images take the general way.
     constexpr uint32_t largest = 1 << 21;
     if (dstWidth < largest && dstHeight < largest && srcWidth == 2 * dstWidth && srcHeight == 2 * dstHeight &&
         Method::halve({src, srcStride}, {dst, dstStride}, dstWidth, dstHeight))

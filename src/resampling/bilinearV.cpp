@@ -48,7 +48,7 @@ struct Q11Numbers {
                     return vrshrn_n_u32(vreinterpretq_u32_s32(sum), 11);
                 });
             });
-        else // Both fractions were 1/2 and were rounded up, so the weights add up to q11 + 1.
+        else // Both weights ended in 1/2 and were rounded up, so they add up to q11 + 1.
             run([=](const Q11Numbers& near, const Q11Numbers& far) {
                 return eight(near, far, [=](uint32x4_t a, uint32x4_t b) {
                     const uint32x4_t sum = vmlaq_n_u32(vmulq_n_u32(a, nearWeight), b, farWeight);

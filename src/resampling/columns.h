@@ -5,9 +5,10 @@
 
 namespace nmb::resampling {
 
-// Covers n columns with calls of two(x) for columns x to x + 15 and one(x) for x to x + 7. Use it where eight
-// columns alone would wait for their own results. The last blocks may overlap those before them, so they must
-// not read what others write. Returns false, without a call, for fewer than 8 columns.
+// Covers n columns with calls of two(x) for columns x to x + 15 and one(x) for x to x + 7. With 16 columns at
+// once, a processor can work on eight while it waits for results of the others. The last block may overlap
+// the one before it, so a block mustn't write what it reads. Returns false, without a call, for fewer than 8
+// columns.
 template <class One, class Two>
 bool coverColumns(size_t n, One&& one, Two&& two)
 {

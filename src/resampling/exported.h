@@ -24,12 +24,13 @@ NIMBRO_API uint8_t nmbGetMaxNumTrail0s(uint16_t n);
 // 2^32 / n, rounded up, for n from 2 on: (sum * mn_div_table[n]) >> 32 is the mean of n bytes, rounded down.
 NIMBRO_API extern const uint32_t mn_div_table[401];
 
-// State of a reduction of interleaved chroma between two rows. rowSums has one element for each byte of a
-// destination row; the caller clears it before the first row and after each finished destination row.
+// What a reduction of interleaved chroma keeps from one source row to the next. rowSums has one element for
+// each byte of a destination row. scalingInitMN clears it; after each finished destination row the caller
+// must clear it again.
 typedef struct inmb_scale_mn_ctx {
     uint32_t srcHeight, dstHeight;
     uint32_t rowCount; // source rows added to rowSums since the last finished row
-    uint32_t accum;    // grows by dstHeight per source row; from srcHeight on a destination row is finished
+    uint32_t accum;    // grows by dstHeight per source row; reaching srcHeight finishes a destination row
     uint16_t* rowSums;
 } inmb_scale_mn_ctx;
 

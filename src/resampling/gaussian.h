@@ -54,7 +54,7 @@ public:
     float operator()(float sum) const { return static_cast<float>(sum * factor_); }
 
 private:
-    // 1 / weight, rounded to eight digits: results depend on it
+    // Results depend on these digits: all but 0.01 are 1 / weight in single precision.
     static constexpr double factorOf(uint32_t weight)
     {
         switch (weight) {
@@ -193,8 +193,8 @@ private:
     }
 };
 
-// ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. Before the first row and
-// column the image is mirrored without repeating it; behind the last ones, these are repeated.
+// ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. The second row and column
+// also stand in for those missing before the first; behind the last ones, these are repeated.
 
 inline size_t before(size_t i, size_t n)
 {

@@ -44,8 +44,8 @@ struct ColumnSums {
     Sum even, odd;
 };
 
-// A way to filter one row (InnerBytes, BorderBytes, InnerFloats): columns(first) sums down the source columns
-// from "first" on, store() divides the finished sums of "step" pixels by their weight.
+// InnerBytes, BorderBytes and InnerFloats each filter one row of the result: columns(first) sums down the
+// source columns from "first" on, store() divides the finished sums of "step" pixels by their weight.
 struct InnerBytes {
     static constexpr size_t step = 8;
 

@@ -36,7 +36,7 @@ struct Axis {
 //     Method(columns, source width, tables)             "tables" has room for tables(width) Tables
 //     along(columns, row, line)                         interpolates a source row to a line
 //     between(near line, far line, weights..., to, n)   interpolates two lines to a row of the result
-//     together(columns, two rows, weights..., to)       both at once; returns false if it can't
+//     together(columns, two rows, weights..., to)       along() and between() at once, or returns false
 template <class Method>
 class Interpolation {
 public:
@@ -57,7 +57,7 @@ public:
 
     explicit operator bool() const { return bool(memory_); }
 
-    // Neighbouring rows of the result share their lines.
+    // Interpolates each source row only once: neighbouring rows of the result share its line.
     void run(Plane<const uint8_t> src, Plane<uint8_t> dst) const
     {
         // Local copies: the compiler needn't read them again after each store.

@@ -16,8 +16,8 @@ public:
     }
 
 private:
-    // 2^32 / n is rounded up by less than 1. The largest sum, 255 * n, turns that into an error below 1 / n
-    // of the quotient for n below this limit, so the result is exact.
+    // reciprocal_ is too large by less than 1, so sum * reciprocal_ / 2^32 is too large by less than 255 * n
+    // / 2^32. Below this limit that is less than 1 / n, which can't change the whole part.
     static constexpr uint64_t exact = 4096;
 
     uint64_t n_, reciprocal_;

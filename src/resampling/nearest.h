@@ -9,12 +9,13 @@
 namespace nmb::resampling {
 
 // Source positions along one axis: i * src / dst in fixed point. The number of fractional bits depends on the
-// sizes. The step is rounded, so at exact multiples the position can be one pixel too low. Results depend on
-// both.
+// sizes. The step is rounded, so positions can be some pixels off, and one too low even for small whole
+// ratios. Results depend on both.
 class NearestSteps {
 public:
-    // Integer bits of i * step. From 17 bits on, i is split into two parts that are multiplied apart: along
-    // both axes, if either needs it.
+    // An upper limit of the bits of i * src, without the trailing zeros of src. What is left of 32 bits
+    // becomes the fraction of the step. From 17 bits on, i is split into two parts that are multiplied
+    // separately: along both axes, if either needs it.
     static int32_t bits(uint32_t src, uint32_t dst)
     {
         return isExact(src, dst)

@@ -54,8 +54,8 @@ inline uint8x8_t gather(const uint8_t* from, const uint32_t* offsets)
     return vld1_lane_u8(from + offsets[7], pixels, 7);
 }
 
-// How many offsets are calculated before the first pixel is loaded. An address that the vector unit has just
-// stored isn't there at once.
+// How many offsets are calculated before the first pixel is loaded. Loading an offset right after the vector
+// unit has stored it would stall the processor.
 constexpr size_t pointsAhead = 64;
 
 // Calls part(first, n) for pieces of a row, each of up to pointsAhead columns and a multiple of four. Returns
@@ -98,7 +98,7 @@ struct FloatPoints {
     float x[pointsAhead], y[pointsAhead]; // fractions, 0 to 1
 
     // Stores four positions. The image must have at least 2 x 2 pixels. Positions on the last column or row
-    // get the one before it and a fraction of 1, so that all four neighbours exist.
+    // are stored as the one before it with a fraction of 1, so that all four neighbours exist.
     void set(size_t i, float32x4_t column, float32x4_t row, uint32_t width, uint32_t height, uint32_t stride,
              uint32_t pixelBytes = 1)
     {

@@ -2,7 +2,7 @@
 
 using namespace nmb::resampling;
 
-// Source positions have 17 fractional bits in 32-bit integers.
+// Source positions are 32-bit integers with 17 fractional bits, which leaves 14 bits for the pixel.
 static bool canEnlarge(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
 {
     constexpr uint32_t end = 16384;

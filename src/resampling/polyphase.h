@@ -71,8 +71,8 @@ struct PlaceSteps {
 //     down(four rows, taps, lines, n)   filters down n columns
 //     across(lines, to)                 filters along the lines to a row of the result
 //
-// The first and the last pixel of a line are repeated beyond its ends: lineBegin times before column 0. A
-// line takes lineMargin bytes more than its row has columns.
+// The first and the last pixel of a line are repeated beyond its ends, lineBegin times each. A line takes
+// lineMargin bytes more than its row has columns, so that vectors can be loaded from the shortest one, too.
 constexpr uint32_t lineBegin = 2, lineMargin = 20;
 
 template <size_t Channels>
@@ -95,7 +95,8 @@ void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t
         lines[c] = filter.lines() + c * (srcWidth + lineMargin) + lineBegin;
 
     PlaceSteps steps(srcHeight, dstHeight);
-    if (Channels == 2) // chroma rows are placed half a row higher
+    // Chroma is sampled higher up: by 1/2 source row at equal heights, by up to 3/4 when enlarged.
+    if (Channels == 2)
         steps.start = (steps.step + steps.start - 0x20800) >> 1;
     for (uint32_t y = 0; y < dstHeight; ++y) {
         const Place place = steps(y);

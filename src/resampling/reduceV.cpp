@@ -95,7 +95,7 @@ void reduceBlocks(const ThreeToTwo& rows, size_t blocks)
 class FlooredMeans {
 public:
     explicit FlooredMeans(uint32_t n)
-        : reciprocal_(((1 << 24) + n - 1) / n), exact_(uint32_t(((uint64_t(1) << 32) + n - 1) / n)),
+        : reciprocal24_(((1 << 24) + n - 1) / n), reciprocal32_(uint32_t(((uint64_t(1) << 32) + n - 1) / n)),
           shifts_(isPowerOfTwo(n)), shift_(vdupq_n_s16(static_cast<int16_t>(-__builtin_ctz(n))))
     {
     }
@@ -110,20 +110,22 @@ public:
     uint8x8_t operator()(uint32x4_t low, uint32x4_t high) const
     {
         const auto four = [this](uint32x4_t sums) {
-            const auto two = [this](uint32x2_t half) { return vshrn_n_u64(vmull_n_u32(half, exact_), 32); };
+            const auto two = [this](uint32x2_t half) {
+                return vshrn_n_u64(vmull_n_u32(half, reciprocal32_), 32);
+            };
             return vmovn_u32(vcombine_u32(two(vget_low_u32(sums)), two(vget_high_u32(sums))));
         };
         return vmovn_u16(vcombine_u16(four(low), four(high)));
     }
 
 private:
-    // For up to 255 pixels, sum * reciprocal_ fits 32 bits and gives the exact quotient.
+    // For up to 255 pixels, sum * reciprocal24_ fits 32 bits and gives the exact quotient.
     uint16x4_t quotient(uint16x4_t sums) const
     {
-        return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal_), 16);
+        return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal24_), 16);
     }
 
-    uint32_t reciprocal_, exact_; // 2^24 / n and 2^32 / n, rounded up
+    uint32_t reciprocal24_, reciprocal32_; // 2^24 / n and 2^32 / n, rounded up
     bool shifts_;
     int16x8_t shift_;
 };

@@ -13,7 +13,7 @@ struct Maps {
 template <size_t Channels>
 void copyNearest(const Source& src, float x, float y, uint8_t* to)
 {
-    // Rounds halves away from zero. Negative positions become huge unsigned numbers and so lie outside.
+    // Rounds halves away from zero. As unsigned numbers, negative columns and rows are too large.
     const auto nearest = [](float position) {
         return static_cast<uint32_t>(toInteger<int32_t>(double(position) + (position >= 0 ? 0.5 : -0.5)));
     };

@@ -105,8 +105,8 @@ struct MixedPoints {
 };
 
 // Weights of two neighbouring source pixels along one axis. At the border, a point has only one neighbour
-// inside the source. Its pair is then the last one inside, and the pixel that isn't its neighbour has weight
-// 0. Points outside have two weights of 0.
+// inside the source. Its pair is then the outermost one inside, and the pixel that isn't its neighbour has
+// weight 0. Points outside have two weights of 0.
 struct WeighedPair {
     uint32x4_t pixel; // index of the first pixel of the pair
     float32x4_t first, second;
@@ -263,6 +263,8 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
                     vst4q_f32(weights[half], all);
                 }
                 const int16x8_t inner = vmovl_s8(vreinterpret_s8_u8(vld1_u8(ahead.inner + i)));
+                // Points with four neighbours round with 1/2, which takes 0.49999997 to 1, the others
+                // exactly: results depend on it.
                 const auto chosen = [](int16x4_t mask) {
                     return vbslq_f32(vreinterpretq_u32_s32(vmovl_s16(mask)), vdupq_n_f32(0.5f),
                                      vdupq_n_f32(belowHalf));

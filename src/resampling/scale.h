@@ -80,7 +80,8 @@ class Coverage {
 public:
     const float inner; // weight of a pixel that is covered as a whole
 
-    // areRows: spans end with the last row that is covered, not with the next one, which they only touch.
+    // areRows: where a span ends exactly between two pixels, its last pixel is the one before that border.
+    // For columns it is the one behind it, with weight 0. Results depend on it.
     Coverage(uint32_t src, uint32_t dst, bool areRows)
         : inner(std::min(1.0f, static_cast<float>(dst) / static_cast<float>(src))), src_(src), dst_(dst),
           areRows_(areRows)
@@ -179,7 +180,7 @@ struct SpanColumns {
     void read(const T* from, const SpannedRow& to) const
     {
         for (size_t x = 0; x < n; ++x) {
-            // Reads everything before the first store. The compiler can't know that they don't overlap.
+            // Reads everything before the first store: the compiler can't know that the arrays don't overlap.
             const Span span = spans[x];
             const T first = from[span.first], last = from[span.last];
             Sum sum = 0;
@@ -229,9 +230,9 @@ struct SpanColumns {
     }
 };
 
-// Sum must hold the sum of all pixels that one pixel of the result covers. Method::Columns(columns, source
-// width, tables) has the functions read() and average() of SpanColumns. "tables" has room for
-// Method::spanTables(columns) elements of type Method::SpanTable.
+// The type Sum must hold the sum of all pixels that one pixel of the result covers. Method::Columns(columns,
+// source width, tables) has the functions read() and average() of SpanColumns. "tables" has room for
+// Method::spanTables(dstWidth) elements of type Method::SpanTable.
 template <class Method, class Sum>
 nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
@@ -321,8 +322,9 @@ inline void scaleWhole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
     }
 }
 
-// ---- The choice between them. A Method has what Interpolation and averageSpans ask for, setCentres(),
-// nearest() and whole().
+// ---- The choice between these ways to scale. A Method has what Interpolation and averageSpans ask for, and
+// setCentres(), nearest() and whole(): the functions setCentres, scaleNearest and scaleWhole, or others that
+// do the same.
 
 template <class Method>
 nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

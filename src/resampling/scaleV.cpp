@@ -161,7 +161,7 @@ public:
     }
 
 private:
-    // Adds up the columns of some rows. Returns false for rows that are too short.
+    // Adds up each column over some rows. Returns false for rows that are too short, and for 64-bit sums.
     template <class Sum>
     static bool sumRows(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums)
     {
@@ -178,8 +178,7 @@ private:
             });
     }
 
-    // The first column of window i. The last window ends with the row and may overlap the one before it.
-    uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : std::min(8 * i, n_ - 8); }
+    uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : Windows::first(n_, i); }
 
     bool place(uint32_t length, uint32_t srcWidth) const
     {

@@ -94,7 +94,8 @@ const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, 
                           int32_t srcWidth, int32_t srcHeight, int32_t srcStride, int32_t winWidth,
                           int32_t winHeight, int32_t ix, int32_t iy)
 {
-    // The window's columns and rows up to here have a right or a lower neighbour in the image.
+    // The window's columns before lastX have a right neighbour in the image, its rows before lastY a lower
+    // one.
     const int64_t x = ix, y = iy;
     const int64_t lastX = x + winWidth < srcWidth ? winWidth : srcWidth - x - 1;
     const int64_t lastY = y + winHeight < srcHeight ? winHeight : srcHeight - y - 1;

@@ -11,7 +11,7 @@
 
 namespace nmb::resampling {
 
-constexpr size_t mostRows = UINT16_MAX / 255; // whose pixels always add up to 16 bits
+constexpr size_t mostRows = UINT16_MAX / 255; // a column's sum over more rows may not fit 16 bits
 
 // The sums of 16 neighbouring columns over up to mostRows rows
 inline uint16x8x2_t sumColumns(const uint8_t* from, size_t stride, size_t rows)
@@ -119,8 +119,8 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
     return true;
 }
 
-// Averages blocks of any width: adds up the columns over the rows of a block, then the columns of each block.
-// Works on pieces of a row that fit the stack.
+// Averages blocks of any width: adds up each column over the rows of a block, then the columns of each block.
+// Works on one piece of a row after the other, so that the sums fit the stack.
 template <class Means>
 [[gnu::noinline]] bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down,
                                   Plane<uint8_t> dst, uint32_t width, uint32_t height)

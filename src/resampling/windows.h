@@ -81,8 +81,8 @@ public:
         withLoop([&](auto loop) { loop(read, write, rows...); });
     }
 
-    // Calls run(loop), where loop(read, write, rows...) does the same as each(). Saves the costs of a call
-    // where a row takes little time.
+    // Calls run(loop) once, where loop(read, write, rows...) does the same as each(). A "run" that goes
+    // through all rows of an image saves a function call for each of them.
     template <class Run>
     void withLoop(Run&& run) const
     {
@@ -161,7 +161,8 @@ template <class Row>
 void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Window* memory,
                 Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight, Row&& row)
 {
-    // Halves and quarters: all columns but the first, which can be cut off at 0, are evenly spaced.
+    // Half or a quarter of the width: every second or fourth column is taken. The first one can be an
+    // exception, where its position would be -1.
     const uint32_t step = dstWidth > 16 ? columns[2] - columns[1] : 0;
     const auto isNext = [=](uint32_t a, uint32_t b) { return b - a == step; };
     if ((step == 2 || step == 4) && columns[1] + 1 >= step &&

@@ -496,17 +496,17 @@ TEST_P(Scaling, RoundingFollowsTheRules)
         } size;
         Bytes expected;
     } rows[] = {
-        {"the sums of pairs begin anew for each row",
+        {"chroma sums start at 0 for each row of the result",
          nmbScaleDownMNInterleaveu8,
          {10, 100, 20, 110, 40, 130, 60, 150, 80, 170},
          {1, 5, 1, 2},
          {24, 114, 70, 160}},
-        {"rows of pairs begin at a place of their own",
+        {"enlarged chroma lies lower",
          nmbScaleUpPolyInterleaveu8,
          {0, 0, 100, 200, 100, 200},
          {1, 3, 1, 6},
          {0, 0, 0, 0, 8, 17, 65, 131, 105, 209, 104, 209}},
-        {"a place just before a pixel is taken for it",
+        {"a position just before a pixel is rounded to it",
          nmbScaleUpPolyu8,
          {0, 100, 200},
          {3, 1, 5, 1},
