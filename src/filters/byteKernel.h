@@ -1,5 +1,5 @@
-// A kernel whose taps are so small that the sums of its products with bytes fit 16 bits: those of the
-// positive taps, and those of the negative ones. This takes half as many instructions as sums of 32 bits.
+// Correlates bytes with a kernel of small taps. Positive and negative products are summed apart, in unsigned
+// lanes of 16 bits, which takes half as many instructions as sums of 32 bits.
 #pragma once
 
 #include "filters/weighV.h"
@@ -10,20 +10,23 @@ namespace nmb::filters {
 
 class ByteKernel {
 public:
-    // taps(i)[j] belongs to the pixel i rows of "stride" bytes below the window's first one, in column j. For
-    // fewer than leastColumns results the kernel isn't prepared.
+    // taps(i)[j] is the tap in row i and column j, "stride" that of the image in bytes, "columns" the number
+    // of results in a row.
     template <class Taps>
     ByteKernel(size_t height, size_t width, Taps taps, size_t stride, size_t columns)
     {
         uint32_t positive = 0, negative = 0;
-        const auto isSmall = [&] { return std::max(positive, negative) <= UINT16_MAX / 255; };
-        for (size_t i = 0; i < height && isSmall(); ++i) {
+        for (size_t i = 0; i < height; ++i) {
             auto tap = taps(i);
-            for (size_t j = 0; j < width; ++j, ++tap)
-                (*tap > 0 ? positive : negative) += uint32_t(std::abs(*tap));
+            for (size_t j = 0; j < width; ++j, ++tap) {
+                const auto weight = uint32_t(std::abs(*tap));
+                (*tap > 0 ? positive : negative) += weight;
+                if (weight > UINT8_MAX || std::max(positive, negative) > UINT16_MAX / 255)
+                    return;
+            }
         }
         fitsSign_ = positive + negative <= INT16_MAX / 255;
-        isReady_ = columns >= leastColumns && isSmall() && height * width <= mostTaps;
+        isReady_ = columns >= leastColumns && height * width <= mostTaps;
         if (!isReady_)
             return;
         const auto list = [&](int sign) {
@@ -31,7 +34,7 @@ public:
                 auto tap = taps(i);
                 for (size_t j = 0; j < width; ++j, ++tap)
                     if (sign * *tap > 0)
-                        *end_++ = {uint32_t(i * stride + j), uint32_t(sign * *tap)};
+                        *end_++ = {i * stride + j, uint8_t(sign * *tap)};
             }
         };
         list(1);
@@ -40,10 +43,10 @@ public:
     }
     ByteKernel(const ByteKernel&) = delete;
 
-    // Whether weigh() can be called.
+    // Whether weigh() can be called: not for large taps, many taps, or rows with few results.
     explicit operator bool() const { return isReady_; }
 
-    // Whether all sums fit 16 bits with a sign.
+    // Whether sums of all products fit signed 16 bits. True also for kernels that weigh() doesn't take.
     bool fitsSign() const { return fitsSign_; }
 
     // Writes finish(sums) for n results, at least 16. "from" is the first pixel of the first window.
@@ -61,17 +64,18 @@ public:
 
 private:
     struct Tap {
-        uint32_t offset, weight; // the offset in bytes, the weight without its sign
+        size_t offset;  // in bytes, from the first pixel of the window
+        uint8_t weight; // without the tap's sign
     };
     static constexpr size_t mostTaps = 121, leastColumns = 24;
 
-    // Adds the products with some taps to the sums of 16 * count pixels.
+    // Applies step(sums, pixels, weight) to the sums of 16 * count results, for each tap from "tap" to "end".
     template <size_t count, class Step>
     static void add(const Tap* tap, const Tap* end, const uint8_t* from, uint16x8x2_t (&sums)[count],
                     Step step)
     {
         for (; tap != end; ++tap) {
-            const uint8x8_t weight = vdup_n_u8(uint8_t(tap->weight));
+            const uint8x8_t weight = vdup_n_u8(tap->weight);
             const uint8_t* const pixels = from + tap->offset;
             for (size_t i = 0; i < count; ++i) {
                 const uint8x16_t sixteen = vld1q_u8(pixels + 16 * i);
@@ -81,7 +85,6 @@ private:
         }
     }
 
-    // Writes 16 * count results.
     template <size_t count, class D, class Finish>
     void weighBlock(D* to, const uint8_t* from, Finish finish) const
     {
@@ -109,7 +112,7 @@ private:
     }
 
     Tap taps_[mostTaps];
-    Tap *negative_ = taps_, *end_ = taps_; // behind the positive taps, and behind all of them
+    Tap *negative_ = taps_, *end_ = taps_; // the first negative tap, and the end of the list
     bool isReady_ = false, fitsSign_ = false;
 };
 

@@ -3,13 +3,11 @@
 #include "filters/byteKernel.h"
 #include "filters/weighV.h"
 
-#include <cstdlib>
-
 using namespace nmb::filters;
 
 namespace {
 
-// Adds products in the order of the taps and doesn't fuse both steps, like the portable variant.
+// Float sums of 8 columns. As in the portable variant each product is rounded before it is added.
 struct FloatSums {
     static constexpr size_t size = 8, groups = 2;
     float32x4_t low = {}, high = {};
@@ -22,7 +20,7 @@ struct FloatSums {
     }
 };
 
-// The same for pixels that are floats already.
+// Sums of 4 columns whose pixels are floats already.
 struct SumsOfFloats {
     static constexpr size_t size = 4, groups = 4;
     float32x4_t all = {};
@@ -39,8 +37,9 @@ int16x8x2_t together(int16x8_t low, int16x8_t high)
     return {{low, high}};
 }
 
-// Chooses the fastest sums for the taps of a kernel and calls walk(sums), which filters the image by way of
-// correlation.h. "stride" is that of the rows that the sums read, "columns" the number of results in a row.
+// Calls walk(sums) with the fastest sums() for these taps. walk() then filters the image with them, through
+// correlateInside() or convolvePadded(). "stride" is that of the image which sums() reads, "columns" the
+// number of results in a row.
 template <class Taps, class Finish, class Walk>
 nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size_t columns, Finish finish,
                      Walk walk)
@@ -139,15 +138,16 @@ nmbResult nmbFilterCorrNxNu8f32V(const float* kernel, uint32_t N, const uint8_t*
             },
             N, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 
-    // In tiles whose pixels are converted once, instead of for each tap.
+    // Converts the pixels of a tile to floats once, instead of for each tap.
     constexpr size_t width = 64, height = 16, pitch = width + mostTaps - 1;
     float pixels[(height + mostTaps - 1) * pitch];
-    const size_t reach = N / 2, columns = srcWidth - 2 * reach, rows = srcHeight - 2 * reach;
+    const size_t reach = N / 2, margins = 2 * reach;
     const Plane from(src, srcStride);
     const Plane to(dst, dstStride);
-    for (size_t top = 0; top < rows; top += height)
-        for (size_t left = 0; left < columns; left += width) {
-            const size_t n = std::min(width, columns - left), end = std::min(height, rows - top);
+    for (size_t top = 0; top + margins < srcHeight; top += height)
+        for (size_t left = 0; left + margins < srcWidth; left += width) {
+            const size_t n = std::min(width, srcWidth - margins - left),
+                         end = std::min(height, srcHeight - margins - top);
             for (size_t y = 0; y < end + N - 1; ++y)
                 std::copy_n(from.row(top + y) + left, n + N - 1, pixels + y * pitch);
             for (size_t y = 0; y < end; ++y)

@@ -91,6 +91,15 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
     EXPECT_EQ(scaled(3333, -2), 32767);
     EXPECT_EQ(scaled(-3333, -2), -32768);
 
+    // Taps of 256 and more don't fit a byte, even where they are the only ones.
+    for (const int16_t tap : {255, 256, 257, -256}) {
+        const Image<uint8_t> grey(40, 1, uint8_t(3));
+        Image<int16_t> products(40, 1);
+        EXPECT_EQ(nmbFilterConvolveMxNu8s16(&tap, 1, 1, 0, grey.data(), 40, 1, 0, products.data(), 0, 0, 0),
+                  ok);
+        EXPECT_EQ(products.at(20, 0), 3 * tap);
+    }
+
     // 258 * 255 is the smallest sum of white pixels that leaves 16 bits.
     const int16_t pair[] = {129, 129};
     const Image<uint8_t> white(40, 1, uint8_t(255));
