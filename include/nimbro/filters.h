@@ -15,8 +15,8 @@ NIMBRO_BEGIN
  * reaches outside the image. They are written only when blurBorder is 1, as the weighted mean of the pixels
  * inside, rounded towards 0.
  *
- * Images are at least as large as the window. Two exceptions: 3x3 needs 7 columns, and 5x5s16 only 2 rows.
- * Pixels of 5x5s32 are between -2^23 and 2^23. */
+ * Images are at least as large as the window, with two exceptions: 3x3 needs 7 columns but only 2 rows, and
+ * 5x5s16 takes any width and 2 rows or more. The sums of 5x5s32 overflow for pixels beyond -2^23 and 2^23. */
 NIMBRO_API void nmbFilterGaussian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                        int32_t blurBorder);
 NIMBRO_API void nmbFilterGaussian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -53,8 +53,8 @@ NIMBRO_API void nmbBoxFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbBoxFilter11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* nmbBoxFilter11x11u8 with exact rounding: that one multiplies by a rounded reciprocal, which can change a
- * result by 1. It doesn't check its arguments. */
+/* Like nmbBoxFilter11x11u8, but rounded exactly, and without a check of the arguments. The results of
+ * nmbBoxFilter11x11u8 can differ from these by 1, as it multiplies by a rounded reciprocal. */
 NIMBRO_API void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 /* A window of N x N pixels, N odd, which may be larger than the image. Images have at least 5 x 5 pixels. */
@@ -85,9 +85,9 @@ NIMBRO_API nmbResult nmbBilateralFilter7x7u8_v2(const uint8_t* src, uint32_t src
 NIMBRO_API nmbResult nmbBilateralFilter9x9u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                 float sigmaColor, float sigmaSpace);
-/* Smooths along rows and columns, where each pixel takes over part of the one before it: however far it
- * smooths, it takes the same time. sigmaColor is a part of the range of grey levels, sigmaSpace a part of the
- * image's width and height. dst may be src. */
+/* Smooths along rows and columns, where each pixel takes over part of the one before it. The deviations
+ * don't affect the time. sigmaColor is a fraction of the range of grey levels, sigmaSpace one of the image's
+ * width and height. dst may be src. */
 NIMBRO_API nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                    float sigmaColor, float sigmaSpace);
@@ -183,10 +183,10 @@ NIMBRO_API nmbResult nmbFilterCorrSepMxNu8(const int8_t* rowKernel, uint32_t row
 
 /* ---- Convolution and correlation with other kernels ---- */
 
-/* Correlation with a kernel of 3 x 3 or N x N taps, row by row. Pixels whose window reaches outside the image
- * stay as they are.
+/* Correlation with a kernel of 3 x 3 or N x N taps, which are given row by row. Pixels whose window reaches
+ * outside the image stay as they are.
  *
- * nmbFilterCorr3x3s8 divides sums by 16, rounded down. */
+ * nmbFilterCorr3x3s8 divides sums by 16, rounded down. All integer results saturate. */
 NIMBRO_API void nmbFilterCorr3x3s8(const int8_t* kernel, const uint8_t* src, uint32_t w, uint32_t h,
                                    uint8_t* dst);
 NIMBRO_API void nmbFilterCorr3x3s8_v2(const int8_t* kernel, const uint8_t* src, uint32_t srcWidth,
@@ -204,7 +204,7 @@ NIMBRO_API nmbResult nmbFilterCorrNxNu8f32(const float* kernel, uint32_t N, cons
                                            uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                            float* dst, uint32_t dstStride);
 /* Convolution: the kernel is turned by 180 degrees. shift is that of nmbFilterCorrNxNu8. All pixels are
- * written; with NIMBRO_BORDER_SKIP those outside the image are 0. */
+ * written; with NIMBRO_BORDER_SKIP pixels outside the image count as 0. */
 NIMBRO_API nmbResult nmbFilterConvolveMxNu8(const int16_t* kernel, uint32_t kernelWidth,
                                             uint32_t kernelHeight, int32_t shift, const uint8_t* src,
                                             uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -271,8 +271,8 @@ NIMBRO_API void nmbFilterThresholdOtsuu8(const uint8_t* src, uint32_t srcWidth, 
  * thresholdType of 1 it is the other way round; an unknown type gives zeros, also in the gaps between the
  * rows.
  *
- * The image is smoothed by the Gaussian or the box filter of that size, and is at least as large as the
- * window; Gaussian3x3 takes any from 2 x 2 pixels. dst is another image than src.
+ * The image is smoothed by the Gaussian filter or the box filter of that size. It is at least as large as the
+ * window, but Gaussian3x3 takes images from 2 x 2 pixels on. dst is another image than src.
  *
  * Letters whose strokes are wider than the window come out hollow. For larger windows use
  * nmbNormalizeLocalBoxu8, whose result is negative in dark ink. */

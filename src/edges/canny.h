@@ -1,5 +1,5 @@
-// The Canny detector on Sobel derivatives, for both variants. Steps has their own code: the derivatives and
-// the final threshold of an image, and for a row of n pixels
+// The Canny detector on Sobel derivatives, for both variants. Steps has each variant's code: the derivatives
+// and the final threshold of an image, and for a row of n pixels
 //
 //     strengths(n, to, gx, gy, squared)                |gx| + |gy|, or the square of the gradient's length
 //     mark(n, marks, strengths, gx, gy, thresholds)    marks pixels that may be edges; the others stay 0
@@ -18,7 +18,8 @@ namespace nmb::edges {
 
 using SobelDerivative = __typeof__(nmbFilterSobel3x3u8s16);
 
-// What a local maximum of the strength is: above the low threshold, or above both. Other pixels have no mark.
+// The mark of a pixel whose strength is a local maximum: above the low threshold only, or above both. All
+// other pixels are 0.
 enum CannyMark : uint8_t { weakEdge = 128, edge = 255 };
 
 struct CannyThresholds {
@@ -28,8 +29,7 @@ struct CannyThresholds {
 // The tangent of 22.5 degrees in 1/32768. That of 67.5 degrees is larger by 2.
 constexpr uint32_t cannyTangent = 13573;
 
-// The strengths in three rows that follow each other. Each row goes on for a pixel of strength 0 on both
-// sides.
+// The strengths in a row and in its two neighbours. Each row has one more pixel of strength 0 on both sides.
 struct CannyStrengths {
     const uint32_t *above, *here, *below;
 
@@ -54,8 +54,8 @@ private:
     }
 };
 
-// Turns weak edges into edges where they touch one, also at a corner, until nothing changes. The stack holds
-// the edges whose neighbours are still to be looked at, up to its top.
+// Turns weak edges into edges where they touch an edge, also at a corner, until nothing changes. The stack
+// holds the places in the map of those edges whose neighbours haven't been checked yet; "top" is its end.
 inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top)
 {
     while (top > stack) {
@@ -85,7 +85,7 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     if (derived != NIMBRO_RESULT_OK)
         return derived;
 
-    // The map and the rows of strengths have a pixel more on each side, and the map one behind them.
+    // The map and the rows of strengths have a margin of one pixel. growEdges() reads a byte behind the map.
     const Size around = Size(width) + 2;
     const ScratchParts<uint8_t, uint32_t, uint32_t> memory(
         {around * (Size(height) + 2) + Size(1), Size(width) * height, around * 3}, unalignedScratch);

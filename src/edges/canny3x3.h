@@ -1,6 +1,7 @@
-// The Canny detector on the smoothed image, for both variants. Steps has their own code for a row:
+// The Canny detector on the smoothed image, for both variants. Steps has each variant's code for a row:
 //
-//     gradients(n, smoothed, above, row)   fills the maps from two rows; returns the largest strength
+//     gradients(n, smoothed, above, row)   fills the maps from a smoothed row and the one above it; returns
+//                                          the largest strength
 //     suppress(n, row, width, low, high)   adds "weak" and "strong" to the codes of local maxima
 #pragma once
 
@@ -19,7 +20,8 @@ namespace nmb::edges {
 // that reaches the low and the high threshold. "across" stands for a gradient along the row.
 enum CannyCode : uint8_t { across = 1, down, falling, rising, direction = 7, weak = 0x20, strong = 0x40 };
 
-// The same pixel in all maps. Its strength is the squared length of the gradient, which fits 16 bits.
+// Pointers to the same pixel in all maps. The strength is the squared length of its gradient. It fits 16
+// bits, as neighbours in the smoothed image differ by 128 at most.
 struct CannyRow {
     uint8_t* codes;
     uint16_t* strengths;
@@ -36,7 +38,7 @@ struct CannyCall {
     bool withGradients() const { return gx.data && gy.data; }
 };
 
-// The maps of an image, with packed rows. The two outermost rows and columns have no gradients: they hold 0.
+// The maps of an image, with packed rows. The two outermost rows and columns on each side hold 0.
 struct CannyMaps {
     uint8_t* codes;
     uint16_t* strengths;
@@ -84,8 +86,8 @@ inline void clearFrame(const CannyCall& call, const CannyMaps& maps)
     clear((call.height - 2) * width - 2, 2 * width + 2);
 }
 
-// How many rows are smoothed at once, and how many the buffer for them has: also the smoothed row above them,
-// and the first and the last row of the filter's result, which it doesn't write.
+// The rows that are smoothed at once, and those of the buffer. The buffer also has a copy of the smoothed row
+// above them, and the first and the last row of the filter's result, which the filter leaves unwritten.
 constexpr size_t cannyBand = 16, cannyBandRows = cannyBand + 3;
 
 // Fills the maps inside their frame and returns the largest strength.
@@ -140,8 +142,8 @@ inline void traceEdges(const CannyCall& call, const CannyMaps& maps)
     }
 }
 
-// When one of the three buffers can't be had, the log names its place in "lines"; null for no message.
-// thresholdOf(strongest, fraction) turns a caller's threshold into a strength.
+// "lines" has the line numbers that are logged when one of the three buffers can't be allocated; null for no
+// message. thresholdOf(strongest, fraction) turns a caller's threshold into a strength.
 template <class Steps, class Threshold>
 void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
 {

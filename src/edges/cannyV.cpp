@@ -116,7 +116,7 @@ struct Directions {
 
     Directions(uint16x4_t across, uint16x4_t down, int16x4_t hasOppositeSigns)
     {
-        // Both sides of a comparison with a tangent, in 1/32768.
+        // Compares down / across with the tangents of 22.5 and 67.5 degrees: both sides times across * 32768.
         const uint32x4_t height = vshll_n_u16(down, 15), flat = vmull_n_u16(across, cannyTangent),
                          steep = vaddq_u32(flat, vshlq_n_u32(vmovl_u16(across), 16));
         isFlat = vcltq_u32(height, flat);
@@ -124,7 +124,7 @@ struct Directions {
         isRising = vreinterpretq_u32_s32(vmovl_s16(hasOppositeSigns));
     }
 
-    // Loads four numbers, each from the place for the direction of its gradient.
+    // Loads four numbers. Each lane takes its number from the pointer for its own direction.
     uint32x4_t load(const uint32_t* flat, const uint32_t* steep, const uint32_t* rising,
                     const uint32_t* falling) const
     {
@@ -186,10 +186,10 @@ struct DerivativeSteps {
             const uint16x8_t across = vreinterpretq_u16_s16(vabsq_s16(x)),
                              down = vreinterpretq_u16_s16(vabsq_s16(y));
             const int16x8_t hasOppositeSigns = vshrq_n_s16(veorq_s16(x, y), 15);
-            const Directions low(vget_low_u16(across), vget_low_u16(down), vget_low_s16(hasOppositeSigns)),
-                high(vget_high_u16(across), vget_high_u16(down), vget_high_s16(hasOppositeSigns));
-            vst1_u8(marks + i, vmovn_u16(vcombine_u16(marksOf(strengths, i, low, thresholds),
-                                                      marksOf(strengths, i + 4, high, thresholds))));
+            const Directions left(vget_low_u16(across), vget_low_u16(down), vget_low_s16(hasOppositeSigns)),
+                right(vget_high_u16(across), vget_high_u16(down), vget_high_s16(hasOppositeSigns));
+            vst1_u8(marks + i, vmovn_u16(vcombine_u16(marksOf(strengths, i, left, thresholds),
+                                                      marksOf(strengths, i + 4, right, thresholds))));
         };
         if (coverBlocks<8>(0, n, markEight))
             return;

@@ -6,8 +6,8 @@
 
 namespace nmb::edges {
 
-// A gradient adds three differences of neighbours that lie side by side, with the weights outer, middle,
-// outer.
+// A derivative is the weighted sum of three differences between opposite pixels of a 3 x 3 window: "middle"
+// is the weight of the one through the middle, "outer" that of the two beside it.
 struct GradientWeights {
     int16_t outer, middle;
 };

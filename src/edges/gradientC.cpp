@@ -10,7 +10,7 @@ using namespace nmb::edges;
 
 namespace {
 
-// For each row that has gradients, row(y) returns a function that stores them: set(i, dx, dy) gets that of
+// For each row that has gradients, row(y) returns a function set(i, dx, dy), which stores the gradient of
 // column i + 1.
 template <GradientWeights weights, class Row>
 void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Row row)

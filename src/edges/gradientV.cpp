@@ -7,8 +7,8 @@ using namespace nmb::edges;
 
 namespace {
 
-// Sixteen pixels of a row: the differences of their neighbours to the right and to the left, and the pixels
-// smoothed along the row. The gradients of three rows are made from these.
+// For sixteen pixels of a row: the right neighbour minus the left one, and the three pixels' weighted sum.
+// The sums of three rows give a row of gradients.
 struct RowSums {
     int16x8x2_t difference, smooth;
 };
@@ -146,7 +146,7 @@ void storePairs(Columns columns, Pair<T>* row, Gradients dx, Gradients dy)
 {
     columns.store(row, zipped(dx, dy));
 }
-// On ARM the store itself interleaves.
+// Leaves the interleaving to the store instruction.
 void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8x2_t dy)
 {
     int16_t* const to = &row[columns.first].dx;
@@ -283,7 +283,8 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
 
 namespace {
 
-// Four columns of three pixels: their sums with the weights 1 2 1, and their lowest pixels minus the highest.
+// For four columns of three pixels: their sums with the weights 1 2 1, and the bottom pixel minus the top
+// one.
 struct FloatSums {
     float32x4_t smoothed, difference;
 };

@@ -7,7 +7,7 @@
 
 namespace nmb::edges {
 
-// Calls visit(x) for each of n bytes that has this bit, from left to right.
+// Calls visit(x) for each of n bytes in which "bit" is set, from left to right.
 template <uint8_t bit, class Visit>
 void eachMarked(const uint8_t* marks, size_t n, Visit visit)
 {

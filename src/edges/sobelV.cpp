@@ -8,8 +8,9 @@ using namespace nmb::edges;
 
 namespace {
 
-// Makes compilers compute these vectors before what follows from them. Else they would widen each pixel by
-// itself, which takes more instructions, or finish one half of a block before they begin the other.
+// Makes compilers compute these vectors before the following operations. Else they would rearrange sums so
+// that each pixel is widened by itself, which takes more instructions, or finish one half of a block before
+// they begin the other.
 template <class V>
 void computeFirst([[maybe_unused]] V& vector)
 {
@@ -31,7 +32,7 @@ template <class Kernels>
 int16x8_t smoothed(const uint8x8_t* neighbours)
 {
     constexpr size_t last = std::size(Kernels::smooth) - 1, middle = last / 2;
-    // Two sums, as each addition waits for the one before it.
+    // Two independent sums, as each addition waits for the last one to the same sum.
     uint16x8_t outer = vaddl_u8(neighbours[0], neighbours[last]),
                inner = vmull_u8(neighbours[middle], vdup_n_u8(Kernels::smooth[middle]));
     for (size_t i = 1; i < middle; ++i) {
@@ -69,7 +70,7 @@ int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
 
 // ---- Down the columns: next() takes the sums of a row and returns the results of the windows that end there
 
-// All kernels are products of (1 1) and (1 0 -1), so that additions suffice.
+// All kernels arise from (1 1) and (1 0 -1) by repeated convolution, which takes only additions.
 
 // Filters with the kernel (1 0 -1).
 class Slope {
@@ -107,7 +108,8 @@ private:
     Slope slope_;
 };
 
-// Derivatives of 7 x 7 pixels leave 16 bits in their last step: it adds several rows at once and saturates.
+// The last step for windows of 7 x 7 pixels, whose results can exceed 16 bits: adds several rows in 32 bits
+// and saturates.
 template <class Step, class... Rows>
 int16x8_t saturated(Step step, Rows... rows)
 {
@@ -164,7 +166,7 @@ private:
     int16x8_t a_ = {}, b_ = {}, c_ = {}, d_ = {};
 };
 
-// A derivative of sixteen columns: two vectors of eight needn't wait for each other.
+// A derivative of sixteen columns, in two vectors. The processor can work on one while the other waits.
 template <class Derivative>
 class Twice {
 public:
@@ -190,8 +192,8 @@ private:
 
 // ---- Whole planes
 
-// What fits the vector registers: how many pixels a block has, and whether the sums of the next row are made
-// while the results of this one are calculated.
+// As much as fits the vector registers: the size of a block in pixels, and whether the sums along the next
+// row are calculated before the results of this one.
 template <class Kernels>
 struct Layout {
     static constexpr int reach = std::size(Kernels::smooth) / 2;
@@ -288,32 +290,35 @@ void eachDerivative(uint32_t width, uint32_t height, Plane<const uint8_t> src, i
         set(DerivedPlane<DerivativeY<Kernels>, Layout<Kernels>>(width, height, src, {dy, dxyStride}));
 }
 
-constexpr auto setClamped = [](auto plane) { plane.setClamped(); };
-constexpr auto setInterior = [](auto plane) { plane.setInterior(); };
-
+// Sets all pixels at once if the border is clamped and the image wide enough for whole blocks. Returns
+// whether it did.
 template <class Kernels>
-bool isClamped(uint32_t width, nmbBorderType borderType)
+bool deriveClamped(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
+                   int16_t* dy, uint32_t dxyStride, nmbBorderType borderType)
 {
-    return borderType == NIMBRO_BORDER_CLAMP && width >= Layout<Kernels>::block + Layout<Kernels>::reach;
+    if (borderType != NIMBRO_BORDER_CLAMP || width < Layout<Kernels>::block + Layout<Kernels>::reach)
+        return false;
+    eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
+                            [](auto plane) { plane.setClamped(); });
+    return true;
 }
 
 template <class Kernels>
 nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
                  int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue)
 {
-    if (isClamped<Kernels>(width, borderType)) {
-        eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride, setClamped);
+    if (deriveClamped<Kernels>(src, width, height, srcStride, dx, dy, dxyStride, borderType))
         return NIMBRO_RESULT_OK;
-    }
     constexpr uint32_t margins = 2 * Layout<Kernels>::reach;
-    // For the frame of a narrow image the convolution takes as long as for the whole.
+    // The frame is left to the convolution. In a narrow image that takes as long as all pixels.
     const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 150;
     const bool isSmall = width < leastWidth || height <= margins;
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
         src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue,
         isSmall ? NIMBRO_REGION_ALL : NIMBRO_REGION_FRAME);
     if (result == NIMBRO_RESULT_OK && !isSmall)
-        eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride, setInterior);
+        eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
+                                [](auto plane) { plane.setInterior(); });
     return result;
 }
 
@@ -323,10 +328,8 @@ nmbResult nmbFilterSobel3x3u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_
                                   uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
                                   nmbBorderType borderType, uint8_t borderValue)
 {
-    if (isClamped<SobelKernels3>(srcWidth, borderType)) {
-        eachDerivative<SobelKernels3>(srcWidth, srcHeight, {src, srcStride}, dx, dy, dxyStride, setClamped);
+    if (deriveClamped<SobelKernels3>(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType))
         return NIMBRO_RESULT_OK;
-    }
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, SobelKernels3>(
         src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_FRAME);
     if (result != NIMBRO_RESULT_OK)

@@ -19,8 +19,8 @@ void adaptiveThresholdC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
 
 namespace {
 
-// Fills the result when it is the same for all pixels: for a value beyond their range or an unknown type.
-// Returns whether it did.
+// Fills the result when it is the same for all pixels: for an unknown type, or when "value" exceeds any
+// difference between pixels. Returns whether it did.
 bool adaptiveThresholdFillConstant(uint8_t* dst, uint32_t srcWidth, uint32_t srcHeight, uint32_t dstStride,
                                    uint8_t maxValue, uint32_t thresholdType, int32_t value)
 {

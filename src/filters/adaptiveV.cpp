@@ -7,8 +7,8 @@ void adaptiveThresholdV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         uint8_t maxValue, uint32_t thresholdType, int32_t value, uint8_t* dst,
                         uint32_t dstStride)
 {
-    // pixel > smoothed - value, in unsigned bytes: each sign of the value takes the difference that isn't
-    // negative.
+    // pixel > smoothed - value, in unsigned bytes. For a positive value this is smoothed - pixel < value, for
+    // all others pixel - smoothed > -value. Negative differences saturate to 0, which gives the same result.
     const uint8x16_t offset = vdupq_n_u8(uint8_t(std::min(std::abs(int64_t(value)), int64_t(255)))),
                      light = vdupq_n_u8(maxValue), inverse = vdupq_n_u8(thresholdType & 1 ? 255 : 0);
     const auto write = [&](auto isAbove) {

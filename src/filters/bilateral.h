@@ -25,13 +25,13 @@ inline float gaussianWeight(float sigma, uint32_t squared)
     return fastExp(squared ? -0.5f / (sigma * sigma) * float(squared) * 1.442695f : 0);
 }
 
-// Part of the image with the pixels that its windows reach around it. Those outside the image are 0: they
-// count as black pixels.
+// A part of the image with a margin for the largest window. Pixels outside the image are 0, which means
+// black.
 struct BilateralTile {
     static constexpr int width = 64, height = 16, reach = 4, pitch = width + 2 * reach;
 
     uint8_t pixels[(height + 2 * reach) * pitch];
-    float values[(height + 2 * reach) * pitch]; // the same pixels
+    float values[(height + 2 * reach) * pitch]; // the same pixels as floats
 
     static constexpr int at(int x, int y) { return (y + reach) * pitch + x + reach; }
 };
@@ -41,7 +41,7 @@ template <int reach>
 struct Disc {
     static constexpr int count = reach == 2 ? 13 : reach == 3 ? 29 : 49;
     int16_t at[count] = {};       // offsets in a tile from the middle pixel
-    uint32_t squared[count] = {}; // distances from it
+    uint32_t squared[count] = {}; // squared distances from it
 
     constexpr Disc()
     {

@@ -9,7 +9,7 @@
 
 namespace nmb::filters {
 
-// Column sums that may be read beyond the last window, since vectors take more than they need.
+// Elements behind the last column sum, which vectors read although no result depends on them.
 constexpr size_t boxMargin = 24;
 
 // The most columns that are filtered at once: their sums lie on the stack.
@@ -57,11 +57,11 @@ void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t src
                                       std::min(done, width - n), n);
 }
 
-// The same for floats, whose rounding depends on the order of additions:
+// The box filter for floats, whose rounding depends on the order of additions. Steps has each variant's code:
 //
 //     across(n, to, from, reach)                 writes sums of 2 * reach + 1 neighbours, for four rows
-//     down(n, to, sums, added, removed, scale)   moves n sums down and writes their means; rows outside the
-//                                                image are null
+//     down(n, to, sums, added, removed, scale)   moves n sums down and writes their means; "added" and
+//                                                "removed" are null outside the image
 template <class Steps>
 void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t srcStride, uint32_t size,
                float* result, uint32_t dstStride)
@@ -75,7 +75,7 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
         return;
     const auto [ring, sums] = memory.parts();
     const auto row = [&, ring = ring](size_t y) { return ring + y % kept * width; };
-    // Makes the sums of four rows at every fourth one.
+    // Is called for each row. At every fourth one it sums up that row and the next three.
     const auto make = [&](size_t y) {
         float* to[four];
         const float* from[four];

@@ -8,7 +8,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Eight sums of "size" neighbours. a, b and c follow each other in the row.
+// Eight sums of "size" neighbours, from 24 elements of a row: a, b and c.
 template <uint32_t size>
 uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
 {
@@ -64,7 +64,7 @@ struct BoxSteps {
         };
         if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
             return;
-        // Fewer than eight pixels: their first and their last four or two.
+        // Fewer than eight pixels are written in two parts, which may overlap.
         const uint8x8_t few = eight(0);
         uint64_t pixels;
         memcpy(&pixels, &few, sizeof pixels);
@@ -115,7 +115,7 @@ void transpose(float32x4_t (&rows)[4])
 }
 
 struct FloatBoxSteps {
-    // With a lane for each row, as each sum depends on the one before it.
+    // Sums along four rows at once, with a lane for each: along a row every sum waits for the one before it.
     static void across(size_t n, float* const* to, const float* const* from, size_t reach)
     {
         if (reach < 2) {
@@ -159,8 +159,8 @@ struct FloatBoxSteps {
         }
     }
 
-    // Windows of one or three pixels: sums of four columns at a time, each from its own pixels. Rows have at
-    // least five.
+    // Windows of one or three pixels, in rows of at least five. Most sums are added up from their own pixels,
+    // so that they round otherwise than running sums.
     static void acrossFew(size_t n, float* to, const float* from, size_t reach)
     {
         to[0] = reach ? from[0] + from[1] : from[0];

@@ -1,6 +1,6 @@
-// How filters whose kernel isn't separable go through an image, for both variants. These bring
-// sums(n, to, rows), which writes n results. rows(i) is the source row under the kernel's row i, from the
-// first result's window on.
+// Filters with a kernel that isn't separable, for both variants. Each variant passes its own sums(n, to,
+// rows), which writes n neighbouring results. rows(i) points to the source pixel under the first tap of the
+// kernel's row i, for the first result.
 #pragma once
 
 #include "core/rows.h"
@@ -74,7 +74,7 @@ void convolveValid(const ValidConvolution& call, Sums sums)
                 n, to, [=](size_t i) { return src.row(y + i); }, taps);
             continue;
         }
-        // With few results vectors are better filled along the kernel's rows.
+        // Too few results for a vector: its lanes are filled with the products of a kernel's row instead.
         for (size_t x = 0; x < n; ++x) {
             uint32_t sum = 0;
             for (size_t i = 0; i < call.height2; ++i)

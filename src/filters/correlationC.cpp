@@ -4,7 +4,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// The sums that correlation.h asks for.
+// The function sums() that correlation.h describes.
 template <class Sum, class Taps, class Finish>
 auto sumsOf(size_t height, size_t width, Taps taps, Finish finish)
 {

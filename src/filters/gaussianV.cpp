@@ -15,7 +15,7 @@ struct Halves {
     friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
 };
 
-// The first Taps - 1 rows of a tile give no result. In tiles of this height they are one of nine.
+// Rows of results in a tile. Each tile reads Taps - 1 more rows: a ninth of all that it reads.
 template <size_t Taps>
 constexpr size_t tileHeight = 8 * (Taps - 1);
 
@@ -34,7 +34,7 @@ void goDown(size_t n, Sums sums, Store store)
         store(i, column.next(sums(i + Taps - 1)));
 }
 
-// The down() of smooth() for all columns of a vector at once.
+// The argument "down" of smooth() for filters whose sums for all columns of a vector fit the registers.
 template <size_t Taps>
 constexpr auto allDown = [](size_t n, auto sums, auto finish, auto store) {
     goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
@@ -58,7 +58,7 @@ uint8x16_t divided(Halves<uint16x8_t> sums, uint32_t inverse)
     return vcombine_u8(half(sums.low), half(sums.high));
 }
 
-// Returns pixels in the upper bytes.
+// Returns each pixel times 256, like the results inside the image before down() narrows them.
 template <size_t Taps>
 uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
 {
@@ -70,7 +70,8 @@ uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
     return vmovn_u32(vshlq_n_u32(pixels, 8));
 }
 
-// Sets the upper and lower margins but for their ends. sumsOf(columns, y) are those of a row.
+// Sets the upper and the lower margin without the corners. sumsOf(columns, y) returns the weighted sums along
+// row y.
 template <size_t Taps, size_t Size, class Sums, class Down>
 void smoothOutermostRows(uint32_t width, uint32_t height, Plane<uint8_t> dst, Sums sumsOf, Down down)
 {

@@ -1,5 +1,6 @@
-// The median of 3 x 3 pixels, whose columns or rows are sorted first. It is the median of three of them: the
-// highest of the low ones, the median of the middle ones, and the lowest of the high ones.
+// The median of 3 x 3 pixels. First each column (or each row) is sorted into its low, middle and high pixel.
+// The result is the median of three numbers: the highest low pixel, the median of the middle ones, and the
+// lowest high pixel.
 #pragma once
 
 namespace nmb::filters {

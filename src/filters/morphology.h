@@ -30,9 +30,9 @@ constexpr auto extremeOf = [](auto first, auto... others) {
     return first;
 };
 
-// Filters an image. extremes(n, to, from...) sets n pixels to the extremes of those in several rows. The
-// frame are the pixels whose window reaches outside the image; unless frameCounts, the other windows leave
-// out its columns.
+// Filters an image. extremes(n, to, from...) sets n pixels to the extremes of the pixels in several rows. The
+// frame are the pixels whose window reaches outside the image. Unless frameCounts, windows that lie inside
+// the image leave out the pixels in the frame's columns.
 template <class Extreme, class Extremes>
 class Windows {
 public:
@@ -122,7 +122,8 @@ private:
         }
     }
 
-    // Sets "reach" outermost rows, from y on: all pixels of a column are alike, and so are those of a corner.
+    // Sets the frame's upper or lower rows, from y on: all pixels of a column are alike, and so are those of
+    // a corner.
     void fillRows(size_t y)
     {
         uint8_t *line = lines_[0], *spare = lines_[1], *values = lines_[2];
@@ -140,7 +141,7 @@ private:
             memcpy(dst_.row(y + i), values, width_);
     }
 
-    // Sets "reach" outermost columns, from x on, between the corners: all pixels of a row are alike.
+    // Sets the frame's left or right columns, from x on, between the corners: all pixels of a row are alike.
     void fillColumns(size_t x)
     {
         if (2 * reach_ >= height_)

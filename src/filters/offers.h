@@ -5,7 +5,8 @@
 
 NIMBRO_BEGIN
 
-/* Both variants of the convolution and of the threshold: another function's variant calls its own kind. */
+/* Both variants of the convolution and of the threshold, for functions of other themes: their vector variants
+ * call the vector variant, their portable ones the portable variant. */
 NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16C;
 NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16V __asm__("nmbVz06");
 NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8C;
@@ -15,8 +16,8 @@ NIMBRO_END
 
 namespace nmb::filters {
 
-// nmbFilterGaussian3x3u8_v2, but for images from 2 columns on; that one needs 7. Errors and traces name the
-// function given.
+// nmbFilterGaussian3x3u8_v2 for images from 2 columns on, where the public function needs 7. "function" is
+// the name in logged errors and traces.
 void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride, int32_t blurBorder, const char* function = "nmbFilterGaussian3x3u8_v2");
 // True while calls to smooth3x3() can be observed: traced, or bound to the remote library. Callers must then

@@ -66,10 +66,10 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const Scratch<float> smoothed(Size(width) * height); // smoothed along the rows
     if (!smoothed)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> forward(Size(width) * height); // and then down the columns
+    const Scratch<float> forward(Size(width) * height); // and then down the columns, from top to bottom
     if (!forward)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> state(Size(width) * 2); // the row before on the way up, and the links
+    const Scratch<float> state(Size(width) * 2); // the row below, smoothed upwards; and links
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 
@@ -77,7 +77,7 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const size_t n = width;
     float* const links = state + n;
     const auto link = [&](const uint8_t* a, const uint8_t* b) {
-        // Looks up several before it stores them, so that the processor needn't wait for each.
+        // Looks up several links before it stores the first, as each one takes the processor a while.
         moveBlocks<1>(
             n, [&](size_t x) { return down(a[x], b[x]); }, [=](size_t x, float link) { links[x] = link; });
     };

@@ -1,4 +1,11 @@
-// Correlations with a column kernel and a row kernel, for both variants.
+// Correlations with a column kernel and a row kernel, for both variants. Passes has each variant's code:
+//
+//     line(...)                                       weighLine() or weighLineV()
+//     fractions(n, to, rows, height, width, taps)     n sums for height x width taps in 1/2^15, rounded
+//     across(n, to, pixels, taps, count, shift)       n sums along a row, divided by 2^shift
+//     down(n, to, rows, count, taps, shift)           n sums down the columns, divided by 2^shift
+//
+// Results of down() are pixels, all others 16-bit integers.
 #pragma once
 
 #include "core/convert.h"
@@ -10,20 +17,18 @@
 
 namespace nmb::filters {
 
-// Rounds a sum of products whose taps are fractions of 2^15.
+// Divides a sum of products by 2^15, the unit of the taps, and rounds it.
 inline int16_t fromFraction(uint32_t sum)
 {
     return static_cast<int16_t>((sum + 0x4000) >> 15);
 }
 
-// sums(n, to, rows, height, width, taps) writes n such rounded sums for height x width taps: one pass has a
-// column of them, the other a row. "line" is weighLine() or weighLineV().
-template <class Sums, class Line>
-void correlateFractions(Sums sums, Line line, const int16_t* kernel, int32_t length, const int16_t* source,
-                        uint32_t width, uint32_t height, uint32_t srcStride, int16_t* between,
-                        int16_t* result, uint32_t dstStride)
+template <class Passes>
+void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* source, uint32_t width,
+                        uint32_t height, uint32_t srcStride, int16_t* between, int16_t* result,
+                        uint32_t dstStride)
 {
-    // Leaves out zeros that stand at both ends.
+    // Zeros at both ends change nothing.
     for (; length > 2 && !kernel[0] && !kernel[length - 1]; length -= 2)
         ++kernel;
     if (length < 1)
@@ -34,27 +39,26 @@ void correlateFractions(Sums sums, Line line, const int16_t* kernel, int32_t len
     const Plane dst(result, dstStride);
     for (size_t y = 0; y < height; ++y) {
         const size_t first = reach - std::min(reach, y), last = std::min(count, height + reach - y);
-        sums(
+        Passes::fractions(
             width, tmp.row(y), [=](size_t i) { return src.row(y + first - reach + i); }, last - first, 1,
             packedTaps(kernel + first, 1));
     }
     const auto whole = [=](size_t n, int16_t* to, const int16_t* from) {
-        sums(
+        Passes::fractions(
             n, to, [=](size_t) { return from; }, 1, count, packedTaps(kernel, count));
     };
     for (size_t y = 0; y < height; ++y)
-        line(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
+        Passes::line(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
 }
 
-#define NMB_CORRELATE_FRACTIONS(name, length, sums, line)                                                    \
+// Defines a variant's function for a fixed number of taps.
+#define NMB_CORRELATE_FRACTIONS(name, length)                                                                \
     void name(const int16_t* kernel, const int16_t* srcImg, uint32_t w, uint32_t h, uint32_t srcStride,      \
               int16_t* tmpImg, int16_t* dstImg, uint32_t dstStride)                                          \
     {                                                                                                        \
-        correlateFractions(sums, line, kernel, length, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);  \
+        correlateFractions<Passes>(kernel, length, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);      \
     }
 
-// Passes::across() and Passes::down() write sums along a row and down a column, divided by 2^shift: the first
-// ones as 16 bits, the second ones saturated to pixels.
 template <class Passes>
 nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8_t* columnKernel,
                          uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,
@@ -66,22 +70,22 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     const int32_t first = int32_t(Shifts_Tbl[rowLength]);
-    // Larger shifts give the same results.
+    // Beyond 62 a larger shift gives the same results.
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
-    const auto line = [&](size_t y) { return between + y * width; };
+    const auto sums = [&](size_t y) { return between + y * width; };
     const auto whole = [=](size_t n, int16_t* to, const uint8_t* pixels) {
         Passes::across(n, to, pixels, rowKernel, rowLength, first);
     };
     const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
     for (size_t y = 0; y < height; ++y)
-        Passes::line(width, line(y), src.row(y), rowKernel, rowLength, whole, single);
+        Passes::line(width, sums(y), src.row(y), rowKernel, rowLength, whole, single);
 
     const size_t reach = columnLength / 2;
     for (size_t y = 0; y < height; ++y) {
         const size_t top = reach - std::min(reach, y),
                      end = std::min<size_t>(columnLength, height + reach - y);
         Passes::down(
-            width, dst.row(y), [=](size_t i) { return line(y + top - reach + i); }, end - top,
+            width, dst.row(y), [=](size_t i) { return sums(y + top - reach + i); }, end - top,
             columnKernel + top, second);
     }
     return NIMBRO_RESULT_OK;

@@ -4,14 +4,18 @@ using namespace nmb::filters;
 
 namespace {
 
-constexpr auto fractions = [](size_t n, int16_t* to, auto rows, size_t height, size_t width, auto taps) {
-    weigh<uint32_t>(n, to, rows, height, width, taps, fromFraction);
-};
-
-constexpr auto line = [](auto... arguments) { weighLine(arguments...); };
-
 struct Passes {
-    static constexpr auto line = ::line;
+    template <class... Arguments>
+    static void line(Arguments... arguments)
+    {
+        weighLine(arguments...);
+    }
+
+    template <class Rows, class Taps>
+    static void fractions(size_t n, int16_t* to, Rows rows, size_t height, size_t width, Taps taps)
+    {
+        weigh<uint32_t>(n, to, rows, height, width, taps, fromFraction);
+    }
 
     static void across(size_t n, int16_t* to, const uint8_t* pixels, const int8_t* taps, size_t count,
                        int32_t shift)
@@ -29,17 +33,17 @@ struct Passes {
 
 } // namespace
 
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16C, 9, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16C, 11, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16C, 13, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16C, 15, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16C, 17, fractions, line)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16C, 9)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16C, 11)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16C, 13)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16C, 15)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16C, 17)
 
 void nmbFilterCorrSepNxNs16C(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg, uint32_t w,
                              uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                              uint32_t dstStride)
 {
-    correlateFractions(fractions, line, kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
+    correlateFractions<Passes>(kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
 }
 
 nmbResult nmbFilterCorrSepMxNu8C(const int8_t* rowKernel, uint32_t rowKernelLength, const int8_t* colKernel,

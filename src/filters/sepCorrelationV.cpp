@@ -6,16 +6,20 @@ using namespace nmb::filters;
 
 namespace {
 
-constexpr auto fractions = [](size_t n, int16_t* to, auto rows, size_t height, size_t width, auto taps) {
-    weighV<LongSums>(n, to, rows, height, width, taps, [](const LongSums& sums) {
-        return vcombine_s16(vrshrn_n_s32(sums.low, 15), vrshrn_n_s32(sums.high, 15));
-    });
-};
-
-constexpr auto line = [](auto... arguments) { weighLineV(arguments...); };
-
 struct Passes {
-    static constexpr auto line = ::line;
+    template <class... Arguments>
+    static void line(Arguments... arguments)
+    {
+        weighLineV(arguments...);
+    }
+
+    template <class Rows, class Taps>
+    static void fractions(size_t n, int16_t* to, Rows rows, size_t height, size_t width, Taps taps)
+    {
+        weighV<LongSums>(n, to, rows, height, width, taps, [](const LongSums& sums) {
+            return vcombine_s16(vrshrn_n_s32(sums.low, 15), vrshrn_n_s32(sums.high, 15));
+        });
+    }
 
     static void across(size_t n, int16_t* to, const uint8_t* pixels, const int8_t* taps, size_t count,
                        int32_t shift)
@@ -33,17 +37,17 @@ struct Passes {
 
 } // namespace
 
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16V, 9, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16V, 11, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16V, 13, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16V, 15, fractions, line)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16V, 17, fractions, line)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16V, 9)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16V, 11)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16V, 13)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16V, 15)
+NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16V, 17)
 
 void nmbFilterCorrSepNxNs16V(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg, uint32_t w,
                              uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                              uint32_t dstStride)
 {
-    correlateFractions(fractions, line, kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
+    correlateFractions<Passes>(kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
 }
 
 nmbResult nmbFilterCorrSepMxNu8V(const int8_t* rowKernel, uint32_t rowKernelLength, const int8_t* colKernel,

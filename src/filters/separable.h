@@ -1,4 +1,4 @@
-// The separable convolution, row by row, for both variants. Sums has their own code for "count" taps:
+// The separable convolution, row by row, for both variants. Sums has each variant's code for "count" taps:
 //
 //     down(n, to, rows, taps, count)           n sums down the columns of "count" rows
 //     across(n, to, line, taps, count, fits)   n sums along a line of such sums, saturated to 16 bits; "fits"
@@ -60,9 +60,9 @@ struct SeparableCall {
     bool firstHalf;
     nmbBorderType borderType;
     int32_t borderValue;
-    bool frame, interior; // which of the two are written
+    bool frame, interior; // which parts of the image are written
     bool shortColumns;    // sums of the column kernel fit 16 bits
-    bool shortSums;       // those of the row kernel too
+    bool shortSums;       // sums of the row kernel fit 16 bits too
 
     // An invalid hint for the row kernel is refused only after the frame's left columns are written.
     bool refusesRow() const { return interior && !row.hasValidHint(); }
@@ -212,9 +212,9 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
         .frame = frame,
         .interior = interior,
         .shortColumns = largest <= INT16_MAX,
-        // A border value stands among the sums of columns, even where these are always 0.
+        // Border values stand beside the sums of columns, so 255 counts even if all column taps are 0.
         .shortSums = std::max<int64_t>(largest, 255) * all <= INT16_MAX};
-    // Where the row kernel's sums need 32 bits, a border value counts with all its bits.
+    // Where the row kernel's sums need 32 bits, all bits of the border value count.
     const bool fits = call.shortSums || borderValue == int16_t(borderValue);
     return call.shortColumns && fits ? convolveSeparable<Sums, int16_t>(call)
                                      : convolveSeparable<Sums, int32_t>(call);

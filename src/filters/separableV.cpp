@@ -6,7 +6,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sums of 4 columns whose own sums have 32 bits.
+// Sums along a row, for 4 columns, of column sums that have 32 bits.
 struct WideSums {
     static constexpr size_t size = 4, groups = 4;
     int32x4_t all = {};

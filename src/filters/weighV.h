@@ -18,7 +18,7 @@ struct ShortSums {
     }
 };
 
-// Sums of 8 columns of 16-bit pixels, in 16 bits as well.
+// Sums of 8 columns of 16-bit pixels, in 16 bits.
 struct SumsOfShorts {
     static constexpr size_t size = 8, groups = 4;
     int16x8_t all = {};
@@ -139,7 +139,7 @@ void weighLineV(size_t width, D* to, const Pixel* line, const Tap* taps, size_t 
     const size_t before = count / 2, behind = count - 1 - before;
     if (count > mostTaps)
         return weighLine(width, to, line, taps, count, whole, single);
-    // Parts of the line between zeros.
+    // The line, or one of its ends, with zeros for the pixels beyond.
     Pixel padded[shortLine + mostTaps] = {};
     if (width <= shortLine) {
         std::copy_n(line, width, padded + before);
