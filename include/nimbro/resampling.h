@@ -43,7 +43,8 @@ NIMBRO_API void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
 /* The same boxes for interleaved chroma (Cb and Cr in turn), up to 16 times smaller along each axis. Widths
- * are in pairs of Cb and Cr. Means are rounded up, first along the row and then down the column. */
+ * are in pairs of Cb and Cr. Means are rounded up, first along the row and then down the column, and each
+ * can be one too high or too low. */
 NIMBRO_API void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);

@@ -58,8 +58,8 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
         PointWalk walk(x, y, columnStep);
         for (size_t first = 0; first < width; first += pointsAhead) {
             const size_t n = std::min(pointsAhead, width - first);
-            // Also set for the up to 7 pixels behind the last one, which are sampled but not stored: inside()
-            // keeps them in the source.
+            // Up to 7 positions behind the last pixel are set as well. They are sampled but not stored, so
+            // inside() must keep them in the source, too.
             const auto set = [&](size_t i, float32x4_t columns, float32x4_t rows) {
                 points.set(i, inside(columns, src.width), inside(rows, src.height), src.width, src.height,
                            stride);

@@ -52,8 +52,8 @@ namespace {
 constexpr uint16_t mn_div1024_table[17] = {1024, 1024, 512, 341, 256, 205, 171, 146, 128,
                                            114,  102,  93,  85,  79,  73,  68,  64};
 
-// The mean of n values, rounded up. Some reciprocals are rounded up too, which would turn a mean of 255 into
-// 256.
+// The mean of n values, rounded up, but up to 1 off because the reciprocal is rounded, too: six values of 10
+// give 11. Without the limit, 255 would become 256.
 uint8_t roundedUp(uint32_t sum, uint32_t n)
 {
     return static_cast<uint8_t>(std::min(255u, (sum * mn_div1024_table[n] + 1023) >> 10));

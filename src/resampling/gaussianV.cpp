@@ -143,8 +143,8 @@ void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
                                   lanesFrom<1>(left.odd, right.odd), lanesFrom<2>(left.even, right.even)));
         left = right;
     }
-    // Fewer than two steps are left. They may overlap the pixels before them, so their column sums are
-    // calculated again.
+    // Fewer than two steps are left. The last one may overlap the one before it and can't continue its column
+    // sums, so each calculates its own.
     const auto alone = [&](size_t at) {
         const auto a = rows.columns(2 * at - 2), b = rows.columns(2 * at), c = rows.columns(2 * at + 2);
         rows.store(dst + at, blend(a.even, a.odd, b.even, b.odd, c.even));
