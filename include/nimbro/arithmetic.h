@@ -104,7 +104,8 @@ NIMBRO_API void nmbElementMultiplyf32(const float* src1, uint32_t width, uint32_
 NIMBRO_API nmbResult nmbMultiplyScalarf32(const float* src, uint32_t width, uint32_t height,
                                           uint32_t srcStride, float scalar, float* dst, uint32_t dstStride);
 
-/* src1 * alpha + src2 * beta, saturated. The weights are rounded to 1/256 and lie between -128 and 128. */
+/* src1 * alpha + src2 * beta, saturated. The weights are rounded to 1/256. They must be at least -128 and
+ * below 128. */
 NIMBRO_API nmbResult nmbAddWeightedu8(const uint8_t* src1, uint32_t width, uint32_t height,
                                       uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                       float alpha, float beta, uint8_t* dst, uint32_t dstStride);
@@ -338,7 +339,8 @@ NIMBRO_API float nmbBlockDotProductf32(const float* src1, uint32_t width, uint32
 NIMBRO_API nmbResult nmbMagnitudes16(const int16_t* src1, uint32_t width, uint32_t height,
                                      uint32_t src1Stride, const int16_t* src2, uint32_t src2Stride,
                                      int16_t* dst, uint32_t dstStride);
-/* The direction of gradients (src1, src2) in 1/256 turns: 0 is that of src1, 64 that of src2. */
+/* The direction of gradients (src1, src2) in 1/256 turns, from the axis of src1 (0) towards that of src2
+ * (64). */
 NIMBRO_API nmbResult nmbPhases16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                                  const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride);
 

@@ -43,7 +43,8 @@ void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, u
 }
 
 // Body of the functions that compare an image with one pixel. "bytes" is the size of a packed row, written as
-// in the condition that is logged; the last arguments are the function's own up to the pixel's last value.
+// in the condition that is logged. src and the pixel's values follow "portable"; they are passed on to the
+// implementation.
 // clang-format off
 #define FROM_PIXEL(bytes, portable, ...)                                                                     \
     defaultStride(srcStride, bytes);                                                                         \

@@ -2,8 +2,8 @@
 
 using namespace nmb::arithmetic;
 
-// Body of both ORs. Strides of 0 are refused; all others are compared with the width in elements, also for
-// s32.
+// Body of both ORs. A stride of 0 is refused, instead of meaning packed rows. Strides are in bytes, but also
+// for s32 they are only compared with the number of columns.
 // clang-format off
 #define OR(portable)                                                                                         \
     Choice<portable> choice;                                                                                 \

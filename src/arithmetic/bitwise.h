@@ -3,7 +3,7 @@
 
 #include "arithmetic/elementwise.h"
 
-// Defines the function "name". Its row function gets the mask, if there is one, as a third source.
+// Defines the function "name" from a row function, which gets the mask, if there is one, as a third source.
 #define NMB_OR(name, T, row)                                                                                 \
     void name(const T* src1, const T* src2, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,       \
               T* dst, uint32_t dstStride, const uint8_t* mask, uint32_t maskStride)                          \

@@ -44,7 +44,8 @@ void nmbSumOfSquaredDiffsf32(const float* a, float invLenA, uint32_t dim, const 
 {
     Choice<nmbSumOfSquaredDiffsf32C> choice;
     NMB_CHECK(choice, a && bList && invLenB && distances);
-    // Behind NMB_CHECK, which writes the trace: the trace shows the DSP even where this rule excludes it.
+    // This rule comes after NMB_CHECK has written the trace, which therefore names the DSP even where the
+    // rule excludes it.
     choice.dspNeeds(multiples(8, a));
     choice.call(a, invLenA, dim, bList, invLenB, numB, distances);
 }

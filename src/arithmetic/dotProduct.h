@@ -26,7 +26,7 @@ inline DotSum<T> dotProduct(const T* a, const T* b, size_t n)
     return static_cast<DotSum<T>>(sum);
 }
 
-// The first pixel of the 8 x 8 window that has (x, y) as its element (4, 4).
+// The upper left pixel of the 8 x 8 window whose pixel (4, 4) is the image's pixel (x, y).
 inline const uint8_t* firstWindow(const uint8_t* image, uint32_t stride, int32_t x, int32_t y)
 {
     return image + (ptrdiff_t(y) - 4) * ptrdiff_t(stride) + x - 4;
@@ -43,8 +43,8 @@ inline void crossProduct(const float* a, const float* b, float* c)
 
 } // namespace nmb::arithmetic
 
-// These define a variant's functions for vectors with a fixed length from its own dots(a, {b...}, length),
-// which returns the dot product of a and each b.
+// These macros define a variant's functions for vectors of a fixed length. They call the variant's own
+// dots(a, {b...}, length), which returns the dot product of a and each b.
 
 #define NMB_DOT_PRODUCT(function, Element, length)                                                           \
     DotSum<Element> function(const Element* a, const Element* b)                                             \

@@ -13,8 +13,8 @@ V clampTo(V value)
     return std::clamp(value, lowest, V(std::numeric_limits<T>::max()));
 }
 
-// Makes row functions for applyUnder(). They saturate an operation's results to T's range, or leave them to
-// the assignment, which keeps the low bits.
+// Makes row functions for applyUnder(): they saturate an operation's results to T's range, or store their low
+// bits.
 template <class T, class Operation>
 auto fitted(Operation operation)
 {
@@ -107,7 +107,7 @@ nmbResult nmbElementMultiplyu8C(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nm
 nmbResult nmbElementMultiplyu8s16C(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nmbOverflowPolicy policy,
                                    NMB_RESULT(int16_t))
 {
-    // Halved or less, a product of bytes always fits: then any policy is accepted.
+    // 255 * 255 / 2 fits int16_t: with a positive shift nothing can overflow, and any policy is accepted.
     return applyUnder(shift > 0 ? 0 : policy, fitted<int16_t>(product<uint32_t>(shift)), NMB_TWO_IMAGES);
 }
 

@@ -24,8 +24,8 @@ constexpr auto shortDifference = [](auto saturate) {
 };
 constexpr std::true_type saturated;
 
-// The operand that makes NEON's vshl divide by 2^shift: it shifts left by a signed byte, and by a negative
-// one to the right.
+// The operand for vshl that divides by 2^shift. vshl reads a signed byte: it shifts to the left by a positive
+// one, and to the right by a negative one.
 int leftShift(int32_t shift)
 {
     return -std::clamp(shift, -127, 127);
@@ -38,9 +38,9 @@ int16x8_t inHalves(Operation operation, V... v)
     return vcombine_s16(operation(vget_low_s16(v)...), operation(vget_high_s16(v)...));
 }
 
-// a * b / 2^shift, halves rounded upward. From a shift of 31 on, a product and the 2^(shift - 1) that rounds
-// it don't fit 32 bits together.
-constexpr int32_t lastQuotient = 30;
+// a * b / 2^shift, halves rounded upward. For a larger shift, the product and 2^(shift - 1), which is added
+// to round it, could exceed 32 bits.
+constexpr int32_t largestShift = 30;
 int32x4_t quotients(int16x4_t a, int16x4_t b, int32_t shift)
 {
     return vshlq_s32(vmlal_s16(vdupq_n_s32((1 << shift) >> 1), a, b), vdupq_n_s32(-shift));
@@ -138,7 +138,7 @@ nmbResult nmbElementMultiplyu8s16V(NMB_SOURCES(uint8_t, uint8_t), int32_t shift,
 nmbResult nmbElementMultiplys16V(NMB_SOURCES(int16_t, int16_t), int32_t shift, nmbOverflowPolicy policy,
                                  NMB_RESULT(int16_t))
 {
-    if (shift > lastQuotient)
+    if (shift > largestShift)
         return nmbElementMultiplys16C(src1, width, height, src1Stride, src2, src2Stride, shift, policy, dst,
                                       dstStride);
     if (shift > 0) {
@@ -165,7 +165,8 @@ nmbResult nmbElementMultiplys16V(NMB_SOURCES(int16_t, int16_t), int32_t shift, n
 
 nmbResult nmbMultiplyScalars16V(NMB_SOURCE(int16_t), int16_t scalar, int32_t shift, NMB_RESULT(int16_t))
 {
-    // NEON has an instruction for a factor between -1 and 1, as scalar / 2^shift may be.
+    // If scalar / 2^shift lies between -1 and 1, it is a fraction in Q15: vqrdmulhq multiplies by it, rounds
+    // and shifts in one instruction.
     const int32_t fraction = shift > 0 && shift < 16 ? scalar * (1 << (15 - shift)) : INT32_MAX;
     if (fraction == int16_t(fraction)) {
         const auto product = [=](int16x8_t a) { return vqrdmulhq_n_s16(a, int16_t(fraction)); };
@@ -179,7 +180,7 @@ nmbResult nmbMultiplyScalars16V(NMB_SOURCE(int16_t), int16_t scalar, int32_t shi
         };
         return apply(inVectors<8>(product), NMB_ONE_IMAGE);
     }
-    if (shift > lastQuotient)
+    if (shift > largestShift)
         return nmbMultiplyScalars16C(src, width, height, srcStride, scalar, shift, dst, dstStride);
     const auto half = [=](int16x4_t a) { return vqmovn_s32(quotients(a, vdup_n_s16(scalar), shift)); };
     return apply(inVectors<8>([=](int16x8_t a) { return inHalves(half, a); }), NMB_ONE_IMAGE);
@@ -208,14 +209,10 @@ template <class... Images>
     if (first == 128 && second == 128)
         return apply(inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vrhaddq_u8(a, b); }), images...);
     const uint8x8_t a8 = vdup_n_u8(first), b8 = vdup_n_u8(second);
-    const auto half = [=](uint8x8_t a, uint8x8_t b) {
+    const auto blended = [=](uint8x8_t a, uint8x8_t b) {
         return vrshrn_n_u16(vmlal_u8(vmull_u8(a, a8), b, b8), 8);
     };
-    return apply(inVectors<16>([=](uint8x16_t a, uint8x16_t b) {
-                     return vcombine_u8(half(vget_low_u8(a), vget_low_u8(b)),
-                                        half(vget_high_u8(a), vget_high_u8(b)));
-                 }),
-                 images...);
+    return apply(ToBytes(blended), images...);
 }
 
 nmbResult nmbAddWeightedu8V(NMB_SOURCES(uint8_t, uint8_t), float alpha, float beta, NMB_RESULT(uint8_t))

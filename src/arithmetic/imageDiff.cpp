@@ -2,7 +2,6 @@
 
 using namespace nmb::arithmetic;
 
-// Without strides, for packed images.
 void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, uint32_t srcHeight,
                     uint8_t* dst)
 {

@@ -6,12 +6,12 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// What accelerators require of transposes and flips. "measure" is the size that the DSP compares with
+// The accelerators' rules for transposes and flips. The DSP only takes images whose "size" exceeds
 // smallImage.
-void limit(Variant& choice, uint32_t measure, const void* src, uint32_t srcStride, const void* dst,
+void limit(Variant& choice, uint32_t size, const void* src, uint32_t srcStride, const void* dst,
            uint32_t dstStride)
 {
-    choice.dspNeeds(measure > smallImage && multiples(8, src, dst, srcStride, dstStride));
+    choice.dspNeeds(size > smallImage && multiples(8, src, dst, srcStride, dstStride));
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
 }
 

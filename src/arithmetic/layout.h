@@ -48,7 +48,8 @@ bool flip(const char* function, const T* src, uint32_t width, uint32_t height, u
         else
             std::swap_ranges(upper, upper + width, lower);
     }
-    // These rows are reversed in place: all of them, or the middle one of an odd height.
+    // Rows that keep their place are reversed in themselves: all of them, or in an upright flip the middle
+    // one of an odd height.
     const size_t first = upright ? height / 2 : 0, last = upright ? (height + 1) / 2 : height;
     for (size_t y = first; sideways && y < last; ++y)
         Rows::exchange(to.row(y), to.row(y) + (width + 1) / 2, width / 2);
@@ -69,7 +70,7 @@ inline const int16_t (&phasorOf(uint32_t orientation))[2]
 // around it. All steps round down.
 inline uint8_t rotatedPixel(const uint8_t* region, const int16_t (&phasor)[2], int u, int v)
 {
-    // In Q16.
+    // The point in the region, counted from its middle, in Q16.
     const int x = 4 * (u * phasor[0] - v * phasor[1]), y = 4 * (u * phasor[1] + v * phasor[0]);
     const uint8_t* at = region + regionMiddle + (x >> 16) + (y >> 16) * regionSize;
     const auto mix = [](int a, int b, int part) { return a + (((part & 0xFFFF) * (b - a)) >> 16); };

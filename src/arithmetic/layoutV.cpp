@@ -12,7 +12,6 @@ namespace {
 
 // ---- Transposes, a tile at a time
 
-// Columns of a tile.
 template <class T>
 constexpr size_t tileWidth = sizeof(T) > 2 ? 4 : 8;
 
@@ -65,7 +64,8 @@ void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> ds
 {
 #pragma clang loop unroll(full)
     for (int x = 0; x < 4; ++x) {
-        // The last column may end the image: its word begins a byte earlier instead.
+        // The last column may end the image, so that nothing can be read on its right: its word begins a byte
+        // earlier.
         const bool isLast = x == 3;
         const uint8_t* pixel = reinterpret_cast<const uint8_t*>(from) + 3 * x - isLast;
         uint8_t* const row = reinterpret_cast<uint8_t*>(to);
@@ -185,8 +185,8 @@ struct Rows {
 #pragma clang loop unroll(full)
                 for (const auto& block : blocks)
                     put(to -= Size, block);
-                // Keeps two pointers that are stepped. The compiler would derive every address from the row's
-                // start.
+                // Makes the compiler advance the two pointers. It would otherwise calculate every address
+                // from the row's start.
                 asm("" : "+r"(to), "+r"(from));
             });
             if (const size_t rest = n % Size)

@@ -10,8 +10,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Calculates Rows x 4 elements of a product, from rows of the first matrix and four columns of the second,
-// which lie in memory as rows. "inner" is the length of both.
+// Calculates Rows x 4 elements of a matrix product. "rows" are those of the first matrix, "columns" those of
+// the second, which has been transposed. Each has "inner" elements.
 template <size_t Rows>
 void multiplyTile(Plane<const float> rows, Plane<const float> columns, size_t inner, Plane<float> dst)
 {

@@ -16,7 +16,7 @@ inline int16_t magnitudeOf(int16_t x, int16_t y)
 // The angle in 1/256 turns. Angles that round to a full turn become 0, as only the low 8 bits are kept.
 inline uint8_t phaseOf(int16_t x, int16_t y)
 {
-    const float angle = nmbAtan2(y, x) * 0.25f * 256.0f;
+    const float angle = nmbAtan2(y, x) * 64;
     return static_cast<uint8_t>(static_cast<int>(angle + 0.5));
 }
 

@@ -25,8 +25,8 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
     }
 }
 
-// sqrt(x * x + y * y) of four pixels, rounded down. The root is the square times its inverse root, which two
-// steps of Newton's method refine from an estimate.
+// sqrt(x * x + y * y) of four pixels, rounded down: the square times its inverse root, which two steps of
+// Newton's method refine from an estimate.
 uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
 {
     const int32x4_t squares = vmlal_s16(vmull_s16(x, x), y, y);
@@ -38,8 +38,9 @@ uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
     return vcvtq_u32_f32(vmulq_f32(square, root));
 }
 
-// Eight numbers. each() applies an operation to both of their vectors before the next one begins: a long
-// chain of operations on a single vector would wait for each result.
+// Eight numbers in two vectors. each() applies an operation to both, so that operations on one vector
+// alternate with those on the other: a processor needn't wait for a result before it starts the next
+// operation.
 struct Eight {
     float32x4_t low, high;
 
@@ -48,7 +49,7 @@ struct Eight {
     {
         Eight result = {operation(numbers.low...), operation(numbers.high...)};
 #ifdef __ARM_NEON
-        // Else the compiler would finish the first vector's chain before the second one's.
+        // Keeps this order. The compiler would finish all operations on one vector before those on the other.
         asm("" : "+w"(result.low), "+w"(result.high));
 #endif
         return result;
@@ -85,7 +86,7 @@ uint16x8_t phases(int16x8_t x16, int16x8_t y16)
             return vaddq_f32(quadrant, ratio);
         },
         x, y, quotient);
-    const Eight angle = Eight::each([](V t) { return vmulq_n_f32(vmulq_n_f32(t, 0.25f), 256.0f); }, turned);
+    const Eight angle = Eight::each([](V t) { return vmulq_n_f32(t, 64); }, turned);
     const Eight rounded = Eight::each([](V a) { return vaddq_f32(a, vdupq_n_f32(0.5f)); }, angle);
     return vcombine_u16(vmovn_u32(vcvtq_u32_f32(rounded.low)), vmovn_u32(vcvtq_u32_f32(rounded.high)));
 }

@@ -39,7 +39,7 @@ uint16x8_t addDifferences(uint16x8_t sums, uint8x16_t a, uint8x16_t b)
 #endif
 }
 
-// patch(index) gives a vector of the patch.
+// The sum of absolute differences of the patch and a window. patch(index) returns a vector of the patch.
 template <size_t Side, class Patch>
 uint16_t matchOne(Patch patch, const uint8_t* window, size_t stride)
 {
@@ -71,8 +71,8 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
     return vpadd_u16(vpadd_u16(pairs(sums[0]), pairs(sums[1])), vpadd_u16(pairs(sums[2]), pairs(sums[3])));
 }
 
-// With fewer than four windows in a row, InFours is false. Both forms are kept apart, so that the compiler
-// plans registers for each alone.
+// Writes the sum for every window. InFours needs at least four windows in a row. The two forms are separate
+// functions, so that the compiler allocates registers for each alone.
 template <size_t Side, bool InFours>
 [[gnu::noinline]] void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src,
                                        uint32_t width, uint32_t height, Plane<uint16_t> dst)

@@ -17,15 +17,16 @@ inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
             row[i] = pixel;
 }
 
-// Fills rows with a pixel, 48 bytes at a time: these hold whole pixels of every size (1, 3, 4, 12 and 16
-// bytes).
+// Fills rows with a pixel, 48 bytes at a time: a multiple of all pixel sizes, which are 1, 3, 4, 12 and 16
+// bytes.
 template <class P>
 class FillRow {
 public:
     explicit FillRow(P pixel)
     {
         block_.fill(pixel);
-        // Hides that all bytes may be equal: compilers would call memset for each block.
+        // Hides the block's content. Compilers that know all its bytes to be equal would call memset for each
+        // block.
         asm("" : "+m"(block_));
     }
 

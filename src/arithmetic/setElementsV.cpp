@@ -27,7 +27,7 @@ public:
             setMasked(row, mask);
             row += 8;
             mask += 8;
-            // Keeps two pointers that are stepped. The compiler would keep one for each access.
+            // Makes the compiler advance the two pointers. It would otherwise keep one for each access.
             asm("" : "+r"(row), "+r"(mask));
         }
         setFew(row, mask, n);
@@ -56,10 +56,12 @@ private:
                 memcpy(row + i, &pixel, sizeof(P));
     }
 
-    // Not 0 when one of four bytes is: subtracting 1 sets the top bit of a zero byte, which ~bytes confirms.
+    // Returns a number other than 0 if one of the four bytes is 0. Only then does subtracting 1 from each
+    // byte set a top bit that was clear.
     static uint32_t hasZero(uint32_t bytes) { return (bytes - 0x01010101) & ~bytes & 0x80808080; }
 
-    // Some of eight pixels. For small pixels, the mask is widened to one byte for each of theirs.
+    // Sets those of eight pixels whose mask isn't 0. For pixels of up to 4 bytes, each mask byte is repeated
+    // for every byte of its pixel, and vectors select between the old and the new bytes.
     void setSome(P* row, const uint8_t* mask) const
     {
         if constexpr (sizeof(P) > 4)
@@ -76,7 +78,7 @@ private:
     void setEight(P* row) const
     {
         uint8_t* to = reinterpret_cast<uint8_t*>(row);
-        asm("" : "+r"(to)); // as above
+        asm("" : "+r"(to)); // or the compiler would keep a pointer for each store
         constexpr size_t rest = sizeof eight_ % 16, whole = sizeof eight_ - rest;
 #pragma clang loop unroll(full)
         for (size_t b = 0; b < whole; b += 16)

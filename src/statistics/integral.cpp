@@ -5,7 +5,7 @@ using namespace nmb::statistics;
 
 namespace {
 
-// So many pixels can be added up in 32 bits.
+// The sum of so many pixels always fits 32 bits.
 constexpr uint64_t mostPixels = UINT32_MAX / 255;
 
 } // namespace

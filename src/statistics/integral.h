@@ -9,8 +9,8 @@ namespace nmb::statistics {
 
 constexpr auto square = [](uint32_t value) { return value * value; };
 
-// Writes n sums of the table's next row: sums[x] = above[x] + value(0) + ... + value(x) + row. "row" is the
-// sum of the row's values before the first of them; "above" is null for the first row. Sums wrap.
+// Writes n sums of the table's next row: sums[x] = above[x] + row + value(0) + ... + value(x), where "row" is
+// the sum of the row's earlier values. "above" is null for the first row. Sums wrap.
 template <class Sum, class Value>
 inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row = 0)
 {
@@ -35,7 +35,7 @@ inline void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t
     }
 }
 
-// The same for a table without the zeros: "above" is null for the first row.
+// The same for a table without the row and the column of zeros: "above" is null for the first row.
 template <class Sum, class Add>
 inline void integrateUnbordered(Plane<const uint8_t> src, uint32_t height, Plane<Sum> table, Add add)
 {
@@ -46,7 +46,7 @@ inline void integrateUnbordered(Plane<const uint8_t> src, uint32_t height, Plane
     }
 }
 
-// Size in bytes of a packed row of the table, which has a column more than the image.
+// Size in bytes of a packed row of a bordered table, which has a column more than the image.
 constexpr uint32_t packedSums(uint32_t width)
 {
     return 4 * width + 4;

@@ -74,9 +74,9 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8C(const uint8_t* srcY, const uint8_t
 
 namespace {
 
-// Sums of each pixel and the triangle above it, for one row. They are the sum of the pixel's upper left
-// neighbour, the pixel itself, and two diagonals that run up and to the right: one from the pixel above, the
-// other from the pixel to the right of that. __restrict is what lets the compiler vectorise the loop.
+// Writes a row of the table. The sum for pixel x, sums[x + 1], consists of the sum for its upper left
+// neighbour, the pixel itself, and two diagonals that run up and to the right: one from the pixel above it,
+// the other from that pixel's right neighbour. Without __restrict the compiler wouldn't vectorise the loop.
 void addTiltedRow(size_t width, const uint8_t* __restrict from, const uint32_t* __restrict above,
                   uint32_t* __restrict diagonals, uint32_t* __restrict sums)
 {
@@ -93,7 +93,8 @@ void addTiltedRow(size_t width, const uint8_t* __restrict from, const uint32_t* 
 void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              int32_t* dst, uint32_t dstStride)
 {
-    // The sum of the diagonal that begins at each pixel of the previous row, and 0 behind the last.
+    // For each pixel of the previous row, the sum of the diagonal that runs from it up and to the right. The
+    // element behind them stays 0.
     const Scratch<uint32_t> diagonals(Size(srcWidth) + 1, unalignedScratch);
     if (!diagonals) {
         logPrint(logError, libraryTag, "%s - scratch buffer allocation failed", "nmbTiltedIntegralu8s32C");

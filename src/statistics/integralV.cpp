@@ -9,9 +9,9 @@ namespace {
 
 // ---- Running sums: lane i of the result is the sum of the lanes 0 to i
 
-// Pairs of lanes are added first: the sums need wider lanes anyway, and there are half as many pairs. Their
-// running sums are the results of the odd lanes. The result of an even lane is its pair's running sum minus
-// the odd lane.
+// Neighbouring lanes are first added in pairs: the sums need wider lanes anyway, and only half as many
+// remain. The running sums of the pairs are the results for odd lanes. Subtracting the odd lane's value gives
+// the result for the even lane before it.
 
 uint16x8x2_t runningSums(uint8x16_t values)
 {
@@ -34,10 +34,10 @@ uint32x4x2_t runningSums(uint16x8_t values)
     return vzipq_u32(withoutSecond, sums);
 }
 
-// ---- Sums of 32 and of 64 bits. store() writes above + before + more, where "before" has the sum of the
-// row's earlier pixels in each lane and "more" the running sums of the next ones; addLast() adds the last of
-// these to it.
+// ---- Sums of 32 and of 64 bits
 
+// store() writes above + before + more. "before" has the sum of the row's earlier values in each lane, "more"
+// the running sums of the next values. addLast() adds the last of these running sums to "before".
 template <class Sum>
 struct Sums;
 
@@ -159,7 +159,8 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         before = S::all(sums + x - 1) - S::all(above + x - 1);
         put(x, values.sums(x));
 #else
-        // Hosts wait when a load covers parts of two stores, as the next row's would with overlapping blocks.
+        // No overlapping block on hosts: the next row would load sums that two different stores have written,
+        // and hosts wait until such stores have reached the cache.
         addRow(
             n - x, [=](size_t i) { return values(x + i); }, above + x, sums + x, sums[x - 1] - above[x - 1]);
 #endif
@@ -194,7 +195,6 @@ void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t w
 template <uint32_t size, class Values>
 void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
 {
-    // Columns behind the last whole block, and before them.
     constexpr uint32_t rest = size % 8, whole = size - rest;
     static_assert(rest == 2 || rest == 4);
     uint32x4_t above[whole / 4 + 1] = {};

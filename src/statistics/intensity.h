@@ -7,7 +7,8 @@
 
 namespace nmb::statistics {
 
-// addLine(pixels, n, sum, sumOfSquares) has results of 32 bits: it gets so few pixels that they can't wrap.
+// addLine(pixels, n, sum, sumOfSquares) writes sums of 32 bits. Long rows are passed in parts, for which
+// these can't wrap.
 template <class AddLine>
 inline void intensityStats(Plane<const uint8_t> image, uint32_t left, uint32_t top, uint32_t width,
                            uint32_t height, float* mean, float* variance, AddLine addLine)

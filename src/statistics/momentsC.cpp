@@ -12,7 +12,8 @@ template <class Real>
 struct ImageMoments {
     Real m00 = 0, m10 = 0, m01 = 0, m20 = 0, m11 = 0, m02 = 0, m30 = 0, m21 = 0, m12 = 0, m03 = 0;
 
-    // Adds the moments of a tile with its corner at (x, y), from which its own coordinates count.
+    // Adds the moments of a tile whose corner lies at (x, y). They are given for coordinates that count from
+    // this corner.
     void add(const float (&tile)[10], Real x, Real y)
     {
         const auto [t00, t10, t01, t20, t11, t02, t30, t21, t12, t03] = tile;
@@ -30,8 +31,8 @@ struct ImageMoments {
     }
 };
 
-// Central moments are small differences of large raw ones: for an object far from the image's corner, single
-// precision would leave nothing of its shape.
+// Central moments are small differences of large raw moments. For an object far from the image's corner,
+// single precision would lose them.
 nmbMoments momentsOf(const ImageMoments<float>& m, const ImageMoments<double>& exact)
 {
     const auto [m00, m10, m01, m20, m11, m02, m30, m21, m12, m03] = exact;

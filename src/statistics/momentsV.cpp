@@ -31,7 +31,7 @@ constexpr int16_t squares[32] = POWERS(SQUARE), cubes[32] = POWERS(CUBE);
 
 constexpr auto unchanged = [](float32x4_t sums) { return sums; };
 
-// Signed conversion, for which hosts have an instruction. Sums of u8 pixels stay below 2^31.
+// Converts sums as signed numbers: those of s32 pixels are signed, and those of u8 pixels stay below 2^31.
 float32x4_t toFloat(uint32x4_t sums)
 {
     return vcvtq_f32_s32(vreinterpretq_s32_u32(sums));
@@ -47,15 +47,15 @@ int32x4_t addProducts(int32x4_t sums, int16x8_t a, int16x8_t b)
 #endif
 }
 
-// sumRow(row) returns the sums of 32 pixels times 1, x, x^2 and x^3 in four lanes; numbers[y] is y in the
-// type of these lanes. All rows are summed before the first result is used: a processor that runs
-// instructions in order would wait for each of them.
+// sumRow(row) returns the sums of 32 pixels times 1, x, x^2 and x^3, one in each lane. numbers[y] is y in the
+// type of these lanes. All rows are summed before the first sum is used, because an in-order processor would
+// wait for it.
 template <class T, class Number, class SumRow, class ToFloat>
 int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments,
                        const Number* numbers, SumRow sumRow, ToFloat toFloat)
 {
-    // Short rows are padded with zeros, unless that costs more than it saves. Narrow tiles of floating-point
-    // pixels are summed in the portable order, so that they give the same result.
+    // Rows of narrow tiles are padded with zeros; the narrowest are faster without vectors. Narrow tiles of
+    // floats are always summed in the portable variant's order, so that they round as they do there.
     constexpr uint32_t leastWidth = std::is_same_v<T, float> ? tileSize : 4 * sizeof(T);
     if (width < leastWidth || width > tileSize || height > tileSize)
         return momentsInTile(tile, width, height, stride, moments);
@@ -109,8 +109,8 @@ int32_t nmbMomentsInTileu8V(const uint8_t* tile, uint32_t width, uint32_t height
             m2 = addProducts(m2, vreinterpretq_s16_u16(wide), vld1q_s16(squares + x));
             m3 = addProducts(m3, vreinterpretq_s16_u16(wide), vld1q_s16(cubes + x));
         }
-        // Floating point from here on: a product with powers of y is rounded once, as the integer's
-        // conversion.
+        // From here on, floats are as exact as integers: all factors are below 2^24, so that only the last
+        // product with a power of y is rounded.
         return toFloat(
             totals(vpaddlq_u16(m0), vpaddlq_u16(m1), vreinterpretq_u32_s32(m2), vreinterpretq_u32_s32(m3)));
     };

@@ -136,8 +136,8 @@ inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sum
     }
 }
 
-// Normalises float images. rows(operation) makes a row function from an operation on elements or on vectors;
-// real() and inverseRoot() convert counts to float and calculate 1 / sqrt(x) for either.
+// Normalises float images. rows(operation) makes a row function from an operation on elements or on vectors.
+// For either of them, real() converts counts to float and inverseRoot() calculates 1 / sqrt(x).
 template <class Rows, class Real, class InverseRoot>
 inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Plane<const float> src,
                               uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight,

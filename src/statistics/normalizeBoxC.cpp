@@ -66,8 +66,8 @@ nmbResult nmbNormalizeLocalBoxu8C(const uint8_t* src, uint32_t srcWidth, uint32_
         return NIMBRO_RESULT_OK;
     }
 
-    // The boxes' rows are differences of two rows of integral images, before whose first row lies one of
-    // zeros.
+    // The sums over the rows of a box are differences of two rows of the integral images. A row of zeros
+    // stands above the images, for boxes that begin at the first row.
     const Boxes<uint8_t, uint32_t, uint64_t, uint32_t, uint64_t> boxes(
         srcWidth, srcHeight, boxWidth, boxHeight, Size(srcWidth) * (Size(srcHeight) + 1));
     if (!boxes)

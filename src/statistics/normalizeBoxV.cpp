@@ -69,7 +69,7 @@ Vector<int8_t, 4> rounded(float32x4_t value)
                                    Vector<int8_t, 4>);
 }
 
-// So many squares of pixels can be added up in 32 bits.
+// The sum of so many squared pixels always fits 32 bits.
 constexpr uint64_t largestBox = UINT32_MAX / 65025;
 
 } // namespace

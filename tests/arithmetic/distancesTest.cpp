@@ -11,7 +11,7 @@ namespace {
 using Distances = BothVariants;
 IN_BOTH_VARIANTS(Distances);
 
-// Words of so many bits, any two of which differ in exactly half of them.
+// Words of "bits" bits. Any two of them differ in exactly half of their bits.
 std::vector<std::array<uint8_t, 64>> hadamardCode(size_t bits)
 {
     std::vector<std::array<uint8_t, 64>> code(bits);
