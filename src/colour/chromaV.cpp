@@ -245,9 +245,7 @@ void nmbColorCbCrSwapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
             vst2q_u8(to + 2 * i, pairs);
         };
         const auto load = [=](size_t i) { return vld2q_u8(from + 2 * i); };
-        if (isFewBlocks<16>(n))
-            moveWholeBlocks<16>(n, load, store);
-        else if (!moveBlocks<16, 2>(n, load, store))
+        if (!moveBlocks<16, 2>(n, load, store))
             swapPairs(from, to, n);
     };
     eachPixelRow(srcWidth, srcHeight, swap, Groups{src, srcStride, 2}, Groups{dst, dstStride, 2});
