@@ -77,7 +77,8 @@ NIMBRO_API void nmbImageDiffu8s8(const uint8_t* src1, const uint8_t* src2, uint3
 
 /* ---- Products ---- */
 
-/* src1 * src2 / 2^shift, halves rounded upward. A negative shift multiplies by 2^-shift. */
+/* src1 * src2 / 2^shift, halves rounded upward. A negative shift multiplies by 2^-shift. Results that exceed
+ * 32 bits may wrap before they are saturated. */
 NIMBRO_API nmbResult nmbElementMultiplyu8(const uint8_t* src1, uint32_t width, uint32_t height,
                                           uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                           int32_t shift, nmbOverflowPolicy policy, uint8_t* dst,

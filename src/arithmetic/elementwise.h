@@ -45,7 +45,7 @@ nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images
     }
 }
 
-// Converts a weight to 1/256, halves rounded away from zero. Weights outside -128 to 128 wrap.
+// Converts a weight to 1/256, halves rounded away from zero. Weights below -128, or of 128 and more, wrap.
 inline int16_t fixedWeight(float weight)
 {
     const float scaled = weight * 256;

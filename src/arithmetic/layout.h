@@ -60,7 +60,7 @@ bool flip(const char* function, const T* src, uint32_t width, uint32_t height, u
 
 constexpr int regionSize = 25, regionMiddle = 12 * regionSize + 12, patchReach = 8;
 
-// Cosine and sine of an orientation in 1/1024 turns, rounded to 1/256, in Q14.
+// Returns cosine and sine, in Q14, of an orientation in 1/1024 turns, which is first rounded to 1/256.
 inline const int16_t (&phasorOf(uint32_t orientation))[2]
 {
     return phasorLUT[((orientation + 2) >> 2) & 255];

@@ -25,8 +25,8 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
     }
 }
 
-// sqrt(x * x + y * y) of four pixels, rounded down: the square times its inverse root, which two steps of
-// Newton's method refine from an estimate.
+// sqrt(x * x + y * y) of four pixels, rounded down: the sum of squares times its inverse root, which two
+// steps of Newton's method refine from an estimate.
 uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
 {
     const int32x4_t squares = vmlal_s16(vmull_s16(x, x), y, y);

@@ -4,7 +4,7 @@ using namespace nmb::statistics;
 
 namespace {
 
-// What accelerators require; "isAligned" is the DSP's rule for pointer and stride.
+// The accelerators' rules. "isAligned" is the DSP's own for pointer and stride.
 void limit(Variant& choice, const void* src, uint32_t rowBytes, uint32_t width, uint32_t height,
            uint32_t stride, bool isAligned)
 {

@@ -10,8 +10,8 @@ __typeof__(nmbImageMomentsu8) nmbImageMomentsu8C;
 __typeof__(nmbImageMomentss32) nmbImageMomentss32C;
 __typeof__(nmbImageMomentsf32) nmbImageMomentsf32C;
 
-/* Variants of the integral tables of patches and of lines; the public functions say what they expect. Those
- * of "packed" patches take images whose stride is their width. */
+/* Variants of the public functions for patches and lines. Those for packed patches have no stride: the
+ * image's rows are packed. */
 void nmbIntegratePatchu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint32_t patchX, uint32_t patchY, uint32_t patchW, uint32_t patchH,
                           uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);

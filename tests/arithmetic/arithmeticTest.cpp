@@ -70,7 +70,7 @@ TEST_P(Arithmetic, HoldsItsIdentitiesForAllPairsOfBytes)
 
 // The function's result for the elements a and b. It must be the same at every place of a row.
 template <class A, class B, class D, class Function, class... Options>
-D of(Function function, A a, B b, Options... options)
+D resultOf(Function function, A a, B b, Options... options)
 {
     const std::vector<A> src1(17, a);
     const std::vector<B> src2(17, b);
@@ -83,13 +83,13 @@ D of(Function function, A a, B b, Options... options)
 TEST_P(Arithmetic, WrapsOrSaturates)
 {
     const auto bytes = [](auto function, uint8_t a, uint8_t b, auto... options) {
-        return of<uint8_t, uint8_t, uint8_t>(function, a, b, options...);
+        return resultOf<uint8_t, uint8_t, uint8_t>(function, a, b, options...);
     };
     const auto shorts = [](auto function, int16_t a, int16_t b, auto... options) {
-        return of<int16_t, int16_t, int16_t>(function, a, b, options...);
+        return resultOf<int16_t, int16_t, int16_t>(function, a, b, options...);
     };
     const auto mixed = [](uint8_t a, uint8_t b, int shift, nmbOverflowPolicy policy) {
-        return of<uint8_t, uint8_t, int16_t>(nmbElementMultiplyu8s16, a, b, shift, policy);
+        return resultOf<uint8_t, uint8_t, int16_t>(nmbElementMultiplyu8s16, a, b, shift, policy);
     };
     EXPECT_EQ(bytes(nmbAddu8, 200, 100, wrap), 44);
     EXPECT_EQ(bytes(nmbAddu8, 200, 100, saturate), 255);
@@ -98,8 +98,8 @@ TEST_P(Arithmetic, WrapsOrSaturates)
     EXPECT_EQ(shorts(nmbAdds16_v2, 30000, 10000, saturate), 32767);
     EXPECT_EQ(shorts(nmbSubtracts16, -30000, 10000, wrap), 25536);
     EXPECT_EQ(shorts(nmbSubtracts16, -30000, 10000, saturate), -32768);
-    EXPECT_EQ((of<uint16_t, uint8_t, uint16_t>(nmbAddu16u8u16, 65535, 100, wrap)), 99);
-    EXPECT_EQ((of<uint16_t, uint8_t, uint16_t>(nmbAddu16u8u16, 65535, 100, saturate)), 65535);
+    EXPECT_EQ((resultOf<uint16_t, uint8_t, uint16_t>(nmbAddu16u8u16, 65535, 100, wrap)), 99);
+    EXPECT_EQ((resultOf<uint16_t, uint8_t, uint16_t>(nmbAddu16u8u16, 65535, 100, saturate)), 65535);
 
     struct {
         int shift, wrapped, saturated;
@@ -126,7 +126,7 @@ TEST_P(Arithmetic, WrapsOrSaturates)
 
 TEST_P(Arithmetic, WorksWithoutAPolicy)
 {
-    // Gives functions that return nothing the signature that of() expects.
+    // Gives functions that return nothing the signature that resultOf() expects.
     const auto silent = [](auto function) {
         return [=](auto... arguments) { return function(arguments...), NIMBRO_RESULT_OK; };
     };
@@ -139,9 +139,9 @@ TEST_P(Arithmetic, WorksWithoutAPolicy)
                    uint32_t to) { return function(a, w, h, stride, *b, d, to); };
     };
     const auto shorts = [](auto function, int16_t a, int16_t b) {
-        return of<int16_t, int16_t, int16_t>(function, a, b);
+        return resultOf<int16_t, int16_t, int16_t>(function, a, b);
     };
-    const auto floats = [](auto function) { return of<float, float, float>(function, 3.0f, 5.0f); };
+    const auto floats = [](auto function) { return resultOf<float, float, float>(function, 3.0f, 5.0f); };
     EXPECT_EQ(shorts(silent(nmbAdds16), 30000, 10000), 32767);
     EXPECT_EQ(shorts(byScalar(nmbAddScalars16), -30000, -10000), -32768);
     EXPECT_EQ(shorts(difference, 30000, -30000), 32767);
@@ -166,7 +166,7 @@ TEST_P(Arithmetic, ScalesSquaresAndWeighs)
     EXPECT_EQ(scaled(-32768, -32768, -1), vector ? 32767 : -32768);
 
     const auto squared = [](uint8_t a, uint16_t b, int shift) {
-        return of<uint8_t, uint16_t, uint16_t>(nmbAddSquaredu8u16, a, b, shift);
+        return resultOf<uint8_t, uint16_t, uint16_t>(nmbAddSquaredu8u16, a, b, shift);
     };
     EXPECT_EQ(squared(255, 0, 10), 64);
     EXPECT_EQ(squared(255, 0, 17), 0);
@@ -174,7 +174,7 @@ TEST_P(Arithmetic, ScalesSquaresAndWeighs)
     EXPECT_EQ(squared(100, 60000, 0), 65535);
 
     const auto weighted = [](uint8_t a, uint8_t b, float alpha, float beta) {
-        return of<uint8_t, uint8_t, uint8_t>(nmbAddWeightedu8, a, b, alpha, beta);
+        return resultOf<uint8_t, uint8_t, uint8_t>(nmbAddWeightedu8, a, b, alpha, beta);
     };
     EXPECT_EQ(weighted(255, 0, 0.3f, 0), 77);
     EXPECT_EQ(weighted(200, 10, 1.5f, -0.25f), 255);
@@ -336,8 +336,8 @@ TEST_P(Arithmetic, RejectedCallsLeaveTheResultAlone)
     EXPECT_EQ(nmbBlockDotProductf32(ones, 4, 2, 8, ones, 16), 0);
 }
 
-// The size of a row wraps in 32 bits, to the stride that is given. Conditions that compare the two would
-// accept it.
+// Here the size of a row exceeds 32 bits, and its low 32 bits are equal to the stride. Conditions that
+// compare the two in 32 bits would accept it.
 TEST(ArithmeticChecks, RefuseRowsThatAreTooLongForAStride)
 {
     CapturedLog log("E nimbro_lib_log: Assertion failed @");
@@ -458,7 +458,8 @@ TEST(ArithmeticChecks, LogTheirCondition)
     expect("SetElementsc4f32" + set("srcWidth*4*sizeof(float32_t)"));
 }
 
-// Which calls reach an accelerator: its entry in the function table is replaced by one that sets "reached".
+// Tests which calls reach an accelerator. Its entry in the function table is replaced by a function that sets
+// "reached".
 class ArithmeticAdmission : public testing::Test {
 protected:
     static inline bool reached;
@@ -484,8 +485,9 @@ protected:
     alignas(16) static inline uint8_t memory[64];
 };
 
-// The DSP takes images from a least size on, which some functions measure in bytes and others in pixels, and
-// aligned pointers. Each line has the least number of rows of 64 pixels, and the alignment in bytes.
+// The DSP only takes images above a certain size, which some functions measure in bytes and others in pixels,
+// and aligned pointers. Each call has the lowest number of rows of 64 pixels that are enough, and the
+// alignment in bytes.
 TEST_F(ArithmeticAdmission, TheDspNeedsLargeAndAlignedImages)
 {
     uint8_t* const m = memory;
