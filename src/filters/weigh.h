@@ -49,7 +49,8 @@ void weigh(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, F
     }
 }
 
-// Divides a sum by 2^shift, halves rounded upward, or multiplies it by 2^-shift, and saturates it.
+// Divides a sum by 2^shift, halves rounded upward, and saturates it. A negative shift multiplies instead, and
+// keeps only the low 32 bits before it saturates.
 template <class D>
 auto scaledTo(int32_t shift)
 {

@@ -61,7 +61,8 @@ inline int16x8_t saturated(const LongSums& sums)
     return vcombine_s16(vqmovn_s32(sums.low), vqmovn_s32(sums.high));
 }
 
-// Divides sums by 2^shift, halves rounded upward, or multiplies them by 2^-shift, and saturates them.
+// Divides sums by 2^shift, halves rounded upward, or multiplies them by 2^-shift, and saturates them. Unlike
+// in scaledTo(), products of more than 32 bits saturate too.
 template <class D>
 struct ScaledTo {
     int left;

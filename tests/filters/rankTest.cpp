@@ -106,7 +106,7 @@ TEST_P(Ranks, LargeWindowsHaveAFrameOfBlocks)
                       ok);
             ASSERT_EQ(inverted(eroded), dst);
             if (width < 2 * k || height < 2 * k)
-                continue; // opposite parts of the frame overlap: there is no such simple rule
+                continue; // where opposite parts of the frame overlap, this rule doesn't hold
             for (uint32_t y = 0; y < height; ++y)
                 for (uint32_t x = 0; x < width; ++x) {
                     const bool inColumns = x >= k && x < right, inRows = y >= k && y < bottom;
