@@ -1,5 +1,6 @@
 #include "colour/chroma.h"
 #include "colour/functions.h"
+#include "colour/moveRow.h"
 #include "core/bands.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
@@ -18,47 +19,52 @@ static constexpr bool splitsPairs = false;
 
 // ---- rows
 
-// splitPairs and joinPairs convert all rows but those of a few whole blocks. For these the kernels themselves
-// have plain loops, which need no stack frame and save no registers: that would take as long as a block.
+namespace {
 
-[[gnu::noinline]] static void splitPairs(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
-{
-    const auto store = [=](size_t i, const uint8x16x2_t& planes) {
-        vst1q_u8(dst0 + i, planes.val[0]);
-        vst1q_u8(dst1 + i, planes.val[1]);
-    };
-    if (!moveBlocks<16, 2>(
-            n, [=](size_t i) { return vld2q_u8(src + 2 * i); }, store))
-        inmb_yuv_deinterleave_cbcrC(src, n, dst0, dst1);
-}
+// Two channels as moveRow() takes them: in pairs, or each in a row of its own.
+struct PairsSource {
+    const uint8_t* at;
+
+    PairsSource operator+(size_t samples) const { return {at + 2 * samples}; }
+    void advance() { colour::advance(at, 32); }
+    uint8x16x2_t load() const { return vld2q_u8(at); }
+};
+struct PairsDestination {
+    uint8_t* at;
+
+    PairsDestination operator+(size_t samples) const { return {at + 2 * samples}; }
+    void store(const uint8x16x2_t& channels) const { vst2q_u8(at, channels); }
+};
+struct RowsSource {
+    const uint8_t *first, *second;
+
+    RowsSource operator+(size_t samples) const { return {first + samples, second + samples}; }
+    void advance() { colour::advance(first, 16), colour::advance(second, 16); }
+    uint8x16x2_t load() const { return {{vld1q_u8(first), vld1q_u8(second)}}; }
+};
+struct RowsDestination {
+    uint8_t *first, *second;
+
+    RowsDestination operator+(size_t samples) const { return {first + samples, second + samples}; }
+    void store(const uint8x16x2_t& channels) const
+    {
+        vst1q_u8(first, channels.val[0]);
+        vst1q_u8(second, channels.val[1]);
+    }
+};
+
+} // namespace
 
 void inmb_yuv_deinterleave_cbcrV(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
 {
-    if (!isFewBlocks<16>(n))
-        return splitPairs(src, n, dst0, dst1);
-    for (; n; n -= 16, src += 32, dst0 += 16, dst1 += 16) {
-        const uint8x16x2_t planes = vld2q_u8(src);
-        vst1q_u8(dst0, planes.val[0]);
-        vst1q_u8(dst1, planes.val[1]);
-    }
-}
-
-[[gnu::noinline]] static void joinPairs(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1)
-{
-    const auto load = [=](size_t i) -> uint8x16x2_t { return {{vld1q_u8(src0 + i), vld1q_u8(src1 + i)}}; };
-    if (!moveBlocks<16, 2>(n, load,
-                           [=](size_t i, const uint8x16x2_t& pairs) { vst2q_u8(dst + 2 * i, pairs); }))
-        inmb_yuv_interleave_chromaC(dst, n, src0, src1);
+    if (!moveRow(PairsSource{src}, RowsDestination{dst0, dst1}, n))
+        inmb_yuv_deinterleave_cbcrC(src, n, dst0, dst1);
 }
 
 void inmb_yuv_interleave_chromaV(uint8_t* dst, uint32_t n, const uint8_t* src0, const uint8_t* src1)
 {
-    if (!isFewBlocks<16>(n))
-        return joinPairs(dst, n, src0, src1);
-    for (; n; n -= 16, src0 += 16, src1 += 16, dst += 32) {
-        const uint8x16x2_t pairs = {{vld1q_u8(src0), vld1q_u8(src1)}};
-        vst2q_u8(dst, pairs);
-    }
+    if (!moveRow(RowsSource{src0, src1}, PairsDestination{dst}, n))
+        inmb_yuv_interleave_chromaC(dst, n, src0, src1);
 }
 
 // The downsampling kernels keep the even ones of n samples. Blocks read the odd ones too, so the last sample
@@ -234,18 +240,26 @@ void chroma_up_2dV(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32
 
 // ---- planes
 
+namespace {
+
+struct SwappedPairs : PairsSource {
+    SwappedPairs operator+(size_t samples) const { return {PairsSource::operator+(samples)}; }
+    uint8x16x2_t load() const
+    {
+        const uint8x16x2_t channels = PairsSource::load();
+        return {{channels.val[1], channels.val[0]}};
+    }
+};
+
+} // namespace
+
 void nmbColorCbCrSwapu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          uint8_t* dst, uint32_t dstStride)
 {
     if (!splitsPairs)
         return nmbColorCbCrSwapu8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     const auto swap = [](const uint8_t* from, uint8_t* to, uint32_t n) {
-        const auto store = [=](size_t i, uint8x16x2_t pairs) {
-            std::swap(pairs.val[0], pairs.val[1]);
-            vst2q_u8(to + 2 * i, pairs);
-        };
-        const auto load = [=](size_t i) { return vld2q_u8(from + 2 * i); };
-        if (!moveBlocks<16, 2>(n, load, store))
+        if (!moveRow(SwappedPairs{{from}}, PairsDestination{to}, n))
             swapPairs(from, to, n);
     };
     eachPixelRow(srcWidth, srcHeight, swap, Groups{src, srcStride, 2}, Groups{dst, dstStride, 2});

@@ -1,7 +1,8 @@
 #include "colour/functions.h"
-#include "lanes/blocks.h"
 #include "lanes/pixels.h"
-#ifndef __ARM_NEON
+#ifdef __ARM_NEON
+#    include "colour/moveRow.h"
+#else
 #    include "colour/rgbBytes.h"
 #endif
 
@@ -10,58 +11,73 @@ using namespace nmb::colour;
 namespace {
 
 #ifdef __ARM_NEON
-template <class Read, class Write>
-[[gnu::noinline]] void moveLongRow(size_t n, Read read, Write write)
+// Pixels as moveRow() takes them. Between load and store, 565 pixels are packed, which takes fewer registers.
+template <class From, class To>
+struct Source {
+    const uint8_t* at;
+
+    Source operator+(size_t pixels) const { return {at + pixels * From::bytes}; }
+    void advance() { colour::advance(at, 16 * From::bytes); }
+    auto load() const
+    {
+        if constexpr (From::bytes == 2 && To::bytes == 2) {
+            const uint8x16x2_t words = vld2q_u8(at);
+            const uint8x16x2_t swapped = {
+                {vsriq_n_u8(words.val[0], words.val[1], 3), vsliq_n_u8(words.val[1], words.val[0], 3)}};
+            return swapped;
+        } else if constexpr (From::bytes == 2) {
+            return vld2q_u8(at);
+        } else if constexpr (To::bytes == 2) {
+            return packWords(loadPlanes<Packed<From::bytes, To::blueFirst>>(at));
+        } else {
+            return loadPlanes<From>(at);
+        }
+    }
+};
+template <class To>
+struct Destination {
+    uint8_t* at;
+
+    Destination operator+(size_t pixels) const { return {at + pixels * To::bytes}; }
+    void store(const Planes& planes) const { storePlanes<To>(at, planes); }
+    void store(const uint8x16x2_t& words) const
+    {
+        if constexpr (To::bytes == 2)
+            vst2q_u8(at, words);
+        else
+            store(unpackWords(words));
+    }
+};
+
+template <class From, class To>
+[[gnu::noinline]] void unpackLongRow(Source<From, To> from, Destination<To> to, size_t n)
 {
-    moveBlocks<16, 2>(n, read, write);
+    moveRow(from, to, n);
 }
 
-template <class Read, class Write>
-[[gnu::noinline]] void moveRaggedRow(size_t n, Read read, Write write)
-{
-    const auto last = read(n - 16);
-    for (size_t i = 0; i + 16 < n; i += 16)
-        write(i, read(i));
-    write(n - 16, last);
-}
-
-// moveBlocks, but faster for short rows. There, reading two blocks at a time gains less than it takes to save
-// registers for them. So short rows take one block at a time, and the loops that save registers aren't
-// inlined.
-template <class Read, class Write>
-bool movePixels(size_t n, Read read, Write write)
+// Unpacking 565 pixels takes so many registers that moveRow() must save some. That only pays for long rows.
+template <class From, class To>
+bool unpackRow(Source<From, To> from, Destination<To> to, size_t n)
 {
     if (n < 16)
         return false;
-    if (n > 128)
-        moveLongRow(n, read, write);
-    else if (n % 16)
-        moveRaggedRow(n, read, write);
-    else
-        for (size_t i = 0; i < n; i += 16)
-            write(i, read(i));
+    if (n > 128) {
+        unpackLongRow(from, to, n);
+        return true;
+    }
+    const auto last = (from + (n - 16)).load();
+    for (; n > 16; n -= 16, from = from + 16, to = to + 16)
+        to.store(from.load());
+    (to + (n - 16)).store(last);
     return true;
 }
 
-template <class Source, class Destination>
+template <class From, class To>
 bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
-    if constexpr (Source::bytes == 2 && Destination::bytes == 2) {
-        return movePixels(
-            n,
-            [=](size_t i) -> uint8x16x2_t {
-                const uint8x16x2_t words = vld2q_u8(src + 2 * i);
-                return {
-                    {vsriq_n_u8(words.val[0], words.val[1], 3), vsliq_n_u8(words.val[1], words.val[0], 3)}};
-            },
-            [=](size_t i, uint8x16x2_t words) { vst2q_u8(dst + 2 * i, words); });
-    } else {
-        return movePixels(
-            n, [=](size_t i) { return loadPlanes<Source>(src + i * Source::bytes); },
-            [=](size_t i, const Planes& planes) {
-                storePlanes<Destination>(dst + i * Destination::bytes, planes);
-            });
-    }
+    const Source<From, To> from{src};
+    const Destination<To> to{dst};
+    return From::bytes == 2 && To::bytes > 2 ? unpackRow(from, to, n) : moveRow(from, to, n);
 }
 #else
 template <class Source, class Destination>

@@ -21,16 +21,27 @@ inline uint8x16_t inHalves(const Planes& planes, Half&& half)
                        half(vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)));
 }
 
+// Unpack and pack 16 pixels of 565, given as their low and their high bytes. The component in the lowest bits
+// counts as red.
+inline Planes unpackWords(const uint8x16x2_t& words)
+{
+    const uint8x16_t middle = vsriq_n_u8(vshlq_n_u8(words.val[1], 5), words.val[0], 3);
+    return {vshlq_n_u8(words.val[0], 3), vandq_u8(middle, vdupq_n_u8(0xFC)),
+            vandq_u8(words.val[1], vdupq_n_u8(0xF8)), vdupq_n_u8(255)};
+}
+inline uint8x16x2_t packWords(const Planes& planes)
+{
+    return {
+        {vsriq_n_u8(vshlq_n_u8(planes.green, 3), planes.red, 3), vsriq_n_u8(planes.blue, planes.green, 5)}};
+}
+
 template <class Layout>
 inline Planes loadPlanes(const uint8_t* from)
 {
     Planes planes;
     planes.alpha = vdupq_n_u8(255);
     if constexpr (Layout::bytes == 2) {
-        const uint8x16x2_t words = vld2q_u8(from);
-        planes.red = vshlq_n_u8(words.val[0], 3);
-        planes.green = vandq_u8(vsriq_n_u8(vshlq_n_u8(words.val[1], 5), words.val[0], 3), vdupq_n_u8(0xFC));
-        planes.blue = vandq_u8(words.val[1], vdupq_n_u8(0xF8));
+        planes = unpackWords(vld2q_u8(from));
     } else if constexpr (Layout::bytes == 3) {
         const uint8x16x3_t bytes = vld3q_u8(from);
         planes.red = bytes.val[0], planes.green = bytes.val[1], planes.blue = bytes.val[2];
@@ -49,9 +60,7 @@ inline void storePlanes(uint8_t* to, Planes planes)
     if constexpr (Layout::blueFirst)
         std::swap(planes.red, planes.blue);
     if constexpr (Layout::bytes == 2) {
-        const uint8x16x2_t words = {{vsriq_n_u8(vshlq_n_u8(planes.green, 3), planes.red, 3),
-                                     vsriq_n_u8(planes.blue, planes.green, 5)}};
-        vst2q_u8(to, words);
+        vst2q_u8(to, packWords(planes));
     } else if constexpr (Layout::bytes == 3) {
         const uint8x16x3_t bytes = {{planes.red, planes.green, planes.blue}};
         vst3q_u8(to, bytes);
