@@ -3,6 +3,7 @@
 #include "engine/editing/picture.h"
 #include "nimbro/filters.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 

@@ -5,6 +5,7 @@
 #include "nimbro/filters.h"
 #include "nimbro/resampling.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <new>

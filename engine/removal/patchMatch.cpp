@@ -3,6 +3,7 @@
 #include "lanes/neon.h"
 #include "nimbro/filters.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <utility>

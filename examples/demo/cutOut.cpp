@@ -1,5 +1,7 @@
 #include "half.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr uint8_t beside = 1, object = 2; // values in strokes and masks

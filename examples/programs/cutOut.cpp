@@ -6,6 +6,7 @@
 // red ones beside it.
 #include "pictureFile.h"
 
+#include <algorithm>
 #include <utility>
 
 int main(int count, char** arguments)

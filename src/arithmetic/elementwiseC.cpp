@@ -1,5 +1,6 @@
 #include "arithmetic/elementwise.h"
 
+#include <algorithm>
 #include <limits>
 
 using namespace nmb::arithmetic;

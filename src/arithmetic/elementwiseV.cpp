@@ -1,6 +1,8 @@
 #include "arithmetic/elementwise.h"
 #include "lanes/pointwise.h"
 
+#include <algorithm>
+
 using namespace nmb::arithmetic;
 
 namespace {

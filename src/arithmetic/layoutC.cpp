@@ -3,6 +3,7 @@
 #include "core/assertion.h"
 #include "core/table256.h"
 
+#include <algorithm>
 #include <cstring>
 
 using namespace nmb::arithmetic;

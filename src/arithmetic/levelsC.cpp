@@ -1,6 +1,8 @@
 #include "arithmetic/functions.h"
 #include "core/pointwise.h"
 
+#include <algorithm>
+
 using namespace nmb::arithmetic;
 
 nmbResult nmbTableLookupu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

@@ -5,6 +5,7 @@
 #include "core/pixels.h"
 #include "core/pointwise.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace nmb::arithmetic {

@@ -9,6 +9,7 @@
 #include "features/functions.h"
 #include "nimbro/filters.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 

@@ -1,6 +1,8 @@
 #include "core/assertion.h"
 #include "features/fast.h"
 
+#include <algorithm>
+
 using namespace nmb::features;
 
 namespace {

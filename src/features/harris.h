@@ -8,6 +8,7 @@
 #include "features/corners.h"
 #include "features/functions.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 

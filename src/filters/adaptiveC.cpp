@@ -2,6 +2,8 @@
 #include "filters/functions.h"
 #include "filters/offers.h"
 
+#include <algorithm>
+
 using namespace nmb::filters;
 
 void adaptiveThresholdC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

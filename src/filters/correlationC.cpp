@@ -1,5 +1,7 @@
 #include "filters/correlation.h"
 
+#include <algorithm>
+
 using namespace nmb::filters;
 
 namespace {

@@ -3,6 +3,8 @@
 #include "filters/byteKernel.h"
 #include "filters/weighV.h"
 
+#include <algorithm>
+
 using namespace nmb::filters;
 
 namespace {

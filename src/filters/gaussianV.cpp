@@ -3,6 +3,8 @@
 #include "filters/functions.h"
 #include "lanes/columns.h"
 
+#include <algorithm>
+
 using namespace nmb::filters;
 
 namespace {

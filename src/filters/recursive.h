@@ -12,6 +12,7 @@
 #include "filters/bilateral.h"
 #include "lanes/blocks.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace nmb::filters {

@@ -15,6 +15,8 @@
 #include "filters/weigh.h"
 #include "nimbro/unprefixed.h"
 
+#include <algorithm>
+
 namespace nmb::filters {
 
 // Divides a sum of products by 2^15, the unit of the taps, and rounds it.

@@ -4,6 +4,8 @@
 #include "filters/weigh.h"
 #include "lanes/columns.h"
 
+#include <algorithm>
+
 namespace nmb::filters {
 
 // Sums of 16 columns in 16 bits, which may wrap.

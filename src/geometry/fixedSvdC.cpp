@@ -4,6 +4,8 @@
 #include "core/scratch.h"
 #include "geometry/functions.h"
 
+#include <algorithm>
+
 using namespace nmb::geometry;
 
 namespace {

@@ -5,6 +5,8 @@
 #include "matching/functions.h"
 #include "nimbro/matching.h"
 
+#include <algorithm>
+
 using namespace nmb::matching;
 
 namespace {

@@ -4,6 +4,8 @@
 
 #include "resampling/source.h"
 
+#include <algorithm>
+
 namespace nmb::resampling {
 
 // ---- Patches

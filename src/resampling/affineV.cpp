@@ -4,6 +4,8 @@
 #include "resampling/functions.h"
 #include "resampling/pairs.h"
 
+#include <algorithm>
+
 using namespace nmb::resampling;
 
 namespace {

@@ -3,6 +3,7 @@
 
 #include "resampling/affine.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace nmb::resampling {

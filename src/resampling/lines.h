@@ -7,6 +7,8 @@
 #include "resampling/pairs.h"
 #include "resampling/windows.h"
 
+#include <algorithm>
+
 namespace nmb::resampling {
 
 // Numbers holds eight neighbouring elements of a line:

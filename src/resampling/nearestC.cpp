@@ -2,6 +2,8 @@
 #include "resampling/functions.h"
 #include "resampling/nearest.h"
 
+#include <algorithm>
+
 using namespace nmb::resampling;
 
 uint8_t nmbGetNumBits(uint16_t n)

@@ -3,6 +3,8 @@
 #include "resampling/pairs.h"
 #include "resampling/perspective.h"
 
+#include <algorithm>
+
 using namespace nmb::resampling;
 
 namespace {

@@ -3,6 +3,8 @@
 
 #include "resampling/source.h"
 
+#include <algorithm>
+
 namespace nmb::resampling {
 
 // The source column and row of each pixel of the result

@@ -3,6 +3,7 @@
 #include "resampling/pairs.h"
 #include "resampling/remap.h"
 
+#include <algorithm>
 #include <cstring>
 
 using namespace nmb::resampling;

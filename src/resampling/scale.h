@@ -6,6 +6,7 @@
 #include "nimbro/resampling.h"
 #include "resampling/interpolate.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 

@@ -5,6 +5,8 @@
 #include "resampling/scale.h"
 #include "resampling/whole.h"
 
+#include <algorithm>
+
 using namespace nmb::resampling;
 
 namespace {

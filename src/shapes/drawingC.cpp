@@ -1,5 +1,7 @@
 #include "shapes/drawing.h"
 
+#include <algorithm>
+
 using namespace nmb::shapes;
 
 int32_t inmbSign(int32_t v)

@@ -5,6 +5,7 @@
 #include "shapes/functions.h"
 #include "shapes/houghCircle.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <utility>

@@ -3,6 +3,8 @@
 #include "statistics/integral.h"
 #include "statistics/offers.h"
 
+#include <algorithm>
+
 using namespace nmb::statistics;
 
 namespace {

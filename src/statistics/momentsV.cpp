@@ -4,6 +4,8 @@
 #include "statistics/functions.h"
 #include "statistics/moments.h"
 
+#include <algorithm>
+
 using namespace nmb::statistics;
 
 #define POWERS(power)                                                                                        \

@@ -2,6 +2,7 @@
 #include "statistics/functions.h"
 #include "statistics/normalizeBox.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace nmb::statistics;

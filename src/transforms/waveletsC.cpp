@@ -2,6 +2,8 @@
 
 #include "core/assertion.h"
 
+#include <algorithm>
+
 using namespace nmb::transforms;
 
 namespace {

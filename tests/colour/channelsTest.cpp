@@ -2,6 +2,7 @@
 #include "nimbro.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <numeric>
 

@@ -3,6 +3,7 @@
 #include "tests/colour/colours.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <numeric>

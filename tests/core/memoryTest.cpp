@@ -2,6 +2,7 @@
 #include "core/size.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <atomic>
 #include <gtest/gtest.h>
 #include <set>

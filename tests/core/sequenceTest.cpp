@@ -1,6 +1,7 @@
 #include "nimbro.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <numeric>
 
 namespace {

@@ -7,6 +7,7 @@
 #include "tests/fakes.h"
 #include "tests/images.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <functional>

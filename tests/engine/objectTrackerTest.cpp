@@ -5,6 +5,7 @@
 #include "tests/engine/owned.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <atomic>
 #include <functional>
 #include <latch>

@@ -1,6 +1,7 @@
 #include "engine/removal/ircContext.h"
 #include "tests/images.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 

@@ -2,6 +2,7 @@
 #include "engine/segmentation/colourModel.h"
 #include "engine/segmentation/kMeans.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include <cmath>

@@ -3,6 +3,7 @@
 #include "engine/tracker/fusion.h"
 #include "tests/engine/movingObject.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <memory>
 

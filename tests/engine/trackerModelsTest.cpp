@@ -9,6 +9,7 @@
 #include "tests/engine/movingObject.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <map>
 

@@ -3,6 +3,7 @@
 #include "tests/fakes.h"
 #include "tests/images.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 

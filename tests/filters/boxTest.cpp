@@ -3,6 +3,7 @@
 #include "tests/fakes.h"
 #include "tests/images.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {

@@ -4,6 +4,7 @@
 #include "tests/fakes.h"
 #include "tests/images.h"
 
+#include <algorithm>
 #include <bit>
 #include <gtest/gtest.h>
 

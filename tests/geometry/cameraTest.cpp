@@ -3,6 +3,7 @@
 #include "tests/fakes.h"
 #include "tests/geometry/largest.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numeric>

@@ -2,6 +2,7 @@
 #include "tests/bothVariants.h"
 #include "tests/geometry/largest.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numeric>

@@ -4,6 +4,7 @@
 #include "examples/jobs/steadyVideo.h"
 #include "tests/images.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {

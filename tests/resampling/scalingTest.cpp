@@ -4,6 +4,7 @@
 #include "nimbro.h"
 #include "resampling/exported.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <random>

@@ -3,6 +3,7 @@
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
 
+#include <algorithm>
 #include <random>
 #include <set>
 
