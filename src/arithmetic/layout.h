@@ -27,8 +27,9 @@ bool flip(const char* function, const T* src, uint32_t width, uint32_t height, u
         const auto eachRow = [&](auto copy) {
             const ptrdiff_t step = upright ? -ptrdiff_t(to.stride) : ptrdiff_t(to.stride);
             uint8_t* row = reinterpret_cast<uint8_t*>(to.row(upright ? height - 1 : 0));
-            for (size_t y = 0; y < height; ++y, row += step)
-                copy(from.row(y), reinterpret_cast<T*>(row), width);
+            const T* source = src;
+            for (uint32_t rows = height; rows; --rows, row += step, source = from.below(source))
+                copy(source, reinterpret_cast<T*>(row), width);
         };
         if (sideways)
             eachRow([](auto... row) { Rows::reverseCopy(row...); });

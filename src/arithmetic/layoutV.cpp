@@ -174,6 +174,9 @@ struct Rows {
     static void reverseCopy(const T* from, T* to, size_t n)
     {
         if (n >= Size) {
+            // Makes the compiler calculate the number of runs for each row. It would otherwise keep it in
+            // memory.
+            asm("" : "+r"(n));
             to += n;
             inRuns<Size>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
                 decltype(reversed<Size>(from)) blocks[Count];
@@ -191,10 +194,14 @@ struct Rows {
             });
             if (const size_t rest = n % Size)
                 put(to - rest, reversed<Size>(from + rest - Size));
-        } else if constexpr (Size * sizeof(T) == 16)
-            reverseCopy<T, Size / 2>(from, to, n);
-        else
+        } else if (sizeof(T) < 3 && n >= Size / 2) {
+            constexpr size_t half = Size / 2;
+            const auto first = reversed<half>(from), last = reversed<half>(from + n - half);
+            put(to + n - half, first);
+            put(to, last);
+        } else {
             std::reverse_copy(from, from + n, to);
+        }
     }
 
     template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 
 namespace nmb::arithmetic {
 
@@ -18,33 +19,36 @@ inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
             row[i] = pixel;
 }
 
-// Fills rows with a pixel, 48 bytes at a time: a multiple of all pixel sizes, which are 1, 3, 4, 12 and 16
-// bytes.
+// Fills rows with a pixel, 16 bytes at a time, or 48 for pixels of 3 or 12 bytes.
 template <class P>
 class FillRow {
 public:
     explicit FillRow(P pixel)
     {
-        block_.fill(pixel);
+        std::array<P, std::lcm(16, sizeof(P)) / sizeof(P)> block;
+        block.fill(pixel);
         // Hides the block's content. Compilers that know all its bytes to be equal would call memset for each
         // block.
-        asm("" : "+m"(block_));
+        asm("" : "+m"(block));
+        memcpy(vectors_, &block, sizeof block);
     }
 
     void operator()(P* row, size_t n) const
     {
-        if (n < block_.size()) {
-            std::copy_n(block_.data(), n, row);
+        constexpr size_t size = sizeof(vectors_) / sizeof(P);
+        if (n < size) {
+            std::copy_n(reinterpret_cast<const P*>(vectors_), n, row);
             return;
         }
-        P* const last = row + n - block_.size();
-        for (; row < last; row += block_.size())
-            memcpy(row, &block_, sizeof block_);
-        memcpy(last, &block_, sizeof block_);
+        P* const last = row + n - size;
+        for (; row < last; row += size)
+            memcpy(row, vectors_, sizeof vectors_);
+        memcpy(last, vectors_, sizeof vectors_);
     }
 
 private:
-    std::array<P, 48 / sizeof(P)> block_;
+    using Vector [[gnu::vector_size(16), gnu::may_alias]] = uint8_t;
+    Vector vectors_[std::lcm(16, sizeof(P)) / 16];
 };
 
 // Not inlined, because it would take registers from the loop over a mask.

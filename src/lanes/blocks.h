@@ -189,7 +189,7 @@ inline void copyFew(T* to, const T* from, size_t n)
 template <size_t Size, class Move>
 inline void inRuns(size_t n, Move&& move)
 {
-    for (; n >= 4 * Size; n -= 4 * Size)
+    for (size_t fours = n / (4 * Size); fours; --fours)
         move(std::integral_constant<size_t, 4>());
     if (n & 2 * Size)
         move(std::integral_constant<size_t, 2>());
