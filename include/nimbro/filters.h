@@ -98,8 +98,8 @@ NIMBRO_API nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t 
 NIMBRO_API void nmbFilterMedian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbFilterMedian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* The median of M columns and N rows, both odd and at least 3. Pixels whose window reaches outside the image
- * are copied. Both strides are needed: 0 is refused. */
+/* The median of a window of M columns and N rows, both odd and at least 3. Pixels whose window reaches
+ * outside the image are copied. Both strides are needed: 0 is refused. */
 NIMBRO_API nmbResult nmbFilterMedianMxNs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint32_t M, uint32_t N, int16_t* dst,
                                            uint32_t dstStride);
@@ -183,8 +183,8 @@ NIMBRO_API nmbResult nmbFilterCorrSepMxNu8(const int8_t* rowKernel, uint32_t row
 
 /* ---- Convolution and correlation with other kernels ---- */
 
-/* Correlation with a kernel of 3 x 3 or N x N taps, which are given row by row. Pixels whose window reaches
- * outside the image stay as they are.
+/* Correlation with a kernel of 3 x 3 or N x N taps, which are given row by row. The kernel isn't flipped.
+ * Pixels whose window reaches outside the image stay as they are.
  *
  * nmbFilterCorr3x3s8 divides sums by 16, rounded down. All integer results saturate. */
 NIMBRO_API void nmbFilterCorr3x3s8(const int8_t* kernel, const uint8_t* src, uint32_t w, uint32_t h,
@@ -230,13 +230,13 @@ NIMBRO_API void nmbFilterDilate3x3u8_v2(const uint8_t* src, uint32_t srcWidth, u
 NIMBRO_API void nmbFilterErode3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbFilterErode3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* The same in a window of 2k + 1 columns and rows, where k is knlSize / 2 rounded down, at most the width and
- * the height.
+/* The same in a window of 2k + 1 columns and rows, where k is knlSize / 2, rounded down. k is at most the
+ * width and the height.
  *
- * Along the border results are coarser. In the k outermost rows all pixels of a column are alike: the largest
- * or smallest of these k rows and of knlSize columns. The k outermost columns are like that too, and the
- * corners are blocks of one value. The vector variant leaves the k outermost columns out of all other
- * windows. */
+ * Near the border results are coarser. The k uppermost rows of dst are all equal: each pixel is the largest
+ * (or smallest) of these k rows in the knlSize columns around it. So are the k lowest rows, and in the same
+ * way the k outermost columns on either side. Each corner of k x k pixels has a single value. In the rest of
+ * the image, the vector variant ignores pixels in the k outermost columns. */
 NIMBRO_API nmbResult nmbFilterDilateNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t knlSize, uint8_t* dst,
                                           uint32_t dstStride);

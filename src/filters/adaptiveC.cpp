@@ -21,8 +21,8 @@ void adaptiveThresholdC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
 
 namespace {
 
-// Fills the result when it is the same for all pixels: for an unknown type, or when "value" exceeds any
-// difference between pixels. Returns whether it did.
+// Sets all pixels of dst to one value where that is the result for any image: for an unknown thresholdType,
+// or for a "value" beyond all differences between two bytes. Otherwise it writes nothing and returns false.
 bool adaptiveThresholdFillConstant(uint8_t* dst, uint32_t srcWidth, uint32_t srcHeight, uint32_t dstStride,
                                    uint8_t maxValue, uint32_t thresholdType, int32_t value)
 {
@@ -30,12 +30,12 @@ bool adaptiveThresholdFillConstant(uint8_t* dst, uint32_t srcWidth, uint32_t src
     if (!isUnknown && !all && !none)
         return false;
     const uint8_t result = !isUnknown && all == (thresholdType == 0) ? maxValue : 0;
-    for (size_t y = 0; y < srcHeight; ++y) // for an unknown type also the gaps between rows
+    for (size_t y = 0; y < srcHeight; ++y) // an unknown type also clears the gaps between rows
         std::fill_n(dst + y * dstStride, isUnknown && y + 1 < srcHeight ? dstStride : srcWidth, result);
     return true;
 }
 
-// smooth() writes the smoothed image to dst, where the result then replaces it.
+// smooth() must write the smoothed image to dst. There the binary image then replaces it.
 template <class Smooth>
 void threshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                uint8_t maxValue, uint32_t thresholdType, int32_t value, uint8_t* dst, uint32_t dstStride,

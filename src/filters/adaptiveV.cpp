@@ -7,8 +7,9 @@ void adaptiveThresholdV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         uint8_t maxValue, uint32_t thresholdType, int32_t value, uint8_t* dst,
                         uint32_t dstStride)
 {
-    // pixel > smoothed - value, in unsigned bytes. For a positive value this is smoothed - pixel < value, for
-    // all others pixel - smoothed > -value. Negative differences saturate to 0, which gives the same result.
+    // A pixel is bright if pixel > smoothed - value. Unsigned bytes can't hold negative numbers, so this is
+    // compared as smoothed - pixel < value for a positive value, and as pixel - smoothed > -value for all
+    // others. A difference that would be negative saturates to 0, which gives the same answer.
     const uint8x16_t offset = vdupq_n_u8(uint8_t(std::min(std::abs(int64_t(value)), int64_t(255)))),
                      light = vdupq_n_u8(maxValue), inverse = vdupq_n_u8(thresholdType & 1 ? 255 : 0);
     const auto write = [&](auto isAbove) {

@@ -38,7 +38,7 @@ void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t src
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// ---- With the caller's deviations
+// ---- With the caller's standard deviations
 
 namespace {
 

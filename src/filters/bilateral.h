@@ -1,4 +1,4 @@
-// Bilateral filters with a round window, for both variants.
+// Bilateral filters with a round window: what the portable and the vector variant share.
 #pragma once
 
 #include "core/convert.h"
@@ -10,7 +10,8 @@
 
 namespace nmb::filters {
 
-// Approximates 2^exponent: the bits of a float, read as an integer, grow almost like its logarithm. Never 0.
+// Approximates 2^exponent within 4 %: the bits of a float, read as an integer, grow almost like its
+// logarithm. The result is never 0, so that a sum of weights can be divided by.
 inline float fastExp(float exponent)
 {
     const uint32_t bits = toInteger<uint32_t>((std::max(exponent, -126.0f) + 126.942696f) * 8388608.0f);
@@ -19,14 +20,15 @@ inline float fastExp(float exponent)
     return power;
 }
 
-// exp(-squared / (2 sigma^2)). For 0 the result doesn't depend on sigma, however small it is.
+// Approximates exp(-squared / (2 sigma^2)), where "squared" is a squared distance. A distance of 0 is treated
+// apart, since a tiny sigma would make it infinity times 0.
 inline float gaussianWeight(float sigma, uint32_t squared)
 {
     return fastExp(squared ? -0.5f / (sigma * sigma) * float(squared) * 1.442695f : 0);
 }
 
-// A part of the image with a margin for the largest window. Pixels outside the image are 0, which means
-// black.
+// Images are filtered in tiles. This is a copy of one, with as many pixels around it as the largest window
+// reaches. Pixels outside the image are 0 and count as black ones.
 struct BilateralTile {
     static constexpr int width = 64, height = 16, reach = 4, pitch = width + 2 * reach;
 
@@ -36,12 +38,12 @@ struct BilateralTile {
     static constexpr int at(int x, int y) { return (y + reach) * pitch + x + reach; }
 };
 
-// The window, row by row: all pixels whose distance from the middle one is at most "reach".
+// The round window: all pixels whose distance from the middle one is at most "reach", row by row.
 template <int reach>
 struct Disc {
     static constexpr int count = reach == 2 ? 13 : reach == 3 ? 29 : 49;
-    int16_t at[count] = {};       // offsets in a tile from the middle pixel
-    uint32_t squared[count] = {}; // squared distances from it
+    int16_t at[count] = {};       // offset of each pixel from the middle one, in a tile
+    uint32_t squared[count] = {}; // squared distance of each pixel from the middle one
 
     constexpr Disc()
     {
@@ -57,14 +59,23 @@ struct Disc {
 template <int reach>
 inline constexpr Disc<reach> disc;
 
-// The columns of a row for which the vector variant divides by an estimated reciprocal: whole groups of eight
-// pixels with their window inside the image. All others are divided exactly.
+// The columns of a tile, from "begin" to before "end", for which the vector variant divides by an estimated
+// reciprocal: whole groups of eight pixels with their windows inside the image. All others are divided
+// exactly.
 struct EstimatedColumns {
     int begin, end;
 };
 
-// filter(n, to, pixels, values, spatial, colour, estimated) filters n pixels of a row of the tile. spatial[k]
-// is the weight of the disc's pixel k, colour[d] that of a difference d from -255 to 255.
+// Filters an image. spatial[k] is the weight of pixel k of Disc<reach>, colour[d] that of a pixel which is d
+// grey levels (0 to 255) brighter or darker than the middle one.
+//
+// For each row of a tile, filter(n, to, pixels, values, spatial, colour, estimated) must write n pixels:
+//
+//     to               the row's first pixel in the result
+//     pixels, values   the same pixel in the tile, as a byte and as a float; its window lies around it
+//     spatial          as above
+//     colour           the weight of a difference of 0: colour[d] exists for d from -255 to 255
+//     estimated        the columns that need no exact division
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                      uint8_t* result, uint32_t dstStride, const float* spatial, const float* colour,
@@ -102,7 +113,8 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
         }
 }
 
-// The same, with Gaussian weights for the caller's standard deviations.
+// The same with Gaussian weights, whose standard deviations are sigmaColor in grey levels and sigmaSpace in
+// pixels.
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                      uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace, Filter filter)
@@ -117,9 +129,11 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 
 } // namespace nmb::filters
 
-// NMB_BILATERAL defines a variant's function with the weights of the tables, from its filterRow<reach>.
-// NMB_BILATERAL_OF_SIGMAS defines the one with the caller's standard deviations. When these are the
-// deviations of the tables, it calls "fixed" instead.
+// NMB_BILATERAL defines a filter with fixed standard deviations: "spatial" is the table of weights for the
+// window, colorWeight that for grey levels. NMB_BILATERAL_OF_SIGMAS defines a filter with the caller's
+// standard deviations. If they are those of the tables, 50 and fixedSigmaSpace, it calls "fixed", the filter
+// that uses the tables. Both need a function filterRow<reach> in the file that uses them: the "filter" of
+// filterBilateral().
 #define NMB_BILATERAL(function, reach, spatial)                                                              \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dst, uint32_t dstStride)                                                          \

@@ -4,7 +4,9 @@
 
 using namespace nmb::filters;
 
-// ---- Gaussian weights to six decimals: of differences with a sigma of 50, of distances with half the reach
+// ---- Gaussian weights to six decimals. colorWeight[d] is that of a difference of d grey levels, with a
+// standard deviation of 50. The others are those of the pixels in a round window, row by row, with a standard
+// deviation of half the window's reach: 1, 1.5 and 2 pixels.
 
 const float colorWeight[256] = {
     1.0f,      0.9998f,   0.9992f,   0.998202f, 0.996805f, 0.995012f, 0.992826f, 0.990248f, 0.987282f,

@@ -31,7 +31,8 @@ void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, c
         }
         vst1q_f32(allSums + x, sums);
         vst1q_f32(allWeights + x, weights);
-        // The estimate can make a mean smaller by 1.
+        // Dividing by this estimate can make a pixel smaller by 1. Pixels outside the columns "estimated" are
+        // divided again below, exactly.
         const float32x4_t inverse = estimatedInverse<1>(weights);
         const uint16x4_t means = truncated(vaddq_f32(vmulq_f32(sums, inverse), vdupq_n_f32(0.5f)));
         const uint32_t four = vget_lane_u32(vreinterpret_u32_u8(vmovn_u16(vcombine_u16(means, means))), 0);

@@ -1,4 +1,5 @@
-// Box filters for both variants: running sums down the columns, from which each row adds up neighbours.
+// Box filters, for the portable and the vector variant. The sums over the window's height are kept from row
+// to row: for the next row the pixels that enter the window are added, and those that leave it subtracted.
 // Pixels outside the image are 0.
 #pragma once
 
@@ -9,20 +10,21 @@
 
 namespace nmb::filters {
 
-// Elements behind the last column sum, which vectors read although no result depends on them.
+// Room behind the last column's sum, in elements. Vectors read it, but no result depends on it.
 constexpr size_t boxMargin = 24;
 
 // The most columns that are filtered at once: their sums lie on the stack.
 constexpr size_t mostBoxColumns = 1024;
 
-// 1 / (size * size) in 1/65536, rounded.
+// The reciprocal of size * size, the window's area, in units of 1/65536.
 template <uint32_t size>
 constexpr uint32_t boxScale = (65536 * 2 / (size * size) + 1) / 2;
 
-// Filters n columns from "from" on. Steps has each variant's code for a row:
+// Filters n columns from column "from" on. Steps is a class with the variant's code for a row:
 //
-//     move(n, sums, added, removed)   moves n column sums down: adds one row and subtracts another
-//     mean<size>(n, to, sums)         writes n means; the first window begins at sums[0]
+//     move(n, sums, added, removed)   adds the pixels of the row "added" to n column sums, and subtracts
+//                                     those of the row "removed"
+//     mean<size>(n, to, sums)         sets to[x] to the mean of a window, from sums[x] to sums[x + size - 1]
 //
 // Not inlined, since its loops need all registers.
 template <uint32_t size, class Steps>
@@ -40,7 +42,7 @@ template <uint32_t size, class Steps>
         Steps::move(columns, inside, row(y), outside);
     for (size_t y = 0; y < height; ++y) {
         Steps::move(columns, inside, row(y + reach),
-                    row(y - reach - 1)); // above the image row numbers wrap and are large
+                    row(y - reach - 1)); // wraps above the image, where row() returns zeros
         Steps::template mean<size>(n, dst.row(y) + from, sums);
     }
 }
@@ -49,7 +51,8 @@ template <uint32_t size, class Steps>
 void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride)
 {
-    // Parts of equal width, rounded up to whole vectors. The last one may overlap the one before it.
+    // Divides the image into parts of equal width, rounded up to a multiple of 8 columns, which fill vectors.
+    // The last part ends with the image, so it may overlap the one before it.
     const size_t parts = (width + mostBoxColumns - 1) / mostBoxColumns,
                  part = ((width + parts - 1) / parts + 7) / 8 * 8, n = std::min<size_t>(width, part);
     for (size_t done = 0; done < width; done += part)
@@ -57,11 +60,14 @@ void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t src
                                       std::min(done, width - n), n);
 }
 
-// The box filter for floats, whose rounding depends on the order of additions. Steps has each variant's code:
+// The box filter for floats. Their sums round, so the order of additions matters: both variants have the
+// same, but for windows of 1 and 3 pixels. Steps is a class with the variant's code:
 //
-//     across(n, to, from, reach)                 writes sums of 2 * reach + 1 neighbours, for four rows
-//     down(n, to, sums, added, removed, scale)   moves n sums down and writes their means; "added" and
-//                                                "removed" are null outside the image
+//     across(n, to, from, reach)                 for four rows of n pixels, sets to[i][x] to the sum of
+//                                                from[i][x - reach] to from[i][x + reach]
+//     down(n, to, sums, added, removed, scale)   adds one such row of sums to n sums, subtracts another, and
+//                                                sets to[x] to sums[x] * scale; "added" or "removed" is
+//                                                null where that row would lie outside the image
 template <class Steps>
 void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t srcStride, uint32_t size,
                float* result, uint32_t dstStride)
@@ -75,7 +81,8 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
         return;
     const auto [ring, sums] = memory.parts();
     const auto row = [&, ring = ring](size_t y) { return ring + y % kept * width; };
-    // Is called for each row. At every fourth one it sums up that row and the next three.
+    // Called for each row y, from the top. At every fourth row it sums up neighbours in that row and the next
+    // three.
     const auto make = [&](size_t y) {
         float* to[four];
         const float* from[four];

@@ -65,7 +65,7 @@ struct BoxSteps {
     }
 };
 
-// Divides exactly, where the others multiply by a rounded reciprocal.
+// Divides exactly. BoxSteps multiplies by a rounded reciprocal instead, and so do the other filters.
 struct ExactBoxSteps : BoxSteps {
     template <uint32_t size>
     static void mean(size_t n, uint8_t* to, const uint16_t* sums)

@@ -8,7 +8,8 @@ using namespace nmb::filters;
 
 namespace {
 
-// Eight sums of "size" neighbours, from 24 elements of a row: a, b and c.
+// a, b and c are 24 neighbouring elements of a row. Returns eight sums: sum i is that of the "size" elements
+// from element i on.
 template <uint32_t size>
 uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
 {
@@ -20,7 +21,7 @@ uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
         const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
         if constexpr (size == 5)
             return vaddq_u16(fours, vextq_u16(a, b, 4));
-        // Only the lower half of nextFours is right, and needed.
+        // Lanes 6 and 7 of nextFours are wrong, but only lanes 0 to 3 are used.
         const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
         const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
         return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
@@ -32,8 +33,8 @@ uint8x8_t scaled(uint16x8_t unsignedSums)
 {
     const int16x8_t sums = vreinterpretq_s16_u16(unsignedSums);
     constexpr int16_t scale = boxScale<size>;
-    // Both instructions double the product. With an even scale half of it is the factor. With an odd one the
-    // result is twice the mean, and rounded when it is halved.
+    // vqrdmulh and vqdmulh return 2 * a * b / 65536. With b = scale / 2 that is the mean, which is possible
+    // for an even scale. For an odd one, b = scale gives twice the mean, which is then halved and rounded.
     if constexpr (scale % 2 == 0)
         return vmovn_u16(vreinterpretq_u16_s16(vqrdmulhq_n_s16(sums, scale / 2)));
     else
@@ -64,7 +65,7 @@ struct BoxSteps {
         };
         if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
             return;
-        // Fewer than eight pixels are written in two parts, which may overlap.
+        // Of fewer than eight pixels the first and the last 4 (or 2) are written, which may overlap.
         const uint8x8_t few = eight(0);
         uint64_t pixels;
         memcpy(&pixels, &few, sizeof pixels);
@@ -104,7 +105,6 @@ void nmbBoxFilter11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
 
 namespace {
 
-// Transposes a matrix of 4 x 4.
 void transpose(float32x4_t (&rows)[4])
 {
     const float32x4x2_t a = vtrnq_f32(rows[0], rows[1]), b = vtrnq_f32(rows[2], rows[3]);
@@ -115,7 +115,8 @@ void transpose(float32x4_t (&rows)[4])
 }
 
 struct FloatBoxSteps {
-    // Sums along four rows at once, with a lane for each: along a row every sum waits for the one before it.
+    // Adds up neighbours in four rows at once, with a lane for each row. Along a single row every sum would
+    // have to wait for the one before it.
     static void across(size_t n, float* const* to, const float* const* from, size_t reach)
     {
         if (reach < 2) {
@@ -159,8 +160,9 @@ struct FloatBoxSteps {
         }
     }
 
-    // Windows of one or three pixels, in rows of at least five. Most sums are added up from their own pixels,
-    // so that they round otherwise than running sums.
+    // across() for one row, with a window of one or three pixels; n is at least 5. Most sums are added up
+    // from their own pixels. They can round differently from running sums, such as those of the portable
+    // variant.
     static void acrossFew(size_t n, float* to, const float* from, size_t reach)
     {
         to[0] = reach ? from[0] + from[1] : from[0];

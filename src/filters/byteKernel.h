@@ -1,5 +1,6 @@
-// Correlates bytes with a kernel of small taps. Positive and negative products are summed apart, in unsigned
-// lanes of 16 bits, which takes half as many instructions as sums of 32 bits.
+// Correlates bytes with a kernel of small taps, in 16-bit lanes, which takes half as many instructions as in
+// 32-bit lanes. If a sum may not fit 16 bits with a sign, positive and negative products are summed apart, in
+// unsigned lanes, and subtracted in 32 bits.
 #pragma once
 
 #include "filters/weighV.h"
@@ -10,8 +11,8 @@ namespace nmb::filters {
 
 class ByteKernel {
 public:
-    // taps(i)[j] is the tap in row i and column j, "stride" that of the image in bytes, "columns" the number
-    // of results in a row.
+    // taps(i)[j] is the tap in row i and column j of the kernel. "stride" is the size of a row of the image
+    // in bytes, "columns" the number of results in a row.
     template <class Taps>
     ByteKernel(size_t height, size_t width, Taps taps, size_t stride, size_t columns)
     {
@@ -43,13 +44,16 @@ public:
     }
     ByteKernel(const ByteKernel&) = delete;
 
-    // Whether weigh() can be called: not for large taps, many taps, or rows with few results.
+    // True if weigh() may be called. It takes rows of 24 results or more, and up to 121 taps from -255 to
+    // 255. The positive taps may add up to 257 at most, and the negative ones to -257.
     explicit operator bool() const { return isReady_; }
 
-    // Whether sums of all products fit signed 16 bits. True also for kernels that weigh() doesn't take.
+    // True if a sum of products fits 16 bits with a sign, whatever the pixels are. Also true for some kernels
+    // that weigh() doesn't take.
     bool fitsSign() const { return fitsSign_; }
 
-    // Writes finish(sums) for n results, at least 16. "from" is the first pixel of the first window.
+    // Writes n results, at least 16. "from" is the upper left pixel of the first window. finish(sums) turns
+    // the sums of products of neighbouring windows, ShortSums or LongSums, into their results.
     template <class D, class Finish>
     void weigh(size_t n, D* to, const uint8_t* from, Finish finish) const
     {
@@ -64,12 +68,14 @@ public:
 
 private:
     struct Tap {
-        size_t offset;  // in bytes, from the first pixel of the window
-        uint8_t weight; // without the tap's sign
+        size_t offset;  // in the image, in bytes from the window's upper left pixel
+        uint8_t weight; // the tap's absolute value
     };
     static constexpr size_t mostTaps = 121, leastColumns = 24;
 
-    // Applies step(sums, pixels, weight) to the sums of 16 * count results, for each tap from "tap" to "end".
+    // Weighs 16 * count neighbouring windows with the taps from "tap" to before "end". step(sum, pixels,
+    // weight) adds the products for eight of them, or subtracts them. "from" is the upper left pixel of the
+    // first window.
     template <size_t count, class Step>
     static void add(const Tap* tap, const Tap* end, const uint8_t* from, uint16x8x2_t (&sums)[count],
                     Step step)
@@ -112,7 +118,7 @@ private:
     }
 
     Tap taps_[mostTaps];
-    Tap *negative_ = taps_, *end_ = taps_; // the first negative tap, and the end of the list
+    Tap *negative_ = taps_, *end_ = taps_; // first the positive taps, from negative_ on the negative ones
     bool isReady_ = false, fitsSign_ = false;
 };
 

@@ -1,6 +1,6 @@
-// Filters with a kernel that isn't separable, for both variants. Each variant passes its own sums(n, to,
-// rows), which writes n neighbouring results. rows(i) points to the source pixel under the first tap of the
-// kernel's row i, for the first result.
+// Filters with a kernel that isn't separable. The portable and the vector variant each pass a function
+// sums(n, to, rows), which calculates n neighbouring results and writes them to "to". rows(i) is the row of
+// pixels under row i of the kernel: rows(i)[j] lies under tap j for the first result.
 #pragma once
 
 #include "core/rows.h"
@@ -11,7 +11,8 @@
 
 namespace nmb::filters {
 
-// Filters the pixels whose window lies inside the image.
+// Filters the pixels whose window, of length x length pixels, lies inside the image. All others stay as they
+// are.
 template <class Sums, class D>
 nmbResult correlateInside(Sums sums, uint32_t length, const uint8_t* source, uint32_t width, uint32_t height,
                           uint32_t srcStride, D* result, uint32_t dstStride)
@@ -25,13 +26,14 @@ nmbResult correlateInside(Sums sums, uint32_t length, const uint8_t* source, uin
     return NIMBRO_RESULT_OK;
 }
 
-// The width of an image with the margins that a kernel needs.
+// The width of an image with kernelWidth / 2 more pixels on both sides.
 inline Size paddedWidth(uint32_t width, uint32_t kernelWidth)
 {
     return Size(kernelWidth / 2) * 2 + width;
 }
 
-// Filters all pixels, from a copy of the image with margins.
+// Filters all pixels. They are read from a copy of the image with half a window more on each side, which
+// borderType and borderValue fill.
 template <class Sums, class D>
 nmbResult convolvePadded(Sums sums, uint32_t kernelWidth, uint32_t kernelHeight, const uint8_t* source,
                          uint32_t width, uint32_t height, uint32_t srcStride, D* result, uint32_t dstStride,
@@ -58,7 +60,8 @@ struct ValidConvolution {
     uint32_t dstStride;
 };
 
-// sums(n, to, rows, taps) writes n results, where taps(i) is the kernel's row i.
+// Convolves src1 with the kernel src2, which is turned by 180 degrees for it. sums(n, to, rows, taps) does
+// what sums() at the top of this file does; taps(i) is row i of the turned kernel.
 template <class Sums>
 void convolveValid(const ValidConvolution& call, Sums sums)
 {
@@ -74,7 +77,8 @@ void convolveValid(const ValidConvolution& call, Sums sums)
                 n, to, [=](size_t i) { return src.row(y + i); }, taps);
             continue;
         }
-        // Too few results for a vector: its lanes are filled with the products of a kernel's row instead.
+        // Fewer than 8 results don't fill a vector. They are calculated one by one: compilers can then use
+        // vectors for the products along a row of the kernel.
         for (size_t x = 0; x < n; ++x) {
             uint32_t sum = 0;
             for (size_t i = 0; i < call.height2; ++i)

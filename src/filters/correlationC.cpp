@@ -6,7 +6,8 @@ using namespace nmb::filters;
 
 namespace {
 
-// The function sums() that correlation.h describes.
+// Returns the function sums() that correlation.h describes. finish(sum) turns a sum of products into a
+// result.
 template <class Sum, class Taps, class Finish>
 auto sumsOf(size_t height, size_t width, Taps taps, Finish finish)
 {

@@ -9,7 +9,8 @@ using namespace nmb::filters;
 
 namespace {
 
-// Float sums of 8 columns. As in the portable variant each product is rounded before it is added.
+// Adds up the products for 8 neighbouring results, in floats. Each product is rounded before it is added, as
+// in the portable variant.
 struct FloatSums {
     static constexpr size_t size = 8, groups = 2;
     float32x4_t low = {}, high = {};
@@ -22,7 +23,7 @@ struct FloatSums {
     }
 };
 
-// Sums of 4 columns whose pixels are floats already.
+// Adds up the products for 4 neighbouring results, from pixels that are floats already.
 struct SumsOfFloats {
     static constexpr size_t size = 4, groups = 4;
     float32x4_t all = {};
@@ -39,9 +40,9 @@ int16x8x2_t together(int16x8_t low, int16x8_t high)
     return {{low, high}};
 }
 
-// Calls walk(sums) with the fastest sums() for these taps. walk() then filters the image with them, through
-// correlateInside() or convolvePadded(). "stride" is that of the image which sums() reads, "columns" the
-// number of results in a row.
+// Chooses the fastest function sums() for these taps (correlation.h describes it) and returns walk(sums),
+// which filters the image with it. "stride" is the size of a row of pixels in bytes, as sums() reads them;
+// "columns" is the number of results in a row.
 template <class Taps, class Finish, class Walk>
 nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size_t columns, Finish finish,
                      Walk walk)
@@ -64,7 +65,7 @@ nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size
     });
 }
 
-// correlateInside() and convolvePadded() with the sums that weighWhole() chooses.
+// correlateInside() with the function sums() that weighWhole() chooses.
 template <class Tap, class D, class Finish>
 nmbResult correlateWhole(const Tap* kernel, uint32_t length, Finish finish, const uint8_t* src,
                          uint32_t width, uint32_t height, uint32_t srcStride, D* dst, uint32_t dstStride)
@@ -90,7 +91,7 @@ nmbResult convolveWhole(const int16_t* kernel, uint32_t kernelWidth, uint32_t ke
                       });
 }
 
-// Divides sums by 16, rounded down, and saturates them.
+// Divides sums by 16, rounded down, and saturates them to bytes.
 struct Sixteenth {
     uint8x16_t operator()(const ShortSums& sums) const
     {
@@ -140,7 +141,7 @@ nmbResult nmbFilterCorrNxNu8f32V(const float* kernel, uint32_t N, const uint8_t*
             },
             N, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 
-    // Converts the pixels of a tile to floats once, instead of for each tap.
+    // Filters the image in tiles, whose pixels are converted to floats once instead of for each tap.
     constexpr size_t width = 64, height = 16, pitch = width + mostTaps - 1;
     float pixels[(height + mostTaps - 1) * pitch];
     const size_t reach = N / 2, margins = 2 * reach;

@@ -7,7 +7,8 @@ namespace {
 
 constexpr uint32_t leastWidth = 7;
 
-// Widths 0 and 1 are refused by later checks, which log other texts.
+// True for widths from 2 to 6, which the 3x3 filter refuses. Widths 0 and 1 are refused by later checks,
+// which log other texts.
 bool isTooNarrow(uint32_t width)
 {
     return width > 1 && width < leastWidth;

@@ -1,4 +1,5 @@
-// The weights of the Gaussian filters, and their results near the border of the image, for both variants.
+// The weights of the Gaussian filters, and the filters' results near the border of the image: what the
+// portable and the vector variant share.
 #pragma once
 
 #include "core/rows.h"
@@ -8,7 +9,8 @@
 
 namespace nmb::filters {
 
-// The weights along a row. A weight of the window is the product of two of them.
+// Binomial coefficients, such as 1 4 6 4 1. The weight of a pixel is the product of two: that of its column
+// and that of its row in the window.
 template <size_t Taps>
 constexpr std::array<uint32_t, Taps> binomial()
 {
@@ -19,8 +21,9 @@ constexpr std::array<uint32_t, Taps> binomial()
     return row;
 }
 
-// The window's weights along a line of "size" pixels, around the one at "at". Taps outside the line have
-// weight 0, and the place of the nearest pixel, so that it can be read.
+// The weights in one direction, along a line of "size" pixels (a row or a column), for the window around
+// pixel "at". places[i] is the pixel with weights[i]. Beyond the ends of the line the weight is 0, and the
+// place is that of the nearest pixel, which can be read. "sum" is that of the weights.
 template <size_t Taps>
 struct TapsInside {
     std::array<uint32_t, Taps> weights = binomial<Taps>();
@@ -38,10 +41,12 @@ struct TapsInside {
     }
 };
 
-// Divides sums by the weight of their window: multiplies them by 2^shift / weight, rounded up. This is exact,
-// as the shift has the bits of the largest sum and those of the largest weight. With 32-bit pixels the
-// product fits 64 bits only for weights from 64 on; their images are at least as large as the window, whose
-// corners have 121 or more.
+// Divides a sum of weighted pixels by the sum of their weights: multiplies it by inverse(weight), which is
+// 2^shift / weight, rounded up. This is exact, as "shift" has as many bits as the largest sum and the largest
+// weight together.
+//
+// For 32-bit pixels the product fits 64 bits only if the weights add up to 64 or more. They do: such images
+// are at least as large as the window, so that even in a corner the weights add up to 121.
 template <size_t Taps, class T>
 struct Division {
     static constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>,
@@ -58,7 +63,8 @@ struct Division {
     }
 };
 
-// Smooths the pixels from "begin" to before "end" of one row or column, whose number is "place".
+// Smooths part of a row, or of a column unless isRow: the pixels from "begin" to before "end". "place" is the
+// number of the row or column.
 template <size_t Taps, bool isRow, class T>
 void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t height, Plane<const T> src,
                 Plane<T> dst)
@@ -73,8 +79,8 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
     };
     for (; begin < end; begin += part) {
         const size_t n = std::min(part, end - begin);
-        // For each place along the line the weighted sum across it. The first one lies "reach" places before
-        // "begin".
+        // covered[i] is the weighted sum across the line at pixel begin - reach + i: for a row, the sum down
+        // that column. Outside the image it stays 0.
         uint32_t covered[part + 2 * reach] = {};
         const size_t first = begin - std::min(reach, begin), last = std::min(begin + n + reach, length);
         for (size_t i = first; i < last; ++i) {
@@ -93,7 +99,7 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
             uint32_t sum = 0;
             for (size_t j = 0; j < Taps; ++j)
                 sum += weights[j] * covered[i + j];
-            // Sums of 32-bit pixels wrap. Quotients are rounded towards zero.
+            // Divides the absolute value, which rounds towards zero. (Sums of 32-bit pixels wrap.)
             const bool isNegative = std::is_signed_v<T> && static_cast<int32_t>(sum) < 0;
             const uint32_t quotient = Division::quotient(isNegative ? -sum : sum, inverses[i]);
             smoothed[i] = static_cast<T>(isNegative ? -quotient : quotient);

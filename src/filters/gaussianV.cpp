@@ -9,7 +9,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sums for a vector of pixels, in lanes of twice their width.
+// The sums for a vector of pixels. They are twice as wide as the pixels, so they fill two vectors.
 template <class V>
 struct Halves {
     V low, high;
@@ -17,12 +17,13 @@ struct Halves {
     friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
 };
 
-// Rows of results in a tile. Each tile reads Taps - 1 more rows: a ninth of all that it reads.
+// The image is smoothed in tiles of so many rows. Each tile also reads the Taps - 1 rows around it, a ninth
+// of all that it reads.
 template <size_t Taps>
 constexpr size_t tileHeight = 8 * (Taps - 1);
 
-// Calls store(i, sum) for n windows below each other, where window i begins at row i and sums(i) are the sums
-// of row i.
+// Smooths down the columns: calls store(i, sum) with the weighted sum of the rows i to i + Taps - 1, for i
+// from 0 to n - 1. sums(i) returns row i, already summed up along the row.
 template <size_t Taps, class Sums, class Store>
 void goDown(size_t n, Sums sums, Store store)
 {
@@ -36,17 +37,19 @@ void goDown(size_t n, Sums sums, Store store)
         store(i, column.next(sums(i + Taps - 1)));
 }
 
-// The argument "down" of smooth() for filters whose sums for all columns of a vector fit the registers.
+// The function down() that smooth() needs, for filters whose running sums for all columns of a vector fit the
+// registers.
 template <size_t Taps>
 constexpr auto allDown = [](size_t n, auto sums, auto finish, auto store) {
     goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
 };
 
-// ---- Margins. Pixels outside the image count as zeros, so that the sums are those of the pixels inside.
+// ---- Margins: the pixels whose window reaches outside the image. Pixels outside count as zeros, so that the
+// sums are those of the pixels inside.
 
-// The sums of the upper and lower margins are divided by 2^(Taps - 1), the weight of their columns, and then
-// by that of the rows inside: they are multiplied by its reciprocal in 1/2^rowShift, which is rounded up but
-// exact for all sums.
+// In the upper and the lower margin, a sum is divided by the weights of the window's columns, 2^(Taps - 1)
+// together, and then by those of its rows that lie inside the image. The second division multiplies by the
+// reciprocal, in units of 1/2^rowShift. It is rounded up, and all quotients are exact.
 template <size_t Taps>
 constexpr int rowShift = Taps > 5 ? 28 : 15;
 
@@ -60,7 +63,7 @@ uint8x16_t divided(Halves<uint16x8_t> sums, uint32_t inverse)
     return vcombine_u8(half(sums.low), half(sums.high));
 }
 
-// Returns each pixel times 256, like the results inside the image before down() narrows them.
+// Returns pixels times 256, as the 11x11 filter's finish() does: its down() then takes the upper byte.
 template <size_t Taps>
 uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
 {
@@ -73,7 +76,7 @@ uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
 }
 
 // Sets the upper and the lower margin without the corners. sumsOf(columns, y) returns the weighted sums along
-// row y.
+// row y for a block of columns; smooth() explains down().
 template <size_t Taps, size_t Size, class Sums, class Down>
 void smoothOutermostRows(uint32_t width, uint32_t height, Plane<uint8_t> dst, Sums sumsOf, Down down)
 {
@@ -94,7 +97,7 @@ void smoothOutermostRows(uint32_t width, uint32_t height, Plane<uint8_t> dst, Su
     }
 }
 
-// Sets the margins on the left and on the right with their corners.
+// Sets the left and the right margin with the corners. smooth() explains across().
 template <size_t Taps, size_t Size, class Across>
 void smoothOutermostColumns(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst,
                             Across across)
@@ -132,9 +135,13 @@ void smoothOutermostColumns(uint32_t width, uint32_t height, Plane<const uint8_t
 
 // ---- Filters
 
-// across(load) returns the weighted sums of a row, where load(j) loads the pixels under the window's column
-// j. down(n, sums, finish, store) makes n rows of results from such sums and stores them; finish(i, sum)
-// divides the sum for row i by the weight of its window.
+// Smooths an image. The filters pass three functions:
+//
+//     across(load)                   returns the weighted sums along a row for a block of columns; load(j)
+//                                    returns the pixels under column j of the windows
+//     down(n, sums, finish, store)   makes n rows of results: adds up what sums(i) returns for row i, divides
+//                                    by finish(i, sum), and writes with store(i, pixels)
+//     finish(i, sum)                 divides the sum of a whole window by the sum of its weights
 template <size_t Taps, size_t Size, class T, class Across, class Down, class Finish>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
             uint32_t dstStride, int32_t blurBorder, Across across, Down down, Finish finish)
@@ -160,7 +167,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
             smoothOutermostRows<Taps, Size>(width, height, dst, sumsOf, down);
             if constexpr (Taps > 3)
                 smoothOutermostColumns<Taps, Size>(width, height, src, dst, across);
-            else // single columns are too few for vectors
+            else // the margins are single columns, too few for vectors
                 for (const size_t x : {0u, width - 1})
                     smoothLine<Taps, false>(x, 0, height, width, height, src, dst);
             return;
@@ -232,7 +239,7 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int32_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    // Sums wrap, so they are unsigned.
+    // The sums of large pixels wrap, so they are unsigned.
     const auto across = [](auto load) {
         const auto in = [&](size_t j) { return vreinterpretq_u32_s32(load(j)); };
         const uint32x4_t b = in(1), c = in(2), d = in(3);
@@ -246,7 +253,8 @@ void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t sr
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    // Each weight is small + 4 * large, so that the sums of both parts fit 16 bits.
+    // Each binomial weight is split into small + 4 * large, such as 45 = 1 + 4 * 11. The sums of both parts
+    // fit 16 bits, the sum of all doesn't.
     const auto across = [](auto load) {
         const auto pair = [&](size_t j) { return vaddl_u8(load(j), load(10 - j)); };
         const uint16x8_t b = pair(1), c = pair(2), e = pair(4);
@@ -257,7 +265,8 @@ void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t s
         return Halves<uint32x4_t>{vaddw_u16(vshll_n_u16(vget_low_u16(large), 2), vget_low_u16(small)),
                                   vaddw_u16(vshll_n_u16(vget_high_u16(large), 2), vget_high_u16(small))};
     };
-    // The sums of ten rows fill the registers, so one half of the columns goes down after the other.
+    // goDown() keeps ten rows of sums. For all eight columns they would need more registers than there are,
+    // so it goes down the left four columns first, and then down the right ones.
     const auto down = [](size_t n, auto sums, auto finish, auto store) {
         uint32x4_t low[tileHeight<11> + 10], high[tileHeight<11> + 10];
         for (size_t i = 0; i < n + 10; ++i) {

@@ -10,7 +10,7 @@ struct Sorted {
     T low, middle, high;
 };
 
-// Order has lower(a, b) and higher(a, b).
+// Order has lower(a, b) and higher(a, b), which compare two values, or two vectors lane by lane.
 template <class Order, class T>
 Sorted<T> sorted(T a, T b, T c)
 {

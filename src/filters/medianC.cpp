@@ -24,9 +24,12 @@ struct Order {
     }
 };
 
-// Sets n pixels to the medians of windows with Count values, where rows[i] has value i of each window. Among
-// more than half of all values the smallest and the largest can't be the median: they give way to the next
-// value, until three are left. All steps are unrolled, so that compilers take several pixels at a time.
+// Sets n pixels to the medians of their windows. A window has Count values: rows[i][x] is value i of the
+// window for pixel x.
+//
+// Of Count / 2 + 2 values the smallest and the largest can't be the median of all. So one of them is dropped
+// and the other replaced by the next value, again and again until three values are left. These steps are
+// unrolled, so that compilers can calculate several pixels at a time.
 template <size_t Count>
 void mediansOf(size_t n, const int16_t* const* rows, int16_t* to)
 {
@@ -66,7 +69,7 @@ void mediansOf(size_t n, const int16_t* const* rows, int16_t* to)
 
 constexpr size_t mostPixels = 35;
 
-// The function for windows of "count" pixels, or null where there is none.
+// Returns mediansOf<count>, or null if it isn't built for windows of so many pixels.
 auto mediansOf(uint64_t count)
 {
     switch (count) {

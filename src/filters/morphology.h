@@ -1,5 +1,5 @@
-// Dilation and erosion with windows of any size, for both variants. The type Extreme says which: Largest or
-// Smallest.
+// Dilation and erosion with windows of any size: what the portable and the vector variant share. Templates
+// have the parameter Extreme: Largest for a dilation, Smallest for an erosion.
 #pragma once
 
 #include "core/rows.h"
@@ -30,9 +30,11 @@ constexpr auto extremeOf = [](auto first, auto... others) {
     return first;
 };
 
-// Filters an image. extremes(n, to, from...) sets n pixels to the extremes of the pixels in several rows. The
-// frame are the pixels whose window reaches outside the image. Unless frameCounts, windows that lie inside
-// the image leave out the pixels in the frame's columns.
+// Filters an image with windows of "size" columns and rows. extremes(n, to, from...) compares
+// several rows "from" of n pixels: it sets each to[x] to the largest (or smallest) from[x].
+//
+// The frame are the pixels whose window reaches outside the image. frameCounts tells whether the windows of
+// all other pixels may include pixels in the frame's left and right columns.
 template <class Extreme, class Extremes>
 class Windows {
 public:
@@ -65,12 +67,14 @@ public:
     }
 
 private:
-    // Sets n pixels to the extremes of n windows along a line. Overwrites "line" and "spare".
+    // Sets to[x] to the extreme of line[x] to line[x + window - 1], for n pixels. Overwrites "line", and
+    // "spare", which is as long.
     void slide(size_t n, uint8_t* to, uint8_t* line, uint8_t* spare, size_t window) const
     {
         if (window < 2)
             memcpy(to, line, n);
-        // The extremes of windows of one length give those of windows up to four times as long.
+        // line[x] is the extreme of "known" pixels, from x on. Up to four of these give the extreme of up to
+        // four times as many pixels.
         for (size_t known = 1, next; known < window; known = next) {
             next = std::min(4 * known, window);
             const size_t last = next - known, count = n + window - next;
@@ -85,9 +89,12 @@ private:
         }
     }
 
-    // The rows are taken in groups as long as a window. A window that begins within a group covers the rest
-    // of the group and the beginning of the next one. The extremes of each rest are made first, from the last
-    // row up, and kept in dst.
+    // Sets all pixels but the frame. Down the columns, each row is compared only three times, however high
+    // the window is:
+    //
+    // Rows are taken in groups as high as a window. A window that begins in a group covers the rest of that
+    // group and the beginning of the next one. The extremes of each rest are calculated first, from the
+    // group's last row up, and kept in dst. The beginning grows by a row with each further window.
     void fillInterior()
     {
         const size_t window = 2 * reach_ + 1, rows = height_ - 2 * reach_, columns = width_ - 2 * reach_;
@@ -122,8 +129,8 @@ private:
         }
     }
 
-    // Sets the frame's upper or lower rows, from y on: all pixels of a column are alike, and so are those of
-    // a corner.
+    // Sets the upper or the lower rows of the frame, which begin with row y. They are all equal, and the
+    // pixels of a corner are alike too.
     void fillRows(size_t y)
     {
         uint8_t *line = lines_[0], *spare = lines_[1], *values = lines_[2];
@@ -141,7 +148,8 @@ private:
             memcpy(dst_.row(y + i), values, width_);
     }
 
-    // Sets the frame's left or right columns, from x on, between the corners: all pixels of a row are alike.
+    // Sets the left or the right columns of the frame, which begin with column x, without the corners. The
+    // columns are all equal.
     void fillColumns(size_t x)
     {
         if (2 * reach_ >= height_)

@@ -7,7 +7,8 @@ using namespace nmb::filters;
 
 namespace {
 
-// Windows end where the image does, which is as if its outermost pixels were repeated.
+// Filters with windows of 3 x 3 pixels. Beyond the border the outermost pixels are repeated, which gives the
+// extremes of the pixels inside.
 template <class Extreme>
 void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
 {

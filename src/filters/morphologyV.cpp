@@ -19,19 +19,20 @@ struct SmallestLanes : Smallest {
     uint8x16_t operator()(uint8x16_t a, uint8x16_t b) const { return vminq_u8(a, b); }
 };
 
-// Windows end where the image does, which is as if its outermost pixels were repeated.
+// Filters with windows of 3 x 3 pixels. Beyond the border the outermost pixels are repeated, which gives the
+// extremes of the pixels inside.
 template <class Extreme>
 void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
 {
     constexpr auto extreme = extremeOf<Extreme>;
-    // Goes down a block of columns. across(row) returns the extremes of three neighbours in a row, and
-    // store(row, pixels) writes the results.
+    // Filters the rows from y to before "end" in a block of columns. across(row) returns the extremes of
+    // three neighbours in a row, and store(row, pixels) writes the results.
     const auto down = [=](auto across, auto store, size_t y, size_t end) {
         RepeatedRows rows(src, height, ptrdiff_t(y) - 1);
         const uint8x16_t first = across(rows.next());
         uint8x16_t last = across(rows.next()), next = across(rows.next()), pair = extreme(first, last);
         uint8_t* to = dst.row(y);
-        // The extremes of two rows are used for two windows.
+        // The extreme of two neighbouring rows serves two windows: "both" of one is "pair" of the next.
 #pragma clang loop unroll_count(2)
         for (; y < end; ++y) {
             const uint8x16_t following = across(rows.next()), both = extreme(last, next);
@@ -63,7 +64,7 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
                 },
                 [=](uint8_t* row, uint8x16_t pixels) { columns.store(row + 1, pixels); }, 0, height);
         });
-    // The first and the last column, side by side in one vector.
+    // The image's first and last column are filtered together, side by side in one vector.
     const ColumnEnds<16, 1> outer{width};
     const size_t beside = width > 1;
     down(

@@ -1,12 +1,12 @@
-// What other themes may use of this one beside its public functions.
+// What other folders of src/ may use of filters/, besides its public functions.
 #pragma once
 
 #include "nimbro/filters.h"
 
 NIMBRO_BEGIN
 
-/* Both variants of the convolution and of the threshold, for functions of other themes: their vector variants
- * call the vector variant, their portable ones the portable variant. */
+/* The portable (C) and the vector variant (V) of nmbFilterConvSepMxNs16 and nmbFilterThresholdu8_v2.
+ * Portable functions of other folders call the portable variant, vector functions the vector variant. */
 NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16C;
 NIMBRO_API __typeof__(nmbFilterConvSepMxNs16) nmbFilterConvSepMxNs16V __asm__("nmbVz06");
 NIMBRO_API __typeof__(nmbFilterThresholdu8_v2) nmbFilterThresholdu8C;
@@ -16,8 +16,8 @@ NIMBRO_END
 
 namespace nmb::filters {
 
-// nmbFilterGaussian3x3u8_v2 for images from 2 columns on, where the public function needs 7. "function" is
-// the name in logged errors and traces.
+// Does what nmbFilterGaussian3x3u8_v2 does, but also takes images of 2 to 6 columns, which that refuses.
+// "function" is the name in logged errors and traces.
 void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride, int32_t blurBorder, const char* function = "nmbFilterGaussian3x3u8_v2");
 // True while calls to smooth3x3() can be observed: traced, or bound to the remote library. Callers must then

@@ -1,10 +1,12 @@
-// The recursive bilateral filter, for both variants: each pixel takes over part of the one before it, first
-// along the rows and then along the columns, once in either direction. Steps has each variant's code for rows
-// of n pixels:
+// The recursive bilateral filter, for the portable and the vector variant: each pixel takes over part of the
+// one before it, first along the rows and then along the columns, in both directions. Steps is a class with
+// the variant's code for rows of n pixels:
 //
-//     acrossFour(n, from, to, work, links)   smooths four rows; those of "to" are packed, "work" is as large
-//     follow(n, to, row, links, before)      mixes a row with the smoothed one before it, by their links
-//     mean(n, to, a, b)                      writes the rounded means of two rows
+//     acrossFour(n, from, to, work, links)   smooths the rows from[0] to from[3] in both directions; "to"
+//                                            gets them as packed rows of floats, "work" is a buffer as large
+//     follow(n, to, row, links, before)      smooths a row down or up the columns: mixes it with "before",
+//                                            the smoothed row next to it, which has the share links[x]
+//     mean(n, to, a, b)                      writes the means of two rows as bytes, rounded
 #pragma once
 
 #include "core/rows.h"
@@ -17,7 +19,8 @@
 
 namespace nmb::filters {
 
-// How much a pixel takes over from its neighbour, from 0 to 1, by the difference between the two.
+// links(a, b) is the share, from 0 to 1, that a pixel of grey level a takes over from a neighbour of grey
+// level b. The larger their difference, the smaller the share.
 class Links {
 public:
     Links(float size, float sigmaColor, float sigmaSpace)
@@ -34,7 +37,8 @@ private:
     float links_[511];
 };
 
-// Smooths several rows at once, as each pixel waits for the one before it. The rows of the result are packed.
+// Smooths a few rows along their pixels, in both directions. They are smoothed together, since in a single
+// row each pixel has to wait for the one before it. The rows of the result are packed.
 template <int rows>
 void smoothAcross(size_t n, const uint8_t* const* from, float* to, const Links& links)
 {
@@ -64,13 +68,13 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
 {
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const Scratch<float> smoothed(Size(width) * height); // smoothed along the rows
+    const Scratch<float> smoothed(Size(width) * height); // the image, smoothed along its rows
     if (!smoothed)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> forward(Size(width) * height); // and then down the columns, from top to bottom
+    const Scratch<float> forward(Size(width) * height); // then also smoothed from top to bottom
     if (!forward)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> state(Size(width) * 2); // the row below, smoothed upwards; and links
+    const Scratch<float> state(Size(width) * 2); // two rows: the one below, smoothed upwards; links
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 
@@ -78,7 +82,8 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const size_t n = width;
     float* const links = state + n;
     const auto link = [&](const uint8_t* a, const uint8_t* b) {
-        // Looks up several links before it stores the first, as each one takes the processor a while.
+        // moveBlocks() reads several links before it stores the first. Each takes the processor several
+        // cycles to look up.
         moveBlocks<1>(
             n, [&](size_t x) { return down(a[x], b[x]); }, [=](size_t x, float link) { links[x] = link; });
     };
@@ -104,8 +109,9 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
         }
     }
 
-    // On the way up the last row comes first: with links of 1 it stays as it is. dst may overlap src, whose
-    // rows the links still need, so the pixels are kept in "smoothed" until the end.
+    // Smooths from bottom to top. The last row has none below it: with links of 1, follow() leaves it as it
+    // is. dst may overlap src, whose pixels the links still need, so results wait in "smoothed" until the
+    // end.
     const auto pixelsOf = [&](size_t y) { return reinterpret_cast<uint8_t*>(smoothed + y * n); };
     std::copy_n(smoothed + (height - 1) * n, n, +state);
     std::fill_n(links, n, 1.0f);

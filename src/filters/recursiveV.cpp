@@ -14,7 +14,8 @@ float32x4_t followed(float32x4_t row, float32x4_t link, float32x4_t before)
 }
 
 struct RecursiveSteps {
-    // Column by column, with a lane for each row. "to" first holds the pixels as floats.
+    // Goes from column to column, with a lane for each of the four rows. "to" first holds the pixels as
+    // floats, column by column.
     static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* work, const Links& links)
     {
         const auto pixelsOf = [=](int row, size_t x) {
@@ -33,7 +34,8 @@ struct RecursiveSteps {
                     to[4 * x + i] = from[i][x];
             });
 
-        // The links to the next column are looked up a step ahead, so that no step waits for them.
+        // Returns the links between the columns x and x + 1 of the four rows. The loops look them up a step
+        // ahead, so that they needn't wait for them.
         const auto linksBehind = [=, &links](size_t x) {
             const auto link = [=, &links](int row) { return links(from[row][x], from[row][x + 1]); };
             return float32x4_t{link(0), link(1), link(2), link(3)};

@@ -17,7 +17,7 @@ uint32_t packed(uint32_t w)
 const uint32_t Shifts_Tbl[] = {0, 0, 1, 2, 2, 3, 3, 3, 3, 4, 4, 4, 4, 4, 4, 4, 4,
                                5, 5, 5, 5, 5, 5, 5, 5, 5, 5, 5, 5, 5, 5, 5, 5};
 
-// The functions for N taps, with packed rows and with strides.
+// Defines the public functions for a kernel of N taps: for packed rows, and with strides (_v2).
 #define FIXED(N)                                                                                             \
     void nmbFilterCorrSep##N##x##N##s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,      \
                                         int16_t* tmp, int16_t* dst)                                          \

@@ -1,11 +1,15 @@
-// Correlations with a column kernel and a row kernel, for both variants. Passes has each variant's code:
+// Correlations with a kernel for columns and one for rows. Passes is a class with the code of the portable or
+// the vector variant for n neighbouring results:
 //
 //     line(...)                                       weighLine() or weighLineV()
-//     fractions(n, to, rows, height, width, taps)     n sums for height x width taps in 1/2^15, rounded
-//     across(n, to, pixels, taps, count, shift)       n sums along a row, divided by 2^shift
-//     down(n, to, rows, count, taps, shift)           n sums down the columns, divided by 2^shift
+//     fractions(n, to, rows, height, width, taps)     adds up height x width products with taps in units of
+//                                                     1/2^15, and rounds
+//     across(n, to, pixels, taps, count, shift)       adds up "count" products along a row, divides by
+//                                                     2^shift
+//     down(n, to, rows, count, taps, shift)           adds up "count" products down a column, divides
+//                                                     likewise
 //
-// Results of down() are pixels, all others 16-bit integers.
+// down() writes bytes, all others 16-bit integers.
 #pragma once
 
 #include "core/convert.h"
@@ -30,7 +34,7 @@ void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* so
                         uint32_t height, uint32_t srcStride, int16_t* between, int16_t* result,
                         uint32_t dstStride)
 {
-    // Zeros at both ends change nothing.
+    // Drops pairs of zeros, one at either end of the kernel. They don't change any result.
     for (; length > 2 && !kernel[0] && !kernel[length - 1]; length -= 2)
         ++kernel;
     if (length < 1)
@@ -53,7 +57,8 @@ void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* so
         Passes::line(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
 }
 
-// Defines a variant's function for a fixed number of taps.
+// Defines the function "name" for a kernel of "length" taps, from the class Passes of the file that uses
+// this.
 #define NMB_CORRELATE_FRACTIONS(name, length)                                                                \
     void name(const int16_t* kernel, const int16_t* srcImg, uint32_t w, uint32_t h, uint32_t srcStride,      \
               int16_t* tmpImg, int16_t* dstImg, uint32_t dstStride)                                          \
@@ -72,7 +77,8 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     const int32_t first = int32_t(Shifts_Tbl[rowLength]);
-    // Beyond 62 a larger shift gives the same results.
+    // The taps of both kernels are in units of 1/2^kernelShift. The first pass divides by 2^first, the second
+    // by what is left. Shifts beyond 62 give the same results as 62.
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
     const auto sums = [&](size_t y) { return between + y * width; };
     const auto whole = [=](size_t n, int16_t* to, const uint8_t* pixels) {

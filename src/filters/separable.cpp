@@ -14,8 +14,8 @@ nmbResult nmbFilterConvSepMxNs16(const uint8_t* src, uint32_t srcWidth, uint32_t
     if (!choice.accepts(isImage(src, srcWidth, srcStride) && srcHeight && isImage(dst, srcWidth, dstStride) &&
                         rowKernelLength % 2 && colKernelLength % 2))
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    // call() returns an accelerator's NIMBRO_RESULT_DECLINED. callStatus() would run the vector
-    // variant instead.
+    // call(), not callStatus(): if an accelerator returns NIMBRO_RESULT_DECLINED, this function returns it
+    // too. callStatus() would run the vector variant instead.
     return choice.call(src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength, rowSymmetry,
                        colKernel, colKernelLength, colSymmetry, dst, dstStride, borderType, borderValue,
                        mode);

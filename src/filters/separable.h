@@ -1,8 +1,10 @@
-// The separable convolution, row by row, for both variants. Sums has each variant's code for "count" taps:
+// Separable convolution, row by row: first down the columns, then along the row of these sums. Sums is a
+// class with the code of the portable or the vector variant for kernels of "count" taps:
 //
-//     down(n, to, rows, taps, count)           n sums down the columns of "count" rows
-//     across(n, to, line, taps, count, fits)   n sums along a line of such sums, saturated to 16 bits; "fits"
-//                                              says that they need no saturation
+//     down(n, to, rows, taps, count)           writes n sums down the columns; rows(i) is multiplied by
+//                                              taps[i]
+//     across(n, to, line, taps, count, fits)   writes n sums along "line", a row of such sums, saturated to
+//                                              16 bits; "fits" says that they can't exceed 16 bits
 #pragma once
 
 #include "core/rows.h"
@@ -16,20 +18,21 @@
 
 namespace nmb::filters {
 
-// What the caller says of a kernel, be it for rows or for columns. Other values are invalid.
+// What the caller promises about a kernel's taps. Any other value is invalid.
 enum KernelHint : uint32_t { general, symmetric, antisymmetric };
 
 struct SeparableKernel {
     const int16_t* taps;
     uint32_t length;
-    uint32_t hint; // a KernelHint, unless it is invalid
+    uint32_t hint; // a KernelHint, or an invalid value from the caller
 
     uint32_t reach() const { return length / 2; }
     bool hasValidHint() const { return hint <= antisymmetric; }
 };
 
-// The taps reversed, ready for correlation: as given, and with one half mirrored onto the other as the hint
-// promises. firstHalf says that the first half of the kernel is the one that counts.
+// The taps in reverse order: correlating with them is convolving with the kernel. "given" has the caller's
+// taps. In "mirrored" one half is the mirror image of the other, as the hint promises; firstHalf says that
+// the first half of the caller's taps is the one that is kept.
 struct FlippedKernel {
     int16_t *given, *mirrored;
 
@@ -42,7 +45,7 @@ struct FlippedKernel {
         if (kernel.hint != symmetric && kernel.hint != antisymmetric)
             return;
         for (uint32_t i = 0; i < half; ++i) {
-            // The kernel's first half is the last one here.
+            // In reverse order, the first half of the caller's taps comes last.
             const uint32_t opposite = length - 1 - i;
             const int16_t tap = mirrored[firstHalf ? opposite : i];
             mirrored[firstHalf ? i : opposite] = static_cast<int16_t>(kernel.hint == symmetric ? tap : -tap);
@@ -60,7 +63,7 @@ struct SeparableCall {
     bool firstHalf;
     nmbBorderType borderType;
     int32_t borderValue;
-    bool frame, interior; // which parts of the image are written
+    bool frame, interior; // what is written: pixels whose window leaves the image; others
     bool shortColumns;    // sums of the column kernel fit 16 bits
     bool shortSums;       // sums of the row kernel fit 16 bits too
 
@@ -76,18 +79,21 @@ struct Run {
     uint32_t count() const { return to - from; }
 };
 
-// Which columns of a row are calculated: sums with the column kernel, and from these the results.
+// What is calculated for a row: the column kernel is applied in the columns of "sums", and the row kernel
+// then in those of "results".
 struct RowPlan {
     std::array<Run, 2> sums;
     std::array<Run, 3> results;
 };
 
-// The frame is filtered with the taps as given, the interior with the mirrored ones.
+// isInside says that the windows of this row don't reach above or below the image. The mirrored column kernel
+// is used in such rows, the mirrored row kernel in the columns whose windows don't reach beside the image.
+// All other pixels, and all if only the frame is written, get the taps as given.
 inline RowPlan planRow(const SeparableCall& call, const FlippedKernel& row, const FlippedKernel& column,
                        bool isInside)
 {
     const uint32_t width = call.width, reach = call.row.reach();
-    // The frame has the columns before "left" and those from "right" on.
+    // The columns before "left" and those from "right" on belong to the frame.
     const uint32_t left = std::min(reach, width), right = std::max(left, width - left);
     const bool whole = call.interior || !isInside;
     const int16_t* const columnTaps = isInside && call.interior ? column.mirrored : column.given;
@@ -114,7 +120,7 @@ inline RowPlan planRow(const SeparableCall& call, const FlippedKernel& row, cons
     return plan;
 }
 
-// T is the type of the sums with the column kernel.
+// T is the type of the column kernel's sums: int16_t where they fit, else int32_t.
 template <class Sums, class T>
 nmbResult convolveSeparable(const SeparableCall& call)
 {
@@ -136,7 +142,8 @@ nmbResult convolveSeparable(const SeparableCall& call)
         if (!isInside && !call.frame)
             continue;
         const RowPlan& plan = isInside ? insidePlan : framePlan;
-        // The taps from "first" to before "last" meet rows of pixels, all others the border value.
+        // The column kernel's taps from "first" to before "last" are multiplied by rows of pixels. The others
+        // lie outside the image and are multiplied by the border value.
         const auto first = uint32_t(fill ? std::max<int64_t>(reachY - y, 0) : 0);
         const auto last =
             uint32_t(fill ? std::min<int64_t>(call.height - y + reachY, columnLength) : columnLength);
@@ -170,7 +177,8 @@ nmbResult convolveSeparable(const SeparableCall& call)
     return call.refusesRow() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }
 
-// firstHalf: the portable variant reads the first half of a kernel with a hint, the vector variant the last.
+// firstHalf says which half of a symmetric or antisymmetric kernel counts: the first for the portable
+// variant, the last for the vector variant.
 template <class Sums, bool firstHalf>
 nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                             const int16_t* rowKernel, uint32_t rowLength, nmbSepKernelType rowHint,
@@ -184,15 +192,16 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
         return NIMBRO_RESULT_BAD_ARGUMENT;
     if (frame && borderType != NIMBRO_BORDER_FILL && borderType != NIMBRO_BORDER_CLAMP)
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    // The hints for column kernels are numbered behind those for row kernels.
+    // The caller's hints for column kernels are numbered on from those for row kernels: 3 and 4 mean
+    // symmetric and antisymmetric.
     const uint32_t hint = columnHint ? uint32_t(columnHint) - NIMBRO_KERNEL_ANTISYMMETRIC_X : 0;
     if (interior && (hint > antisymmetric || (columnHint && !hint)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
     if (!interior && !frame)
         return NIMBRO_RESULT_OK;
 
-    // The largest sum that pixels give with the positive and with the negative taps of the column kernel, and
-    // the sum of the row kernel's taps without their signs.
+    // "positive" and "negative" are the sums of white pixels with the positive and with the negative taps of
+    // the column kernel. "all" is the sum of the row kernel's taps without their signs.
     int64_t positive = 0, negative = 0, all = 0;
     for (uint32_t i = 0; i < columnLength; ++i)
         (columnKernel[i] > 0 ? positive : negative) += 255 * std::abs(columnKernel[i]);
@@ -212,9 +221,11 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
         .frame = frame,
         .interior = interior,
         .shortColumns = largest <= INT16_MAX,
-        // Border values stand beside the sums of columns, so 255 counts even if all column taps are 0.
+        // To the left and right of the image, the row kernel is multiplied by the border value itself, not by
+        // sums of the column kernel. So it meets up to 255 even where all column taps are 0.
         .shortSums = std::max<int64_t>(largest, 255) * all <= INT16_MAX};
-    // Where the row kernel's sums need 32 bits, all bits of the border value count.
+    // The border value may exceed a byte. If the row kernel's sums fit 16 bits, only its low 16 bits count,
+    // else all 32, which then needs 32-bit sums.
     const bool fits = call.shortSums || borderValue == int16_t(borderValue);
     return call.shortColumns && fits ? convolveSeparable<Sums, int16_t>(call)
                                      : convolveSeparable<Sums, int32_t>(call);

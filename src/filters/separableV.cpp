@@ -6,7 +6,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sums along a row, for 4 columns, of column sums that have 32 bits.
+// Adds up the products for 4 neighbouring results along a row of column sums that have 32 bits.
 struct WideSums {
     static constexpr size_t size = 4, groups = 4;
     int32x4_t all = {};

@@ -12,7 +12,7 @@ void nmbFilterThresholdu8(const uint8_t* src, uint32_t width, uint32_t height, u
     choice.call(src, width, height, width, dst, width, threshold);
 }
 
-// Adds the accelerators' rules for images with strides.
+// Sets which images the GPU and the DSP take, for the functions with strides.
 static void addStrideRules(Variant& choice, const uint8_t* src, uint32_t width, uint32_t height,
                            uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {

@@ -31,8 +31,8 @@ nmbResult nmbFilterThresholdRangeu8C(const uint8_t* src, uint32_t srcWidth, uint
     return NIMBRO_RESULT_OK;
 }
 
-// The grey level that separates the pixels into two groups, up to it and above, with the largest variance
-// between them.
+// Otsu's method: returns the grey level that divides the pixels, into those up to it and those above it, so
+// that the variance between the two groups is largest.
 static uint32_t computeOtsuThreshold(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride)
 {

@@ -13,20 +13,24 @@
 
 namespace nmb::filters {
 
-// taps(i) returns row i of a kernel: as it lies in memory, or turned by 180 degrees, as convolutions need it.
+// Returns a function taps(i), which returns row i of a kernel whose rows of "width" taps lie behind each
+// other.
 template <class Tap>
 constexpr auto packedTaps(const Tap* taps, size_t width)
 {
     return [=](size_t i) { return taps + i * width; };
 }
+// The same for a kernel turned by 180 degrees, as convolutions need it. "pitch" is the number of elements
+// from row to row.
 template <class Tap>
 constexpr auto turnedTaps(const Tap* taps, size_t width, size_t height, size_t pitch)
 {
     return [=](size_t i) { return std::reverse_iterator(taps + (height - 1 - i) * pitch + width); };
 }
 
-// Sets n columns to finish(the sum of taps(i)[j] * rows(i)[x + j]) over a kernel of height x width taps.
-// Integer sums are unsigned, so that they may wrap; float ones add in the order of the taps.
+// Sets to[x] to finish(sum) for n columns, where "sum" adds up taps(i)[j] * rows(i)[x + j] over a kernel of
+// height x width taps. Sum is the type that is added in: an unsigned one for integers, since their sums may
+// wrap. Floats are added in the order of the taps.
 template <class Sum, class D, class Rows, class Taps, class Finish>
 void weigh(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
@@ -49,8 +53,8 @@ void weigh(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, F
     }
 }
 
-// Divides a sum by 2^shift, halves rounded upward, and saturates it. A negative shift multiplies instead, and
-// keeps only the low 32 bits before it saturates.
+// Returns a function "finish" for weigh(). It divides a sum by 2^shift, rounds halves up, and saturates to D.
+// A negative shift multiplies instead, and only the low 32 bits of the product are saturated.
 template <class D>
 auto scaledTo(int32_t shift)
 {
@@ -60,7 +64,7 @@ auto scaledTo(int32_t shift)
     };
 }
 
-// One sum of products along a row, which may wrap.
+// Returns the sum of taps[i] * pixels[i]. It may wrap.
 template <class Pixel, class Taps>
 uint32_t weighOne(const Pixel* pixels, Taps taps, size_t count)
 {
@@ -70,8 +74,10 @@ uint32_t weighOne(const Pixel* pixels, Taps taps, size_t count)
     return sum;
 }
 
-// Filters a line with a kernel of one row, as if zeros stood beside the line. whole(n, to, line) writes the
-// results whose window lies inside, single(sum) turns the sum of another window into its result.
+// Filters a line with a kernel of one row, "count" taps, as if zeros stood before and behind the line.
+// whole(n, to, line) must write n results whose windows lie inside the line; the first window begins at its
+// argument "line". single(sum) must return the result for a window that reaches outside, from its sum of
+// products.
 template <class D, class Pixel, class Tap, class Whole, class Single>
 void weighLine(size_t width, D* to, const Pixel* line, const Tap* taps, size_t count, Whole whole,
                Single single)

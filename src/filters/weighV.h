@@ -1,4 +1,5 @@
-// The vector form of weigh.h.
+// weigh() and weighLine() of weigh.h, in vectors. The classes below that have add() hold the sums of products
+// for "size" neighbouring columns.
 #pragma once
 
 #include "filters/weigh.h"
@@ -8,7 +9,7 @@
 
 namespace nmb::filters {
 
-// Sums of 16 columns in 16 bits, which may wrap.
+// Adds up products for 16 columns of bytes, in 16 bits, which may wrap.
 struct ShortSums {
     static constexpr size_t size = 16, groups = 2;
     int16x8_t low = {}, high = {};
@@ -20,7 +21,7 @@ struct ShortSums {
     }
 };
 
-// Sums of 8 columns of 16-bit pixels, in 16 bits.
+// Adds up products for 8 columns of 16-bit pixels, in 16 bits.
 struct SumsOfShorts {
     static constexpr size_t size = 8, groups = 4;
     int16x8_t all = {};
@@ -28,7 +29,7 @@ struct SumsOfShorts {
     void add(int16x8_t pixels, int16_t tap) { all = vmlaq_n_s16(all, pixels, tap); }
 };
 
-// Sums of 8 columns in 32 bits.
+// Adds up products for 8 columns, in 32 bits.
 struct LongSums {
     static constexpr size_t size = 8, groups = 4;
     int32x4_t low = {}, high = {};
@@ -41,7 +42,7 @@ struct LongSums {
     void add(uint8x8_t pixels, int16_t tap) { add(vreinterpretq_s16_u16(vmovl_u8(pixels)), tap); }
 };
 
-// Sums of 16 columns in 32 bits.
+// Adds up products for 16 columns of bytes, in 32 bits.
 struct LongSumsTwice {
     static constexpr size_t size = 16, groups = 2;
     LongSums low, high;
@@ -63,8 +64,8 @@ inline int16x8_t saturated(const LongSums& sums)
     return vcombine_s16(vqmovn_s32(sums.low), vqmovn_s32(sums.high));
 }
 
-// Divides sums by 2^shift, halves rounded upward, or multiplies them by 2^-shift, and saturates them. Unlike
-// in scaledTo(), products of more than 32 bits saturate too.
+// A "finish" for weighV(): divides sums by 2^shift, rounds halves up, and saturates to D. A negative shift
+// multiplies instead. Unlike in scaledTo(), products of more than 32 bits saturate too.
 template <class D>
 struct ScaledTo {
     int left;
@@ -104,8 +105,8 @@ struct Gathered {
     Sums sums = {};
 };
 
-// weigh() in vectors: writes finish(sums) for n columns. Several blocks of columns are summed at once, so
-// that each tap is loaded only once for them: Sums::groups says how many.
+// weigh() in vectors: finish(sums) gets an object of the class Sums, one of those above. Up to Sums::groups
+// blocks of columns are added up together, so that they share the loading of each tap.
 template <class Sums, class D, class Rows, class Taps, class Finish>
 void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
@@ -133,7 +134,8 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
         gather(Group{{n - size}});
 }
 
-// weighLine() in vectors, which also calculate the windows that reach beyond the line.
+// weighLine() in vectors. whole() also calculates the windows that reach beyond the line, from a copy of the
+// line's end with zeros behind. single() is called only for kernels of more than 32 taps.
 template <class D, class Pixel, class Tap, class Whole, class Single>
 void weighLineV(size_t width, D* to, const Pixel* line, const Tap* taps, size_t count, Whole whole,
                 Single single)

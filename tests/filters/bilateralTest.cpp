@@ -29,7 +29,7 @@ const struct {
 
 TEST_P(Bilateral, SmoothsFlatAreasAndKeepsEdges)
 {
-    // The filters work in tiles of 64 x 16 pixels.
+    // The filters work in tiles of 64 x 16 pixels: this size needs several, and parts of tiles.
     constexpr uint32_t width = 90, height = 37;
     const Image<uint8_t> flat(width, height, 50);
     const Image<uint8_t> extremes(width, height,

@@ -13,7 +13,7 @@ IN_BOTH_VARIANTS(Box);
 
 using BytesFilter = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t);
 
-// At most 1024 columns are filtered at once.
+// The filters take at most 1024 columns at once, so an image of 1100 columns is filtered in two parts.
 TEST_P(Box, CountsWhatLiesOutsideAsZero)
 {
     const struct {

@@ -14,7 +14,8 @@ IN_BOTH_VARIANTS(Correlation);
 
 constexpr nmbResult ok = NIMBRO_RESULT_OK, bad = NIMBRO_RESULT_BAD_ARGUMENT;
 
-// The first kernel has sums of 16 bits, the second too, but without a sign; all others need 32 bits.
+// The vector variant adds up in 16 bits with a sign for the first kernel, in 16 bits without one for the
+// second, and in 32 bits for the others.
 TEST_P(Correlation, WholeKernelsAgreeWithSeparableOnes)
 {
     const std::vector<int16_t> kernels[][2] = {{{1, -2, 3, 5, 7}, {2, 0, -1}},
@@ -91,7 +92,7 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
     EXPECT_EQ(scaled(3333, -2), 32767);
     EXPECT_EQ(scaled(-3333, -2), -32768);
 
-    // Taps of 256 and more don't fit a byte, even where they are the only ones.
+    // Sums of products with a single tap of 256 or 257 fit 16 bits, but the tap itself doesn't fit a byte.
     for (const int16_t tap : {255, 256, 257, -256}) {
         const Image<uint8_t> grey(40, 1, uint8_t(3));
         Image<int16_t> products(40, 1);
@@ -100,7 +101,7 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
         EXPECT_EQ(products.at(20, 0), 3 * tap);
     }
 
-    // 258 * 255 is the smallest sum of white pixels that leaves 16 bits.
+    // 258 * 255 is the smallest sum of white pixels that needs more than 16 bits.
     const int16_t pair[] = {129, 129};
     const Image<uint8_t> white(40, 1, uint8_t(255));
     Image<int16_t> bright(40, 1);
@@ -109,7 +110,7 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
               ok);
     EXPECT_EQ(bright.at(20, 0), (258 * 255 + 8) / 16);
 
-    // The border value is weighted like pixels.
+    // The border value is multiplied by its taps like pixels: 7 + 10 + 7.
     const int16_t row[] = {1, 1, 1};
     const uint8_t ten = 10;
     uint8_t sum = 0;

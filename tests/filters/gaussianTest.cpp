@@ -79,7 +79,7 @@ void checkMargins(Filter<T> filter, const int32_t (&kernel)[Taps * Taps], int lo
     const int reach = Taps / 2;
     for (const auto& [width, height] : {std::pair(11, 12), {19, 11}, {150, 13}}) {
         Image<T> src = noise<T>(uint32_t(width), uint32_t(height), low, high), dst(src.width, src.height);
-        std::fill_n(src.data(), width * 3, T(high)); // the largest quotients
+        std::fill_n(src.data(), width * 3, T(high)); // gives the largest possible results
         filter(src.data(), src.width, src.height, 0, dst.data(), 0, 1);
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) {
@@ -164,7 +164,7 @@ TEST_P(Gaussian, RefusesNarrowImagesThatTheLibrarySmooths)
 
 TEST_P(Gaussian, KeepsItsOwnRulesForAccelerators)
 {
-    constexpr uint32_t gaussian3x3 = 212, gaussian5x5 = 215; // their places in the function table
+    constexpr uint32_t gaussian3x3 = 212, gaussian5x5 = 215; // ids of the functions
     alignas(16) static uint8_t src[178 * 146], dst[178 * 146];
     const auto of = [&](uint32_t width, uint32_t height, uint32_t chosen) {
         return variantOf(gaussian3x3, chosen,
@@ -174,7 +174,8 @@ TEST_P(Gaussian, KeepsItsOwnRulesForAccelerators)
     EXPECT_EQ(of(176, 146, NIMBRO_IMPL_DSP), 'K');
     EXPECT_EQ(of(177, 146, NIMBRO_IMPL_GPU), 'C');
     EXPECT_EQ(of(178, 146, NIMBRO_IMPL_GPU), 'G');
-    // The DSP's rule for 5x5 holds for images of any size, and also when its other rules are switched off.
+    // For 5x5 the DSP has a rule that holds for images of any size, even when the checks for accelerators are
+    // switched off.
     HW_constraint_checks_enable = 0;
     const auto of5x5 = [&](uint32_t width, uint32_t chosen) {
         return variantOf(gaussian5x5, chosen, [&] { nmbFilterGaussian5x5u8(src, width, 6, dst, 0); });

@@ -144,7 +144,7 @@ nmbResult decline(const uint8_t*, uint32_t, uint32_t, uint32_t, uint32_t, uint8_
 TEST(Windows, GoToTheVectorVariantWhereAnAcceleratorDeclines)
 {
     nmbSetOperationMode(nmbModePortable);
-    constexpr uint32_t dilate = 407, erode = 408; // their places in the function table
+    constexpr uint32_t dilate = 407, erode = 408; // ids of the functions
     const std::pair<uint32_t, decltype(&nmbFilterDilateNxNu8)> functions[] = {{dilate, nmbFilterDilateNxNu8},
                                                                               {erode, nmbFilterErodeNxNu8}};
     const Bytes src = noise<uint8_t>(9, 6);

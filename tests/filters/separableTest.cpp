@@ -85,7 +85,7 @@ TEST_P(Separable, FollowsItsDefinitionInEveryRegion)
                 }
 }
 
-// When all sums of pixels fit 16 bits, only the low half of the border value counts, else all of it.
+// If all sums fit 16 bits, only the low 16 bits of the border value count, else all 32.
 TEST_P(Separable, TakesBorderValuesThatArentPixels)
 {
     struct {
