@@ -79,9 +79,9 @@ NIMBRO_API void inmbFillEgdeBufferPlanar(uint8_t* dst, uint32_t width, uint32_t 
                                          INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color0,
                                          uint8_t color1, uint8_t color2);
 
-/* Write the edges of a contour and of all contours inside it, and with a depth above 0 also those of its next
- * siblings. Return the number of edges, at most one for each point. Unless holeFlag is null, holes are filled
- * with the hole colour. */
+/* Write the edges of a contour and of all contours inside it to "edges"; with a depth above 0 also those of
+ * the contour's next siblings. Return the number of edges, at most one for each point. Unless holeFlag is
+ * null, each hole among these contours is also filled with the hole colour, in dst. */
 NIMBRO_API uint32_t inmbRetrieveAllEdges(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                          int32_t contour, uint32_t depth, const uint32_t* pointBuffer,
                                          const uint32_t* holeFlag, const uint32_t* numContourPoints,
@@ -100,7 +100,7 @@ NIMBRO_API uint32_t inmbRetrieveAllEdgesPlanar(uint8_t* dst, uint32_t width, uin
                                                const nmbContourLinks* hierarchy, INMB_Edges* edges,
                                                uint8_t holeColor0, uint8_t holeColor1, uint8_t holeColor2);
 
-/* ---- The same for one channel, with slopes calculated in integers ---- */
+/* ---- The functions above for an image of one channel, with slopes calculated in integers ---- */
 
 NIMBRO_API uint32_t inmbRetrieveEdgesFix(uint32_t count, const uint32_t* points, INMB_Edges_Fix* edges);
 typedef int32_t inmbEdgeOrderFix(const INMB_Edges_Fix* a, const INMB_Edges_Fix* b);

@@ -36,10 +36,10 @@ NIMBRO_API void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, u
                                         uint32_t nCornersMax, uint32_t* nCorners, const uint8_t* mask,
                                         uint32_t maskWidth, uint32_t maskHeight);
 
-/* The same with each corner's score: the largest barrier at which it would still be a corner. nmsEnabled
- * turns on non-maximum suppression: a corner is dropped when one of its eight neighbours is a corner with at
- * least the same score. For this, tempBuf is working memory of 3 * nCornersMax + height values; without
- * suppression it may be null. */
+/* FAST detectors that also write each corner's score: the largest barrier at which it would still be a
+ * corner. nmsEnabled turns on non-maximum suppression: a corner is dropped when one of its eight neighbours
+ * is a corner with at least the same score. For this, tempBuf is working memory of 3 * nCornersMax + height
+ * values; without suppression it may be null. */
 NIMBRO_API void nmbCornerFast9Scoreu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                       uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                                       uint32_t nCornersMax, uint32_t* numcorners);
@@ -74,7 +74,7 @@ NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWid
  * the pixel's score is calculated. A corner's score is above the threshold and higher than all others in the
  * 5 x 5 pixels around it. The outermost "border" rows and columns, at least 5, have no corners. */
 
-/* The score is det(M) - trace(M)^2 / 16. */
+/* Find Harris corners whose score is det(M) - trace(M)^2 / 16. */
 NIMBRO_API void nmbCornerHarrisu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                   uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners,
                                   int32_t threshold);
@@ -88,9 +88,9 @@ NIMBRO_API void nmbCornerHarrisInMasku8(const uint8_t* srcImg, uint32_t width, u
 NIMBRO_API uint32_t nmbLocalHarrisMaxu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                         uint32_t posX, uint32_t posY, uint32_t* maxX, uint32_t* maxY,
                                         uint32_t* maxScore);
-/* The score is the smaller eigenvalue of M. A corner that is nearer than minDistance to an earlier one in the
- * list is left out. When the list is full, the lower part of the image has no corners: begin with a threshold
- * of 20 and raise it, up to some 1000, until all corners fit. */
+/* Finds Harris corners whose score is the smaller eigenvalue of M. A corner that is nearer than minDistance
+ * to an earlier one in the list is left out. When the list is full, the lower part of the image has no
+ * corners: begin with a threshold of 20 and raise it, up to some 1000, until all corners fit. */
 NIMBRO_API nmbResult nmbGoodFeatureToTracku8(const uint8_t* src, uint32_t width, uint32_t height,
                                              uint32_t stride, float minDistance, uint32_t border,
                                              float threshold, uint32_t* xy, uint32_t nCornersMax,
@@ -144,9 +144,9 @@ NIMBRO_API uint32_t nmbMserNN8Init(uint32_t width, uint32_t height, uint32_t del
                                    nmbMserHandle** mserHandle);
 NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
 
-/* pointsArray holds the points of all contours, each a column and a row, one contour behind the other; it has
- * room for pointsArraySize points. Bright regions come first. The other arrays have room for maxContours
- * contours. For each contour they hold:
+/* Find the stable regions of an image. pointsArray holds the points of all contours, each a column and a row,
+ * one contour behind the other; it has room for pointsArraySize points. Bright regions come first. The other
+ * arrays have room for maxContours contours. For each contour they hold:
  * - numPointsInContour: its number of points.
  * - recArray: its bounding rectangle, as first column, last column, last row, first row.
  * - contourVariation: 10000 times the variation at the component's next grey level, where the minimum is
@@ -187,8 +187,8 @@ NIMBRO_API uint32_t nmbMserExtNN8u8(nmbMserHandle* mserHandle, const uint8_t* sr
                                     uint32_t* contourVariation, int8_t* contourPolarity,
                                     uint32_t* contourNodeId, uint32_t* contourNodeCounter);
 
-/* The same, but a region within another shares its points: those of contour i begin at
- * pathArray[staPointsInPath[i]]. pathArraySize must be 4 * srcWidth * srcHeight. */
+/* Finds the same regions as nmbMserExtu8_v2, but a region within another shares its points: the points of
+ * contour i begin at pathArray[staPointsInPath[i]]. pathArraySize must be 4 * srcWidth * srcHeight. */
 NIMBRO_API uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                     uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
                                     uint32_t* numContours, uint16_t* recArray, uint32_t* staPointsInPath,
@@ -196,8 +196,8 @@ NIMBRO_API uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* sr
                                     uint32_t* contourVariation, int8_t* contourPolarity,
                                     uint32_t* contourNodeId, uint32_t* contourNodeCounter);
 
-/* The same with separate arrays for bright regions (Minus) and dark ones (Plus). Those of each polarity have
- * room for maxContours contours and pointsArraySize points. */
+/* Finds the same regions as nmbMserExtu8_v2, with separate arrays for bright regions (Minus) and dark ones
+ * (Plus). Those of each polarity have room for maxContours contours and pointsArraySize points. */
 NIMBRO_API uint32_t nmbMserSplitExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                       uint32_t srcHeight, uint32_t srcStride, uint32_t pointsArraySize,
                                       uint16_t* pointsArrayMinus, uint16_t* pointsArrayPlus,

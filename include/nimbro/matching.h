@@ -44,9 +44,10 @@ NIMBRO_API uint32_t nmbKMeansTreeSearch36x10s8(const int8_t* centers, const uint
 
 /* Finds, for each source descriptor, up to 8 nearest entries of a database, the nearest first. Only a range
  * of the database is searched: dbLUT holds ranges as pairs {first entry, number of entries}, and srcDescIdx
- * says for each source descriptor which pair applies. Entries of targetsToIgnore are skipped. Inverse lengths
- * are 2^38 / sqrt(normSquared). Distances are the squared distances of the descriptors scaled to the length
- * 1, in Q31. Distances of 2 and more never match; a maxDistanceQ31 of UINT32_MAX allows all others. */
+ * says for each source descriptor which pair applies. Each entry belongs to a target, whose number is in
+ * descDBTargetId: the entries of targetsToIgnore are skipped. Inverse lengths are 2^38 / sqrt(normSquared).
+ * Distances are the squared distances of the descriptors scaled to the length 1, in Q31. Distances of 2 and
+ * more never match; a maxDistanceQ31 of UINT32_MAX allows all others. */
 NIMBRO_API void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, const int8_t* descDB,
                                       const uint32_t* descDBInvLenQ38, const uint16_t* descDBTargetId,
                                       uint32_t numDescDB, const int8_t* srcDesc,
@@ -102,10 +103,14 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8
                                                int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY,
                                                int32_t* bestNCC, uint32_t findSubPixel, float* subX,
                                                float* subY);
-/* The same for numSearches packed patches of patchWidth x patchHeight pixels, one behind the other. Each is
- * searched around a centre of its own, in searchWidth x searchHeight positions; even numbers count as the
- * next odd ones. The position of a window is that of its pixel (patchWidth / 2, patchHeight / 2). The first
- * search that fails ends the call. Its result is NIMBRO_RESULT_FAIL when no window matches. */
+/* Searches for numSearches packed patches of patchWidth x patchHeight pixels, which lie one behind the other.
+ * Each is searched around a centre of its own, in searchWidth x searchHeight positions; even numbers count as
+ * the next odd ones. The position of a window is that of its pixel (patchWidth / 2, patchHeight / 2).
+ *
+ * All centres are checked before the first search: when one is too near to the image's border, nothing is
+ * searched and the result is NIMBRO_RESULT_BAD_ARGUMENT. The first search that fails ends the call:
+ * with NIMBRO_RESULT_BAD_ARGUMENT when the patch has too little contrast, with NIMBRO_RESULT_FAIL when no
+ * window matches it or the best window has too little contrast. */
 NIMBRO_API nmbResult nmbNCCPatchesOnRectu8(const uint8_t* patches, uint32_t patchWidth, uint32_t patchHeight,
                                            const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, const uint32_t* searchCenterX,
@@ -127,8 +132,8 @@ NIMBRO_API int32_t nmbClusterEuclideanf32(const float* points, uint32_t numPoint
                                           uint32_t clusterCenterStride, float* newClusterCenters,
                                           uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
                                           float* sumOfClusterDistances);
-/* The same for points and centres that are vectors of the length 1. The new centres are scaled to this
- * length, too. */
+/* As nmbClusterEuclideanf32, for points and centres that are vectors of the length 1. The new centres are
+ * scaled to this length, too. */
 NIMBRO_API int32_t nmbClusterEuclideanNormedf32(const float* points, uint32_t numPoints, int32_t dim,
                                                 uint32_t pointStride, const uint32_t* indices,
                                                 int32_t numIndices, int32_t numClusters,

@@ -15,7 +15,8 @@ typedef struct nmbContourLinks {
     int32_t firstChild, parent; /* children lie directly inside their parent */
 } nmbContourLinks;
 
-/* Offsets from a pixel to its eight neighbours, counter-clockwise from the right one, listed twice. */
+/* Offsets in bytes from a pixel to its eight neighbours, counter-clockwise from the right one, listed
+ * twice. */
 typedef struct nmbContourHandle {
     int32_t offsets[16];
 } nmbContourHandle;
@@ -46,15 +47,17 @@ NIMBRO_API void nmbFindContoursListu8(uint8_t* src, uint32_t srcWidth, uint32_t 
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
                                       uint32_t* pointBuffer, uint32_t pointBufferSize,
                                       const nmbContourHandle* contourHandle);
-/* Finds the same borders in a hierarchy of two levels: the borders of holes are children of the region's
- * outer border. holeFlag is 1 for holes, else 0. maxNumContours must be at least 127. */
+/* Finds the outer borders of all regions and the borders of their holes, in a hierarchy of two levels: the
+ * borders of holes are children of the region's outer border. holeFlag is 1 for holes, else 0. maxNumContours
+ * must be at least 127. */
 NIMBRO_API void nmbFindContoursCcompu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t maxNumContours, uint32_t* numContours,
                                        uint32_t* holeFlag, uint32_t* numContourPoints,
                                        uint32_t** contourStartPoints, uint32_t* pointBuffer,
                                        uint32_t pointBufferSize, nmbContourLinks* hierarchy,
                                        const nmbContourHandle* contourHandle);
-/* The same with any number of levels: regions that lie in a hole are children of the hole's border. */
+/* As nmbFindContoursCcompu8, but with any number of levels: the outer borders of regions that lie in a hole
+ * are children of the hole's border. */
 NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours, uint32_t* holeFlag,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
@@ -92,8 +95,8 @@ NIMBRO_API void nmbDrawContourPlanaru8(uint8_t* src, uint32_t srcWidth, uint32_t
                                        uint8_t holeColor1, uint8_t holeColor2);
 
 /* Cleans up a foreground mask: of its first 126 regions, those with at least minContourPoints border points
- * are filled with 255, holes included; all else becomes 0. As with the contour drawers, the last pixel of
- * many rows is missing. Writes all srcStride x srcHeight bytes. A stride of 0 is refused. */
+ * are filled with 255, holes included; all else becomes 0. As with nmbDrawContouru8, the fill leaves out the
+ * last pixel of many of a region's rows. Writes all srcStride x srcHeight bytes. A stride of 0 is refused. */
 NIMBRO_API void nmbSegmentFGMasku8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                    uint32_t reserved, uint32_t minContourPoints);
 
@@ -142,14 +145,14 @@ typedef struct nmbConnectedComponent {
  * it, at sides and corners when connectivity is 8, else at sides only. A seed outside the image fills
  * nothing. */
 
-/* Writes the region into a cleared dst; all dstStride x srcHeight bytes are written. lineBuffer is working
- * memory: 48 bytes for each pixel of the image's longer side. component may be null. */
+/* Clears dst, then sets the seed's region there to newValue; all dstStride x srcHeight bytes are written.
+ * lineBuffer is working memory: 48 bytes for each pixel of the image's longer side. component may be null. */
 NIMBRO_API void nmbFloodfillSimpleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t seedX,
                                      uint32_t seedY, uint8_t newValue, nmbConnectedComponent* component,
                                      uint8_t connectivity, void* lineBuffer);
-/* Writes the region into a copy of the image. With a null component the region is filled too, but the result
- * is NIMBRO_RESULT_FAIL. */
+/* Copies the image to dst, then sets the seed's region there to newValue. With a null component the region is
+ * filled too, but the result is NIMBRO_RESULT_FAIL. */
 NIMBRO_API nmbResult nmbFloodfillMergedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                           uint32_t seedX, uint32_t seedY, uint8_t newValue,
@@ -182,8 +185,8 @@ NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, u
 
 /* ======== Polygons ======== */
 
-/* The bounding rectangle of points, parallel to the axes. Its width is the largest x less the smallest, so 0
- * for a single point; likewise its height. */
+/* Finds the bounding rectangle of points, parallel to the axes. Its width is the largest x less the smallest,
+ * so 0 for a single point; likewise its height. */
 NIMBRO_API void nmbBoundingRectangle(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
                                      uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight);
 
@@ -203,7 +206,7 @@ NIMBRO_API void nmbFillConvexPolyu8(uint32_t nPts, const int32_t* polygon, uint3
 NIMBRO_API void nmbPointPolygonTest(uint32_t nPtsContour, const uint32_t* polygonContour, uint32_t px,
                                     uint32_t py, float* distance, int16_t* resultFlag);
 
-/* The convex hull of a polygon that doesn't cross itself. The hull's last corner repeats its first.
+/* Finds the convex hull of a polygon that doesn't cross itself. The hull's last corner repeats its first.
  * nPtsContour and nPtsHull are numbers of coordinates, two for each corner. convexHull has room for
  * nPtsContour + 2 values, tmpBuff for 2 * nPtsContour + 1. When all corners lie on one line, nothing is
  * written, not even nPtsHull. */

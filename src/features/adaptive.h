@@ -43,11 +43,12 @@ inline float peakPosition(uint32_t position, int32_t before, int32_t score, int3
     return static_cast<float>(int32_t(position) * 128 + offset) * (1 / 128.f);
 }
 
-// Zeros on both sides of the buffered rows: the horizontal filter reads two pixels beyond the frame.
+// The number of zeros on each side of the buffered rows: the horizontal filter reads two pixels beyond the
+// frame.
 constexpr uint32_t padding = frame + 2;
 
-// Writes the products of all gradients. "rows" is working memory for two rows of width + 2 * padding values,
-// "black" for a row of pixels.
+// Writes the products of all gradients to "planes". "rows" is working memory for two rows of
+// width + 2 * padding values, "black" for a row of pixels.
 template <class Kernels>
 void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, const Products& planes,
                  int32_t* rows, uint8_t* black)
@@ -69,13 +70,20 @@ void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     }
 }
 
-// Returns the number of corners. Kernels is a class of the variant, with
+// Finds the corners, writes their positions to xy and returns their number. "capacity" is the number of
+// corners for which xy has room. Kernels is a class of the portable or the vector variant, with
 //
-//     filterColumns(rows, width, smooth, slope)     filters five rows vertically, by smoothing and derivative
-//     filterRows(smooth, slope, n, products)        filters horizontally, and multiplies the gradients
-//     setScores(products, n, scores)                writes the Harris scores of smoothed products
-//     divideScores(products, n, scores)             divides the scores by the gradients' strength around them
-//     eachPeak(scores, width, threshold, columns, found)     calls found(x) for the corners of a row
+//     filterColumns(rows, width, smooth, slope)
+//         filters five rows of "width" pixels vertically: smoothed to "smooth", differentiated to "slope"
+//     filterRows(smooth, slope, n, products)
+//         makes n gradients in x and in y of these by filtering horizontally, and writes their products
+//     setScores(products, n, scores)
+//         writes the Harris scores of n pixels, from their smoothed products
+//     divideScores(products, n, scores)
+//         divides n scores by the gradients' strength in the wider neighbourhood
+//     eachPeak(scores, width, threshold, columns, found)
+//         calls found(x) for each corner in a row of scores; "width" is the distance of rows, "columns" the
+//         part of the row that is searched
 template <class Kernels>
 uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, float* xy,
                       uint32_t capacity, int32_t threshold)

@@ -7,7 +7,7 @@ using namespace nmb::features;
 
 namespace {
 
-// The upper 32 bits of the products.
+// Returns the upper 32 bits of each 64-bit product.
 uint32x4_t multiplyHigh(uint32x4_t a, uint32_t b)
 {
     const uint32x2_t factor = vdup_n_u32(b);

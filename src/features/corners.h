@@ -7,7 +7,7 @@
 
 namespace nmb::features {
 
-// A caller's list of corners.
+// A caller's list of corners: pairs of a column and a row, with room for "capacity" corners.
 class Corners {
 public:
     Corners(uint32_t* xy, uint32_t capacity, uint32_t* count) : xy_(xy), capacity_(capacity), count_(count)

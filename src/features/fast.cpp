@@ -11,7 +11,8 @@ bool isLarge(uint32_t width, uint32_t height)
     return width * height > smallImage;
 }
 
-// The rule for the GPU of the functions with nmsEnabled.
+// Whether the GPU's variant can take a call of a function with nmsEnabled: it needs aligned pointers and
+// strides.
 template <class... Pointers>
 bool suitsGpu(uint32_t width, uint32_t stride, uint32_t nmsEnabled, const uint32_t* tempBuf,
               Pointers... pointers)

@@ -46,7 +46,7 @@ bool hasRun(uint32_t ring)
     return runs & runs >> (Run - 8);
 }
 
-// No two pixels differ by more than 255, so higher barriers act the same.
+// The barrier as a signed number. No two pixels differ by more than 255, so all higher barriers act as 255.
 inline int32_t clampBarrier(uint32_t barrier)
 {
     return static_cast<int32_t>(std::min(barrier, 255u));
@@ -92,8 +92,8 @@ struct PixelwiseSearch {
     }
 };
 
-// Calls search(row, columns, ring, barrier, add) for each row. The search calls add(x) for every corner from
-// left to right, until add returns false.
+// Searches the image row by row. search(row, columns, ring, barrier, add) searches the range "columns" of one
+// row: it calls add(x) for every corner from left to right, until add returns false.
 template <class Search>
 void findFast(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
               uint32_t border, Corners corners, const BitMask& mask, Search search)

@@ -32,7 +32,8 @@ uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barri
     return std::max<int64_t>(barrier, difference - 1);
 }
 
-// Scores the corners of an image with the kernel that the cell holds at the time.
+// Calculates the FAST scores of an image's corners. The kernel is called through its exported pointer, which
+// can change between two calls.
 class Scorer {
 public:
     Scorer(nmbCornerScore* const& kernel, const uint8_t* src, uint32_t width, uint32_t stride,
@@ -71,7 +72,7 @@ struct LogLocation {
     int line;
 };
 
-// The same with non-maximum suppression, if enabled.
+// As findScored(), with non-maximum suppression unless nmsEnabled is 0. tempBuf then holds all corners.
 template <class Detect>
 void findMaxima(LogLocation location, const Scorer& scorer, uint32_t* xy, uint32_t* scores,
                 uint32_t nCornersMax, uint32_t* count, uint32_t nmsEnabled, uint32_t* tempBuf, Detect detect)
@@ -118,7 +119,7 @@ void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* ro
         scoresOut[count++] = scoresIn[i];
     };
 
-    bool inOrder = true; // not for certain: the detector may be another library's
+    bool inOrder = true; // false is possible when another library's detector has made the list
     for (uint32_t i = 1; i < n; ++i)
         inOrder &= row(i) > row(i - 1) || (row(i) == row(i - 1) && column(i) > column(i - 1));
     if (!n || !inOrder) {

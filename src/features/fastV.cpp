@@ -75,7 +75,7 @@ Vector<uint8_t, Size> bestRun(const uint8_t* pixels, const Ring& ring, Worse wor
     return best;
 }
 
-// 255 for corners, else 0.
+// The full test of Size pixels: 255 for corners, else 0.
 template <int Run, size_t Size>
 Vector<uint8_t, Size> areCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
 {

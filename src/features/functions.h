@@ -1,4 +1,5 @@
-// Declares the implementations, ids and cells that this theme's manifest lists.
+// Declares the portable and the vector variant of each function that functions.def lists, and the exported
+// pointers to the kernels.
 #pragma once
 
 #include "features/kernels.h"

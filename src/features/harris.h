@@ -64,13 +64,16 @@ struct HarrisRows {
 };
 
 // Adds image row y to the buffers and calculates the scores of row y - 2, which are valid after five rows.
-// Kernels is a class of the variant, with
+// Kernels is a class of the portable or the vector variant, with
 //
-//     setProducts(row, width, stride, rows)       writes the products of the gradients
-//     setScores(scoring, width, rows, scores)     smooths them and writes the scores
+//     setProducts(row, width, stride, rows)
+//         writes the products of the gradients of an image row; "stride" leads to the rows above and below
+//     setScores(scoring, width, rows, scores)
+//         smooths the products and writes a row of scores, by the formula of "scoring"
 //     eachCandidate(threshold, row, above, below, columns, found)
-//                                                 calls found(x) for the scores above the threshold, but may
-//                                                 leave out those that aren't the highest of their neighbours
+//         calls found(x) for the scores above the threshold in the range "columns" of a row of scores, until
+//         found returns false. With the rows above and below it may leave out scores that aren't the highest
+//         of their neighbours.
 template <class Kernels, class Scoring, class Rows>
 void addRow(const Scoring& scoring, const uint8_t* row, uint32_t width, uint32_t stride, uint32_t y,
             const Rows& rows)
@@ -116,7 +119,7 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
     }
 }
 
-// Scratch memory for the buffered rows; false when there is none.
+// Scratch memory for the buffered rows. Converts to false when there is none.
 template <class Score>
 class HarrisMemory {
 public:
@@ -138,7 +141,8 @@ private:
     const ScratchParts<Score, int16_t, int32_t> memory_;
 };
 
-// logLine is the source line that the log names when there is no memory.
+// Finds Harris corners, for nmbCornerHarrisu8 and its like. logLine is the source line that the log names
+// when there is no memory.
 template <class Kernels>
 void findHarris(int logLine, const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                 uint32_t border, Corners corners, int32_t threshold, const BitMask& mask)
@@ -188,7 +192,8 @@ nmbResult findGoodFeatures(const uint8_t* src, uint32_t width, uint32_t height, 
     return NIMBRO_RESULT_OK;
 }
 
-// The highest score of the 5 x 5 pixels around a position.
+// Finds the highest Harris score in the 5 x 5 pixels around a position, and returns 1; or 0 when there is
+// none, or when the position is too near to the image's border.
 template <class Kernels>
 uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t posX,
                           uint32_t posY, uint32_t* maxX, uint32_t* maxY, uint32_t* maxScore)

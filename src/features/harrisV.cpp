@@ -80,7 +80,7 @@ struct VectorKernels {
         }
     }
 
-    // Scores that are higher than the threshold and than their four neighbours.
+    // Calls found(x) for the scores that are higher than the threshold and than their four neighbours.
     template <class Score, class Found>
     static void eachCandidate(Score threshold, const Score* row, const Score* above, const Score* below,
                               InnerRange columns, Found found)

@@ -1,4 +1,5 @@
-/* The function types of the kernels in this theme's manifest. */
+/* Function types of the kernels in functions.def: routines that portable functions call through exported
+ * pointers, so that the operation mode can replace them. */
 #ifndef NIMBRO_FEATURES_KERNELS_H
 #define NIMBRO_FEATURES_KERNELS_H
 
@@ -8,7 +9,8 @@
  * one. The offsets lead from the centre to its 16 neighbours, in their order on the circle. */
 typedef uint32_t nmbCornerScore(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier);
 
-/* Prepares the current image of a handle for the flood of one polarity. The result has no meaning. */
+/* Prepares the flood of one polarity in the handle's current image: writes the flood's mask and empties its
+ * stacks of pixels. The result has no meaning. */
 typedef uint32_t nmbMserMask(nmbMserHandle* handle);
 
 /* Write the bounding rectangle of each region: its first and last column, its last and first row. The points

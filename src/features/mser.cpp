@@ -4,7 +4,8 @@ using namespace nmb::features;
 
 namespace {
 
-// Another library can't use handles that were made here: calls with them stay with this one.
+// Another library can't use handles that were made here: calls with such a handle never go to a remote
+// library.
 void keepOurs(Variant& choice, const nmbMserHandle* handle)
 {
     if (choice.isRemote() && isOurs(handle))
@@ -70,7 +71,8 @@ void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t src
                 contourNodeId, contourNodeCounter);
 }
 
-// Shared by the functions that return rectangles and points. Some have further arrays for details.
+// The common part of the functions that return rectangles and points. "details" are the pointers to the
+// arrays that only some of them have, such as contourVariation.
 template <auto& portable, class... Details>
 static uint32_t findRegions(Choice<portable> choice, nmbMserHandle* mserHandle, const uint8_t* srcPtr,
                             uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,

@@ -62,7 +62,7 @@ struct MserDetails {
     uint32_t variation, nodeId, nodeCounter;
 };
 
-// The flood of one polarity. Both may run at the same time.
+// The flood of one polarity (dark or bright regions). The floods of both polarities may run at the same time.
 struct MserFlood {
     void* mask; // rows of nStride MserMaskRecords, or MserMaskRecordNN8s
     MserPixelNode* pixels;
@@ -85,7 +85,7 @@ struct nmbMserHandle {
     float nMaxVar, nMinDiv;
     bool isNN8;
 
-    // Set by each call.
+    // The following members are set by each call.
     const uint8_t* src;
     uint32_t srcStride;
     uint32_t nMaxContours;

@@ -8,7 +8,7 @@
 
 namespace nmb::features {
 
-// The rectangle around n points, of which there must be at least one.
+// Writes the bounding rectangle of n points, at least one: first and last column, last and first row.
 inline void setRectangle(const uint16_t* xy, size_t n, uint16_t* rectangle)
 {
     uint16_t left = xy[0], right = left, top = xy[1], bottom = top;

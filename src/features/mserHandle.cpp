@@ -18,7 +18,8 @@ public:
     Lock(const Lock&) = delete;
 };
 
-// The pointer in the list that points to this handle, or the null at its end.
+// Returns the link of the list that points to this handle: "handles" or the "next" of another handle. When
+// the handle isn't in the list, returns the null link at its end.
 nmbMserHandle** findLinkTo(const nmbMserHandle* handle)
 {
     nmbMserHandle** link = &handles;

@@ -21,8 +21,8 @@ struct NeighbourOffsets {
     }
 };
 
-// Closes directions of a record. "ofEight" has a bit for each of eight directions; a record with four uses
-// every second bit.
+// Marks directions of a pixel as closed: the flood won't go there. "ofEight" has a bit for each of eight
+// directions; a record with four directions uses every second bit.
 template <class Record>
 void close(Record& record, uint32_t ofEight)
 {
@@ -34,8 +34,9 @@ void close(Record& record, uint32_t ofEight)
 }
 
 // Writes the mask, and lays out the empty pixel stacks. For each row but the first and the last it calls
-// setRow(pixels, n, offsets, records), which writes the records of the row's n inner pixels. The image's
-// outermost pixels are closed to the flood.
+// setRow(pixels, n, offsets, records): "pixels" are the row's n inner pixels, "offsets" lead from a pixel to
+// its neighbours, and the mask's n records are to be written. The image's outermost pixels are closed to the
+// flood.
 template <class Record, bool minus, class SetRow>
 uint32_t setMask(nmbMserHandle* handle, SetRow setRow)
 {

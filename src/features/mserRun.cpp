@@ -16,8 +16,9 @@ int (*nmb::features::startThread)(pthread_t*, void* (*)(void*),
 
 namespace {
 
-// Calls work(i) for all i below "count" and returns when all have ended. With onThreads, all but the last
-// call get a thread of their own; when no thread can be started, the remaining calls follow each other here.
+// Calls work(i) for all i below "count" and returns when all calls have ended. With onThreads, all but the
+// last call get a thread of their own; when no thread can be started, the remaining calls run one after the
+// other in this thread.
 template <size_t count, class Work>
 void runAll(bool onThreads, const Work& work)
 {
@@ -142,12 +143,13 @@ private:
     const uint64_t factor_;
 };
 
-// Walks through the pixels of regions.
+// Visits the pixels of regions. The stride is that of the mask.
 class PixelWalker {
 public:
     explicit PixelWalker(uint32_t stride) : stride_(stride), rowOf_(stride) {}
 
-    // Calls visit(node, x, y) for each pixel of a region, in the order of its component's list.
+    // Calls visit(node, x, y) for each pixel of a region, in the order of its component's list: "node" is the
+    // pixel's index in flood.pixels, (x, y) its position in the image.
     template <class Visit>
     void each(const MserFlood& flood, const MserRegion& region, Visit&& visit) const
     {
@@ -165,7 +167,7 @@ private:
     const Divisor rowOf_;
 };
 
-// A part of a polarity's regions, which one thread writes.
+// The regions of each polarity are divided into four slices, which threads write side by side.
 struct Slice {
     const MserFlood* flood;
     const MserRegion* regions;
@@ -177,8 +179,8 @@ struct Slice {
 
 constexpr size_t slicesPerPolarity = 4;
 
-// Divides a polarity's regions into slices and writes the regions' sizes. "contour" and "point" are the next
-// free indices in the caller's arrays.
+// Divides the regions of one polarity into four slices, and writes the regions' sizes to the caller's array.
+// "contour" and "point" are the next free indices in the caller's arrays.
 void makeSlices(const MserFlood& flood, const MserOutputs& to, Slice* slices, uint32_t& contour,
                 uint64_t& point)
 {

@@ -22,7 +22,8 @@ struct MserOutputs {
     uint32_t *nodeId = nullptr, *nodeCounter = nullptr;
 };
 
-// The caller's arrays for regions that share their points.
+// The caller's arrays for regions that share their points: the points of region i begin at path[begins[i]].
+// "size" is the number of values in path.
 struct MserPaths {
     uint32_t* begins;
     uint32_t size;
@@ -36,7 +37,8 @@ enum class MserForm : uint8_t {
     narrowNN8 // the same with eight neighbours
 };
 
-// All return 1 when every region was found and written, else 0.
+// Finds the regions of an image and writes them to the caller's arrays. Returns 1 when every region was found
+// and written, else 0.
 uint32_t findRegions(MserForm form, bool onThreads, nmbMserHandle* handle, const MserImage& image,
                      uint32_t maxContours, const MserOutputs& outputs);
 // As findRegions(), but a region within another shares its points.

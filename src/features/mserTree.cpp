@@ -45,7 +45,7 @@ private:
     {
         *++top_ = {.nGreyLevel = levelOf(pixel), .nNodeId = flood_.nodeCounter++};
     }
-    // Continues the history of "state" with its present size, and gives it to the component.
+    // Adds the present size of "state" to its history, and makes this the history of "component".
     void addHistory(MserComponent& component, const MserComponent& state)
     {
         flood_.history[numHistory_] = {state.nGreyLevel, state.nSize, state.history};

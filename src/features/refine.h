@@ -58,7 +58,8 @@ inline float weightAt(int32_t distance, uint32_t half)
     return expf(1 / static_cast<float>(half * half) * -static_cast<float>(distance * distance));
 }
 
-// sum(window) returns the GradientSums of a CornerWindow.
+// Implements nmbCornerRefineSubPixu8. The variants differ in sum(window), which returns the GradientSums of a
+// CornerWindow.
 template <class Sum>
 nmbResult refineCorners(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint32_t halfWindowWidth, uint32_t halfWindowHeight, uint32_t maxIterations,

@@ -51,8 +51,9 @@ struct Sample {
     }
 };
 
-// Clears dst, then sets one bit after the other. setBit(center, stride, width, sample, bit, codes) sets a bit
-// in the codes of a row: where the sample is at least as bright as the pixel.
+// Clears dst, then sets one bit after the other. setBit(center, stride, width, sample, bit, codes) does so
+// for a row of "width" pixels from "center" on: it sets "bit" in the codes of those pixels for which the
+// sample on their circle is at least as bright as the pixel. The stride is that of the image.
 template <class SetBit>
 void setPatterns(Plane<const uint8_t> src, uint32_t width, uint32_t height, uint32_t radius, uint32_t points,
                  Plane<uint8_t> dst, SetBit setBit)
@@ -70,7 +71,7 @@ void setPatterns(Plane<const uint8_t> src, uint32_t width, uint32_t height, uint
     }
 }
 
-// The addresses of a sample's taps for a given centre.
+// Writes the addresses of a sample's taps for the pixel "center".
 inline void locateTaps(const uint8_t* center, uint32_t stride, const Sample& sample,
                        const uint8_t* (&taps)[4])
 {

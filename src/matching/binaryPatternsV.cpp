@@ -40,7 +40,7 @@ void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
     });
 }
 
-// For a sample that lies exactly on a pixel.
+// As setBit(), for a sample that lies exactly on a pixel and needs no interpolation.
 void setBitFromPixel(const uint8_t* center, uint32_t stride, size_t width, const Sample& sample, uint8_t bit,
                      uint8_t* codes)
 {

@@ -1,4 +1,5 @@
-// A step of k-means, shared by both variants. Each brings a class Steps for the work on single vectors.
+// A step of k-means, shared by the portable and the vector variant. Each has a class Steps for the work on
+// single vectors.
 #pragma once
 
 #include "core/rows.h"
@@ -10,8 +11,8 @@
 
 extern "C" {
 
-// Binds the points to their nearest centres, but leaves the sums of each cluster's points in
-// newClusterCenters. Part of the exported symbols.
+// The exported helpers below bind the points to their nearest centres, but leave the sums of each cluster's
+// points in newClusterCenters, where the public functions write the means.
 using ClusterHelper = int32_t(const float* points, uint32_t numPoints, int32_t dim, uint32_t pointStride,
                               const uint32_t* indices, int32_t numIndices, int32_t numClusters,
                               const float* clusterCenters, uint32_t clusterCenterStride,
@@ -69,13 +70,14 @@ private:
     uint32_t squaredBits_ = UINT32_MAX;
 };
 
-// Binds n points, listed by their indices or, when these are null, from the first one on. areUnits says that
-// points and centres have the length 1. Steps has
+// Binds n points to their nearest centres, and adds each to the new centre of its cluster. The points are
+// listed by their indices or, when these are null, are the first n ones. areUnits says that points and
+// centres have the length 1. Steps is a class of one variant, with
 //
-//     nearest(point, clusters, areUnits)     returns a NearestCenter
-//     add(point, center, n)                  center += point
+//     nearest(point, clusters, areUnits)     returns a NearestCenter to which all centres were offered
+//     add(point, center, n)                  center += point, for vectors of n elements
 //     scale(center, factor, n)               center *= factor
-//     squaredLength(center, n)
+//     squaredLength(center, n)               returns the sum of the squared elements
 template <class Steps, class T>
 void bindPoints(Plane<const T> points, const uint32_t* indices, int32_t n, const Clusters& clusters,
                 bool areUnits)
@@ -119,7 +121,7 @@ void makeUnits(const Clusters& clusters)
 
 } // namespace nmb::matching
 
-// Defines the functions of a variant, whose names end in its letter.
+// Defines the clustering functions of a variant, whose names end in its letter: C (portable) or V (vector).
 #define NMB_CLUSTERING(letter, Steps)                                                                        \
     int32_t inmbClusterEuclideanf32Helper##letter(                                                           \
         const float* points, uint32_t, int32_t dim, uint32_t pointStride, const uint32_t* indices,           \

@@ -10,8 +10,9 @@ using namespace nmb::matching;
 namespace {
 
 struct VectorSteps {
-    // Calculates the squares for a block of centres before it compares them. They go through memory, because
-    // moving vector lanes to core registers takes long.
+    // Finds the centre that is nearest to a point. Calculates the squared distances of a block of centres
+    // before it compares them: they go through memory, because moving vector lanes to core registers takes
+    // long.
     template <class T>
     static auto nearest(const T* point, const Clusters& clusters, bool areUnits)
     {

@@ -33,7 +33,7 @@ inline int32_t clampingLimit(uint32_t squares)
     return 20 * length >= 128 ? static_cast<int32_t>(20 * length / 128) : 1;
 }
 
-// The number of descriptors from "first" to "last", at most 101.
+// The number of descriptors from "first" to "last" that a sample uses: at most 101.
 inline int32_t sampleSize(int32_t first, int32_t last)
 {
     const int64_t all = int64_t(last) - first + 1;

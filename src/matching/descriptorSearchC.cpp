@@ -81,7 +81,7 @@ private:
     bool isIgnored_ = false;
 };
 
-// ---- the database's order
+// ---- sorting a database by target
 
 struct Database {
     int8_t* descriptors;

@@ -4,7 +4,8 @@ using namespace nmb::matching;
 
 namespace {
 
-// Both public functions of a search have the same implementations.
+// Calls the variant of a search. The public functions with and without a varianceThreshold (_v2 and the older
+// one) both end here.
 template <auto& portable, uint32_t maxSize>
 int32_t search(const char* function, const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                uint32_t srcHeight, uint32_t searchCenterX, uint32_t searchCenterY, uint32_t size,

@@ -27,8 +27,8 @@ struct WindowSums {
 };
 
 // Integral images of the searched region: entry (x, y) is the sum of the pixels left of column x and above
-// row y, modulo 2^32. The sum of the squares of a large window may not fit in 32 bits; therefore it is
-// calculated in bands of rows, whose sums do.
+// row y, modulo 2^32. The sum of the squares of a large window may not fit in 32 bits; therefore the window
+// is divided into bands of bandHeight rows, whose sums do fit.
 struct Integrals {
     const uint32_t *sums, *squares;
     size_t stride, patchWidth, patchHeight, bandHeight;
@@ -55,8 +55,8 @@ struct MeansOf64Pixels {
     static uint32_t exactSquare(uint32_t a) { return product(a, a); }
 };
 
-// The same for any number of pixels. SumOfSquares must have room for the sum of their squares. product() is
-// fast, for the search; exactSquare() is exact, for the result.
+// As MeansOf64Pixels, for any number of pixels. SumOfSquares must have room for the sum of their squares.
+// product() is fast, for the search; exactSquare() is exact, for the result.
 template <class SumOfSquares>
 struct MeansOfAnyPixels {
     using Sum = SumOfSquares;
@@ -92,8 +92,8 @@ inline float peakOffset(int16_t before, int16_t middle, int16_t after)
 // The score of a search that ended because the contrast was below the threshold.
 constexpr int32_t rejectedScore = -127;
 
-// Positions are offsets (dx, dy) from the centre of the search, up to halfWidth and halfHeight in both
-// directions.
+// Searches a region for the window that correlates best with a patch. Positions are offsets (dx, dy) from the
+// centre of the search, up to halfWidth and halfHeight in both directions.
 template <class Means>
 class CorrelationSearch {
 public:
@@ -101,7 +101,7 @@ public:
     using Difference = std::make_signed_t<Sum>;
     using Sums = WindowSums<Sum>;
 
-    // numerators is working memory: a row of the integrals' stride for each row of positions.
+    // "numerators" is working memory: a row of the integral images' stride for each row of positions.
     CorrelationSearch(const Integrals& integrals, Means means, Sums patch, int32_t halfWidth,
                       int32_t halfHeight, float* numerators)
         : patchVariance(static_cast<Difference>(patch.squares - means.product(patch.sum, patch.sum))),
@@ -111,8 +111,8 @@ public:
     }
 
     // Finds the position with the highest correlation, the first one among equals. Row dy is searched from
-    // -extent(dy) to extent(dy). writeDots(dx, dy, n, products) writes the patch's dot products with the n
-    // windows from (dx, dy) on. False when no window correlates.
+    // column -extent(dy) to extent(dy). writeDots(dx, dy, n, products) writes the patch's dot products with n
+    // windows: the one at (dx, dy) and those to the right of it. Returns false when no window correlates.
     template <class Extent, class WriteDots>
     bool run(Extent extent, WriteDots writeDots, Sum* products)
     {
@@ -155,7 +155,7 @@ public:
         return static_cast<Difference>(window.squares - means_.exactSquare(window.sum));
     }
 
-    // 0 where the patch or the window has no contrast.
+    // The correlation at a position, times 128; 0 where the patch or the window has no contrast.
     int16_t scoreAt(int32_t dx, int32_t dy) const
     {
         const Difference variance = varianceAt(dx, dy);

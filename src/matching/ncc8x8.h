@@ -1,4 +1,4 @@
-// The searches for a patch of 8 x 8 pixels, shared by both variants.
+// The searches for a patch of 8 x 8 pixels, shared by the portable and the vector variant.
 #pragma once
 
 #include "arithmetic/offers.h"
@@ -8,7 +8,7 @@
 
 namespace nmb::matching {
 
-// The arguments of a call.
+// The arguments of a public search function, and the search.
 struct Search8x8 {
     static constexpr uint32_t side = 8, maxHalf = 5, tableSide = 2 * maxHalf + 1 + side;
 
@@ -30,15 +30,18 @@ struct Search8x8 {
     enum : int32_t { found, badSize, leavesImage, notFound, flatPatch, flatWindow, noMemory, exceedsTables };
     static int32_t publicResult(int32_t result) { return result >= noMemory ? int32_t(notFound) : result; }
 
-    // Tools is a class of the variant, with
+    // Search the positions in a circle or in a square. Tools is a class of the portable or the vector
+    // variant, with
     //
-    //     Memory     a smart pointer to Tables, which may be null
-    //
-    //     integrate(rows, width, x, side, sums, squares)     integral images of the square from column x on
-    //
+    //     Memory
+    //         a smart pointer to Tables, which is null when there is no memory
+    //     integrate(rows, width, x, side, sums, squares)
+    //         writes the integral images of the pixels, and of their squares, for the square of "side" pixels
+    //         from column x on in "rows", an image of this width
     //     integratePatch(patch, sum, squares)
-    //
+    //         writes the sum of the patch's pixels, and that of their squares
     //     dotProducts(patch, image, width, height, x, y, n, to)
+    //         writes the patch's dot products with n windows; pixel (4, 4) of the first one is at (x, y)
     template <class Tools>
     int32_t inCircle(uint32_t radius) const
     {
@@ -74,7 +77,7 @@ private:
         if (half > maxHalf)
             return exceedsTables;
 
-        // The tools get only the rows that are searched, because they refuse very tall images.
+        // The functions of Tools refuse very tall images: they get only the rows that are searched.
         const uint8_t* const rows = src + size_t(centerY - margin) * width;
         Tables& tables = *memory;
         Tools::integrate(rows, width, centerX - margin, region, tables.sums, tables.squares);
@@ -126,7 +129,7 @@ struct PublicTools {
 
 } // namespace nmb::matching
 
-// Defines an implementation: runs a member function of Search8x8, then calls logResult(result, score).
+// Defines an implementation of a search: it runs inCircle or inSquare, then calls logResult(result, score).
 #define NMB_SEARCH_8X8(function, run, logResult)                                                             \
     int32_t function(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,        \
                      uint32_t searchCenterX, uint32_t searchCenterY, uint32_t size,                          \

@@ -37,7 +37,8 @@ struct SquareTools : PublicTools {
     using Memory = ScratchTables;
 };
 
-// The template's arguments are the source lines that the log names.
+// Logs searches that the working memory was missing or too small for, and scores beyond the limit. The
+// template's arguments are the source lines that the log names.
 template <int memoryLine, int sizeLine>
 void logResult(int32_t result, int32_t score)
 {

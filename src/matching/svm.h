@@ -1,4 +1,4 @@
-// Support-vector machines, shared by both variants.
+// Support-vector machines, shared by the portable and the vector variant.
 #pragma once
 
 #include "core/rows.h"
@@ -33,8 +33,9 @@ Number power(Number base, int32_t degree, Number one)
     return result;
 }
 
-// writeKernels(machine, vector, to) writes the kernel's value for a vector with every support vector,
-// sumKernels(machine, kernels) returns their weighted sum.
+// Writes the decision value of each vector. writeKernels(machine, vector, to) writes the kernel's values for
+// one vector with all support vectors; sumKernels(machine, kernels) returns the sum of such values,
+// multiplied by the coefficients.
 template <class WriteKernels, class SumKernels>
 nmbResult predict(const SupportVectorMachine& machine, Plane<const float> vectors, uint32_t numVectors,
                   float* decisions, WriteKernels writeKernels, SumKernels sumKernels)

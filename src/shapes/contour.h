@@ -1,4 +1,5 @@
-// Shared by both variants of nmbPreProcessu8, which prepares an image for the contour finders.
+// A step of nmbPreProcessu8 (which prepares an image for the contour finders) that its portable and its
+// vector variant share.
 #pragma once
 
 #include <cstddef>

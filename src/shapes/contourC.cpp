@@ -28,7 +28,7 @@ struct Image {
     uint32_t width, height, stride;
 };
 
-// The caller's arrays.
+// The caller's arrays for the contours found. Those that a finder doesn't have are null.
 struct Output {
     uint32_t maxContours;
     uint32_t* count;
@@ -77,7 +77,8 @@ private:
         const Step* next; // the first step to try after this one
     };
 
-    // False when an output array is full or there is no memory for "numbers".
+    // Scans a row, and traces each border that it meets and that has no marks yet. Returns false when an
+    // output array is full or there is no memory for "numbers".
     bool scanRow(uint32_t y)
     {
         uint8_t* const row = image.data + size_t(y) * image.stride;
@@ -119,7 +120,8 @@ private:
         return true;
     }
 
-    // Allocates "numbers" when the next border is the first to need it. False without memory.
+    // Allocates "numbers" when the next border is the first that needs it. Returns false when there is no
+    // memory.
     bool canNumberNext()
     {
         const uint32_t number = count + firstNumber;
@@ -177,7 +179,8 @@ private:
     }
 
     // Traces a border from the pixel (x, y), whose neighbour in the direction "background" lies outside the
-    // region. Stores the border's points, for which "room" values are left. False when they don't fit.
+    // region. Stores the border's points, for which "room" values are left. Returns false when they don't
+    // fit.
     bool trace(uint32_t x, uint32_t y, int background, uint32_t* points, uint32_t& room)
     {
         const uint32_t number = hasHierarchy ? count + firstNumber : firstNumber;
@@ -262,7 +265,8 @@ void nmbFindContoursDeleteC(nmbContourHandle* contourHandle)
     nmbMemAlignFree(contourHandle);
 }
 
-// The finders don't use the handle's offsets: those of another stride would lead out of the image.
+// The contour finders ignore the offsets in their handle: if it was made for another stride, they would lead
+// out of the image.
 
 void nmbFindContoursExternalu8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint32_t maxNumContours, uint32_t* numContours, uint32_t* numContourPoints,

@@ -2,8 +2,8 @@
 
 using namespace nmb::shapes;
 
-// The rules for accelerators that all contour drawers share. Unlike other functions, they leave small images
-// to the DSP, too.
+// Chooses the variant that a contour drawer runs: the DSP's and the GPU's need aligned pointers and strides.
+// Unlike other functions, the drawers use the DSP for small images, too.
 template <auto& portable>
 static Choice<portable> drawingChoice(const uint8_t* src, uint32_t width, uint32_t stride,
                                       const uint32_t* points, const char* function = __builtin_FUNCTION())

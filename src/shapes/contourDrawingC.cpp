@@ -3,8 +3,8 @@
 
 using namespace nmb::shapes;
 
-// Draws a contour with all contours inside it. More points than the finder's buffer can hold mean that the
-// links form a loop: then nothing is drawn.
+// Draws a contour with all contours inside it. When they have more points than the finder's buffer can hold
+// (pointBufferSize), their links must form a loop: then nothing is drawn.
 template <class Canvas>
 static void drawContour(const Canvas& canvas, const Canvas& holeCanvas, const Contours& contours,
                         int32_t outermost, uint32_t pointBufferSize, bool outline)

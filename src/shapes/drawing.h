@@ -12,8 +12,9 @@
 
 namespace nmb::shapes {
 
-// ---- canvases: set() writes a pixel, row() those from x to end - 1. fillLine is the source line that the
-// log names when fillEdges() has no memory.
+// ---- Canvases: images to draw into, with the colour. set() writes a pixel, row() a run of them: from
+// column x up to, but not including, "end". fillLine is the source line that the log names when fillEdges()
+// has no memory.
 
 struct OneChannel {
     uint8_t* data;
@@ -111,14 +112,15 @@ struct IntegerSlopes {
     };
     struct SideSlope : LineSlope {
         using LineSlope::LineSlope;
-        // Rounds towards "end". To the right of "end", a whole number of columns counts as one less.
+        // The distance from "end" is rounded down. To the right of "end", a whole distance becomes one column
+        // less.
         int32_t columnAbove(int32_t end, int32_t n) const { return end - minorAfter(n) - (minor * n < 0); }
     };
 };
 
 // ---- lines
 
-// Leaves out the pixel "to", unless it is the only one.
+// Draws a line, but leaves out its last pixel "to", unless that is the only one.
 template <class Slopes, class Canvas>
 void drawLine(const Canvas& canvas, INMB_Points from, INMB_Points to)
 {
@@ -216,7 +218,7 @@ inline bool onOneLine(int64_t ax, int64_t ay, int64_t bx, int64_t by, int64_t cx
     return (bx - ax) * (cy - ay) == (by - ay) * (cx - ax);
 }
 
-// inmbRetrieveEdges() for both kinds of edges.
+// Implements inmbRetrieveEdges() and inmbRetrieveEdgesFix(), which differ only in the type of the edges.
 template <class Edge>
 uint32_t retrieveEdges(uint32_t count, const uint32_t* points, Edge* edges)
 {
@@ -280,7 +282,7 @@ bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, u
     return true;
 }
 
-// Writes a contour's edges and returns their number; fills it with the hole colour when it is a hole. A
+// Writes a contour's edges to "edges" and returns their number. A hole is also filled with the hole colour. A
 // contour without a start pointer, or with points outside the image, has no edges.
 template <class Slopes, class Canvas>
 uint32_t retrieveContour(const Canvas& holeCanvas, const Contours& contours, int32_t contour,

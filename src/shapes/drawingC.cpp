@@ -77,8 +77,8 @@ EDGES(INMB_Edges_Fix, inmbEdgeOrderFix, Fix)
 
 // ---- drawing in every layout
 
-// The edges of a contour and all contours inside it; with a depth other than 0 also those of its next
-// siblings.
+// Writes the edges of a contour and of all contours inside it; with a depth other than 0 also those of its
+// next siblings. Returns their number.
 template <class Slopes, class Canvas>
 static uint32_t retrieveAll(const Canvas& holeCanvas, int32_t first, uint32_t depth, const Contours& contours,
                             typename Slopes::Edge* edges)

@@ -5,7 +5,7 @@
 
 namespace nmb::shapes {
 
-// The first column from x on whose pixel differs from the value, or "end".
+// Returns the first column from x on whose pixel differs from the value, or "end" when there is none.
 inline uint32_t findOtherValue(const uint8_t* row, uint32_t x, uint32_t end, uint8_t value)
 {
     const uint64_t same = value * uint64_t(0x0101010101010101);

@@ -1,5 +1,5 @@
-// Flood fill by horizontal runs of pixels, shared by both variants. Each brings a class Skip, which finds the
-// end of long runs quickly.
+// Flood fill by horizontal runs of pixels, shared by the portable and the vector variant. Each variant has a
+// class Skip, which finds the end of long runs quickly.
 #pragma once
 
 #include "core/scratch.h"
@@ -37,9 +37,9 @@ struct Row {
     const uint8_t *src, *dst;
     uint8_t seedValue;
 
-    // 0 for open pixels.
+    // Returns 0 for an open pixel, else another value.
     uint8_t closed(uint32_t x) const { return IsCopy ? dst[x] ^ seedValue : (src[x] ^ seedValue) | dst[x]; }
-    // The same for 8 pixels, one in each byte.
+    // Does the same as closed() for the 8 pixels from x on: each has a byte of the result.
     uint64_t closed8(uint32_t x) const
     {
         const uint64_t seedValues = seedValue * oneInEachByte;
@@ -47,7 +47,7 @@ struct Row {
     }
     bool isFilled(uint32_t x) const { return src[x] == seedValue && closed(x); }
 
-    // The first open pixel from x on, or "end".
+    // Returns the column of the first open pixel from x on, or "end" when there is none.
     uint32_t nextOpen(uint32_t x, uint32_t end) const
     {
         for (; x + 8 <= end; x += 8) {
@@ -60,8 +60,9 @@ struct Row {
             ++x;
         return x;
     }
-    // The first pixel from x on that isn't open, or "end". After 8 open pixels it calls skip(row, x, end),
-    // which returns x or a later column up to which all pixels are open.
+    // Returns the column of the first pixel from x on that isn't open, or "end" when there is none. After 8
+    // open pixels it calls skip(row, x, end), which returns x or a later column up to which all pixels are
+    // open.
     template <class Skip>
     uint32_t nextClosed(uint32_t x, uint32_t end, Skip&& skip) const
     {
@@ -76,7 +77,7 @@ struct Row {
             ++x;
         return x;
     }
-    // The first pixel of the run of open pixels that contains x.
+    // Returns the first column of the run of open pixels that contains x.
     uint32_t runStart(uint32_t x) const
     {
         for (; x >= 8; x -= 8)
@@ -93,7 +94,7 @@ struct Row {
 template <bool IsCopy, class Skip>
 class FloodFill {
 public:
-    // The ring buffer has 48 bytes for each pixel of the longer side: two runs.
+    // The ring buffer has 48 bytes for each pixel of the image's longer side, which is room for two runs.
     FloodFill(const SourceAndResult& images, uint8_t seedValue, uint8_t fillValue, bool eightNeighbours,
               void* ring)
         : images(images), seedValue(seedValue), fillValue(fillValue), reach(eightNeighbours),
@@ -153,7 +154,8 @@ private:
             --waiting;
             const uint32_t left = run.left - (run.left >= reach ? reach : 0), right = run.right + 1 + reach;
             searchRow(run, run.direction, left, right);
-            // The parent's row is searched only beside the parent.
+            // In the parent's row, only the columns beside the parent are searched: the parent itself is
+            // filled.
             searchRow(run, -run.direction, left, run.parentLeft);
             searchRow(run, -run.direction, run.parentRight + 1, right);
         }
@@ -177,7 +179,8 @@ private:
         }
     }
 
-    // Looks for open pixels that touch filled ones, and fills on from there.
+    // Scans the whole image for open pixels that touch filled ones, as dropped runs leave them, and fills on
+    // from there.
     void continueDropped()
     {
         for (uint32_t y = 0; y < images.height; ++y) {

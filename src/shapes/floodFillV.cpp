@@ -7,7 +7,7 @@ using namespace nmb::shapes::flood;
 namespace {
 
 struct SkipVectors {
-    // If it were inlined, the vector constants would be loaded for every row, also where all runs are short.
+    // Not inlined: else the vector constants would be loaded for every row, even where all runs are short.
     template <bool IsCopy>
     [[gnu::noinline]] uint32_t operator()(Row<IsCopy> row, uint32_t x, uint32_t end) const
     {

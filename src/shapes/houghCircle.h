@@ -34,7 +34,7 @@ struct Ray {
         return first;
     }
 
-    // The number of radii from "first" to "last" before the ray leaves the image.
+    // Returns how many radii, from "first" to at most "last", the ray stays inside the image.
     int64_t countInside(int64_t first, int64_t last, uint32_t width, uint32_t height) const
     {
         return std::max<int64_t>(
@@ -43,7 +43,8 @@ struct Ray {
             0);
     }
 
-    // Adds a vote at each of "count" radii from "first" on. The stride is in cells.
+    // Adds a vote at each of "count" radii from "first" on. The stride is the number of the accumulator's
+    // cells from row to row.
     template <class Cell>
     void vote(int64_t first, int64_t count, Cell* accumulator, uint32_t stride) const
     {

@@ -199,9 +199,9 @@ void eachPoint(const nmbSeq& points, Visit visit)
     }
 }
 
-// Long rays cross so much of a large accumulator that every vote would miss the cache. Therefore all points
-// vote in one band of rows that fits in the cache before they vote in the next band. When rays are short the
-// whole image is one band.
+// Lets every edge point vote for the centres along its gradient, on both sides. Long rays cross so much of a
+// large accumulator that every vote would miss the cache. Therefore all points vote in one band of rows that
+// fits in the cache before they vote in the next band. When rays are short the whole image is one band.
 void castVotes(const CircleSearch& image, const CircleLimits& limits, const nmbSeq& points)
 {
     const uint32_t stride = image.width + 2, cachedRows = std::max((1u << 17) / stride, 16u);
@@ -224,7 +224,8 @@ void castVotes(const CircleSearch& image, const CircleLimits& limits, const nmbS
     }
 }
 
-// Lists the indices of cells with more votes than the threshold and than their four neighbours.
+// Lists the indices of those accumulator cells that have more votes than the threshold and than their four
+// neighbours.
 void findCentres(const CircleSearch& image, uint32_t threshold, nmbSeq& centres)
 {
     const uint32_t stride = image.width + 2;
@@ -239,8 +240,8 @@ void findCentres(const CircleSearch& image, uint32_t threshold, nmbSeq& centres)
         }
 }
 
-// The distances of the edge points from a centre, with a histogram by whole pixels. Both arrays have room for
-// all edge points.
+// The distances of the edge points from a centre, with a histogram by whole pixels. The arrays "unsorted" and
+// "sorted" have room for all edge points.
 class Distances {
 public:
     Distances(uint32_t maxDistance, float* unsorted, float* sorted)
@@ -249,7 +250,8 @@ public:
     }
     explicit operator bool() const { return bool(counts); } // false without memory
 
-    // Takes the edge points whose squared distance from (x, y) lies between the limits.
+    // Calculates the distances of the edge points from (x, y), and keeps those whose square lies between the
+    // limits.
     void measure(const nmbSeq& points, float x, float y, float minSquared, float maxSquared)
     {
         std::fill_n(+counts, maxDistance + 2, 0u);
@@ -274,8 +276,8 @@ public:
         return false;
     }
 
-    // Divides the points into rings about one pixel wide and returns the number of points in the best one:
-    // that with the most points in proportion to its radius.
+    // Divides the points into rings about one pixel wide. The best ring is that with the most points in
+    // proportion to its radius: returns its number of points and sets its radius.
     uint32_t findBestRing(float maxRadius, float& radius)
     {
         sort();
@@ -296,7 +298,8 @@ public:
     }
 
 private:
-    // Bucket sort: by whole pixels from the histogram, then within each bucket.
+    // Sorts the distances: first into buckets of whole pixels, whose sizes the histogram has, then within
+    // each bucket.
     void sort()
     {
         uint32_t end = 0;
@@ -314,7 +317,7 @@ private:
     uint32_t n = 0;
 };
 
-// Returns the number of circles.
+// Writes the circles around the centres with the most votes, and returns their number.
 uint32_t findCircles(const CircleSearch& image, const CircleLimits& limits, nmbCircle* circles)
 {
     OwningSequence points(sizeof(EdgePoint)), centres(sizeof(int32_t));

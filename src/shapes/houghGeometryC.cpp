@@ -42,8 +42,8 @@ float mean(const float* values, uint16_t n)
 
 } // namespace
 
-// In both functions the foot is the point of the line that is nearest to the corner: where the normal through
-// the corner meets the line.
+// getLineCoordsInTileFromUpperLeft() and getLineCoordsInTileFromUpperRight() begin at the line's "foot", its
+// point that is nearest to the corner: there the normal through the corner meets the line.
 
 void getLineCoordsInTileFromUpperLeft(float theta, float rho, const uint16_t size[2], float p1[2],
                                       float p2[2])
@@ -209,8 +209,9 @@ void getLineCoordsByLinearRegression(const float* ys, const float* xs, const flo
                                      const float size[2], float theta, uint16_t n, float out1[2],
                                      float out2[2])
 {
-    // Coordinates are indexed as in points, 0 for y and 1 for x. The fit gives the coordinate "across" as a
-    // function of that "along" the axis to which the line is closer.
+    // Points are indexed with 0 for y and 1 for x. "along" is the index of the axis to which the line is
+    // closer, "across" that of the other axis. The fit gives the coordinate "across" as a function of that
+    // "along".
     const int along = isFlat(theta), across = !along;
     const float *const alongs = along ? xs : ys, *const acrosses = along ? ys : xs;
     float slope, intercept;

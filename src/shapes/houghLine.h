@@ -77,7 +77,8 @@ NIMBRO_API void getLineCoordsInTileFromUpperLeft(float theta, float rho, const u
                                                  float p2[2]);
 NIMBRO_API void getLineCoordsInTileFromUpperRight(float theta, float rho, const uint16_t size[2], float p1[2],
                                                   float p2[2]);
-// The edge type of a point on the border of a tile; leaves *type as it is for a point that isn't a number.
+// Sets *type to the corner or side of the tile on which the point lies: a value of the enum above. Leaves it
+// as it is for a point that isn't a number.
 NIMBRO_API void classifyEdgeType(const float p[2], uint32_t* type, const uint16_t size[2]);
 // Sets the ends of a line in a single tile from theta and rho. The end with the smaller edge type comes
 // first.
@@ -116,7 +117,7 @@ NIMBRO_API void mergeLineSegments(int32_t numTilesX, int32_t numTilesY, int32_t 
 NIMBRO_API void buildLineFromSegments(const HoughLineParams* params, HoughTileInfo* tile,
                                       uint32_t candidateIndex, HoughGlobalLine* line,
                                       HoughTileLine* tileLines, const uint16_t* counts);
-// What searchSimilarLinesInTile looks for.
+// The modes of searchSimilarLinesInTile(): which lines it looks for.
 enum {
     houghBeside, // lines close to the reference, which lies in the same tile
     houghOnward, // lines that continue the reference, which ends at refPoint in a neighbour tile

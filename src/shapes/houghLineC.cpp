@@ -57,8 +57,9 @@ void addPart(HoughGlobalLine& line, const HoughGlobalLine& part)
     line.pointY[at + 1] = part.y2;
 }
 
-// Whether a line of the same tile is less than 4 pixels nearer to or farther from the reference's corner. Its
-// own distance may be measured from the other corner.
+// Whether a tile's line and the reference, a line of the same tile, have nearly the same distance from the
+// reference's corner: less than 4 pixels apart. "distance" may be measured from the other upper corner; then
+// it is converted.
 bool liesBeside(const HoughGlobalLine& reference, float angle, float distance, uint16_t width)
 {
     if (reference.theta < M_PI_2 && angle >= M_PI_2)
@@ -263,7 +264,8 @@ uint32_t extendGlobalLine(const HoughLineParams* params, HoughTileInfo* scratchT
                           HoughGlobalLine* work, uint32_t end, HoughTileLine* tileLines,
                           const uint16_t* counts)
 {
-    // The directions to try for each edge type: the neighbour behind the line's end, then those beside it.
+    // For each corner or side of a tile at which a line can end (the edge type): the neighbour tiles in which
+    // to look for its continuation. First the one across that corner or side, then the two next to it.
     static constexpr uint32_t patterns[8][3] = {{0, 7, 1}, {1, 0, 2}, {2, 3, 1}, {3, 2, 4},
                                                 {4, 3, 5}, {5, 4, 6}, {6, 7, 5}, {7, 0, 6}};
     const uint32_t type = line->edgeType[end];

@@ -1,4 +1,5 @@
-/* The function types of the kernels in this theme's manifest. */
+/* Function types of the kernels in functions.def: routines that portable functions call through exported
+ * pointers, so that the operation mode can replace them. */
 #ifndef NIMBRO_SHAPES_KERNELS_H
 #define NIMBRO_SHAPES_KERNELS_H
 

@@ -1,5 +1,5 @@
-// Lines and convex polygons with clipping. Both variants of the polygon fill share all but the writing of a
-// row of pixels.
+// Lines and convex polygons with clipping. The portable and the vector variant of the polygon fill share all
+// but the writing of a row of pixels.
 #pragma once
 
 #include <algorithm>
@@ -96,7 +96,7 @@ struct Segment {
     }
 };
 
-// Bresenham's algorithm, with steps in bytes.
+// Draws a line, clipped to the image, by Bresenham's algorithm. Its steps are distances in bytes.
 template <uint32_t Channels>
 void drawSegment(const Canvas<Channels>& canvas, Segment line)
 {

@@ -44,7 +44,8 @@ void growRegion(uint32_t width, uint32_t height, PixelPosition<Coordinate>* wait
 
 // ---- splitting an image into regions
 
-// First joins similar pixels. Then regions that are small or similar to a neighbour merge, in several passes.
+// Splits an image into regions. First it joins similar pixels. Then regions that are small or similar to a
+// neighbour merge, in several passes.
 template <uint32_t Channels>
 class Segmentation {
 public:
@@ -118,7 +119,8 @@ private:
         return distance(difference);
     }
 
-    // Grows a region from each pixel that has none yet, as join() says. Writes the labels of all pixels, and
+    // Grows a region from each pixel that has none yet, over neighbouring pixels. join(from, x, y) tells
+    // whether pixel (x, y) joins the region of its neighbour "from". Writes the labels of all pixels, and
     // means and isSmall of the regions. Returns the number of regions.
     template <class Join>
     uint32_t labelRegions(uint32_t* to, Join&& join)
@@ -146,7 +148,8 @@ private:
                                          take(x, y);
                                          return true;
                                      });
-                // Divisions of 64 bits are slow, and small regions many.
+                // Most regions are small, and their sums can be divided in 32 bits, which is much faster than
+                // in 64.
                 const bool isShort = count <= UINT32_MAX / 255;
                 for (uint32_t i = 0; i < Channels; ++i)
                     means[i][label] = uint8_t(count == 1 ? sums[i]
@@ -157,10 +160,13 @@ private:
         return label;
     }
 
-    // The memory of isSmall and isNear first holds a flag for each pixel: similar to the pixel below, and to
-    // that on the left. labelRegions() writes isSmall while these flags are still read: region k overwrites
-    // the flag of pixel k. That matters only when pixel k isn't labelled yet, which means that each pixel
-    // before it is a region of its own. Results depend on it.
+    // Makes a region of all pixels that are connected through similar neighbours, and returns the number of
+    // regions. Two flags for each pixel say whether it is similar to the pixel below ("down") and to that on
+    // the left ("left"). They lie in the memory of isSmall and isNear.
+    //
+    // labelRegions() writes isSmall while the flags are still read: region k overwrites the flag "down" of
+    // pixel k. That matters only when pixel k isn't labelled yet, which means that each pixel before it is a
+    // region of its own. Results depend on it.
     uint32_t joinSimilarPixels()
     {
         uint8_t *const down = isSmall, *const left = isNear;

@@ -82,7 +82,7 @@ TEST_P(Fast, CornersAreRunsOfNeighbours)
             }
 }
 
-// Images with few columns or rows that can have corners: one, two and eight.
+// Small images, in which only one, two or eight columns, and one or two rows, can have corners.
 TEST_P(Fast, SmallImages)
 {
     for (const auto& [columns, rows] : {std::pair(7u, 7u), {8u, 8u}, {14u, 8u}}) {
@@ -198,7 +198,7 @@ TEST(FastScores, ImagesTooWideToSearchHaveNoCorners)
     EXPECT_EQ(count, 0u);
 }
 
-// The kernels are defined only for corners.
+// Both variants of the score kernels agree. They are defined only for corners: other pixels are left out.
 TEST(FastScores, KernelsAgree)
 {
     const Bytes image = noise(7);

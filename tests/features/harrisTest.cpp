@@ -198,7 +198,8 @@ TEST_P(Harris, AdaptiveCornersLieBetweenThePixels)
     EXPECT_EQ(adaptive(shade, 100).size(), 8u);
 }
 
-// Positions are rounded to 1/128 pixel; a square's corners lie exactly on such a step, these don't.
+// Positions are rounded to 1/128 pixel. The corners of a square lie exactly on such a step, which wouldn't
+// show the rounding; those of this image lie between two steps.
 TEST_P(Harris, AdaptiveCornersAreRounded)
 {
     const Image<uint8_t> image(20, 20, [](int x, int y) { return (x * 8 ^ y * 14) % 78; });

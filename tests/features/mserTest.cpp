@@ -232,7 +232,7 @@ TEST(MserVariants, Agree)
         }
 }
 
-// The masks and pixel stacks for the flood.
+// Both variants write the same masks and pixel stacks for the flood.
 TEST(MserVariants, PrepareTheSame)
 {
     std::minstd_rand random(5);
@@ -297,7 +297,7 @@ TEST_P(Mser, AllFormsGiveTheSameRegions)
     nmbMseru8(handle, image.data(), width, height, 0, most, &count, sizes.data(), room, points.data());
     EXPECT_EQ(count, expected.count);
 
-    // As paths
+    // nmbMserExtu8_v3, whose regions share their points
     const uint32_t size = 4 * width * height;
     std::vector<uint16_t> path(size), boxes(4 * most);
     std::vector<uint32_t> begins(most);
@@ -317,7 +317,7 @@ TEST_P(Mser, AllFormsGiveTheSameRegions)
         ASSERT_EQ(counters[i], region.nodeCounter);
     }
 
-    // By polarity
+    // nmbMserSplitExtu8, with separate arrays for bright and dark regions
     std::vector<uint16_t> minus(2 * room), plus(2 * room), boxesPlus(4 * most);
     std::vector<uint32_t> sizesPlus(most), variationPlus(most), idsPlus(most), countersPlus(most);
     const auto split = [&](uint32_t pointsRoom) {

@@ -69,7 +69,7 @@ TEST_P(Classification, PointsJoinTheNearestCentre)
     }
 }
 
-// In one dimension, with gaps between points and between centres.
+// Points and centres have one dimension. The elements -1 are gaps between them, which the strides skip.
 TEST_P(Classification, BindingsFollowTheList)
 {
     const float points[] = {1, -1, 2, -1, 3, -1, 4, -1}, centers[] = {1, -1, 4, -1};
@@ -237,7 +237,7 @@ TEST(SupportVectorArguments, AreChecked)
     EXPECT_EQ(predict(NIMBRO_SVM_RADIAL, 1, 0, 0, 1), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(predict(NIMBRO_SVM_LINEAR, 1, 0, 3, 1), NIMBRO_RESULT_BAD_ARGUMENT);
     EXPECT_EQ(predict(4, 1, 0, 0, 1), NIMBRO_RESULT_BAD_ARGUMENT);
-    EXPECT_EQ(predict(NIMBRO_SVM_LINEAR, 1, 0, 0, 1u << 10), NIMBRO_RESULT_NO_MEMORY); // 2^32 bytes
+    EXPECT_EQ(predict(NIMBRO_SVM_LINEAR, 1, 0, 0, 1u << 10), NIMBRO_RESULT_NO_MEMORY); // needs 2^32 bytes
     EXPECT_EQ(decision, 7);
 }
 

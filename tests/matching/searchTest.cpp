@@ -127,7 +127,7 @@ struct Vectors {
     }
 };
 
-// Sparse vectors make deep trees.
+// The vectors are sparse (few elements above 0), which makes the tree deep.
 TEST_P(Search, TreeFindsAllNeighbours)
 {
     constexpr uint32_t n = 1000;
@@ -240,7 +240,8 @@ TEST_P(Search, TreeForgetsItsQueries)
     EXPECT_EQ(tree.find(vectors.elements.data(), vectors.inverseLengths[0], 201, 0).size(), 200u);
 }
 
-// A distance of NaN in the list of neighbours must not keep a nearer one from its beginning.
+// A distance of NaN in the list of neighbours must not keep a nearer neighbour from the beginning of the
+// list.
 TEST_P(Search, NeighboursAreComparedOneByOne)
 {
     constexpr int8_t positions[][2] = {{80, 60}, {1, 1}, {60, 80}, {100, 0}};
@@ -342,7 +343,8 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
 {
     constexpr uint32_t n = 50000;
     const Vectors vectors(n, 0.5);
-    // A single target, seven, more targets than entries, and a sawtooth of ascending targets.
+    // The entries have a single target; seven; more targets than there are entries; and targets that ascend
+    // from 0 to 999 again and again.
     for (const auto& [factor, targets] : {std::pair(1u, 1u), {40503u, 7u}, {40503u, 65536u}, {1u, 1000u}}) {
         Database database(vectors);
         for (uint32_t i = 0; i < n; ++i)
@@ -367,8 +369,9 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
     EXPECT_EQ(database.prepare({0, n}), 0);
 }
 
-// The order among entries of one target is that of a plain quicksort, even in its worst case, in which the
-// pivot (the middle entry) always has the lowest target. Only for far larger ranges another sort takes over.
+// Entries of one target come out in the order that a plain quicksort gives them, even in its worst case, in
+// which the pivot (the middle entry) always has the lowest target. Only for far larger ranges another sort
+// takes over.
 TEST(LinearSearch, PrepareSortsPlainly)
 {
     const auto unfortunate = [](size_t n, size_t entriesOfTarget) {

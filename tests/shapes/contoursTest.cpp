@@ -15,7 +15,7 @@ IN_BOTH_VARIANTS(Contours);
 using Rows = std::vector<std::string>;
 using Points = std::vector<uint32_t>;
 
-// Pixels as text: '.' is 0.
+// An image that is written and read as rows of text: '.' is 0, any other character its own code.
 struct Image {
     uint32_t width, height, stride;
     std::vector<uint8_t> pixels;
@@ -52,7 +52,7 @@ struct Found {
     std::vector<uint32_t*> starts;
     std::vector<nmbContourLinks> links;
 
-    // The finder leaves marks in the image.
+    // Runs a contour finder, which leaves its marks in the image.
     Found(Image& image, Retrieval retrieval, uint32_t maxContours = 5000, uint32_t pointsSize = 100000,
           uint32_t handleStride = 0)
         : numPoints(maxContours), holeFlag(maxContours), points(pointsSize), starts(maxContours),
@@ -259,7 +259,7 @@ TEST(Drawing, LinesLeaveOutTheirEnd)
         inmbDrawLine(image.pixels.data(), 5, 2, image.stride, c.from, c.to, 0, 'x');
         EXPECT_EQ(image.rows(), c.rows);
     }
-    // Integer slopes round down.
+    // With slopes in integers, rows are rounded down.
     Image image({"....", "...."});
     inmbDrawLineFix(&image.at(0, 1), 4, 2, image.stride, {0, 0}, {3, -1}, 0, 'x');
     EXPECT_EQ(image.rows(), (Rows{".xx.", "x..."}));
@@ -297,7 +297,8 @@ TEST(Drawing, PolygonsAreFilledBetweenTheirSides)
 TEST(Drawing, SortsEdges)
 {
     std::vector<INMB_Edges> edges;
-    for (int32_t i = 0; i < 20000; ++i) // sorted input would make a naive quicksort recurse as deeply
+    // On sorted edges a naive quicksort would recurse 20000 levels deep.
+    for (int32_t i = 0; i < 20000; ++i)
         edges.push_back({i, -i, 0, 0, 0});
     inmbQuicksortEdges(edges.data(), 0, 19999, edgeCompareY);
     inmbQuicksortEdges(edges.data(), 0, 19999, edgeCompareY);

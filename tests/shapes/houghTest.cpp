@@ -61,7 +61,8 @@ TEST_P(Hough, TilesKnowTheirStrongestLines)
     EXPECT_EQ(row.strongest(), (std::vector<TileLine>{{32, 5, 32}, {33, 6, 20}, {31, 6, 20}}));
     EXPECT_EQ(diagonal.strongest()[0], (TileLine{48, 23, 32}));
     EXPECT_EQ(other.strongest()[0], (TileLine{16, 22, 32}));
-    // From pi / 2 on distances are measured from the upper right corner, here that of a narrow tile.
+    // For angles from pi / 2 on, distances are measured from the upper right corner, here that of a narrow
+    // tile.
     for (int i = 0; i < 32; ++i)
         narrow.pixels[i][3] = 1;
     narrow.width = 5;

@@ -175,7 +175,7 @@ TEST(PointPolygonTest, KnowsSideAndDistance)
     const uint32_t triangle[] = {1, 1, 1, 9, 9, 5};
     nmbPointPolygonTest(6, triangle, 1, 9, &distance, &flag);
     EXPECT_EQ(flag, 0) << "its lowest corner";
-    // Polygons of a single corner, and of none.
+    // Polygons with a single corner, and with none.
     const uint32_t point[] = {3, 4};
     nmbPointPolygonTest(2, point, 0, 0, &distance, &flag);
     EXPECT_EQ(flag, -1);

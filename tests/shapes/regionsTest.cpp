@@ -13,7 +13,7 @@ IN_BOTH_VARIANTS(Regions);
 using Bytes = std::vector<uint8_t>;
 using Labels = std::vector<uint32_t>;
 
-// nmbConnectedComponent, comparable.
+// An nmbConnectedComponent that can be compared.
 struct Component {
     uint32_t count, mean, left, top, width, height;
 
@@ -28,7 +28,7 @@ struct Component {
     bool operator==(const Component&) const = default;
 };
 
-// A flood fill pixel by pixel: 1 for the seed's region, else 0.
+// A slow flood fill, pixel by pixel: returns 1 for the seed's region, else 0.
 Bytes fillSlowly(const Bytes& image, uint32_t width, uint32_t seed, bool corners)
 {
     Bytes filled(image.size());
@@ -160,7 +160,8 @@ TEST(Segmentation, JoinsSimilarPixels)
     EXPECT_EQ(segment({10, 13}, 2, 1, 3, 0), (Labels{1, 2}));
     EXPECT_EQ(segment({1, 1, 1, 4, 1, 1}, 2, 3, 10, 0), (Labels{1, 1}));
     EXPECT_EQ(segment({1, 1, 1, 4, 1, 1}, 2, 3, 9, 0), (Labels{1, 2}));
-    // The flag "small" of the first region overwrites the second pixel's flag "similar to the one below".
+    // 50 and 99 aren't similar, but join: flags share their memory, and "region 1 is small" overwrites the
+    // second pixel's flag "similar to the pixel below".
     EXPECT_EQ(segment({0, 50, 20, 99}, 2, 1, 1, 2), (Labels{1, 2, 3, 2}));
     EXPECT_EQ(segment({0, 50, 20, 99}, 2, 1, 1, 0), (Labels{1, 2, 3, 4}));
 }
@@ -230,7 +231,7 @@ TEST(Segmentation, GrowsFromSeeds)
     EXPECT_EQ(growSeeds(ramp, 9, 1, 15, {9, 0, 4000000000, 7}, 1), Labels(9)) << "outside";
     EXPECT_EQ(growSeeds(flat, 5, 1, 0, {0, 0, 3, 3}, 0),
               (Labels{1, 2, 0, 0, 0, 3, 4, 0, 0, 0, 0, 0, 5, 6, 7, 0, 0, 8, 9, 10, 0, 0, 11, 12, 13}));
-    // The squared distance is 2^32 + 9266, which wraps to 9266.
+    // The squared distance of the two colours is 2^32 + 9266, which wraps to 9266.
     const std::vector<int16_t> far = {-23000, -23000, 0, 23341, 23341, 0};
     EXPECT_EQ(growSeeds(far, 2, 3, 10000, {0, 0}, 0), (Labels{1, 1}));
     EXPECT_EQ(growSeeds(far, 2, 3, 9266, {0, 0}, 0), (Labels{1, 2}));
