@@ -113,7 +113,7 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
             continue;
         const typename Scoring::Type* around[5];
         for (uint32_t i = 0; i < 5; ++i)
-            around[i] = rows.scoresOf(y + 3 + i); // those of row y - 2 + i
+            around[i] = rows.scoresOf(y + 3 + i); // the scores of row y - 2 + i
         Kernels::eachCandidate(scoring.threshold, around[2], around[1], around[3], inColumns,
                                [&](uint32_t x) { return isWanted = !isPeak(around, x) || found(x, y); });
     }

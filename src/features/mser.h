@@ -46,10 +46,10 @@ struct MserComponent {
     int32_t nGreyLevel;
     uint32_t nNodeId;
     uint32_t nSize = 0;
-    uint32_t nLastRegionSize = 0;      // of the last region found in this component
-    uint32_t head = none, tail = none; // of the list of its pixels
-    uint32_t history = none;           // the last entry
-    float fVariation = 0;              // when it last left a grey level
+    uint32_t nLastRegionSize = 0;      // the size of the last region found in this component
+    uint32_t head = none, tail = none; // the ends of the list of its pixels
+    uint32_t history = none;           // the latest entry of its MserHistory
+    float fVariation = 0;              // its variation when it last left a grey level
     bool varIncreasing = true;         // whether fVariation had risen then
 };
 

@@ -34,7 +34,7 @@ struct MserPaths {
 enum class MserForm : uint8_t {
     wide,     // uint32_t points and int32_t polarities
     narrow,   // uint16_t points and int8_t polarities
-    narrowNN8 // the same with eight neighbours
+    narrowNN8 // as "narrow", but with eight neighbours
 };
 
 // Finds the regions of an image and writes them to the caller's arrays. Returns 1 when every region was found

@@ -8,7 +8,7 @@ namespace {
 
 GradientSums sum(const CornerWindow& window)
 {
-    GradientSums rest = {}; // of the last columns, which don't fill a vector
+    GradientSums rest = {}; // the sums of the last columns, which don't fill a vector
     float32x4_t xx = vdupq_n_f32(0), xy = xx, yy = xx, x = xx, y = xx;
     const size_t width = window.width(), stride = width + 2;
     constexpr float steps[] = {0, 1, 2, 3};

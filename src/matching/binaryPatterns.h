@@ -31,7 +31,7 @@ struct Sample {
     static constexpr uint32_t roundingLoss = 4 * 255;
 
     Tap taps[4] = {};
-    int count = 0; // of taps whose weight isn't 0; these come first
+    int count = 0; // the number of taps whose weight isn't 0; these come first
 
     // Sample number "index" of "points" samples on the circle.
     Sample(int32_t radius, uint32_t points, uint32_t index)

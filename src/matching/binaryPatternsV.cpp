@@ -8,8 +8,9 @@ using namespace nmb::matching;
 
 namespace {
 
-// The weights, which are below 2^24 here, are split into their upper 8 and lower 16 bits. The sum of the
-// upper products fits in 16 bits; only the lower ones need 32.
+// Sets a bit in the codes of a row, as setPatterns() asks. The weights, which are below 2^24 here, are split
+// into their upper 8 and lower 16 bits. The sum of the upper products fits in 16 bits; only the lower ones
+// need 32.
 template <int Taps>
 void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& sample, uint8_t bit,
             uint8_t* codes)

@@ -41,7 +41,7 @@ struct HeapLocalEntry {
     float key;
 };
 struct HeapLocal {
-    HeapLocalEntry* entries; // from entries[1] on
+    HeapLocalEntry* entries; // the heap begins at entries[1]
     int32_t capacity, count;
 };
 

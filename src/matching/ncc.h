@@ -47,7 +47,8 @@ struct Integrals {
     }
 };
 
-// The term that the means subtract, a * b / n for two sums a and b over n = 64 pixels.
+// Calculates sum(a) * sum(b) / n, the term by which the formulas above allow for the means, for n = 64
+// pixels.
 struct MeansOf64Pixels {
     using Sum = uint32_t;
 

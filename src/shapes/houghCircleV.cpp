@@ -3,8 +3,8 @@
 
 using namespace nmb::shapes;
 
-// Takes the radii in groups of four; a group that isn't inside the image as a whole casts no votes. Results
-// depend on that. There is no vector code, as the time goes into incrementing single cells.
+// Votes for the radii in groups of four; a group that isn't inside the image as a whole casts no votes.
+// Results depend on that. There is no vector code, as the time goes into incrementing single cells.
 void calc_accumDataV(int32_t stepX, int32_t stepY, int32_t x0, int32_t y0, int32_t minRadius,
                      int32_t maxRadius, uint32_t accStride, uint32_t* accum, uint32_t height, uint32_t width)
 {

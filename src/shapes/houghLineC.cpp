@@ -69,9 +69,10 @@ bool liesBeside(const HoughGlobalLine& reference, float angle, float distance, u
     return std::abs(reference.rho - distance) < 4;
 }
 
-// Whether a tile's line, given by its angle and distance, passes within 4 pixels of (x, y), where a line with
-// the angle theta ends in a neighbour tile. Coordinates are relative to this tile. The lines are nearly
-// parallel, so the point's distance is taken along the normal of the ending line.
+// Whether a tile's line, given by its angle and distance, continues a line of a neighbour tile that has the
+// angle theta and ends at (x, y): it must pass within 4 pixels of this point. Coordinates are relative to the
+// first line's tile. The lines are nearly parallel, so the distance is taken along the normal of the line
+// that ends.
 bool continues(float x, float y, float theta, float angle, float distance, uint16_t width)
 {
     const double c = cos(double(theta)), s = sin(double(theta));
@@ -224,7 +225,8 @@ uint32_t tryExtendWithPattern(const HoughLineParams* params, HoughTileInfo* scra
     float &x = end ? line->x2 : line->x1, &y = end ? line->y2 : line->y1;
     for (int i = 0; i < 3; ++i) {
         const uint32_t side = std::min(pattern[i], uint32_t(houghLeft));
-        // A line can pass only those corners towards which it leans.
+        // Skips the corners that the line can't cross: one that rises to the right never crosses the upper
+        // left or the lower right corner of a tile.
         const bool leansRight = line->theta < M_PI_2; // from the lower left to the upper right
         if (((side == houghUpperLeft || side == houghLowerRight) && leansRight) ||
             ((side == houghUpperRight || side == houghLowerLeft) && !leansRight))

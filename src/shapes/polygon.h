@@ -134,8 +134,8 @@ void drawSegment(const Canvas<Channels>& canvas, Segment line)
 struct EdgeWalker {
     uint32_t vertex;  // the lower end of the current edge
     uint32_t step;    // to the next vertex, modulo their number: 1 or n - 1
-    int64_t x, slope; // in the current row, and its change from row to row, both in 1/65536 pixels
-    int64_t lastRow;  // of the edge
+    int64_t x, slope; // the edge's column in the current row, and its change per row, in 1/65536 pixels
+    int64_t lastRow;  // the row of the edge's lower end
 };
 
 // Draws the outline of a convex polygon with n corners, then calls fillSpan(pixel, count) for each row inside

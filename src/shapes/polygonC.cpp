@@ -79,8 +79,8 @@ Fraction squaredDistance(Point p, Point a, Point b)
     const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), length = uint64_t(dot(edge, edge));
     if (area <= UINT32_MAX)
         return {area * area, length};
-    // area * area doesn't fit in 64 bits: the quotient is calculated in double precision. Below 2^40 it keeps
-    // 22 binary places.
+    // area * area doesn't fit in 64 bits: the quotient is calculated in double precision. A quotient below
+    // 2^40 keeps 22 binary places.
     const double squared = double(area) / double(length) * double(area);
     const uint64_t scale = squared < double(1ull << 40) ? 1 << 22 : 1;
     return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};
@@ -191,8 +191,8 @@ int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, 
     return !turn({uint32_t(x0), uint32_t(y0)}, {uint32_t(x1), uint32_t(y1)}, {uint32_t(x2), uint32_t(y2)});
 }
 
-// Melkman's algorithm. The hull of the vertices so far is a list that grows at both ends; its first and its
-// last point are the same.
+// Finds the hull by Melkman's algorithm. The hull of the vertices so far is a list that grows at both ends;
+// its first and its last point are the same.
 void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, uint32_t* convexHull,
                         uint32_t* nPtsHull, uint32_t* tmpBuff)
 {

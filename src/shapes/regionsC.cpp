@@ -70,7 +70,8 @@ public:
             means[i] = isNear + pixels * (i + 1);
     }
 
-    // Writes the labels in packed rows. Merges until a pass removes less than 5 % of the regions.
+    // Splits the image, and writes each pixel's region number (its label) in packed rows. The merging ends
+    // with a pass that removes less than 5 % of the regions.
     void run(uint32_t* dst)
     {
         uint32_t regions = joinSimilarPixels();
