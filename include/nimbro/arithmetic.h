@@ -17,7 +17,7 @@ NIMBRO_BEGIN
  * Each result depends only on the elements at its own place. dst may therefore be one of the sources, if it
  * has the same element type and stride. */
 
-/* What happens to results outside dst's range. */
+/* What happens to results that don't fit the type of dst. */
 typedef uint32_t nmbOverflowPolicy;
 enum {
     NIMBRO_OVERFLOW_WRAP = 0,    /* the low bits are kept */
@@ -133,7 +133,7 @@ NIMBRO_API void nmbAbsDiffVs32(const int32_t* src, int32_t value, uint32_t srcWi
 NIMBRO_API void nmbAbsDiffVf32(const float* src, float value, uint32_t srcWidth, uint32_t srcHeight,
                                uint32_t srcStride, float* dst, uint32_t dstStride);
 
-/* The same for images of three or four interleaved channels, each with a value of its own. */
+/* |src - value| for images of three or four interleaved channels, each with a value of its own. */
 NIMBRO_API void nmbAbsDiffVc3u8(const uint8_t* src, uint8_t value1, uint8_t value2, uint8_t value3,
                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                                 uint32_t dstStride);
@@ -233,7 +233,7 @@ NIMBRO_API int32_t nmbDotProducts8(const int8_t* a, const int8_t* b, uint32_t le
 NIMBRO_API uint32_t nmbDotProductu8(const uint8_t* a, const uint8_t* b, uint32_t len);
 NIMBRO_API float nmbDotProductf32(const float* a, const float* b, uint32_t len);
 
-/* The same for vectors of 36, 64 or 128 elements. */
+/* The dot product of two vectors of 36, 64 or 128 elements. */
 NIMBRO_API int32_t nmbDotProduct36x1s8(const int8_t* a, const int8_t* b);
 NIMBRO_API uint32_t nmbDotProduct36x1u8(const uint8_t* a, const uint8_t* b);
 NIMBRO_API int32_t nmbDotProduct64x1s8(const int8_t* a, const int8_t* b);
@@ -290,8 +290,8 @@ NIMBRO_API void nmbDotProduct11x12u8(const uint8_t* ptch, const uint8_t* img, ui
 NIMBRO_API nmbResult nmbCrossProduct3x1f32(const float* a, const float* b, float* c, uint32_t N);
 
 /* The squared distances of vectors scaled to unit length: |2 - 2 (a . b) invLenA invLenB| for each b, where
- * invLenA and invLenB are the inverses of the vectors' lengths. For vectors of 36 elements the fast variants
- * leave out the absolute value, and rounding may make the distance of equal vectors slightly negative. */
+ * invLenA and invLenB are the inverses of the vectors' lengths. For vectors of 36 elements the vector code
+ * leaves out the absolute value, and rounding may make the distance of equal vectors slightly negative. */
 NIMBRO_API void nmbSumOfSquaredDiffs36x4s8(const int8_t* A, float invLenA, const int8_t* B, const int8_t* C,
                                            const int8_t* D, const int8_t* E, const float* invLenB,
                                            float* distances);
@@ -380,10 +380,10 @@ NIMBRO_API uint32_t nmbSumOfAbsoluteDiff8x8u8(const uint8_t* patch, uint32_t pat
 NIMBRO_API uint32_t nmbSumOfAbsoluteDiff16x16u8(const uint8_t* patch, uint32_t patchStride,
                                                 const uint8_t* src, uint32_t srcStride);
 
-/* The same for a patch at every place of an image where it fits. The sum for the window with its upper left
- * pixel at (x, y) is written to (x + 4, y + 4), or to (x + 8, y + 8) for 16 x 16; the margins of dst stay as
- * they are. Here strides of 0 mean packed rows. nmbSumOfAbsoluteDiffs8x8u8 takes a packed patch and writes
- * packed rows. */
+/* The sums of absolute differences of a patch and every place of an image where it fits. The sum for the
+ * window with its upper left pixel at (x, y) is written to (x + 4, y + 4), or to (x + 8, y + 8) for 16 x 16;
+ * the margins of dst stay as they are. Here strides of 0 mean packed rows. nmbSumOfAbsoluteDiffs8x8u8 takes a
+ * packed patch and writes packed rows. */
 NIMBRO_API void nmbSumOfAbsoluteDiffs8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t width,
                                            uint32_t height, uint32_t srcStride, uint16_t* dst);
 NIMBRO_API void nmbSumOfAbsoluteDiffs8x8u8_v2(const uint8_t* patch, uint32_t patchStride, const uint8_t* src,

@@ -58,8 +58,8 @@ NIMBRO_API void nmbColorRGBA8888ToRGB888u8(const uint8_t* src, uint32_t srcWidth
  * says. Convert an image with red first to BGR before.
  *
  * Chroma isn't averaged: pixels that share a sample get the chroma of the left one, in 4:2:0 of the upper
- * left one. In 4:2:2 and 4:2:0 the width must be even. With an odd width nothing is written, but in 4:2:0
- * the luma of every second row. */
+ * left one. In 4:2:2 and 4:2:0 the width must be even. With an odd width nothing is written, except the luma
+ * of every second row in 4:2:0. */
 NIMBRO_API void nmbColorRGB565ToYCbCr444Planaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
                                                  uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
@@ -97,7 +97,7 @@ NIMBRO_API void nmbColorRGBA8888ToYCbCr420Planaru8(const uint8_t* src, uint32_t 
                                                    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
                                                    uint32_t dstCrStride);
 
-/* The same to one plane of chroma pairs, Cb first. */
+/* RGB to YCbCr in the same way, but with one plane of chroma pairs, Cb first. */
 NIMBRO_API void nmbColorRGB565ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
                                                        uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
                                                        uint8_t* dstC, uint32_t dstYStride,
@@ -137,9 +137,9 @@ NIMBRO_API void nmbColorRGBA8888ToYCbCr420PseudoPlanaru8(const uint8_t* src, uin
 
 /* ---- YCbCr to RGB ---- */
 
-/* Full-range BT.601, as cameras give it, to pixels with red first. For the video range of decoded video
- * see nmbColorYCrCb420PseudoPlanarToRGB8888u8. Chroma is repeated, not interpolated. Odd sizes are
- * converted whole. */
+/* Full-range BT.601, as cameras give it, to pixels with red first. For the video range of decoded video see
+ * nmbColorYCrCb420PseudoPlanarToRGB8888u8. Pixels that share a chroma sample all get its value: chroma isn't
+ * interpolated. Widths and heights may be odd. */
 NIMBRO_API void nmbColorYCbCr444PlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcCb,
                                                  const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcYStride, uint32_t srcCbStride,
@@ -180,8 +180,8 @@ NIMBRO_API void nmbColorYCbCr420PlanarToRGBA8888u8(const uint8_t* srcY, const ui
                                                    uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
                                                    uint32_t dstStride);
 
-/* The same from one plane of chroma pairs, Cb first. nmbColorYCbCr422PseudoPlanarToRGB888u8 alone rejects a
- * width of 1. */
+/* YCbCr to RGB in the same way, but from one plane of chroma pairs, Cb first.
+ * nmbColorYCbCr422PseudoPlanarToRGB888u8 alone rejects a width of 1. */
 NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
                                                        uint32_t srcWidth, uint32_t srcHeight,
                                                        uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
@@ -245,8 +245,9 @@ NIMBRO_API void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, u
 
 /* ======== Packed YCbCr and JPEG units to RGB, and rotated images ======== */
 
-/* Chroma is repeated, not interpolated. Odd sizes are converted whole. A call with arguments that aren't
- * accepted is logged and writes nothing. RGB565 has red in its low 5 bits. */
+/* Pixels that share a chroma sample all get its value: chroma isn't interpolated. Widths and heights may be
+ * odd. A call with arguments that aren't accepted is logged and writes nothing. RGB565 has red in its low 5
+ * bits. */
 
 /* Video range, as decoded video has it: luma with a plane of chroma pairs directly behind it, Cr FIRST, to
  * the bytes R, G, B and 255. A stride of 0 means packed rows; dstStride is rounded down to a multiple of 4.
@@ -257,16 +258,17 @@ NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint
                                                         uint32_t srcCStride, uint8_t* dst,
                                                         uint32_t dstStride);
 
-/* The same in packed rows and with Cb first, to RGB565, upright or rotated by 180 degrees. */
+/* YCbCr 4:2:0 in the same video range, but with packed rows and Cb first, to RGB565: upright, or rotated by
+ * 180 degrees. */
 NIMBRO_API void nmbColorYUV420toRGB565u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorYUV420toRGB565u8Rotate180(const uint8_t* src, uint32_t width, uint32_t height,
                                                   uint8_t* dst);
 
-/* The units of a JPEG image, row by row from left to right, to packed RGB888. A unit is one to four blocks of
- * luma, then one of Cb and one of Cr, each 8 rows of 8 bytes. H and V say how many luma blocks it has side by
- * side and one above the other. Units at the right and lower edge are whole in the source, whatever the size.
- * Chroma is centred on 127.5, which no sample has. So greys are 1 off: green to one side, red and blue to
- * the other. */
+/* The units (MCUs) of a JPEG image, row by row from left to right, to packed RGB888. A unit is one to four
+ * blocks of luma, then one of Cb and one of Cr, each 8 rows of 8 bytes. H and V say how many luma blocks it
+ * has side by side and one above the other. Units at the right and lower edge are whole in the source,
+ * whatever the size. Chroma is centred on 127.5, which no sample has. So grey pixels, whose chroma is 128,
+ * get red and blue 1 too high and green 1 too low. */
 NIMBRO_API void nmbColorYCrCbH1V1toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
                                             uint8_t* dst);
 NIMBRO_API void nmbColorYCrCbH2V1toRGB888u8(const uint8_t* src, uint32_t width, uint32_t height,
@@ -288,13 +290,13 @@ NIMBRO_API void nmbColorRGB888ToRGB565Rotate180u8(const uint8_t* src, uint32_t s
 
 /* ---- Whole images ---- */
 
-/* Converts between layouts, without colour arithmetic. Reducing chroma keeps the even samples and rows.
- * Enlarging it repeats rows. Columns are interpolated if both images are planar or both pseudo-planar,
- * else they are repeated too.
+/* Converts between layouts, without colour arithmetic. Where the result has fewer chroma samples, the even
+ * columns and rows are kept. Where it has more, rows are repeated. Columns are interpolated if both images
+ * are planar or both pseudo-planar, else they are repeated too.
  *
  * dstY may be srcY: then luma stays untouched, whatever its strides are.
  *
- * Odd sizes are converted whole. The packed stride of a Cb or Cr plane is (srcWidth + 1) / 2 in 4:2:2 and
+ * Widths and heights may be odd. The packed stride of a Cb or Cr plane is (srcWidth + 1) / 2 in 4:2:2 and
  * 4:2:0. */
 NIMBRO_API void nmbColorYCbCr420PlanarToYCbCr422Planaru8(
     const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth, uint32_t srcHeight,
@@ -395,8 +397,9 @@ NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8(
     const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
     uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
 
-/* A single column in packed rows has only half a pair. From 4:2:2 and 4:2:0 to 4:2:2 and 4:2:0 its chroma
- * stays unwritten. */
+/* Converts from pseudo-planar to planar images in the same way. One case is left out: in 4:2:2 and 4:2:0, an
+ * image of a single column in packed rows has only the first byte of each chroma pair. Converted to 4:2:2 or
+ * 4:2:0, its chroma planes stay unwritten. */
 NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
                                                                uint32_t srcWidth, uint32_t srcHeight,
                                                                uint32_t srcYStride, uint32_t srcCStride,

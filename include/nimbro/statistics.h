@@ -17,10 +17,10 @@ NIMBRO_API void nmbAverageu8(const uint8_t* src, uint32_t srcWidth, uint32_t src
 NIMBRO_API void nmbAverages32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               float* avgValue);
 
-/* The smallest and the largest element, and where each occurs first, searched row by row. If a value occurs
- * both in the last columns (fewer than 16 bytes) and left of them, the place may be the first one on the
- * left. u8 images may be up to 4096 wide. NaN is ignored, but an image that begins with NaN has it as both
- * results. */
+/* The smallest and the largest element, and where each occurs first, searched row by row. The last columns
+ * (fewer than 16 bytes of each row) may be searched after all others: a value that occurs in both parts is
+ * then reported at its first place in the left one. u8 images may be up to 4096 wide. NaN is ignored, but an
+ * image that begins with NaN has it as both results. */
 NIMBRO_API nmbResult nmbMinMaxLocu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* minVal, uint8_t* maxVal, uint32_t* minLocX,
                                     uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
@@ -93,8 +93,8 @@ NIMBRO_API nmbResult nmbIntegratePatchu8_v3(const uint8_t* src, uint32_t srcWidt
                                             uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
                                             uint32_t intgrlStride, uint32_t* intgrlSqrdImgOut,
                                             uint32_t intgrlSqrdStride);
-/* The same for patches of 12 x 12 and 18 x 18 pixels. The tables are packed, with 13 x 13 and 19 x 19
- * entries. */
+/* Two bordered tables, as above, of patches of 12 x 12 and 18 x 18 pixels. The tables are packed, with 13 x
+ * 13 and 19 x 19 entries. */
 NIMBRO_API void nmbIntegratePatch12x12u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
                                          uint32_t* intgrlSqrdImgOut);
@@ -166,7 +166,7 @@ NIMBRO_API void nmbImageMomentss32(const int32_t* src, uint32_t srcWidth, uint32
 NIMBRO_API void nmbImageMomentsf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
 
-/* Exchanges two numbers. nmbSwap_fixed exchanges numbers that have their exponents apart, and returns the new
+/* Exchanges two numbers. nmbSwap_fixed takes each number as a mantissa and an exponent, and returns the new
  * value of expA. */
 NIMBRO_API void nmbSwap_int(uint32_t* a, uint32_t* b);
 NIMBRO_API uint16_t nmbSwap_fixed(uint32_t* mantA, uint16_t* expA, uint32_t* mantB, uint16_t* expB);

@@ -42,9 +42,9 @@ void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, u
     choice.call(src1, src2, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// Body of the functions that compare an image with one pixel. "bytes" is the size of a packed row, written as
-// in the condition that is logged. src and the pixel's values follow "portable"; they are passed on to the
-// implementation.
+// The body of the functions that compare all pixels of an image with one pixel. "bytes" is the size of a
+// packed row, written as in the condition that is logged. "portable" is the function's portable variant.
+// Behind it stand src and the values of the pixel, as the variants take them.
 // clang-format off
 #define FROM_PIXEL(bytes, portable, ...)                                                                     \
     defaultStride(srcStride, bytes);                                                                         \

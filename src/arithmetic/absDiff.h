@@ -1,6 +1,6 @@
-// Absolute differences, for both variants. NMB_ABSOLUTE_DIFFERENCES defines the four functions of an element
-// type from its row function: the difference of two images, and that of an image and a pixel with one, three
-// or four channels.
+// Absolute differences: what the portable and the vector variant share. NMB_ABSOLUTE_DIFFERENCES defines the
+// four functions of an element type from "row", which calculates a row of differences. "twoImages" compares
+// two images; "one", "three" and "four" compare an image with a pixel of so many channels.
 #pragma once
 
 #include "arithmetic/functions.h"

@@ -32,8 +32,8 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
     return choice.call(a, b, len);
 }
 
-// Functions of a fixed length, too short to be worth a call of the DSP. The GPU needs vectors that are
-// aligned to "alignment" bytes.
+// These macros define the public functions for vectors of a fixed length, which are too short to be worth a
+// call of the DSP. The GPU needs vectors that are aligned to "alignment" bytes.
 
 #define COUNT(alignment, function)                                                                           \
     uint32_t function(const uint8_t* src)                                                                    \

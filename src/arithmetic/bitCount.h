@@ -1,6 +1,5 @@
-// Bit counts and Hamming distances of vectors with a fixed length, for both variants. The macros define the
-// functions for one vector and for four from the variant's own countOnes(src, bytes) and
-// hammingDistance(a, b, bytes).
+// Bit counts and Hamming distances of vectors with a fixed length. These macros define a variant's functions
+// for one vector, and for four, from its own countOnes(src, bytes) and hammingDistance(a, b, bytes).
 #pragma once
 
 #include <cstddef>

@@ -42,7 +42,7 @@ __attribute__((always_inline)) inline uint32_t count(size_t bytes, const Bytes*.
 
 #else
 
-// The same for hosts, which count the bits of a word in one instruction.
+// The same for x86-64, which counts the bits of a word in one instruction.
 template <class... Bytes>
 inline uint32_t count(size_t bytes, const Bytes*... src)
 {

@@ -2,8 +2,8 @@
 
 using namespace nmb::arithmetic;
 
-// Body of both ORs. A stride of 0 is refused, instead of meaning packed rows. Strides are in bytes, but also
-// for s32 they are only compared with the number of columns.
+// The body of nmbBitwiseOru8 and nmbBitwiseOrs32. A stride of 0 is refused, instead of meaning packed rows.
+// Strides are in bytes, but also for s32 they are only compared with the number of columns.
 // clang-format off
 #define OR(portable)                                                                                         \
     Choice<portable> choice;                                                                                 \
@@ -29,7 +29,7 @@ void nmbBitwiseOru8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
     OR(nmbBitwiseOru8C);
 }
 
-// With the result in place of the first source, both must have the same stride.
+// Calls the variant of nmbBitwiseAndu8 or nmbBitwiseXoru8. dst may be src1, but only with the same stride.
 template <auto& portable>
 static nmbResult combine(Choice<portable> choice, const uint8_t* src1, uint32_t width, uint32_t height,
                          uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride, uint8_t* dst,

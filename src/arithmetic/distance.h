@@ -1,4 +1,4 @@
-// Distances of descriptors, for both variants.
+// Distances of descriptors: what the portable and the vector variant share.
 #pragma once
 
 #include <cstddef>
@@ -16,7 +16,7 @@ inline float squaredDistance(float invLenA, float invLenB, Sum dotProduct)
     return 2.0f - (invLenA + invLenA) * invLenB * static_cast<float>(dotProduct);
 }
 
-// stopFlag may be null. Another thread may set it at any time.
+// Whether another thread has asked for an early end. It may set *stopFlag at any time; stopFlag may be null.
 inline bool stopped(const uint32_t* stopFlag)
 {
     return stopFlag && __atomic_load_n(stopFlag, __ATOMIC_RELAXED);

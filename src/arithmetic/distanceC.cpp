@@ -43,7 +43,8 @@ void nmbSumOfSquaredDiffs36x4s8C(const int8_t* A, float invLenA, const int8_t* B
                 [](const int8_t* a, const int8_t* b) { return dotProduct(a, b, descriptorSize); });
 }
 
-// Calls public functions, which choose their variants themselves and write their own trace.
+// Calls public functions instead of their portable variants: they choose a variant and write a trace line
+// themselves.
 void nmbSumOfSquaredDiffs36xNs8C(const int8_t* A, float invLenA, const int8_t* const* B, const float* invLenB,
                                  uint32_t numB, float* distances)
 {

@@ -6,7 +6,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Returned for null pointers: -1, or 0 where the result is unsigned.
+// The result for null pointers: -1, or 0 where the result is unsigned.
 template <class Sum>
 constexpr Sum noVectors = std::is_signed_v<Sum> ? -1 : 0;
 

@@ -1,4 +1,4 @@
-// Dot products, for both variants.
+// Dot products: what the portable and the vector variant share.
 #pragma once
 
 #include <array>
@@ -32,7 +32,7 @@ inline const uint8_t* firstWindow(const uint8_t* image, uint32_t stride, int32_t
     return image + (ptrdiff_t(y) - 4) * ptrdiff_t(stride) + x - 4;
 }
 
-// c may be a or b.
+// The cross product of two 3-vectors. c may be a or b.
 inline void crossProduct(const float* a, const float* b, float* c)
 {
     const float x = a[1] * b[2] - a[2] * b[1];

@@ -8,8 +8,8 @@
 
 namespace nmb::arithmetic {
 
-// Adds the products of eight elements to four partial sums. Which lane gets which product depends on the
-// host: only the total of the lanes counts.
+// Adds the products of eight elements to four partial sums. Which lane gets which product differs between ARM
+// and x86: only the total of the lanes counts.
 template <class T>
 inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 {
@@ -30,8 +30,8 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 #endif
 }
 
-// The same for one half of 16 elements: the first or last eight on ARM, else those at even or odd places,
-// which hosts widen faster. Both halves together have all 16.
+// The same for one half of 16 elements: the first or last eight on ARM, but those at even or odd places on
+// x86, which widens them faster. Both halves together have all 16.
 template <class T, int half>
 inline uint32x4_t addProducts(uint32x4_t sums, uint8x16_t a, uint8x16_t b)
 {
@@ -95,8 +95,9 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
     return result;
 }
 
-// The same for floats. Element i is added to lane i % 4, then the four lanes in pairs, then the last n % 4
-// elements one by one. More lanes would be faster, but round differently.
+// Returns the dot products of floats. The product of elements i is added to lane i % 4. Then the four lanes
+// are added in pairs, then the last n % 4 products one by one. More lanes would be faster, but round
+// differently.
 template <size_t Count>
 inline std::array<float, Count> dots(const float* a, std::array<const float*, Count> b, size_t n)
 {

@@ -4,8 +4,8 @@ using namespace nmb::arithmetic;
 
 // ---- Functions that log rejected arguments
 
-// Body of these functions. sourceRow and resultRow are the sizes of packed rows in bytes, written as in the
-// condition that is logged.
+// The body of these functions. sourceRow and resultRow are the sizes of packed rows in bytes, written as in
+// the condition that is logged. The DSP only takes images of at least leastWidth columns.
 
 // clang-format off
 #define LOGGED(sourceRow, resultRow, leastWidth, portable)                                                   \

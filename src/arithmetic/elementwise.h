@@ -1,4 +1,4 @@
-// Element-wise arithmetic, for both variants.
+// Element-wise arithmetic: what the portable and the vector variant share.
 #pragma once
 
 #include "arithmetic/functions.h"
@@ -7,10 +7,12 @@
 
 #include <functional>
 
-// The parameters that the implementations have in common, in this order: NMB_SOURCE for one image or
-// NMB_SOURCES for two, the function's own options, NMB_RESULT. Image differences have NMB_DIFFERENCE alone:
-// their sources share a stride. NMB_ONE_IMAGE, NMB_TWO_IMAGES and NMB_TWO_ALIKE pass the same images on to
-// apply().
+// The parameters of a variant's functions: NMB_SOURCE for one image or NMB_SOURCES for two, then the
+// function's own options, then NMB_RESULT. Image differences have only NMB_DIFFERENCE, as their sources share
+// a stride.
+//
+// With these parameters, NMB_ONE_IMAGE, NMB_TWO_IMAGES and, for differences, NMB_TWO_ALIKE are the arguments
+// "images" for apply() and applyUnder().
 #define NMB_SOURCE(A) const A *src, uint32_t width, uint32_t height, uint32_t srcStride
 #define NMB_SOURCES(A, B)                                                                                    \
     const A *src1, uint32_t width, uint32_t height, uint32_t src1Stride, const B *src2, uint32_t src2Stride
@@ -31,7 +33,8 @@ nmbResult apply(Row row, Images... images)
     return NIMBRO_RESULT_OK;
 }
 
-// makeRow(saturate) returns the row function for a policy: "saturate" is std::true_type or std::false_type.
+// Applies a row function, which calculates a row of the result, under an overflow policy. makeRow(saturate)
+// returns it: one that saturates if "saturate" is std::true_type, or one that wraps if it is std::false_type.
 template <class MakeRow, class... Images>
 nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images)
 {
@@ -45,7 +48,8 @@ nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images
     }
 }
 
-// Converts a weight to 1/256, halves rounded away from zero. Weights below -128, or of 128 and more, wrap.
+// Converts a weight to units of 1/256, halves rounded away from zero. Weights below -128, or of 128 and more,
+// wrap.
 inline int16_t fixedWeight(float weight)
 {
     const float scaled = weight * 256;

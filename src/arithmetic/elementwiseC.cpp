@@ -14,8 +14,8 @@ V clampTo(V value)
     return std::clamp(value, lowest, V(std::numeric_limits<T>::max()));
 }
 
-// Makes row functions for applyUnder(): they saturate an operation's results to T's range, or store their low
-// bits.
+// Returns the argument makeRow of applyUnder(). Its row functions apply "operation" to each element, and
+// saturate the result to T's range or store its low bits.
 template <class T, class Operation>
 auto fitted(Operation operation)
 {

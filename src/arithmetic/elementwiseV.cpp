@@ -7,7 +7,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Makers of row functions for applyUnder().
+// Arguments makeRow for applyUnder(): each returns a row function that saturates or wraps.
 constexpr auto byteSum = [](auto saturate) {
     return inVectors<16>(
         [=](uint8x16_t a, uint8x16_t b) { return saturate ? vqaddq_u8(a, b) : vaddq_u8(a, b); });
@@ -40,9 +40,11 @@ int16x8_t inHalves(Operation operation, V... v)
     return vcombine_s16(operation(vget_low_s16(v)...), operation(vget_high_s16(v)...));
 }
 
-// a * b / 2^shift, halves rounded upward. For a larger shift, the product and 2^(shift - 1), which is added
-// to round it, could exceed 32 bits.
+// The largest shift for quotients(). With a larger one, the product and 2^(shift - 1), which is added to
+// round it, could exceed 32 bits.
 constexpr int32_t largestShift = 30;
+
+// a * b / 2^shift, halves rounded upward.
 int32x4_t quotients(int16x4_t a, int16x4_t b, int32_t shift)
 {
     return vshlq_s32(vmlal_s16(vdupq_n_s32((1 << shift) >> 1), a, b), vdupq_n_s32(-shift));
@@ -203,8 +205,9 @@ nmbResult nmbMultiplyScalarf32V(NMB_SOURCE(float), float scalar, NMB_RESULT(floa
     return apply(inVectors<4, 8>([=](auto a) { return a * scalar; }), NMB_ONE_IMAGE);
 }
 
-// Weights in 1/256 that are neither negative nor add up to more than 256: a weighted sum of two bytes fits 16
-// unsigned bits. Not inlined, because the caller's own loop would have to save more registers.
+// The sum of two images with weights in units of 1/256. They may not add up to more than 256: a weighted sum
+// of two bytes then fits 16 unsigned bits. Not inlined, because the caller's own loop would have to save more
+// registers.
 template <class... Images>
 [[gnu::noinline]] static nmbResult blend(uint8_t first, uint8_t second, Images... images)
 {

@@ -1,4 +1,4 @@
-// Declares the implementations that this theme's manifest names.
+// Declares the portable and the vector variants of the functions in functions.def.
 #pragma once
 
 #include "nimbro/arithmetic.h"

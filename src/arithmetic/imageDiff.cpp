@@ -12,8 +12,8 @@ void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
     choice.call(src1, src2, srcWidth, srcHeight, srcWidth, dst, srcWidth);
 }
 
-// Body of the functions with strides. "least" is the smallest stride that they accept, written as in the
-// condition that is logged.
+// The body of the functions with strides. dspNeeds_ is the condition for using the DSP. "least" is the
+// smallest stride that is accepted, written as in the condition that is logged.
 // clang-format off
 #define DIFFERENCE(dspNeeds_, least, portable)                                                               \
     defaultStride(srcStride, srcWidth * sizeof *src1);                                                       \

@@ -1,5 +1,6 @@
-// Public functions that return a status, for one source image or two: they check the arguments and call the
-// chosen variant. A function's own options are passed last here; its variants take them before dst.
+// The bodies of public functions that return a status, for one source image or two: they check the arguments
+// and call the chosen variant. A function's own options are their last arguments; the variants take them
+// before dst.
 #pragma once
 
 #include "arithmetic/functions.h"

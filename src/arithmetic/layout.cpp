@@ -6,8 +6,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// The accelerators' rules for transposes and flips. The DSP only takes images whose "size" exceeds
-// smallImage.
+// Excludes the DSP and the GPU where they can't transpose or flip an image. The DSP only takes images whose
+// "size" exceeds smallImage: transposes measure it with the stride, flips with the width.
 void limit(Variant& choice, uint32_t size, const void* src, uint32_t srcStride, const void* dst,
            uint32_t dstStride)
 {

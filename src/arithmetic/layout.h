@@ -1,4 +1,4 @@
-// Flips and the rotated copy of a patch, for both variants.
+// Flips and the rotated copy of a patch: what the portable and the vector variant share.
 #pragma once
 
 #include "core/log.h"
@@ -13,9 +13,10 @@ namespace nmb::arithmetic {
 
 using Rgb888 = Pixel<uint8_t, 3>;
 
-// Flips an image with a variant's functions for rows of n elements: copy(from, to, n), reverseCopy(from, to,
-// n), and exchange(a, b, n), which swaps two rows or two halves of a row and reverses each. Returns false,
-// after a line in the log, when src is dst but their strides differ.
+// Flips an image. Rows has the variant's functions for rows of n elements: copy(from, to, n),
+// reverseCopy(from, to, n), and exchange(a, b, n), which swaps two rows or two halves of a row and reverses
+// each. "function" is the name for the log. Returns false, after a line in the log, when src is dst but their
+// strides differ.
 template <class Rows, class T>
 bool flip(const char* function, const T* src, uint32_t width, uint32_t height, uint32_t srcStride, T* dst,
           uint32_t dstStride, int32_t dir)
@@ -67,8 +68,8 @@ inline const int16_t (&phasorOf(uint32_t orientation))[2]
     return phasorLUT[((orientation + 2) >> 2) & 255];
 }
 
-// The patch's pixel (u, v), counted from its middle: turns the point and interpolates between the four pixels
-// around it. All steps round down.
+// The value of the patch's pixel (u, v), counted from its middle: rotates this point and interpolates between
+// the region's four pixels around it. All steps round down.
 inline uint8_t rotatedPixel(const uint8_t* region, const int16_t (&phasor)[2], int u, int v)
 {
     // The point in the region, counted from its middle, in Q16.

@@ -15,7 +15,7 @@ namespace {
 template <class T>
 constexpr size_t tileWidth = sizeof(T) > 2 ? 4 : 8;
 
-// 8 x 8 elements of one or two bytes.
+// Transposes 8 x 8 elements of one or two bytes.
 template <size_t Height, class T>
 void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
@@ -34,8 +34,8 @@ void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
     }
 }
 
-// 4 x 4 elements of four bytes. The halves of a row are stored one by one: joining them in a vector first
-// would take more instructions.
+// Transposes 4 x 4 elements of four bytes. The halves of a row are stored one by one: joining them in a
+// vector first would take more instructions.
 template <size_t Height>
 void transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32_t> dst, uint32_t* to)
 {
@@ -56,9 +56,9 @@ void transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32
     put(vget_high_u32(upper.val[1]), vget_high_u32(lower.val[1]));
 }
 
-// 4 columns of RGB pixels. Each pixel is copied as a word of four bytes. The fourth belongs to the pixel on
-// its right; the next store overwrites it. Core registers do this in fewer cycles than vectors, which have no
-// transpose for three bytes.
+// Transposes 4 columns of RGB pixels. Each pixel is copied as a word of four bytes. The fourth belongs to the
+// pixel on its right; the next store overwrites it. Core registers do this in fewer cycles than vectors,
+// which have no transpose for three bytes.
 template <size_t Height>
 void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
 {
@@ -86,8 +86,9 @@ void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> ds
     }
 }
 
-// Returns false when the image is smaller than a tile. The last tiles of each row and column overlap those
-// before them. Working in strips of 64 columns keeps the rows of dst that are being written in the cache.
+// Transposes an image tile by tile, or returns false when it is smaller than a tile. The last tiles of each
+// row and column overlap those before them. Working in strips of 64 columns keeps the rows of dst that are
+// being written in the cache.
 template <class T, size_t Height = tileWidth<T>>
 bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {

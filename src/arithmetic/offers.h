@@ -1,4 +1,4 @@
-// What other themes may use of this one, besides its public functions.
+// What other folders of src/ may use of arithmetic/, besides its public functions.
 #pragma once
 
 #include "nimbro/arithmetic.h"

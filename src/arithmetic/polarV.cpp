@@ -25,8 +25,9 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
     }
 }
 
-// sqrt(x * x + y * y) of four pixels, rounded down: the sum of squares times its inverse root, which two
-// steps of Newton's method refine from an estimate.
+// sqrt(x * x + y * y) of four pixels, rounded down, but often 1 too small where the root is a whole number or
+// just above one. It is the sum of squares times its inverse root, which two steps of Newton's method refine
+// from an estimate.
 uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
 {
     const int32x4_t squares = vmlal_s16(vmull_s16(x, x), y, y);
@@ -49,7 +50,8 @@ struct Eight {
     {
         Eight result = {operation(numbers.low...), operation(numbers.high...)};
 #ifdef __ARM_NEON
-        // Keeps this order. The compiler would finish all operations on one vector before those on the other.
+        // Makes the compiler keep this order. It would otherwise finish all operations on one vector before
+        // those on the other.
         asm("" : "+w"(result.low), "+w"(result.high));
 #endif
         return result;

@@ -6,7 +6,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// A block of Side x Side pixels as vectors of 16 bytes: each holds one row of 16 pixels, or two of 8.
+// How many vectors of 16 bytes hold a block of Side x Side pixels. Each has one row of 16 pixels, or two of
+// 8.
 template <size_t Side>
 constexpr size_t vectorsOfBlock = Side* Side / 16;
 
@@ -19,8 +20,8 @@ uint8x16_t loadVector(const uint8_t* block, size_t stride, size_t index)
         return vcombine_u8(vld1_u8(block + 2 * index * stride), vld1_u8(block + (2 * index + 1) * stride));
 }
 
-// Partial sums of the absolute differences. How they are spread over the lanes depends on the host; their
-// total for a whole block is at most 256 * 255 and fits 16 bits.
+// Partial sums of the absolute differences. How they are spread over the lanes differs between ARM and x86;
+// their total for a whole block is at most 256 * 255 and fits 16 bits.
 uint16x8_t differences(uint8x16_t a, uint8x16_t b)
 {
 #ifdef __ARM_NEON
@@ -71,8 +72,9 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
     return vpadd_u16(vpadd_u16(pairs(sums[0]), pairs(sums[1])), vpadd_u16(pairs(sums[2]), pairs(sums[3])));
 }
 
-// Writes the sum for every window. InFours needs at least four windows in a row. The two forms are separate
-// functions, so that the compiler allocates registers for each alone.
+// Writes the sum of absolute differences for every place of the patch in the image. With InFours, four
+// neighbouring places are compared at once, and there must be at least four in a row. The two forms are
+// separate functions, so that the compiler allocates registers for each alone.
 template <size_t Side, bool InFours>
 [[gnu::noinline]] void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src,
                                        uint32_t width, uint32_t height, Plane<uint16_t> dst)

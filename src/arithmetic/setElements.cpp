@@ -2,8 +2,8 @@
 
 using namespace nmb::arithmetic;
 
-// Body of the functions. "bytes" is the size of a packed row, written as in the condition that is logged; the
-// pixel's values are the last arguments. The implementations replace a stride of 0.
+// The body of the functions in this file. "bytes" is the size of a packed row, written as in the condition
+// that is logged; the pixel's values are the last arguments. The variants replace a stride of 0.
 // clang-format off
 #define SET(bytes, portable, ...)                                                                            \
     Choice<portable> choice;                                                                                 \

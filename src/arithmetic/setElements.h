@@ -1,4 +1,5 @@
-// Sets the elements of an image to one pixel, for both variants.
+// Sets all pixels of an image to the same value, or those that a mask chooses: what the portable and the
+// vector variant share.
 #pragma once
 
 #include "arithmetic/functions.h"
@@ -51,14 +52,15 @@ private:
     Vector vectors_[std::lcm(16, sizeof(P)) / 16];
 };
 
-// Not inlined, because it would take registers from the loop over a mask.
+// Sets all pixels. Not inlined, because in setElements() it would take registers from the loop over a mask.
 template <class P>
 [[gnu::noinline]] void setAll(P pixel, Plane<P> image, uint32_t width, uint32_t height)
 {
     eachRow(width, height, FillRow(pixel), image);
 }
 
-// setWhere(pixel) returns the function (row, mask, width) that sets the pixels of a row whose mask isn't 0.
+// Sets the pixels whose mask isn't 0, or all of them without a mask. setWhere(pixel) returns the function
+// (row, mask, width) that does this for a row with a mask.
 template <class SetWhere, class T, size_t Channels>
 void setElements(SetWhere setWhere, const T (&channels)[Channels], T* src, uint32_t width, uint32_t height,
                  uint32_t stride, const uint8_t* mask, uint32_t maskStride)

@@ -5,7 +5,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Maps each byte of eight pixels with Size bytes to the number of its pixel.
+// To which of eight pixels each of their bytes belongs. A pixel has Size bytes.
 template <size_t Size>
 constexpr std::array<uint8_t, 8 * Size> pixelOfByte = [] {
     std::array<uint8_t, 8 * Size> pixels{};
@@ -57,7 +57,7 @@ private:
     }
 
     // Returns a number other than 0 if one of the four bytes is 0. Only then does subtracting 1 from each
-    // byte set a top bit that was clear.
+    // byte set a top bit that was clear before.
     static uint32_t hasZero(uint32_t bytes) { return (bytes - 0x01010101) & ~bytes & 0x80808080; }
 
     // Sets those of eight pixels whose mask isn't 0. For pixels of up to 4 bytes, each mask byte is repeated

@@ -1,4 +1,5 @@
-// Packed YCbCr 4:2:0 and JPEG blocks to RGB: the formulas and the loops over an image, for both variants.
+// Converts YCbCr 4:2:0 in one buffer, and the blocks of JPEG images, to RGB: the formulas and the loops over
+// an image, which the portable and the vector variant share.
 #pragma once
 
 #include "colour/chromaRows.h"
@@ -8,9 +9,11 @@
 
 namespace nmb::colour {
 
-// The arithmetic of a conversion:
-//     chroma = chromaScale * sample - centre
-//     colour = (luma * (Y - black) + ((weights * chroma + offset) >> chromaShift)) >> shift
+// The numbers with which a conversion calculates red, green and blue:
+//
+//     cb, cr = chromaScale * sample - centre
+//     colour = (luma * (Y - black) + ((weightOfCb * cb + weightOfCr * cr + offset) >> chromaShift)) >> shift
+//
 // Y below black counts as black, and the colour is clamped to 0..255.
 struct YuvFormula {
     int black, luma;
@@ -19,8 +22,8 @@ struct YuvFormula {
     int shift;
 };
 
-// Video range (black is 16), weights with 10 fraction bits. The luma weight, 1192, is a multiple of 8.
-// Without these 3 bits luma times weight fits 16 bits. Chroma terms lose the same 3 bits before luma is
+// Video range (black is 16), weights with 10 fraction bits. The luma weight, 1192, is stored divided by 8, so
+// that luma times weight fits 16 bits. Chroma terms are shifted right by the same 3 bits before luma is
 // added: rounding down in two steps gives the same result as in one.
 constexpr YuvFormula yuvToRgba = {.black = 16,
                                   .luma = 1192 >> 3,
@@ -60,7 +63,7 @@ constexpr YuvFormula jpegToRgb = {.black = 0,
                                   .chromaShift = 14 + 1,
                                   .shift = 0};
 
-// The chroma terms of the formula, which all pixels that share a pair have in common.
+// What chroma adds to red, green and blue: calculated once for all pixels that share a (Cb, Cr) pair.
 template <YuvFormula f>
 struct YuvTerms {
     int red, green, blue;
@@ -91,7 +94,8 @@ struct Yuv420 {
     using Layout = Pixels;
     static constexpr bool crFirst = CrFirst, rotated = Rotated;
 
-    // Bytes from a destination pixel to the next one. Rotated images are written backwards.
+    // Bytes from a destination pixel to the next one. Images that are rotated by 180 degrees are written
+    // backwards.
     static constexpr ptrdiff_t step = (rotated ? -1 : 1) * ptrdiff_t(Layout::bytes);
 
     static YuvTerms<formula> termsOf(ChromaPair pair)
@@ -107,7 +111,8 @@ struct Yuv420 {
         ptrdiff_t dstStride;
         bool cut; // the last pair lacks its second byte
 
-        // The lowest address of the n destination pixels for the columns from x on.
+        // Where the pixels for columns x to x + n - 1 of row y are written: the lowest of their addresses,
+        // also if the image is rotated and they lie there in reverse order.
         uint8_t* to(size_t x, size_t n, size_t y) const
         {
             return dst + ptrdiff_t(y) * dstStride + (rotated ? width - x - n : x) * Layout::bytes;
@@ -147,20 +152,22 @@ using YCrCbToRgba = Yuv420<yuvToRgba, RGBA8888, true, false>;
 using YuvToRgb565 = Yuv420<yuvTo565, RGB565, false, false>;
 using YuvToRgb565Rotated = Yuv420<yuvTo565, RGB565, false, true>;
 
-// ---- JPEG units: H x V blocks of luma, then a block of Cb and one of Cr
+// ---- JPEG units (MCUs): H x V blocks of luma, then a block of Cb and one of Cr
 
 template <uint32_t Horizontal, uint32_t Vertical>
 struct JpegUnit {
     static constexpr uint32_t H = Horizontal, V = Vertical;
-    static constexpr uint32_t side = 8, block = side * side; // of a block, which is stored row by row
+    static constexpr uint32_t side = 8, block = side * side; // a block is stored row by row
     static constexpr uint32_t columns = side * H, rows = side * V;
     static constexpr uint32_t cb = block * H * V, cr = cb + block, size = cr + block;
 
-    // Offset of the first 8 luma samples of a row. The next 8 columns lie one block further.
+    // Where a row's first 8 luma samples lie in the unit. The next 8 columns belong to the next block,
+    // "block" bytes further.
     static constexpr uint32_t luma(uint32_t row) { return row / side * H * block + row % side * side; }
 
-    // Calls convert(unit, columns, rows, dst, dstStride) for all units from top to bottom. Columns and rows
-    // are those that lie in the image: fewer than the unit has at the right and lower edge.
+    // Calls convert(unit, columns, rows, dst, dstStride) for all units, row by row. "unit" points to a unit's
+    // samples, dst to its upper left pixel in the result. "columns" and "rows" say how much of the unit lies
+    // in the image: less than all of it at the right and lower edge.
     template <class Convert>
     static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
     {
@@ -176,7 +183,8 @@ struct JpegUnit {
 
 } // namespace nmb::colour
 
-// Define a variant's functions. They call its convertStrip<Format> and convertUnit<JpegUnit<H, V>>.
+// These macros define a variant's conversions of whole images. The variant must have defined
+// convertStrip<Format>(strip) and convertUnit<JpegUnit<H, V>>(unit, columns, rows, dst, dstStride).
 #define NMB_YCRCB_TO_RGBA(function)                                                                          \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,            \
                   uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                                     \

@@ -35,7 +35,7 @@ void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* 
         }
 }
 
-// Converts a row from its last pixel back. src points to the last byte.
+// Converts a row of RGB888 to RGB565 and mirrors it. src points to the last byte of the source row.
 void rgb888_to_rgb565_srcFromRight_dstFromLeft(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
     for (size_t i = 0; i < n; ++i)

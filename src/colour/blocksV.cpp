@@ -27,8 +27,8 @@ Planes reversed(const Planes& planes)
 
 // ---- 4:2:0
 
-// The chroma terms of 8 pairs. Luma is added with saturation to signed 16 bits. What that cuts off doesn't
-// matter: after the shift it would lie beyond 0..255.
+// What 8 (Cb, Cr) pairs add to the luma of their pixels. The sum saturates to signed 16 bits, which changes
+// no result: a sum beyond them lies beyond 0..255 after the shift, too.
 template <YuvFormula f>
 class VideoTerms {
     static_assert(f.greenCb % (1 << f.chromaShift) == 0, "green rounds down once");
@@ -38,17 +38,18 @@ public:
     {
         const int16x8_t u = centred(cb), v = centred(cr);
         const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) + excess);
-        // Chroma times its weight exceeds 16 bits. So multiples of "one" are taken out of the weights, and
-        // added as shifted chroma.
+        // Chroma times its weight would exceed 16 bits. So the weight is split: a multiple of "one" becomes a
+        // shift of chroma, and only the rest is multiplied.
         red_ = vaddq_s16(vaddq_s16(base, vshlq_n_s16(v, f.shift + 1)), part<f.redCr - 2 * one>(v));
         green_ = vaddq_s16(vsubq_s16(vaddq_s16(base, part<f.greenCb>(u)), vshlq_n_s16(v, f.shift)),
                            part<f.greenCr + one>(v));
-        // Blue's term itself exceeds 16 bits, so it is added in two steps.
+        // Blue's term itself exceeds 16 bits, so it is added to luma in two steps.
         halfBlue_ = vshlq_n_s16(u, f.shift);
         otherBlue_ = vaddq_s16(vaddq_s16(base, halfBlue_), part<f.blueCb - 2 * one>(u));
     }
 
-    // 16 pixels from the luma of the even and of the odd columns: both share the 8 pairs.
+    // 16 pixels in a row. "even" and "odd" are the luma of their even and odd columns, which share the 8
+    // pairs.
     Planes pixels(uint8x8_t even, uint8x8_t odd) const
     {
         const int16x8_t evens = luma(even), odds = luma(odd);
@@ -63,8 +64,8 @@ private:
 
     // The weight with which a step of chroma changes the result by 1.
     static constexpr int one = 1 << (f.chromaShift + f.shift);
-    // By how much the lightest luma exceeds signed 16 bits. This is subtracted from all luma and added to the
-    // terms.
+    // By how much the largest luma term exceeds signed 16 bits. It is subtracted from all luma terms, and
+    // added to the chroma terms instead.
     static constexpr int excess = f.luma * (255 - f.black) - 32767;
 
     static int16x8_t luma(uint8x8_t y)
@@ -101,7 +102,7 @@ private:
     }
 };
 
-// Converts 16 columns from x on.
+// Converts columns x to x + 15 of a strip.
 template <class Format>
 void convertColumns(typename Format::Strip strip, size_t x)
 {
@@ -114,7 +115,7 @@ void convertColumns(typename Format::Strip strip, size_t x)
     }
 }
 
-// Converts fewer than 16 columns in buffers that are 16 columns wide.
+// Converts a strip of fewer than 16 columns: copies it into buffers of 16 columns, and the result out of one.
 template <class Format>
 void convertNarrow(const typename Format::Strip& strip)
 {
@@ -161,7 +162,8 @@ struct JpegTerms {
                  vqmovun_s16(vaddq_s16(luma, blue))}};
     }
 
-    // 16 pixels, two for each chroma sample.
+    // 16 pixels in a row. "even" and "odd" are the luma of their even and odd columns, which share 8 chroma
+    // samples.
     Planes pixels(uint8x8_t even, uint8x8_t odd) const
     {
         const uint8x8x3_t evens = pixels(even), odds = pixels(odd);
@@ -188,7 +190,8 @@ private:
     }
 };
 
-// Converts two rows at a time. Rows y and y + 1 of a block lie side by side in memory.
+// Converts a unit's whole width, two rows at a time: rows y and y + 1 of a block lie one behind the other in
+// memory, so that one load reads both.
 template <class Unit>
 void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dstStride)
 {
@@ -208,7 +211,7 @@ void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dst
                              vld1_u8(chroma + Unit::cr + row * Unit::side));
         };
         const JpegTerms upper = terms(0), lower = Unit::V == 2 ? upper : terms(1);
-        // If the image ends with the upper row, the lower one is written to the same place first, and then
+        // If the image ends with the upper row, the lower one is written to the upper one's place and then
         // overwritten. A branch would keep the processor from calculating both at once.
         convert(lower, vget_high_u8(left), vget_high_u8(right), dst + (y + 1 < rows ? dstStride : 0));
         convert(upper, vget_low_u8(left), vget_low_u8(right), dst);
@@ -237,7 +240,7 @@ NMB_JPEG_TO_RGB(nmbColorYCrCbH1V2toRGB888u8V, 1, 2)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V1toRGB888u8V, 2, 1)
 NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8V, 2, 2)
 
-// Converts a row from its last pixel back. srcBlock points to the last 8 pixels.
+// Converts a row of RGB888 to RGB565 and mirrors it. srcBlock points to the last 8 pixels of the source row.
 void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
 {
     const uint8_t* const end = srcBlock + 8 * RGB888::bytes;

@@ -1,4 +1,5 @@
-// Combination and extraction of channels, for both variants.
+// Interleaves channels, and copies a single channel out of an image: what the portable and the vector variant
+// share.
 #pragma once
 
 #include "colour/functions.h"
@@ -29,8 +30,9 @@ inline void extractRow(const uint8_t* from, uint8_t* to, size_t n)
             to[i] = from[step * i + offset];
 }
 
-// Where a channel lies: in plane 0 to 2 (src1 to src3), "offset" bytes behind the start, then every "step"
-// bytes. Subsampled channels have half the image's columns, or rows.
+// Where a channel lies: in plane 0 to 2 (src1 to src3), with its first sample at byte "offset" and the next
+// ones "step" bytes apart. A subsampled channel has half the image's columns (halfWidth) or rows
+// (halfHeight).
 struct Place {
     uint8_t plane, step, offset;
     bool halfWidth = false, halfHeight = false;
@@ -60,8 +62,8 @@ struct Extraction {
     uint8_t* dst;
     uint32_t dstStride;
 
-    // Replaces strides of 0 by those of packed rows. Returns the text of the condition that the arguments
-    // don't meet for this format, or null.
+    // Returns null if the arguments are valid, else the text of the condition that they fail, for the log.
+    // "format" chooses the condition. Source strides of 0 are first replaced by those of packed rows.
     const char* failedCondition(nmbImageFormat format)
     {
         const uint32_t chroma = places[srcFormat][1].halfWidth ? srcWidth / 2 : srcWidth;
@@ -105,7 +107,8 @@ struct Extraction {
         // clang-format on
     }
 
-    // Copies the channel. Variant::row<step, offset>(src, dst, samples) copies a row of it.
+    // Copies the channel. Variant::row<step, offset>(src, dst, n) copies n samples of a row: byte "offset" of
+    // each "step" bytes.
     template <class Variant>
     void run() const
     {
@@ -130,8 +133,8 @@ struct Extraction {
     }
 
 private:
-    // Callers may give the distance from the middle of a chroma row to the next one instead of a stride. It
-    // is smaller than the row.
+    // The stride of a plane of chroma pairs. Callers may pass it less half a row, srcWidth / 2: strides
+    // smaller than a row are taken for that.
     uint32_t pairsStride() const
     {
         return src2Stride < srcWidth ? src2Stride + srcWidth / 2 : src2Stride;
@@ -140,7 +143,8 @@ private:
 
 } // namespace nmb::colour
 
-// Define the combination of 3 and of 4 planes from row(source rows..., destination row, pixels).
+// Define a variant's function that interleaves 3 planes, or 4. row(source rows..., destination row, n)
+// interleaves n pixels.
 #define NMB_COMBINE_3(function, row)                                                                         \
     nmbResult function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,      \
                        const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride,   \
@@ -160,8 +164,8 @@ private:
         return NIMBRO_RESULT_OK;                                                                             \
     }
 
-// Define the kernels that extract a channel. They call extract(extraction, line) of their variant, where
-// "line" is the line number that the log shows.
+// Define a variant's kernels that copy a channel out of an image. They pass their arguments to the variant's
+// own extract(extraction, line). "line" is the line number that is logged with rejected arguments.
 #define NMB_EXTRACT_PACKED(function, format, line)                                                           \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                               \

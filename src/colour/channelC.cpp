@@ -49,8 +49,8 @@ NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV21_C, NIMBRO_FORMAT_NV21, 268)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromUYVY_C, NIMBRO_FORMAT_UYVY, 319)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYV_C, NIMBRO_FORMAT_YUYV, 379)
 
-// Formats of three planes have no cell for a vector variant, which would gain nothing: their rows are copied
-// whole.
+// Formats of three planes have no vector variant, which would gain nothing: each channel is a plane of its
+// own, and its rows are copied as they are.
 #define EXTRACT_PLANAR(function, format)                                                                     \
     static void function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,    \
                          const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride, \
@@ -116,8 +116,8 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
     default:
         return NIMBRO_RESULT_BAD_ARGUMENT;
     }
-    // Kernels return nothing, and only log a call that they reject. The caller gets its status from the same
-    // condition.
+    // The kernel that was called returns nothing: it only logs arguments that it rejects. For the status, the
+    // same condition is checked again.
     Extraction extraction = {.src1 = src1,
                              .srcWidth = srcWidth,
                              .srcHeight = srcHeight,

@@ -68,7 +68,7 @@ private:
 
 void extract(Extraction extraction, int line)
 {
-    // This variant logs the condition of UYVY for YUYV too.
+    // For YUYV this variant logs the condition as it is written for UYVY, with one more blank.
     const nmbImageFormat format =
         extraction.srcFormat == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : extraction.srcFormat;
     if (const char* condition = extraction.failedCondition(format))

@@ -16,7 +16,8 @@ void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// "srcBytes" and "dstBytes" times srcWidth are the sizes of packed rows.
+// Defines the public function for an upsampling. Packed rows have srcBytes * srcWidth bytes in the source and
+// dstBytes * srcWidth in the result. The last argument is the condition for the strides, as it is logged.
 // clang-format off
 #define UPSAMPLE(function, srcBytes, dstBytes, ...)                                                          \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,  \

@@ -1,5 +1,5 @@
-// Doubles chroma rows or columns, for both variants. Each new sample lies a quarter of a step beside a source
-// sample, and is 3/4 of that one and 1/4 of the next.
+// Doubles chroma rows or columns: what the portable and the vector variant share. Each new sample lies a
+// quarter of the way from one source sample to the next, and is 3/4 of the nearer and 1/4 of the other.
 #pragma once
 
 #include <cstddef>
@@ -18,7 +18,8 @@ constexpr uint8_t blend(uint32_t near, uint32_t far)
     return rounded(3 * near + far, 2);
 }
 
-// The source of an upsampled row: one row, or a row interpolated between two, which has 2 fraction bits.
+// The source of upsampleRow(). OneRow is a row of the image. TwoRows is interpolated between two rows, 3/4
+// "near" and 1/4 "far": its values have 2 fraction bits.
 struct OneRow {
     static constexpr int bits = 0;
     const uint8_t* row;
@@ -41,8 +42,8 @@ inline void swapPairs(const uint8_t* from, uint8_t* to, size_t n)
     }
 }
 
-// Sets the first of "count" upsampled samples, and the last one if "count" is even. Both lie outside the
-// source row, and repeat its outermost samples. Components is 2 for interleaved (Cb, Cr) pairs, else 1.
+// Sets the first of "count" upsampled samples, and the last one if "count" is even. Both have a source sample
+// on one side only, and repeat it. Components is 2 for interleaved (Cb, Cr) pairs, else 1.
 template <size_t Components, class Samples>
 inline void upsampleEnds(Samples from, uint8_t* dst, size_t count)
 {

@@ -160,8 +160,9 @@ void nmbUpsampleHorizontalInterleavedu8C(const uint8_t* src, uint32_t srcWidth, 
         current(chroma_up_hori_)(src, dst, 2 * srcWidth);
 }
 
-// Doubles the number of rows. edge(src, dst) makes the first and the last, which lie outside the source rows,
-// between(near, far, dst) the others.
+// Doubles the number of rows. edge(src, dst) writes the first and the last row, which have a source row on
+// one side only. between(near, far, dst) writes each of the others, from the nearest source row and the one
+// on its other side.
 template <class Edge, class Between>
 static void upsampleRows(Plane<const uint8_t> src, uint32_t height, Plane<uint8_t> dst, Edge&& edge,
                          Between&& between)

@@ -64,7 +64,8 @@ struct ChromaPair {
     uint8_t cb, cr;
 };
 
-// Whether rows of pairs in 4:2:2 or 4:2:0 lack their last byte.
+// Whether the rows of a 4:2:2 or 4:2:0 plane of pairs are cut: an odd width needs width + 1 bytes, and the
+// stride leaves no room for the last one.
 constexpr bool pairsAreCut(uint32_t width, uint32_t stride)
 {
     return width % 2 && stride <= width;

@@ -9,8 +9,9 @@
 
 using namespace nmb::colour;
 
-// Rows shorter than a block are left to the portable kernels. So are all rows of some kernels where the
-// processor has no instructions that split and join pairs: compilers find better shuffles for the plain loop.
+// Whether the processor can load interleaved pairs as two vectors, and store them so. Where it can't, some
+// kernels below leave all rows to the portable kernel: compilers find better shuffles for its plain loop. All
+// kernels leave it the rows that are shorter than a block.
 #ifdef __ARM_NEON
 static constexpr bool splitsPairs = true;
 #else
@@ -21,7 +22,8 @@ static constexpr bool splitsPairs = false;
 
 namespace {
 
-// Two channels as moveRow() takes them: in pairs, or each in a row of its own.
+// The sources and destinations that moveRow() copies between: rows of two channels, interleaved as pairs or
+// each in a row of its own.
 struct PairsSource {
     const uint8_t* at;
 
@@ -67,8 +69,8 @@ void inmb_yuv_interleave_chromaV(uint8_t* dst, uint32_t n, const uint8_t* src0, 
         inmb_yuv_interleave_chromaC(dst, n, src0, src1);
 }
 
-// The downsampling kernels keep the even ones of n samples. Blocks read the odd ones too, so the last sample
-// of an odd n is copied by itself.
+// The downsampling kernels keep samples 0, 2, 4 and so on of n. Vector blocks read the samples between them
+// too, so the last sample of an odd n is copied by itself.
 
 void downsample_horizontalV(const uint8_t* src, uint8_t* dst, uint32_t n)
 {
@@ -154,7 +156,7 @@ void upsample_and_deinterleave_horizontalV(const uint8_t* src, uint8_t* dstCb, u
         upsample_and_deinterleave_horizontalC(src, dstCb, dstCr, n);
 }
 
-// (3 near + far + 2) >> 2 as (near + (near + far) / 2 + 1) / 2, whose steps fit 8 bits.
+// Calculates (3 near + far + 2) >> 2 as (near + (near + far) / 2 + 1) / 2, whose steps fit 8 bits.
 static uint8x16_t blend(uint8x16_t near, uint8x16_t far)
 {
     return vrhaddq_u8(near, vhaddq_u8(near, far));
@@ -180,7 +182,7 @@ static uint8x16x2_t between(TwoRows from, size_t at, size_t next)
                 vmlal_u8(vmovl_u8(vget_high_u8(far)), vget_high_u8(near), three)};
     };
     const Sums left = sums(at), right = sums(at + next);
-    // (3 x + y + 8) >> 4 as (x + (x + y) / 2 + 4) >> 3.
+    // Calculates (3 x + y + 8) >> 4 as (x + (x + y) / 2 + 4) >> 3: both new samples share the sum x + y.
     const uint16x8_t low = vaddq_u16(left.low, right.low), high = vaddq_u16(left.high, right.high);
     const auto weighed = [=](Sums x) {
         return vcombine_u8(vrshrn_n_u16(vsraq_n_u16(x.low, low, 1), 3),

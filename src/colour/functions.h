@@ -1,4 +1,5 @@
-// Declares the functions, kernels and cells of this theme's manifest, and the namespace of its private names.
+// Declares what functions.def names: the variants of this folder's functions, its kernels, and the pointers
+// through which they are called. nmb::colour is the namespace for all private names of this folder.
 #pragma once
 
 #include "colour/kernels.h"

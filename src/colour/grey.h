@@ -1,4 +1,4 @@
-// One RGB888 pixel to grey, YCrCb and HSV, for both variants.
+// Converts a single RGB888 pixel to grey, YCrCb or HSV. The vector variant uses this for short rows.
 #pragma once
 
 #include "colour/functions.h"
@@ -37,7 +37,8 @@ inline Triple hsvOf(Colour from)
 {
     const int r = from.red, g = from.green, b = from.blue;
     const int value = std::max({r, g, b}), range = value - std::min({r, g, b});
-    // 65536 is a sixth of the colour circle, which begins at red.
+    // Hue is counted in sixths of the colour circle with 16 fraction bits, from red on. OneByxLUT[range] is
+    // 65536 / range.
     const int scale = static_cast<int>(OneByxLUT[range]);
     const int hue = r == value   ? scale * (g - b) + (g < b ? 6 << 16 : 0)
                     : g == value ? scale * (b - r) + (2 << 16)
@@ -47,8 +48,8 @@ inline Triple hsvOf(Colour from)
             static_cast<uint8_t>(value)};
 }
 
-// Not inlined: where compilers know that n is small they vectorise the loop, which takes longer for a few
-// pixels.
+// Converts pixels one by one. Not inlined: where compilers know that n is small they vectorise the loop,
+// which takes longer for a few pixels.
 template <auto convert, class To>
 [[gnu::noinline]] void convertSingly(const Triple* src, To* dst, uint32_t n)
 {

@@ -10,8 +10,9 @@ namespace {
 
 // GreySums and yCrCbOf16 convert 16 pixels, in one way for NEON and in another for SSE.
 #ifdef __ARM_NEON
-// The weighted sum with 8 fraction bits. Each weight is split into its upper and its lower bits, whose
-// products add up in 16 bits. Only the sum of the lower products loses bits, so the rounded result is exact.
+// The weighted sum of red, green and blue, with 8 fraction bits. The weights have Shift fraction bits. Each
+// is split into its upper and its lower bits, whose products add up in 16 bits. Only the sum of the lower
+// products loses bits, so the rounded result is exact.
 template <int Shift, Weights w>
 uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
 {
@@ -26,9 +27,14 @@ uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
     return vsraq_n_u16(upper, lower, bits);
 }
 
-// 128 + (16384 * main - weight * other + (weight - 16384) * green) / 32768, rounded. As the three weights add
-// up to 0, green can be subtracted from the other two colours instead:
+// Cr, where "main" is red and "other" blue, or Cb, where they are exchanged:
+//
+//     128 + (16384 * main - weight * other + (weight - 16384) * green) / 32768, rounded
+//
+// As the three weights add up to 0, green can be subtracted from the other two colours instead:
+//
 //     128 + (main - green + 1 - (other - green) * weight / 16384) / 2
+//
 // Rounding down after each of these divisions gives the same result.
 template <int weight>
 uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
@@ -39,7 +45,7 @@ uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
     return vqshrun_n_s16(vaddq_s16(vaddq_s16(first, rest), vdupq_n_s16(257)), 1);
 }
 
-// Grey of 16 pixels before it is rounded.
+// Grey of 16 pixels, with 8 fraction bits until rounded() drops them.
 struct GreySums {
     uint16x8_t first, last;
 
@@ -66,8 +72,8 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
     return {{inHalves(planes, y), inHalves(planes, chroma<-crWeights.blue>), inHalves(planes, cb)}};
 }
 #else
-// centre + the weighted sum >> Shift, rounded. _mm_madd_epi16 adds products in pairs: red and green, blue and
-// green, each with half of green's weight.
+// For 16 pixels, centre + (weighted sum of red, green and blue) / 2^Shift, rounded. _mm_madd_epi16 adds
+// products in pairs: red and green, blue and green, each with half of green's weight.
 template <int Shift, Weights w, int centre = 0>
 uint8x16_t weighted(const uint8_t* from)
 {
@@ -104,8 +110,8 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
 }
 #endif
 
-// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it. Not so when
-// an image is converted in place, as the source of the shared pixels is overwritten by then: the pixels
+// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it. But when an
+// image is converted in place, the source of the pixels in both is overwritten by then: there the pixels
 // behind the last whole block are converted by themselves.
 template <size_t Size, class To, class Block>
 void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
@@ -149,7 +155,7 @@ void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
     convertBlocks<16>(src, dst, n, [](const uint8_t* from, uint8_t* to) { vst3q_u8(to, yCrCbOf16(from)); });
 }
 
-// OneByxLUT of 8 values.
+// 65536 / x for 8 values x, from the table OneByxLUT.
 struct Reciprocals {
     uint32x4_t low, high;
 

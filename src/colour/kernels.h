@@ -1,5 +1,5 @@
-/* Signatures of this theme's kernels. functions.def says which kernel has which, and how long its buffers
- * are. */
+/* The signatures of the kernels. functions.def says which kernel has which signature, and how long its
+ * buffers are. */
 #ifndef NIMBRO_COLOUR_KERNELS_H
 #define NIMBRO_COLOUR_KERNELS_H
 
@@ -20,8 +20,9 @@ typedef void nmbPlanesToRgbRow(const uint8_t* luma, const uint8_t* cb, const uin
                                int32_t width);
 typedef void nmbPairsToRgbRow(const uint8_t* luma, const uint8_t* pairs, uint8_t* dst, int32_t width);
 
-/* Chroma rows: one row to one, two to one, pairs to a row of Cb and one of Cr. The two rows are neighbours
- * in an image, or a row of Cb and one of Cr. The last two types only split and join pairs. */
+/* Kernels for rows of chroma. nmbChromaRow makes a row from one row, nmbChromaRows from two: neighbours in a
+ * plane, or a row of Cb and one of Cr. nmbChromaPairsRow resamples (Cb, Cr) pairs and splits them into two
+ * rows. nmbSplitPairsRow and nmbJoinPairsRow only split and join pairs. */
 typedef void nmbChromaRow(const uint8_t* src, uint8_t* dst, uint32_t n);
 typedef void nmbChromaRows(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32_t n);
 typedef void nmbChromaPairsRow(const uint8_t* src, uint8_t* dstCb, uint8_t* dstCr, uint32_t n);
@@ -41,10 +42,10 @@ typedef void nmbExtractPseudoPlanar(const uint8_t* src1, uint32_t srcWidth, uint
 typedef void nmbLabRow(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curve, uint16_t* lookup,
                        uint16_t* index, uint16_t* knots, const uint16_t* cubeRoots);
 
-/* Vector kernels that are exported, but have no cell in the tables. 1 to 6 convert a row of planar YCbCr:
- * 4:4:4 to RGB565, RGB888 and RGBA8888, then 4:2:2 to the same three. 7 to 12 do so with chroma pairs. 13
- * converts RGB888 to RGB565. 14 also mirrors the row: it reads from the last pixel back, and src points to
- * the last 8 pixels. */
+/* Vector kernels that are exported, but have no row in functions.def. nmbccbgr1 to 6 convert a row of planar
+ * YCbCr: 4:4:4 to RGB565, RGB888 and RGBA8888, then 4:2:2 to the same three. 7 to 12 do the same with chroma
+ * pairs. 13 converts RGB888 to RGB565. 14 does so too and mirrors the row: its src points to the last 8
+ * pixels. */
 NIMBRO_BEGIN
 NIMBRO_API nmbPlanesToRgbRow nmbccbgr1, nmbccbgr2, nmbccbgr3, nmbccbgr4, nmbccbgr5, nmbccbgr6;
 NIMBRO_API nmbPairsToRgbRow nmbccbgr7, nmbccbgr8, nmbccbgr9, nmbccbgr10, nmbccbgr11, nmbccbgr12;

@@ -1,4 +1,4 @@
-// sRGB to CIE Lab in fixed point: the steps and constants of both variants.
+// sRGB to CIE Lab in fixed point: the constants, which the portable and the vector variant share.
 #pragma once
 
 #include "colour/weights.h"

@@ -15,8 +15,9 @@ int16x8_t scaled(int16x8_t value, int16_t by)
     return vqrdmulhq_n_s16(value, by);
 }
 
-// Linear light of component c of 8 pixels, which "values" holds too. Loads take longest here. So the bytes
-// that index the table are shifted out of whole pixels, not loaded one by one.
+// The linear light of component c (0 is blue, 2 is red) of 8 pixels. "values" holds the same component as a
+// vector. Loads take longest here: so the bytes that index the table are shifted out of whole pixels, not
+// loaded one by one.
 template <int c>
 int16x8_t linearLight(const uint32_t (&pixels)[8], uint8x8_t values, const uint16_t* curve)
 {
@@ -85,8 +86,8 @@ void rgb2labV(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curv
                              linearLight<0>(pixels, from.val[0], curve)};
         const int16x8_t x = light.weighted(xOfLight), y = light.weighted(yOfLight),
                         z = light.weighted(zOfLight);
-        // With the 15 fraction bits of scaled() these factors exceed 16 bits. So 2 times the value is added,
-        // and only the difference from 2 multiplied.
+        // X and Z are multiplied by factors of about 2, but scaled() only by factors below 1. So twice the
+        // value is added, and only the difference of the factor from 2 multiplied.
         const int16x8_t fx = cubeRoot(vaddq_s16(vaddq_s16(x, x), scaled(x, 4 * (xScale - 16384))), cubeRoots),
                         fy = cubeRoot(vaddq_s16(y, y), cubeRoots),
                         fz = cubeRoot(vaddq_s16(vaddq_s16(z, z), scaled(z, 4 * (zScale - 16384))), cubeRoots);

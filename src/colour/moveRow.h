@@ -10,13 +10,15 @@ namespace nmb::colour {
 // it. Works in place if pixels don't grow. Returns false, without a change, if n < 16.
 //
 // "From" and "To" point to a pixel and have
-//     from.load()         16 pixels in registers
+//
+//     from.load()         returns 16 pixels in registers
 //     from.advance()      moves on by 16 pixels
-//     to.store(block)
+//     to.store(block)     writes what load() returned
 //     from + n, to + n    the place n pixels further
 //
-// Each block is stored only after the next one has been loaded, so an in-order processor needn't wait. With
-// more blocks in registers, kernels would have to save some of them: that takes as long as a block.
+// Each block is stored only after the next one has been loaded, so an in-order processor needn't wait. Never
+// more than two blocks are in registers: for a third, most kernels would first have to save registers to the
+// stack, which takes as long as a block.
 template <class From, class To>
 inline bool moveRow(From from, To to, size_t n)
 {

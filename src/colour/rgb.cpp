@@ -4,7 +4,8 @@
 
 using namespace nmb::colour;
 
-// "srcBytes" and "dstBytes" are the sizes of a source and of a destination pixel.
+// Defines the public function for a conversion between packed layouts. "srcBytes" and "dstBytes" are the
+// sizes of a source and of a destination pixel.
 // clang-format off
 #define LAYOUT(function, srcBytes, dstBytes)                                                                 \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \

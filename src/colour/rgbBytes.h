@@ -19,10 +19,10 @@ inline uint8x16_t arrange(uint8x16_t pixels)
     return arrange<source>(pixels, std::make_integer_sequence<int, 16>());
 }
 
-// Each type below converts "pixels" pixels in a step. But a step loads and stores whole vectors, up to
-// "reach" pixels. The surplus ones hold no result, and the next step overwrites them.
+// Each type below has convert(from, to), which converts "pixels" pixels. But it loads and stores whole
+// vectors, up to "reach" pixels. The surplus ones hold no result, and the next call overwrites them.
 
-// Between RGB565 and BGR565.
+// Converts between RGB565 and BGR565.
 struct SwapWords {
     static constexpr size_t pixels = 8, reach = 8;
 
@@ -34,14 +34,15 @@ struct SwapWords {
     }
 };
 
-// Between layouts of 3 and 4 bytes.
+// Converts between layouts of 3 and 4 bytes.
 template <class Source, class Destination>
 struct MoveBytes {
     static constexpr bool threes = Source::bytes == 3 || Destination::bytes == 3;
     static constexpr size_t pixels = Source::bytes == 3 && Destination::bytes == 3 ? 5 : 4;
     static constexpr size_t reach = threes ? 6 : 4;
 
-    // Bytes behind the last whole pixel keep their value, so that an image can be converted in place.
+    // The order of bytes for arrange(). Bytes behind the last whole pixel keep their value, so that an image
+    // can be converted in place.
     static constexpr int source(int to)
     {
         const int component = to % int(Destination::bytes);
@@ -56,7 +57,8 @@ struct MoveBytes {
     static void convert(const uint8_t* from, uint8_t* to) { vst1q_u8(to, arrange<source>(vld1q_u8(from))); }
 };
 
-// From 565 to 3 or 4 bytes. Pixels are first widened to 4 bytes, of which the fourth is then left out.
+// Converts from 565 to 3 or 4 bytes. Pixels are first widened to 4 bytes, of which the fourth is then left
+// out.
 template <class Source, class Destination>
 struct WidenWords {
     static constexpr size_t pixels = 8, reach = Destination::bytes == 3 ? 10 : 8;
@@ -79,13 +81,14 @@ struct WidenWords {
     }
 };
 
-// From 3 or 4 bytes to 565.
+// Converts from 3 or 4 bytes to 565.
 template <class Source, class Destination>
 struct NarrowWords {
     static constexpr size_t pixels = 8, reach = Source::bytes == 3 ? 10 : 8;
 
-    // Arranges 4 pixels as 8 words. Words 0 to 3 have the first component in the low byte and the middle one
-    // in the high byte, words 4 to 7 the last component in the high byte.
+    // The order of bytes for arrange(), which makes 8 words of 4 pixels. Words 0 to 3 have the first
+    // component in the low byte and the middle one in the high byte, words 4 to 7 the last component in the
+    // high byte.
     static constexpr int source(int to)
     {
         const int last = Source::blueFirst == Destination::blueFirst ? 2 : 0;

@@ -28,7 +28,8 @@ void convertImage(nmbRgbRow* const& cell, const uint8_t* src, uint32_t srcWidth,
 
 } // namespace
 
-// Defines the portable row kernel, and the image conversion, which calls the row kernel that the cell holds.
+// Defines the portable row kernel, and the conversion of an image. That calls the kernel to which the
+// exported pointer "cell" points: the portable or the vector one.
 #define LAYOUT(function, cell, kernel, Source, Destination)                                                  \
     void kernel(const uint8_t* src, uint8_t* dst, uint32_t n)                                                \
     {                                                                                                        \

@@ -2,8 +2,8 @@
 
 using namespace nmb::colour;
 
-// Both check the source's stride. The log shows conditions exactly as they are written here, and the texts of
-// 4:4:4 and of subsampled formats differ in a blank.
+// The condition for the source's stride: FULL in 4:4:4, HALF in 4:2:2 and 4:2:0. They are equal but for a
+// blank, which must stay: the log shows conditions exactly as they are written here.
 // clang-format off
 #define FULL(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes) )
 #define HALF(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes))

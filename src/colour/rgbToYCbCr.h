@@ -1,4 +1,4 @@
-// One RGB pixel to full-range BT.601, for both variants.
+// Converts a single RGB pixel to full-range BT.601. The vector variant uses the same weights.
 #pragma once
 
 #include "colour/chromaRows.h"

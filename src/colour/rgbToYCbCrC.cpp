@@ -7,8 +7,8 @@ using enum nmb::colour::Sampling;
 
 namespace {
 
-// Writes luma, and calls chroma(k, pair) for chroma sample k, which is that of the first of "Step" pixels. A
-// width that isn't a multiple of Step is left unwritten.
+// Converts a row: writes the luma of all pixels, and for each group of Step pixels, k, calls chroma(k, pair)
+// with the (Cb, Cr) pair of its first one. Writes nothing if the width isn't a multiple of Step.
 template <class Layout, int Step, class Chroma>
 void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chroma)
 {
@@ -20,9 +20,9 @@ void convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma&& chrom
         chroma(k, chromaOf(Layout::load(src + k * Step * Layout::bytes)));
 }
 
-// "chroma" is one plane of pairs, or a plane of Cb and one of Cr. The kernel in "cell" writes luma and
-// chroma. In 4:2:0 it converts the upper of two rows, and the kernel in "lumaCell" writes the luma of the
-// lower one.
+// Converts an image. "chroma" is one plane of pairs, or a plane of Cb and one of Cr. Rows are converted by
+// the kernel to which "cell" points. It writes luma and chroma; but in 4:2:0 only the upper of two rows gives
+// its chroma, and the kernel in "lumaCell" writes the luma of the lower one.
 template <class Layout, Sampling sampling, class Row, class... Chroma>
 void convertImage(Row* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint8_t* src, uint32_t width,
                   uint32_t height, uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride,
@@ -81,7 +81,8 @@ void convertToPseudoPlanar(nmbRgbToPairsRow* const& cell, nmbRgbToLumaRow* const
 
 } // namespace
 
-// As the public header warns, these functions take the first component of RGB pixels for blue.
+// These functions take the first component of RGB pixels for blue, as the public header warns: hence the BGR
+// layouts.
 #define LUMA_ROW(kernel, Layout)                                                                             \
     void kernel(const uint8_t* src, uint8_t* dstY, int32_t width)                                            \
     {                                                                                                        \

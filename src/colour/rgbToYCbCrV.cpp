@@ -7,7 +7,7 @@ using namespace nmb::colour;
 
 namespace {
 
-// Luma and chroma of 16 pixels. evenCb() and evenCr() are the chroma of every second one, from the first on.
+// Luma and chroma of 16 pixels. evenCb() and evenCr() return only the chroma of pixels 0, 2, 4 and so on.
 template <class Layout>
 class PlanarPixels {
 public:
@@ -30,8 +30,11 @@ private:
         return vrshrn_n_u16(sum, 8);
     }
 
-    // 128 + (main * 128 - green * greenWeight - other * otherWeight) / 256, rounded. The only value beyond a
-    // byte is 256, which saturates to 255 as in the portable form.
+    // Cb, where "main" is blue and "other" red, or Cr, where they are exchanged:
+    //
+    //     128 + (main * 128 - green * greenWeight - other * otherWeight) / 256, rounded
+    //
+    // The only value beyond a byte is 256, which saturates to 255 as in the portable variant.
     template <uint8_t greenWeight, uint8_t otherWeight>
     static uint8x8_t chromaOf(uint8x8_t main, uint8x8_t green, uint8x8_t other)
     {
@@ -58,9 +61,9 @@ private:
 template <class Layout>
 using Pixels = PlanarPixels<Layout>;
 #else
-// The same for SSE, from whole pixels. _mm_maddubs_epi16 multiplies unsigned by signed bytes and adds the
-// products in pairs. So each pixel becomes blue, green, red, green, and green's weight is divided between its
-// two places, so that no pair exceeds 16 bits.
+// The same as PlanarPixels for SSE, without splitting pixels into planes. _mm_maddubs_epi16 multiplies
+// unsigned by signed bytes and adds the products in pairs. So each pixel becomes blue, green, red, green, and
+// green's weight is divided between its two places, so that no pair exceeds 16 bits.
 template <class Layout>
 class PackedPixels {
 public:
@@ -97,7 +100,7 @@ public:
 
 private:
     static_assert(Layout::blueFirst);
-    // Negated, because 128 doesn't fit a signed byte, but -128 does.
+    // The weights of Cb and Cr, negated: 128 doesn't fit a signed byte, but -128 does.
     static constexpr Weights minusCb = {-cbByteWeights.red, -cbByteWeights.green, -cbByteWeights.blue};
     static constexpr Weights minusCr = {-crByteWeights.red, -crByteWeights.green, -crByteWeights.blue};
 
@@ -154,9 +157,9 @@ void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* pairs)
     vst2_u8(pairs, both);
 }
 
-// Converts a row. "chroma" is a stream of Cb and one of Cr, one of pairs, or none; its samples are those of
-// the first of "Step" pixels. Returns false, with nothing written, for rows so short that the portable kernel
-// is quicker.
+// Converts a row. "chroma" says where its chroma is written, in the form that writes() returns: a row of Cb
+// and one of Cr, a row of pairs, or nothing for luma alone. Every Step pixels share the chroma of their first
+// one. Returns false, with nothing written, for rows so short that the portable kernel is quicker.
 template <class Layout, int Step, class... Chroma>
 bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chroma)
 {
@@ -184,7 +187,8 @@ bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chro
 
 } // namespace
 
-// As the public header warns, these functions take the first component of RGB pixels for blue.
+// These functions take the first component of RGB pixels for blue, as the public header warns: hence the BGR
+// layouts.
 #define LUMA_ROW(kernel, Layout)                                                                             \
     void kernel##V(const uint8_t* src, uint8_t* dstY, int32_t width)                                         \
     {                                                                                                        \

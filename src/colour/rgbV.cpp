@@ -11,7 +11,8 @@ using namespace nmb::colour;
 namespace {
 
 #ifdef __ARM_NEON
-// Pixels as moveRow() takes them. Between load and store, 565 pixels are packed, which takes fewer registers.
+// The source and the destination of moveRow() for a conversion from one layout to another. Between load and
+// store, 565 pixels stay packed as words, which takes fewer registers.
 template <class From, class To>
 struct Source {
     const uint8_t* at;
@@ -55,7 +56,8 @@ template <class From, class To>
     moveRow(from, to, n);
 }
 
-// Unpacking 565 pixels takes so many registers that moveRow() must save some. That only pays for long rows.
+// Converts a row of 565 pixels to 3 or 4 bytes. This takes so many registers that moveRow() must first save
+// some to the stack, which only pays for long rows.
 template <class From, class To>
 bool unpackRow(Source<From, To> from, Destination<To> to, size_t n)
 {

@@ -1,4 +1,5 @@
-// Full-range BT.601 to RGB: a single pixel, and the loops over an image, for both variants.
+// Converts full-range BT.601 to RGB: a single pixel, and the loops over an image, which the portable and the
+// vector variant share.
 #pragma once
 
 #include "colour/chromaRows.h"
@@ -14,7 +15,7 @@ namespace nmb::colour {
 // have 8 fraction bits.
 constexpr int redCr = 359, greenCb = -88, greenCr = -183, blueCb = 454;
 
-// The chroma terms of the formulas, times 256. They include 128, which rounds the result.
+// What a chroma pair adds to red, green and blue, times 256. Each term includes 128, which rounds the result.
 struct ChromaTerms {
     int red, green, blue;
 
@@ -34,7 +35,8 @@ inline Colour rgbOf(uint8_t luma, ChromaTerms terms)
     return {component(terms.red), component(terms.green), component(terms.blue), 255};
 }
 
-// The chroma pairs of a row by their index: from a row of Cb and one of Cr, or from a row of pairs.
+// The chroma of a row. chroma[k] is its pair k, either from a row of Cb and one of Cr (ChromaPlanes), or from
+// a row of pairs (ChromaPairs).
 struct ChromaPlanes {
     const uint8_t *cb, *cr;
 
@@ -47,8 +49,8 @@ struct ChromaPairs {
     ChromaPair operator[](size_t k) const { return {pairs[2 * k], pairs[2 * k + 1]}; }
 };
 
-// Not inlined: where compilers know that the row is short they vectorise the loop, which takes longer for a
-// few pixels.
+// Converts a row pixel by pixel; every Step pixels share a chroma pair. Not inlined: where compilers know
+// that the row is short they vectorise the loop, which takes longer for a few pixels.
 template <class Layout, int Step, class Chroma>
 [[gnu::noinline]] void convertSingly(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t length)
 {
@@ -64,9 +66,10 @@ template <class Layout, int Step, class Chroma>
         convert(length - 1, ChromaTerms(chroma[length / Step]));
 }
 
-// Calls convert(luma row, chroma rows..., destination row, width) for all rows. "chroma" is one plane of
-// pairs, or a plane of Cb and one of Cr. If "convert" has a member "both", that converts the two rows of a
-// 4:2:0 image at once that share a chroma row. Rows{dst, dstStride}.row(y) is row y of the destination.
+// Converts an image: calls convert(luma row, chroma rows..., destination row, width) for its rows. "chroma"
+// is one plane of pairs, or a plane of Cb and one of Cr. If "convert" has a member both(), that converts the
+// two rows of a 4:2:0 image that share a chroma row in one call. Rows{dst, dstStride}.row(y) returns the
+// address of the destination's row y.
 template <class Layout, Sampling sampling, class Rows, class Convert, class... Chroma>
 inline void convertImage(Convert convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
                          uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)
@@ -86,8 +89,9 @@ inline void convertImage(Convert convert, uint32_t width, uint32_t height, Group
             for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
                 convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
         });
-    // Bands join the rows of a narrow image. In 4:2:0 the chroma of a band only fits every second luma row:
-    // so the even rows are converted first, then the odd ones.
+    // eachBand() copies several rows of a narrow image into one long row, a band, and converts that in one
+    // call. In 4:2:0, chroma row k belongs to the luma rows 2k and 2k + 1: so a first pass takes the even
+    // luma rows, and a second one the odd ones.
     const uint32_t missing = width % step;
     for (uint32_t first = 0; first < shared; ++first)
         eachBand(
@@ -122,7 +126,7 @@ inline void pseudoPlanarToRgb(Convert convert, const uint8_t* srcY, const uint8_
     defaultStride(srcYStride, width);
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
     defaultStride(dstStride, width * Layout::bytes);
-    // Rows have signed widths: those above INT32_MAX are negative, and nothing is converted.
+    // convert() takes a signed width: one above INT32_MAX is negative for it, and nothing is converted.
     const bool cut = sampling != Sampling::s444 && width <= INT32_MAX && pairsAreCut(width, srcCStride);
     convertImage<Layout, sampling, Rows>(convert, width - cut, height, Groups{srcY, srcYStride, 1}, dst,
                                          dstStride, Groups{srcC, srcCStride, 2});
@@ -135,8 +139,8 @@ inline void pseudoPlanarToRgb(Convert convert, const uint8_t* srcY, const uint8_
 
 } // namespace nmb::colour
 
-// Define a variant's functions from "converter", which is called for each row. Rows<Layout, sampling> is the
-// variant's own.
+// Define a variant's functions for images. "converter" converts a row of pixels. The variant must have a type
+// Rows<Layout, sampling>, which finds the rows of the destination.
 #define NMB_PLANAR_TO_RGB(function, converter, Layout, sampling)                                             \
     void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
                   uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,       \

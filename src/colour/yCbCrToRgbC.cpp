@@ -8,7 +8,7 @@ using enum nmb::colour::Sampling;
 template <class Layout, Sampling sampling>
 using Rows = Plane<uint8_t>;
 
-// With a chroma sample for two pixels, a length of 1 is logged as an error, but the pixel is converted.
+// Where two pixels share a chroma pair, a length of 1 is logged as an error, but the pixel is converted.
 template <class Layout, int Step, int line, class Chroma>
 static void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t length)
 {
@@ -17,7 +17,7 @@ static void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t
     convertSingly<Layout, Step>(luma, chroma, dst, length);
 }
 
-// "line" is the line number that the log shows.
+// Defines a row function. "line" is the line number that is logged with a length of 1.
 #define PLANAR_ROW(converter, Layout, step, line)                                                            \
     static void converter(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, uint8_t* dst,           \
                           int32_t length)                                                                    \

@@ -8,11 +8,14 @@ using enum nmb::colour::Sampling;
 
 namespace {
 
-// The chroma terms of 8 pairs, which are added to luma. Weights must fit a byte, so 256 times a sample is
-// added apart, as the sample itself:
+// What 8 chroma pairs add to the luma of their pixels. The weights of Cr in red (359) and of Cb in blue (454)
+// exceed a byte, and the sum for green 16 bits. So three weights are changed by 256, and the sample itself is
+// added or subtracted instead:
+//
 //     red   = cr + (103 * cr >> 8) - 179
 //     green = 136 - cr + ((73 * cr - 88 * cb) >> 8)
 //     blue  = cb + ((198 * cb + 128) >> 8) - 227
+//
 // The constants contain the centre of chroma, 128, and the rounding.
 struct TermLanes {
     static constexpr int redOffset = 179, greenOffset = 136, blueOffset = 227;
@@ -39,7 +42,7 @@ uint8x8_t component(uint8x8_t luma, int16x8_t term)
     return vqmovun_s16(vreinterpretq_s16_u16(vaddw_u8(vreinterpretq_u16_s16(term), luma)));
 }
 
-// Converts 16 pixels with a chroma pair each.
+// Converts 16 pixels, each with a chroma pair of its own (4:4:4).
 template <class Layout>
 void convertBlock(const uint8_t* from, uint8_t* to, uint8x16_t cb, uint8x16_t cr)
 {
@@ -52,7 +55,7 @@ void convertBlock(const uint8_t* from, uint8_t* to, uint8x16_t cb, uint8x16_t cr
                              plane(first.blue, last.blue), vdupq_n_u8(255)});
 }
 
-// Converts 16 pixels with a chroma pair for every two.
+// Converts 16 pixels, of which every two share a chroma pair (4:2:2 and 4:2:0).
 template <class Layout>
 void convertBlock(const uint8_t* from, uint8_t* to, const TermLanes& terms)
 {
@@ -113,8 +116,8 @@ void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t width)
         Layout::store(dst + whole * Layout::bytes, rgbOf(luma[whole], ChromaTerms(chroma[whole / Step])));
 }
 
-// Converts the rows of a 4:2:0 image: single ones with "row", one of the functions below, or both rows that
-// share chroma at once. Their chroma terms are then calculated once.
+// Converts rows of a 4:2:0 image: a single one with "row", which is one of the functions below, or with
+// both() the two rows that share a chroma row. What chroma adds to them is then calculated only once.
 template <class Layout, auto& row>
 struct Rows420 {
     template <class... Arguments>
@@ -150,8 +153,8 @@ struct Rows420 {
     }
 };
 
-// The rows of a destination. For RGB565 an odd stride is rounded down to whole words. In 4:2:0 this only
-// moves the second row of two that share chroma: the next two start at the exact stride again.
+// Finds the rows of a destination. For RGB565 an odd stride is rounded down to whole words. In 4:2:0 this
+// only moves the second row of two that share chroma: the next two start at the exact stride again.
 template <class Layout, Sampling sampling>
 struct Rows {
     uint8_t* data;

@@ -3,7 +3,7 @@
 using namespace nmb::colour;
 
 // clang-format off
-// The smallest stride of a chroma plane.
+// The smallest stride of a chroma plane, by the sampling and the planes of the image.
 #define LEAST_444Planar srcWidth
 #define LEAST_422Planar ((srcWidth+1)/2)
 #define LEAST_420Planar ((srcWidth+1)/2)

@@ -43,8 +43,8 @@ struct Chroma {
         return from;
     }
 
-    // The planes as eachBand() takes them, with every row, or every second one if "rows" is 2. A group is the
-    // chroma of two columns.
+    // The chroma planes as arguments for eachBand(), with every row if "rows" is 1, or every second one if it
+    // is 2. Each group of bytes is the chroma of two columns.
     auto groups(uint32_t rows) const
     {
         constexpr uint32_t bytes = step * (half ? 1 : 2);
@@ -97,8 +97,8 @@ void convertRow(From src, To dst, uint32_t width)
     }
 }
 
-// Converts all chroma rows of a narrow image with an even width. eachBand() joins them, as kernels are slow
-// on short rows.
+// Converts all chroma rows of a narrow image with an even width. eachBand() copies several of them into one
+// long row, as kernels are slow on short ones.
 template <class From, class To>
 void convertRows(From src, To dst, uint32_t width, uint32_t rows)
 {
@@ -162,14 +162,16 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     constexpr bool splits = From::pairs && To::half && !To::pairs;
     if (splits && src.cut && width == 1) // the only pair lacks a byte, and stays unsplit
         return;
-    // Interpolation must not cross the ends of rows.
+    // Rows without gaps between them are converted as one long row. Not so in 4:2:0, nor where columns are
+    // added: interpolation would mix a row's last sample with the next row's first.
     if (!fromQuarter && !toQuarter && From::half <= To::half &&
         rowsCanJoin(From::half || To::half ? Sampling::s422 : Sampling::s444, width))
         joinRows(width, height, src.isPacked() && dst.isPacked());
     constexpr Sampling rows = fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444;
     uint32_t whole = width - width % 2;
-    // Rows of narrow images are joined. Not so where kernels interpolate, which must not cross the ends of
-    // rows, or where rows are only copied; and a few rows aren't worth it.
+    // Several rows of a narrow image are converted at once. Not so where columns are interpolated, as a row's
+    // last sample must not mix with the next row's first, or where rows are only copied; and up to 4 rows
+    // aren't worth it.
     if constexpr (From::pairs != To::pairs || From::half < To::half)
         if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, height)) {
             convertRows(src, dst, whole, chromaRows(rows, height));

@@ -1,4 +1,4 @@
-// Declares the implementations that this theme's manifest names.
+// Declares the variants and kernels of the functions in functions.def.
 #pragma once
 
 #include "statistics/kernels.h"

@@ -1,13 +1,13 @@
-// Histogram equalisation, for both variants.
+// Histogram equalisation: what the portable and the vector variant share.
 #pragma once
 
 #include "core/histogram.h"
 
 namespace nmb::statistics {
 
-// Each intensity becomes 255 times the share of pixels that are no brighter. round(scale, counts, table)
-// calculates all 256 entries of the table as scale * counts[intensity]; map(table, n, to, from) looks up n
-// pixels.
+// Each intensity becomes 255 times the share of pixels that are no brighter. round(scale, counts, table) must
+// set all 256 entries of the table: table[i] is scale * counts[i], rounded, and counts[i] the number of
+// pixels up to intensity i. map(table, n, to, from) looks up n pixels.
 template <class Round, class Map>
 void equalize(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst, Round round,
               Map map)

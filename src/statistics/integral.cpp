@@ -5,7 +5,7 @@ using namespace nmb::statistics;
 
 namespace {
 
-// The sum of so many pixels always fits 32 bits.
+// The most pixels whose sum always fits 32 bits.
 constexpr uint64_t mostPixels = UINT32_MAX / 255;
 
 } // namespace

@@ -1,4 +1,5 @@
-// Integral images, for both variants.
+// Integral images: what the portable and the vector variant share. "Table" stands for the integral image, to
+// tell it from the source.
 #pragma once
 
 #include "core/rows.h"
@@ -9,8 +10,9 @@ namespace nmb::statistics {
 
 constexpr auto square = [](uint32_t value) { return value * value; };
 
-// Writes n sums of the table's next row: sums[x] = above[x] + row + value(0) + ... + value(x), where "row" is
-// the sum of the row's earlier values. "above" is null for the first row. Sums wrap.
+// Writes n sums of a row of the table: sums[x] = above[x] + row + value(0) + ... + value(x). "above" is the
+// table's previous row, or null for the first one, and "row" the sum of the values before value(0). Sums
+// wrap.
 template <class Sum, class Value>
 inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row = 0)
 {
@@ -23,7 +25,7 @@ inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row =
 }
 
 // Fills a table whose first row and column are 0. add(from, above, sums) writes the other sums of a row from
-// its pixels and the sums above it.
+// the image's row "from" and the table's previous row.
 template <class Add>
 inline void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t height,
                               Plane<uint32_t> table, Add add)

@@ -9,7 +9,8 @@ using namespace nmb::statistics;
 
 namespace {
 
-// The values of a row that addRow() adds up: pixels, their squares, or one component of interleaved chroma.
+// The argument "value" of addRow(), which says what is added up of a row: its pixels, their squares, or one
+// component of interleaved chroma.
 auto pixels(const uint8_t* from)
 {
     return [=](size_t x) { return uint32_t(from[x]); };
@@ -25,7 +26,8 @@ auto everySecond(const uint8_t* from)
     return [=](size_t x) { return uint32_t(from[2 * x]); };
 }
 
-// Makes the function "add" of integrateBordered() and integrateUnbordered().
+// Returns the argument "add" of integrateBordered() and integrateUnbordered(). "values" is one of the
+// functions above.
 template <class Values>
 auto adding(uint32_t width, Values values)
 {

@@ -38,8 +38,9 @@ uint32x4x2_t runningSums(uint16x8_t values)
 
 // ---- Sums of 32 and of 64 bits
 
-// store() writes above + before + more. "before" has the sum of the row's earlier values in each lane, "more"
-// the running sums of the next values. addLast() adds the last of these running sums to "before".
+// Writes a row of the table in blocks. store() writes above + before + more: "above" is the table's previous
+// row, "before" has the sum of the row's earlier values in each lane, and "more" the running sums of the next
+// values. addLast() adds the last of these running sums to "before".
 template <class Sum>
 struct Sums;
 
@@ -130,7 +131,7 @@ struct OfPairs {
     }
 };
 
-// The same as addRow(), in blocks.
+// Does the same as addRow(), in blocks of a vector.
 template <class Values, class Sum>
 void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
 {
@@ -161,8 +162,8 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         before = S::all(sums + x - 1) - S::all(above + x - 1);
         put(x, values.sums(x));
 #else
-        // No overlapping block on hosts: the next row would load sums that two different stores have written,
-        // and hosts wait until such stores have reached the cache.
+        // No overlapping block on x86: the next row would load sums that two different stores have written,
+        // and x86 processors wait until such stores have reached the cache.
         addRow(
             n - x, [=](size_t i) { return values(x + i); }, above + x, sums + x, sums[x - 1] - above[x - 1]);
 #endif
@@ -193,7 +194,7 @@ void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t w
     integrateBordered(patch, width, height, ofSquares, adding<Squares>(width));
 }
 
-// The table of a patch with size x size pixels. The sums of the row above stay in registers.
+// Writes the bordered table of a patch with size x size pixels. The sums of the row above stay in registers.
 template <uint32_t size, class Values>
 void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
 {

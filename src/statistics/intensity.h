@@ -1,4 +1,4 @@
-// Mean and variance of a rectangle, for both variants.
+// Mean and variance of a rectangle: what the portable and the vector variant share.
 #pragma once
 
 #include "core/rows.h"
@@ -7,8 +7,8 @@
 
 namespace nmb::statistics {
 
-// addLine(pixels, n, sum, sumOfSquares) writes sums of 32 bits. Long rows are passed in parts, for which
-// these can't wrap.
+// Calculates the mean and the variance of a rectangle. addLine(pixels, n, sum, sumOfSquares) adds up n pixels
+// and their squares in 32 bits. Long rows are passed in parts, for which the sums can't wrap.
 template <class AddLine>
 inline void intensityStats(Plane<const uint8_t> image, uint32_t left, uint32_t top, uint32_t width,
                            uint32_t height, float* mean, float* variance, AddLine addLine)

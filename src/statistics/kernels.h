@@ -1,4 +1,4 @@
-/* The types of the kernels in this theme's manifest. */
+/* The signatures of the kernels in functions.def. */
 #ifndef NIMBRO_STATISTICS_KERNELS_H
 #define NIMBRO_STATISTICS_KERNELS_H
 

@@ -4,7 +4,8 @@ using namespace nmb::statistics;
 
 namespace {
 
-// The accelerators' rules. "isAligned" is the DSP's own for pointer and stride.
+// Excludes the DSP and the GPU where they can't take an image. isAligned says whether pointer and stride suit
+// the DSP, for which each function has its own rule.
 void limit(Variant& choice, const void* src, uint32_t rowBytes, uint32_t width, uint32_t height,
            uint32_t stride, bool isAligned)
 {

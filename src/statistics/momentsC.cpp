@@ -7,13 +7,13 @@ using namespace nmb::statistics;
 
 namespace {
 
-// The moments of the image so far.
+// The raw moments of an image, added up tile by tile.
 template <class Real>
 struct ImageMoments {
     Real m00 = 0, m10 = 0, m01 = 0, m20 = 0, m11 = 0, m02 = 0, m30 = 0, m21 = 0, m12 = 0, m03 = 0;
 
-    // Adds the moments of a tile whose corner lies at (x, y). They are given for coordinates that count from
-    // this corner.
+    // Adds the moments of the tile whose upper left pixel is the image's pixel (x, y). They are given for
+    // coordinates that count from this pixel.
     void add(const float (&tile)[10], Real x, Real y)
     {
         const auto [t00, t10, t01, t20, t11, t02, t30, t21, t12, t03] = tile;
@@ -31,8 +31,9 @@ struct ImageMoments {
     }
 };
 
-// Central moments are small differences of large raw moments. For an object far from the image's corner,
-// single precision would lose them.
+// Takes the raw moments from "m" and calculates the central ones from "exact". Central moments are small
+// differences of large raw moments: for an object far from the image's corner, single precision would lose
+// them.
 nmbMoments momentsOf(const ImageMoments<float>& m, const ImageMoments<double>& exact)
 {
     const auto [m00, m10, m01, m20, m11, m02, m30, m21, m12, m03] = exact;

@@ -49,9 +49,9 @@ int32x4_t addProducts(int32x4_t sums, int16x8_t a, int16x8_t b)
 #endif
 }
 
-// sumRow(row) returns the sums of 32 pixels times 1, x, x^2 and x^3, one in each lane. numbers[y] is y in the
-// type of these lanes. All rows are summed before the first sum is used, because an in-order processor would
-// wait for it.
+// Calculates a tile's moments. sumRow(row) returns a vector with the sums of a row's 32 pixels times 1, x,
+// x^2 and x^3. toFloat() converts such a vector, and numbers[y] is y in the type of its lanes. All rows are
+// summed before the first sum is used, because an in-order processor would wait for it.
 template <class T, class Number, class SumRow, class ToFloat>
 int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments,
                        const Number* numbers, SumRow sumRow, ToFloat toFloat)

@@ -1,5 +1,5 @@
-// Local normalisation: the sums over a box around each pixel, and the normalisation of float images, for both
-// variants.
+// Local normalisation: the sums over a box around each pixel, and the normalisation of float images. The
+// portable and the vector variant share them.
 #pragma once
 
 #include "core/rows.h"
@@ -29,8 +29,8 @@ struct RowOfBoxes {
     float rowShare;          // 1 / rows
 };
 
-// Goes through an image's rows with the boxes around their pixels. One scratch buffer holds the running sums,
-// and "more" elements of each of the types More for the caller.
+// Goes through an image's rows with the boxes around their pixels. Its scratch buffer also has room for the
+// caller: "more" elements of each of the types More, which more<0>(), more<1>() and so on return.
 template <class Pixel, class Sum, class Square, class... More>
 class Boxes {
 public:
@@ -136,8 +136,9 @@ inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sum
     }
 }
 
-// Normalises float images. rows(operation) makes a row function from an operation on elements or on vectors.
-// For either of them, real() converts counts to float and inverseRoot() calculates 1 / sqrt(x).
+// Normalises float images. rows(operation) returns a function that applies an operation to all elements of a
+// row, one by one or in vectors. real() converts counts, and inverseRoot() calculates 1 / sqrt(x), both for
+// an element or for a vector as the operation gets it.
 template <class Rows, class Real, class InverseRoot>
 inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Plane<const float> src,
                               uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight,

@@ -69,7 +69,7 @@ Vector<int8_t, 4> rounded(float32x4_t value)
                                    Vector<int8_t, 4>);
 }
 
-// The sum of so many squared pixels always fits 32 bits.
+// The most pixels whose squares always add up to less than 2^32.
 constexpr uint64_t largestBox = UINT32_MAX / 65025;
 
 } // namespace

@@ -17,7 +17,8 @@ struct Extremes {
 
     explicit Extremes(T first) : low{first, 0, 0}, high{first, 0, 0} {}
 
-    // Goes through the columns from "column" to width - 1, row by row. Of equal values the first found stays.
+    // Searches the columns from "column" to width - 1, row by row, for lower and higher values. Of equal
+    // values the first one found stays.
     void scan(Plane<const T> image, uint32_t column, uint32_t width, uint32_t height)
     {
         for (uint32_t y = 0; y < height; ++y) {

@@ -138,8 +138,8 @@ TEST_P(Products, DistancesOfDescriptors)
     const std::vector<float> inverse(6, 1.0f / 6);
     float distances[6];
     nmbSumOfSquaredDiffs36xNs8(same.data(), inverse[0], vectors, inverse.data(), 6, distances);
-    // 1 / 6 is rounded up, so that equal vectors come out slightly below 0. The portable variant takes the
-    // absolute value.
+    // The inverse length 1 / 6 is rounded up, so that the distance of equal vectors is slightly below 0. The
+    // portable variant returns its absolute value.
     const float equal = vector ? -0x1p-22f : 0x1p-22f;
     EXPECT_EQ(std::to_array(distances), (std::array{equal, 4.0f, 2.0f, 2.0f, 4.0f, equal}));
     nmbSumOfSquaredDiffss8(same.data(), inverse[0], 36, vectors, inverse.data(), 6, distances);
@@ -159,7 +159,7 @@ TEST_P(Products, DistancesOfDescriptors)
     EXPECT_NEAR(between(nmbSumOfSquaredDiffsf32, 0.0f), 0.4, 1e-6);
 }
 
-// A sorting network that sorts every sequence of zeros and ones sorts every sequence.
+// Zeros and ones are enough: a sorting network that sorts all sequences of them sorts every sequence.
 TEST_P(Products, SortsEightScores)
 {
     for (int bits = 0; bits < 256; ++bits) {

@@ -52,7 +52,7 @@ TEST(Channels, ComeBackFromTheCombination)
     EXPECT_EQ(Bytes(&image[0], &image[4]), (Bytes{planes[0][0], planes[1][0], planes[0][1], planes[1][1]}));
 }
 
-// A picture of 4 x 2 whose samples say what they are: Y from 1, U from 100, V from 200.
+// A picture of 4 x 2 pixels in which each sample has its own value: Y counts from 1, U from 100, V from 200.
 TEST(Channels, LieWhereEachFormatHasThem)
 {
     const Bytes luma = {1, 2, 3, 4, 5, 6, 7, 8};
@@ -89,7 +89,8 @@ TEST(Channels, LieWhereEachFormatHasThem)
             }
 }
 
-// The chroma stride may also be the distance from the middle of a row to the next row.
+// Instead of the stride of the chroma pairs, callers may pass the distance from the middle of a row to the
+// next row.
 TEST(Channels, FollowTheChromaRowsOfPairs)
 {
     const Bytes luma(4 * 4);

@@ -124,7 +124,8 @@ TEST(YCbCrLayouts, LeaveLumaInPlace)
     EXPECT_EQ(cr, (Bytes{2, 4, 6, 8}));
 }
 
-// The operation mode may change while a conversion runs: each row takes the kernel that the cell holds then.
+// Another thread may change the operation mode while an image is converted: each row must be converted by the
+// kernel to which the exported pointer points by then.
 TEST(YCbCrLayouts, LookForTheKernelInEveryRow)
 {
     static std::vector<uint32_t> counts;
@@ -155,7 +156,8 @@ TEST(Upsampling, KeepsALinearRampLinear)
                                  {nmbUpsampleVerticalInterleavedu8, 2, 1, 2},
                                  {nmbUpsample2DInterleavedu8, 2, 2, 2}})
         for (const auto& [width, height] : {std::pair{1u, 1u}, {2u, 3u}, {5u, 2u}, {19u, 4u}}) {
-            // Steps of 4 leave nothing to round. The second component falls where the first rises.
+            // Neighbours differ by 4 across and by 16 down, so that interpolated values are whole numbers.
+            // The second component falls where the first rises.
             const auto value = [width = width, height = height](int component, double x, double y) {
                 const double rise = 4 * std::clamp(x, 0., width - 1.) + 16 * std::clamp(y, 0., height - 1.);
                 return component ? 250 - rise : rise;

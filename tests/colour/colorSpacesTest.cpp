@@ -31,7 +31,8 @@ TEST_P(ColorSpaces, LumaAndChromaFollowBt601)
     }
 }
 
-// Tolerances would hide how these are rounded, and which component wins a tie.
+// These pixels are compared exactly: a tolerance would hide how results are rounded, and which hue a pixel
+// gets whose largest component occurs twice.
 TEST_P(ColorSpaces, SinglePixelsAreExact)
 {
     using Convert = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t);
@@ -55,7 +56,7 @@ TEST_P(ColorSpaces, SinglePixelsAreExact)
                  {nmbColorRGBA8888ToLABu8, {255, 0, 0, 9}, {32, 79, 148, 0}},
                  {planes, {100, 128, 200}, {201, 49, 100, 255}}};
     for (const auto& one : cases) {
-        constexpr int count = 17; // a block of 16 and a rest
+        constexpr int count = 17; // a vector block of 16 pixels, and one more
         Bytes from, expected, to(count * one.to.size());
         for (int i = 0; i < count; ++i) {
             from.insert(from.end(), one.from.begin(), one.from.end());
@@ -222,7 +223,7 @@ TEST_P(ColorSpaces, Packed420FollowsBt601InVideoRange)
                         return std::clamp(1.164 * luma + chroma[c], 0., 255.);
                     };
                     ASSERT_NEAR(rgba[4 * i + c], published(std::max(y - 16, 0)), 2);
-                    ASSERT_NEAR(narrow[c], published(y - 16), 9); // the low bits are gone
+                    ASSERT_NEAR(narrow[c], published(y - 16), 9); // RGB565 has lost the low bits
                 }
                 ASSERT_EQ(rgba[4 * i + 3], 255);
             }

@@ -99,7 +99,8 @@ TEST(Rgb, BothVariantsRoundEveryChromaPairAlike)
     }
 }
 
-// Some terms exceed 16 bits in the vector variant, and saturate.
+// For some chroma pairs, terms exceed 16 bits in the vector variant and saturate. The results must be the
+// same.
 TEST(Rgb, BothVariantsConvertEveryChromaPairOfVideoAlike)
 {
     constexpr uint32_t side = 512; // 256 x 256 chroma pairs
@@ -174,7 +175,8 @@ TEST(Rgb, ConvertsOddSizesWhole)
                   "(srcWidth*3*sizeof(uint8_t))) && srcWidth > 1\n"});
 }
 
-// Pairs hold what the planes held, but for the last Cr where packed rows have no room for it.
+// Chroma pairs have the same samples as planes of Cb and Cr, but for the last Cr where packed rows have no
+// room for it.
 TEST(Rgb, OddWidthsKeepTheirColourInPairs)
 {
     const uint8_t y[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
@@ -299,7 +301,7 @@ TEST(Rgb, AcceleratorsNeedAlignedImages)
 {
     alignas(16) uint8_t image[32];
     nmbSetOperationMode(nmbModePortable);
-    HW_constraint_checks_enable = 0; // makes no difference here
+    HW_constraint_checks_enable = 0; // these functions need alignment even so
     const auto column = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
         return variantOf(nmb::idOf<nmbColorRGB888ToBGR888u8C>, NIMBRO_IMPL_DSP,
                          [&] { nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0); });
