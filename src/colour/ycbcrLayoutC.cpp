@@ -150,9 +150,9 @@ void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t ds
     defaultStride(dstStride, width);
     if (isNarrow(width, height))
         return copyRows(src, srcStride, dst, dstStride, width, height);
-    eachRow(
-        width, height, [](const uint8_t* from, uint8_t* to, uint32_t n) { copyRow(to, from, n); },
-        Plane{src, srcStride}, Plane{dst, dstStride});
+    joinRows(width, height, srcStride == width && dstStride == width);
+    for (; height; --height, src += srcStride, dst += dstStride)
+        copyRow(dst, src, width);
 }
 
 template <class From, class To>
