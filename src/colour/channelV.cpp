@@ -1,5 +1,6 @@
 #include "colour/channel.h"
 #include "colour/functions.h"
+#include "colour/moveRow.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 
@@ -37,32 +38,38 @@ NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)
 
 namespace {
 
+// One channel of packed pixels as moveRow() takes it.
+template <size_t Step, size_t Offset>
+struct ChannelSource {
+    const uint8_t* at;
+
+    ChannelSource operator+(size_t pixels) const { return {at + Step * pixels}; }
+    void advance() { colour::advance(at, 16 * Step); }
+    uint8x16_t load() const
+    {
+        if constexpr (Step == 2)
+            return vld2q_u8(at).val[Offset];
+        else if constexpr (Step == 3)
+            return vld3q_u8(at).val[Offset];
+        else
+            return vld4q_u8(at).val[Offset];
+    }
+};
+struct ChannelDestination {
+    uint8_t* at;
+
+    ChannelDestination operator+(size_t pixels) const { return {at + pixels}; }
+    void store(uint8x16_t channel) const { vst1q_u8(at, channel); }
+};
+
 struct Vector {
     template <size_t step, size_t offset>
     static void row(const uint8_t* from, uint8_t* to, uint32_t n)
     {
-        if constexpr (step == 1) {
+        if constexpr (step == 1)
             copyRow(to, from, n);
-        } else {
-            const auto load = [=](size_t i) { return groups<step>(from + step * i).val[offset]; };
-            const auto store = [=](size_t i, uint8x16_t channel) { vst1q_u8(to + i, channel); };
-            if (isFewBlocks<16>(n))
-                moveWholeBlocks<16>(n, load, store);
-            else if (!moveBlocks<16, 2>(n, load, store))
-                extractRow<step, offset>(from, to, n);
-        }
-    }
-
-private:
-    template <size_t step>
-    static auto groups(const uint8_t* from)
-    {
-        if constexpr (step == 2)
-            return vld2q_u8(from);
-        else if constexpr (step == 3)
-            return vld3q_u8(from);
-        else
-            return vld4q_u8(from);
+        else if (!moveRow(ChannelSource<step, offset>{from}, ChannelDestination{to}, n))
+            extractRow<step, offset>(from, to, n);
     }
 };
 
