@@ -14,8 +14,8 @@ NIMBRO_BEGIN
  * overwritten. diag is work space for N values. Returns 1; 0, and leaves x as it was, when A isn't positive
  * definite or the numbers on its diagonal span more than about 8 decimal places; -1 for a null pointer. */
 NIMBRO_API int nmbSolveCholeskyf32(float* A, const float* b, float* diag, uint32_t N, float* x);
-/* Solves A x = b for a symmetric A that needs no pivoting, from its lower triangle. Returns 1, or 0 for a
- * pivot of 0 or a null pointer. */
+/* Solves A x = b for a symmetric A that needs no pivoting. Only its lower triangle is read and
+ * overwritten. diag is work space for N values. Returns 1, or 0 for a pivot of 0 or a null pointer. */
 NIMBRO_API int nmbSolveLDLf32(float* A, const float* b, float* diag, uint32_t N, float* x);
 /* Solves A x = b for any regular A of up to 256 rows, with pivoting; pivot gets N row numbers. b is changed
  * during the call, but restored. A singular A gives NIMBRO_RESULT_FAIL. */
@@ -86,11 +86,13 @@ NIMBRO_API nmbResult nmbInvertAffineTransformf32(const float* affine, float* inv
  * the points' errors times W, the third homogeneous coordinate. Fewer than four correspondences give 9 zeros.
  * When their points don't determine a homography, the first 8 elements are 0. */
 NIMBRO_API void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* homography);
-/* The same fit in double precision, which nmbGeomHomographyFitf32 falls back on. */
+/* Fits a homography as nmbGeomHomographyFitf32 does, but in double precision. That function calls this one
+ * itself where single precision isn't enough. */
 NIMBRO_API void nmbGeomHomographyFitDPf32C(const nmbCorrespondences* corrs, float* homography);
 NIMBRO_API int nmbGeomHomographyEvaluatef32(const nmbCorrespondences* corrs, const float* homography,
                                             float threshold, uint16_t* inliers, uint32_t* numInliers);
-/* Also writes an error for each inlier: its squared distance, times W * W. */
+/* Does the same as nmbGeomHomographyEvaluatef32, and also writes an error for each inlier: its squared
+ * distance, times W * W. */
 NIMBRO_API int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float* homography,
                                                float threshold, uint16_t* inliers, float* errors,
                                                uint32_t* numInliers);
@@ -117,7 +119,7 @@ NIMBRO_API float nmbHypotC(float x, float y);
  * pose is the 3 x 4 matrix [R | t], row by row, from the scene to a camera that looks along +z. Camera points
  * lie on its plane z = 1, device points are pixels. */
 
-/* From camera points to device points. Strides are in bytes; 0 doesn't mean packed points. */
+/* Convert camera points to device points. Strides are in bytes; 0 doesn't mean packed points. */
 NIMBRO_API void nmbGeomDistortPoint2x1f32(const float* cameraCalibration, const float* xyCamera,
                                           float* xyDevice);
 NIMBRO_API void nmbGeomDistortPoint2xNf32(const float* cameraCalibration, const float* xyCamera,
@@ -134,9 +136,9 @@ NIMBRO_API void nmbGeomUndistortPoint2x1f32(const float* cameraCalibration, cons
 NIMBRO_API void nmbGeomUndistortPoint2xNf32(const float* cameraCalibration, const float* xyDevice,
                                             uint32_t srcStride, uint32_t numPoints, float* xyCamera,
                                             uint32_t dstStride);
-/* From scene points to camera and device points. Return, or write to inFront, 1 for points in front of the
- * camera, else 0. A point in the camera's own plane (depth 0) can't be projected: its places in xyCamera and
- * xyDevice stay as they were. */
+/* Project scene points: calculate their camera points and device points. Return, or write to inFront, 1
+ * for points in front of the camera, else 0. A point in the camera's own plane (depth 0) can't be
+ * projected: its places in xyCamera and xyDevice stay as they were. */
 NIMBRO_API int nmbGeomProjectPoint3x1f32(const float* pose, const float* cameraCalibration, const float* xyz,
                                          float* xyCamera, float* xyDevice);
 NIMBRO_API void nmbGeomProjectPoint3xNf32(const float* pose, const float* cameraCalibration, const float* xyz,

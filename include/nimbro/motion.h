@@ -31,7 +31,8 @@ NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* s
                                            float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
                                            int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
                                            int32_t nPyramidLevels);
-/* The same for pyramids with packed rows. Arguments called reserved aren't read. */
+/* These do the same as nmbTrackLKOpticalFlowu8_v2 with pyramids that have packed rows. Arguments called
+ * reserved aren't read. */
 NIMBRO_API void nmbTrackLKOpticalFlowu8(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                         int32_t srcHeight, const nmbPyramidLevel* src1Pyr,
                                         const nmbPyramidLevel* src2Pyr, const nmbPyramidLevel* reservedPyr1,
@@ -87,7 +88,7 @@ typedef struct nmbRect {
 
 typedef struct nmbOrientedBox {
     int32_t centerX, centerY;
-    int32_t width, height; /* across and along the longer axis */
+    int32_t width, height; /* width across the longer axis, height along it */
     int32_t angle;         /* of the longer axis, in degrees: 0 upright, 90 along the rows, up to 179 */
 } nmbOrientedBox;
 
@@ -104,9 +105,9 @@ NIMBRO_API uint32_t nmbMeanShifts32(const int32_t* src, uint32_t srcWidth, uint3
 NIMBRO_API uint32_t nmbMeanShiftf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon);
-/* Moves the window in the same way, then fits it, and an oriented box, to the object that it has found.
- * Returns the number of moves; -1 when there is nothing in the window, which has then grown by up to 10
- * pixels on each side, so that the next search sees more; 0 for bad arguments. */
+/* Moves the window as nmbMeanShiftu8 does, then fits it, and an oriented box, to the object that it has
+ * found. Returns the number of moves; -1 when there is nothing in the window, which has then grown by up
+ * to 10 pixels on each side, so that the next search sees more; 0 for bad arguments. */
 NIMBRO_API int32_t nmbConAdaTracku8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon, nmbOrientedBox* box);

@@ -42,9 +42,9 @@ NIMBRO_API void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_
 NIMBRO_API void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* The same boxes for interleaved chroma (Cb and Cr in turn), up to 16 times smaller along each axis. Widths
- * are in pairs of Cb and Cr. Means are rounded up, first along the row and then down the column, and each
- * can be one too high or too low. */
+/* Reduces interleaved chroma (Cb and Cr in turn) to means of boxes like those of nmbScaleDownMNu8, up to
+ * 16 times smaller along each axis. Widths are in pairs of Cb and Cr. Means are rounded up, first along
+ * the row and then down the column, and each can be one too high or too low. */
 NIMBRO_API void nmbScaleDownMNInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);
@@ -58,15 +58,16 @@ enum {
     NIMBRO_INTERP_AREA = 2 /* the mean of all source pixels that a pixel of the result covers */
 };
 
-/* Both images cover the same area, edge to edge. Beyond the centres of the outermost source pixels these are
- * repeated.
+/* Scales an image to any size. Both images cover the same area, edge to edge. Beyond the centres of the
+ * outermost source pixels, these pixels are repeated.
+ *
  * At exactly half the width and height, NIMBRO_INTERP_BILINEAR gives the means of 2 x 2 pixels. Source
  * positions are added up in single precision: when 4000 columns are reduced, they are up to a quarter of a
  * pixel off, with 16000 columns up to four pixels. When images are enlarged, it is more. */
 NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 nmbInterpolationType interpolation);
-/* Bilinear scaling as in nmbScaleu8, in integers. It enlarges, too. */
+/* Scales to any size, larger or smaller, by bilinear interpolation as in nmbScaleu8, but with integers. */
 NIMBRO_API void nmbScaleDownBLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
@@ -83,9 +84,9 @@ NIMBRO_API int32_t nmbScaleDownNNu8(const uint8_t* src, uint32_t srcWidth, uint3
 NIMBRO_API void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* The same for interleaved chroma. Widths are in pairs of Cb and Cr. The picture lies lower in the result
- * than with nmbScaleUpPolyu8: by half a source row at equal heights, and by up to three quarters when
- * enlarged. */
+/* Enlarges interleaved chroma as nmbScaleUpPolyu8 does. Widths are in pairs of Cb and Cr. The picture lies
+ * lower in the result than with nmbScaleUpPolyu8: by half a source row at equal heights, and by up to
+ * three quarters when enlarged. */
 NIMBRO_API void nmbScaleUpPolyInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);
@@ -104,8 +105,8 @@ NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32(const float* srcImg, uint32_t widt
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcStride, float* dst, uint32_t dstStride);
 
-/* Doubles width and height with the same kernel. Pixels with even coordinates lie on source pixels, the
- * others halfway between two. */
+/* Doubles width and height, and smooths with the binomial kernel 1 4 6 4 1 along each axis. Pixels with
+ * even coordinates lie on source pixels, the others halfway between two. */
 NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
@@ -167,7 +168,8 @@ NIMBRO_API int32_t nmbTransformAffineu8_v2(const uint8_t* src, uint32_t srcWidth
                                            uint32_t srcStride, const float* center, const float* affine,
                                            uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight,
                                            uint32_t patchStride);
-/* The same for a patch of 8 x 8 pixels, with center and affine in units of 1 / 65536 */
+/* Cuts out a patch of 8 x 8 pixels as nmbTransformAffineu8 does, with center and affine in units of 1 /
+ * 65536 */
 NIMBRO_API int32_t nmbTransformAffine8x8u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            const int32_t* center, const int32_t* affine, uint8_t* patch);
 NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -176,8 +178,8 @@ NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWi
 
 /* Warps a whole image. affineMatrix is a 2 x 3 matrix that maps positions in dst to positions in src.
  * dstBorder gets two numbers for each row of dst: the first column that lies inside src, and the one after
- * the last. If none does, both are dstWidth. src may have up to 32767 columns and rows. The first function is
- * bilinear, and NIMBRO_INTERP_AREA is, too.
+ * the last. If none does, both are dstWidth. src may have up to 32767 columns and rows.
+ * nmbTransformAffineClippedu8 is bilinear; so is the other function with NIMBRO_INTERP_AREA.
  *
  * Calculate the matrix in double precision and convert its elements to float at the end. A point that lies
  * outside by 0.0001 counts as outside, so a quarter turn calculated in single precision loses a row or a

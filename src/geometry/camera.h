@@ -32,8 +32,8 @@ struct Camera {
     }
 
     // Returns the camera point that distort() takes to this device point, by two steps of a fixed-point
-    // iteration. Here callers have 1 / fx and 1 / fy in place of fx and fy. divide(a, b, by) returns a / by
-    // and b / by.
+    // iteration. For this function fx and fy must hold 1 / fx and 1 / fy, as the public functions get them.
+    // divide(a, b, by) returns a / by and b / by.
     template <class Number, class Divide>
     Point2<Number> undistort(Point2<Number> device, Divide divide) const
     {
@@ -49,7 +49,7 @@ struct Camera {
     }
 };
 
-// Moves a scene point into the camera's coordinates and returns one of them. row is the row for this
+// Returns one coordinate of the scene point (x, y, z) as the camera sees it. "row" is the row for this
 // coordinate in the pose [R | t].
 template <class Number>
 Number applyRow(const float* row, Number x, Number y, Number z)

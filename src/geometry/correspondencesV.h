@@ -8,7 +8,7 @@
 
 namespace nmb::geometry {
 
-// Four points: each vector holds one of their coordinates.
+// Four points with two coordinates each: a vector holds one coordinate of all four.
 struct Four2 {
     float32x4_t x, y;
 };

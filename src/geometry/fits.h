@@ -67,8 +67,8 @@ struct HomographySums {
     }
 };
 
-// The normal equations for a homography's first 8 elements; the last one is 1. left has only the upper
-// triangle.
+// The normal equations left * h = right for the first 8 elements h of a homography; the last one is 1. "left"
+// has only the upper triangle.
 template <class Number>
 struct HomographyEquations {
     Number left[8][8] = {};

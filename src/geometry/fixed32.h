@@ -70,7 +70,7 @@ inline Fixed32 doubled(Fixed32 a)
     return {a.m, a.q - 1};
 }
 
-// A product that isn't normalised. Its use is in sums, as operator+ normalises.
+// a * b, but not normalised: for use in sums, as operator+ normalises.
 inline Fixed32 product(Fixed32 a, Fixed32 b)
 {
     return {multh_32(a.m, b.m), a.q + b.q - 32};
@@ -96,9 +96,9 @@ inline bool operator>(Fixed32 a, Fixed32 b)
     return both.a > both.b;
 }
 
-// a must not be 0.
+// 1 / a. a must not be 0.
 Fixed32 reciprocal(Fixed32 a);
-// a must not be negative.
+// The square root of a, which must not be negative.
 Fixed32 root(Fixed32 a);
 
 } // namespace nmb::geometry

@@ -1,4 +1,4 @@
-// Declares the implementations, ids and cells that this theme's manifest lists.
+// Declares the variants that functions.def lists, and the namespace of geometry/.
 #pragma once
 
 #include "nimbro/geometry.h"

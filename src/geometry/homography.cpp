@@ -32,8 +32,7 @@ int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float
 nmbResult nmbGeomHomographyRobustFitf32(const nmbCorrespondences* corrs, float* homography, float threshold)
 {
     Choice<nmbGeomHomographyRobustFitf32C> choice;
-    // nmbGeomHomographyFitf32, which does the work, refuses such pointers and strides, too, but can't report
-    // it.
+    // nmbGeomHomographyFitf32, which does the work, refuses these arguments as well, but can't report it.
     if (!choice.accepts(hasPoints(corrs) && corrs->fromStride > 1 && corrs->toStride > 1 &&
                         corrs->numIndices >= 4 && homography))
         return NIMBRO_RESULT_BAD_ARGUMENT;

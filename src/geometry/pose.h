@@ -1,4 +1,4 @@
-// Gauss-Newton steps that refine a camera's pose, for both variants.
+// Gauss-Newton steps that refine a camera's pose: what the portable and the vector variant share
 #pragma once
 
 #include "core/scratch.h"
@@ -44,7 +44,7 @@ struct PoseSums {
     Number left[6][6] = {};
     Number right[6] = {};
 
-    // x, y and z are a point's projection and its inverse depth.
+    // Adds a point: (x, y) is its projection, z its inverse depth.
     void add(Number x, Number y, Number z, Number residualX, Number residualY, Number weight)
     {
         // The derivatives of x and y by three angles and three shifts. x doesn't depend on the second shift,
@@ -98,7 +98,7 @@ public:
             state = ready;
     }
 
-    // Returns 0 for NaN, too.
+    // The weight of a point with this squared error; 0 for NaN, too
     float of(float errorSquared) const
     {
         const float part = 1 - inverse * errorSquared, weight = part * part;
@@ -171,7 +171,7 @@ inline int optimizePose(UpdatePose update, const float* projected, const float* 
     return result;
 }
 
-// memory has room for 6 numbers for each correspondence.
+// Does what nmbGeomPoseRefineGNf32 says. "memory" has room for 6 numbers for each correspondence.
 inline float refinePose(EvaluatePose evaluate, UpdatePose update, const nmbCorrespondences* corrs,
                         int32_t minIterations, int32_t maxIterations, const float* initialPose,
                         float* refinedPose, float* memory)

@@ -56,7 +56,7 @@ int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots
     const float m = t - p3;
     if (m == 0)
         return 0;
-    // This polynomial is the product of two quadratic ones, (y^2 - S y + ...) (y^2 + S y + ...).
+    // The polynomial in y is the product of two quadratic ones, (y^2 - S y + ...) (y^2 + S y + ...).
     const float S = std::sqrt(m + m), g = 2 * q / S, h = 2 * p + 2 * m;
     int count = 0;
     if (h + g <= 0) {

@@ -1,4 +1,5 @@
-// Solvers by factorisation, for both variants. Rows is a variant's class with the arithmetic of rows:
+// Solvers by factorisation: what the portable and the vector variant share. Each variant passes a class Rows
+// with its own arithmetic:
 //
 //     subtract(row, other, factor, n)    row - factor * other
 //     scale(row, factor, n)              row * factor

@@ -1,5 +1,5 @@
-// The singular value decomposition by one-sided Jacobi rotations, for both variants: pairs of rows are
-// rotated until all are orthogonal. Rows is a variant's class with
+// The singular value decomposition by one-sided Jacobi rotations: pairs of rows are rotated until all are
+// orthogonal. The portable and the vector variant each pass a class Rows with
 //
 //     dot(a, b, n)                      the sum of a * b
 //     rotate(x, y, n, c, s)             does rotateOne() for each pair of elements
@@ -51,8 +51,8 @@ struct Rotation {
 template <class Rows>
 class Decomposition {
 public:
-    // rows has k rows of L numbers. V has room for k rows of k numbers and gets the product of all rotations,
-    // w gets the k lengths.
+    // Decomposes the matrix "rows", which has k rows of L numbers. V has room for k rows of k numbers and
+    // gets the product of all rotations, w gets the k lengths.
     Decomposition(float* rows, float* V, float* w, size_t k, size_t L)
         : rows_(rows), V_(V), w_(w), k_(k), L_(L)
     {
@@ -102,7 +102,8 @@ public:
             if (w_[i] != 0)
                 continue;
             std::fill_n(row(i), L_, static_cast<float>(1.0 / double(L_)));
-            // If a row of equal numbers is a linear combination of the others, at least one axis isn't.
+            // The row was filled with equal numbers. If that is a linear combination of the others, at least
+            // one axis isn't.
             for (size_t axis = 0; !makeOrthonormal(i) && axis < L_; ++axis) {
                 std::fill_n(row(i), L_, 0.0f);
                 row(i)[axis] = 1;
@@ -180,9 +181,9 @@ inline void transpose(const float* from, size_t width, size_t height, float* to)
             to[x * height + y] = from[y * width + x];
 }
 
-// Squares of squared lengths would leave the range of float for very large or very small matrices. These are
-// scaled by a power of two, whose exponent this function returns: as high as possible, for the sake of their
-// small elements. Other matrices have 0.
+// The exponent of the power of two by which a matrix must be scaled before it is decomposed; 0 for most. In
+// very large or very small matrices, squares of squared lengths would leave the range of float. Their
+// exponent is as high as possible, for the sake of their small elements.
 inline int scalingExponent(const float* A, size_t n)
 {
     constexpr int lowest = -36;

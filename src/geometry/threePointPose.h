@@ -1,4 +1,4 @@
-// The pose of a camera from three points, by Grunert's method, for both variants.
+// The pose of a camera from three points, by Grunert's method: what the portable and the vector variant share
 #pragma once
 
 #include "nimbro/geometry.h"
@@ -7,8 +7,8 @@
 
 namespace nmb::geometry {
 
-// Replaces each of n numbers by sqrt(b2 / number), which is the distance from the camera to the first point
-// for one of the solutions.
+// Replaces each of n numbers, one for each solution, by sqrt(b2 / number): the distance from the camera to
+// the first point. b2 is the squared distance between the first and the third point.
 using DepthsOf = void(float b2, float* squares, int32_t n);
 
 inline void depthsSingly(float b2, float* squares, int32_t n)
@@ -17,7 +17,7 @@ inline void depthsSingly(float b2, float* squares, int32_t n)
         squares[i] = std::sqrt(b2 / squares[i]);
 }
 
-// Writes up to four poses. Returns their number.
+// Writes up to four poses of 12 numbers each, and returns how many.
 int32_t estimatePoses(const nmbCorrespondences& corrs, float* pose, DepthsOf* depthsOf);
 
 } // namespace nmb::geometry

@@ -11,8 +11,8 @@ namespace {
 
 constexpr uint32_t blockSize = 16;
 
-// Searches the second image for the place (x, y) where a block of the first one fits best. best and worst are
-// the smallest and the largest difference met.
+// Searches the second image for the place (x, y) where a block of the first one fits best. "best" and "worst"
+// are the smallest and the largest sum of absolute differences met on the way.
 struct Search {
     const uint8_t *block, *image;
     uint32_t stride;

@@ -17,13 +17,13 @@ namespace {
 
 constexpr char source[] = "src/cpu/nimbroBGCodeBookC";
 
-// Code words lie in the C heap, as the model itself does.
+// Where the model's storage takes its blocks from: the C heap, like the model itself.
 struct HeapBlocks {
     static void* take(uint32_t bytes) { return allocateHeap(bytes); }
     static void giveBack(void* block) { freeHeap(block); }
 };
 
-// Returns null, and logs it, when there is no memory.
+// Allocates a T on the C heap, filled with zeros. Returns null, and logs it, when there is no memory.
 template <class T>
 T* allocateZeros()
 {
@@ -97,7 +97,7 @@ nmbBGCodeWord* takeFree(nmbBGCodeBookModel& model)
 }
 
 // Calls visit(x, y, list) for each pixel that lies both in the frame and in the model, until it returns
-// false.
+// false. "list" points to the pixel's first code word.
 template <class List, class Visit>
 void eachList(const nmbBGCodeBookModel& model, uint32_t width, uint32_t height, List* lists, Visit visit)
 {

@@ -87,8 +87,8 @@ void nmbFindForegroundIntegrateImageYCbCr420u32C(const uint32_t* bgIntegralY, co
         return;
     const float perBlock = static_cast<float>(blockWidth * blockHeight) * threshold;
 
-    // Cells of 4 x 4 blocks come first. Those that aren't found are divided, and only their parts are
-    // searched.
+    // Cells of 4 x 4 blocks come first. Those that aren't found in the background are divided into smaller
+    // ones, which are searched for in turn.
     for (const uint32_t scale : {4u, 2u, 1u}) {
         const uint32_t width = scale * blockWidth, height = scale * blockHeight;
         const auto luma =

@@ -1,4 +1,4 @@
-// Declares the implementations, ids and cells that this theme's manifest lists.
+// Declares the variants and kernels that functions.def lists, and the namespace of motion/.
 #pragma once
 
 #include "motion/kernels.h"

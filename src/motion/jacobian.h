@@ -1,4 +1,5 @@
-// The sums for a Gauss-Newton step that aligns two images by two shifts and a rotation, for both variants.
+// The sums for a Gauss-Newton step that aligns two images by two shifts and a rotation: what the portable and
+// the vector variant share
 #pragma once
 
 #include "motion/functions.h"
@@ -39,8 +40,8 @@ struct AlignmentSums {
     }
 };
 
-// Calls addRow(row, begin, end, sums) for each row, with the range of columns whose pixels and four
-// neighbours are valid, and writes the sums.
+// Calls addRow(row, begin, end, sums) for each row, where begin <= x < end are the columns whose pixels have
+// four valid neighbours and are valid themselves. Then writes the sums.
 template <class AddRow>
 void sumAlignment(AddRow addRow, const uint8_t* warped, const uint16_t* border, const uint8_t* target,
                   const int16_t* targetDX, const int16_t* targetDY, uint32_t width, uint32_t height,

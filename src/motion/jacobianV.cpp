@@ -6,7 +6,7 @@ using namespace nmb::motion;
 
 namespace {
 
-// Sums for eight columns at a time
+// The same sums as AlignmentSums, added up for eight columns at a time
 struct Lanes {
     int64x2_t xx = vdupq_n_s64(0), xy = xx, xt = xx, yy = xx, yt = xx, tt = xx, te = xx;
     int32x4_t xe = vdupq_n_s32(0), ye = xe; // 32 bits hold the sums of up to partWidth columns
@@ -38,7 +38,7 @@ struct Lanes {
         addProducts(te, vmovl_s16(e), t);
     }
 
-    // used has 255 for each column that counts, and 0 for the others.
+    // Adds the columns i to i + 7. "used" has 255 for each column that counts, and 0 for the others.
     void add(const AlignedRow& row, size_t i, uint8x8_t used)
     {
         const int16x8_t mask = vmovl_s8(vreinterpret_s8_u8(used));
@@ -81,7 +81,7 @@ struct Lanes {
     }
 };
 
-// With more columns, the sums of gradients times errors could overflow 32 bits.
+// The columns to add up in one Lanes. With more, its 32-bit sums of gradients times errors could overflow.
 constexpr size_t partWidth = 1024;
 
 void addRow(const AlignedRow& row, size_t begin, size_t end, AlignmentSums& sums)

@@ -1,12 +1,13 @@
-/* The types of this theme's kernels, as the manifest names them. */
+/* The types of the kernels that functions.def lists */
 #ifndef NIMBRO_MOTION_KERNELS_H
 #define NIMBRO_MOTION_KERNELS_H
 
 #include "nimbro/motion.h"
 
-/* The sum of a block of 16 x 16 pixels; and the sum of absolute differences between two blocks, after each
- * block's mean has been subtracted from its pixels. */
+/* The sum of a block of 16 x 16 pixels */
 typedef uint32_t nmbBlockSum(const uint8_t* block, uint32_t stride);
+/* The sum of absolute differences between two blocks of 16 x 16 pixels, after each block's mean has been
+ * subtracted from its pixels */
 typedef uint32_t nmbBlockDifference(const uint8_t* a, const uint8_t* b, uint32_t stride);
 
 /* Calculates the derivatives of a window along x and y. All rows are packed. The window's outermost values

@@ -91,7 +91,8 @@ struct Weights {
 
 constexpr float quarterTurn = 1.5707964f, halfTurn = 3.1415927f;
 
-// Shortens a length so that half of it fits between the centre and the end of the image, whose size is given.
+// Shortens a side of the box so that half of it fits between the box's centre and the end of the image, which
+// has "size" columns or rows.
 int32_t within(int32_t length, uint32_t size, int32_t centre)
 {
     return static_cast<int32_t>(
@@ -105,7 +106,7 @@ int32_t fitBox(const Weights<T>& weights, nmbRect& window, nmbOrientedBox& box, 
     if (!weights.width || !weights.height)
         return -1;
     constexpr int32_t margin = 10;
-    // The mean shift clips the window in each iteration, but maxIterations may be 0.
+    // With a maxIterations of 0, the mean shift hasn't clipped the window to the image yet.
     window = weights.clipped(window);
     const auto enlarge = [](int32_t& corner, int32_t& length, uint32_t size) {
         corner = std::max(corner - margin, 0);

@@ -30,8 +30,8 @@ struct VisibleRange {
     bool operator==(const VisibleRange&) const = default;
 };
 
-// The visible columns of a window of 2 * half + 1 columns around centre, in an image of "length" columns. The
-// range is cut to "within". Serves for rows likewise.
+// The columns of a window that lie in the image, as far as they are in the range "within". The window has 2 *
+// half + 1 columns around "centre", the image has "length" columns. Serves for rows likewise.
 VisibleRange rangeAround(float centre, int32_t half, int32_t length, VisibleRange within)
 {
     if (centre != centre)
@@ -65,7 +65,7 @@ public:
     }
 
     // Finds the place in the second image that looks like the surroundings of the point "at" in the first
-    // one. The search starts from the point in found, which gets the result.
+    // one. The search starts from "found", which gets the result.
     Status follow(const Image& from, const Image& to, Point at, Point& found, int32_t maxIterations)
     {
         const VisibleRange columns = rangeAround(at.x, halfWidth_, from.width, {0, width_});
@@ -167,7 +167,8 @@ int32_t strideOf(const nmbPyramidLevel_v2& level)
     return static_cast<int32_t>(level.stride);
 }
 
-// The size and the stride of each level are read from src1Pyr, for both images.
+// Follows all points from the smallest level of the pyramids to the images themselves. The size and the
+// stride of each level are read from src1Pyr, for both images.
 template <class Level>
 void lkOpticalFlow(const uint8_t* src1, const uint8_t* src2, const Level* src1Pyr, const Level* src2Pyr,
                    const float* featureXY, float* featureXY_out, int32_t* featureStatus, int32_t featureLen,

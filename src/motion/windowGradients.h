@@ -1,4 +1,4 @@
-// The derivatives of a window, for both variants.
+// The derivatives of a window: what the portable and the vector variant share
 #pragma once
 
 #include <cstddef>
@@ -7,8 +7,8 @@
 namespace nmb::motion {
 
 // Scharr's filters: the difference of two neighbours, smoothed at right angles with the weights 3, 10 and 3.
-// Where values rise by 1 from column to column, dx is 1. rows(operation) returns a function that applies the
-// operation to whole rows.
+// Where values rise by 1 from column to column, dx is 1. Each variant passes its own rows(operation): this
+// returns a function that applies the operation, which is one for single elements, to whole rows.
 template <class Rows>
 inline void windowGradients(Rows rows, const float* src, float* dx, float* dy, float* tmp, int32_t width,
                             int32_t height)

@@ -10,8 +10,8 @@ namespace nmb::resampling {
 
 // ---- Patches
 
-// (x, y) is the source position of the patch's first pixel. Results depend on how each step is rounded, so
-// the order of operations is fixed.
+// The source positions of a patch's pixels: (x, y) is that of the first one, and isInside is true if all four
+// corners lie in the source. Results depend on how each step is rounded, so the order of operations is fixed.
 class PatchFrame {
 public:
     float x, y;
@@ -52,7 +52,7 @@ inline uint8_t sampleTruncated(const Source& src, float x, float y)
 // ---- The 8 x 8 patch, in integers
 
 struct Patch8x8 {
-    int64_t x, y; // of the patch's first pixel, in Q16 like the affine matrix
+    int64_t x, y; // source position of the patch's first pixel, in Q16 like the affine matrix
     const int32_t* affine;
 
     Patch8x8(const int32_t* center, const int32_t* affine)
@@ -98,8 +98,9 @@ inline ColumnRange columnsWithin(int64_t start, int64_t step, int64_t n, int64_t
     return {std::min(n, roundedUp(low - start)), std::min(n, roundedUp(high + 1 - start))};
 }
 
-// How far a point may lie outside the source and still be sampled, in Q16: "before" the first column or row,
-// "behind" the last one. The end of a span is searched with behindAtEnd in place of "behind".
+// How far outside the source a point may lie and still be sampled, in Q16: "before" the first column or row,
+// "behind" the last one. eachClippedRow() takes behindAtEnd in place of "behind" where it looks for the last
+// column of a row that is sampled.
 struct Reach {
     int32_t before, behind, behindAtEnd;
 };
@@ -107,14 +108,14 @@ struct Reach {
 // The columns of a row of the result that lie inside the source, and the Q16 source position of each
 struct ClippedSpan {
     uint32_t begin, end;
-    int64_t x, y; // of column 0
+    int64_t x, y; // source position of column 0
     int64_t xStep, yStep;
 
     int64_t xAt(size_t column) const { return x + int64_t(column) * xStep; }
     int64_t yAt(size_t column) const { return y + int64_t(column) * yStep; }
 
-    // Calls run(begin, end) for the columns with 0 <= x <= right and 0 <= y <= bottom, and single(column) for
-    // those before and behind them.
+    // Calls run(begin, end) for the columns whose source position lies within 0 <= x <= right and 0 <= y <=
+    // bottom, in Q16, and single(column) for each column of the span before and behind these.
     template <class Run, class Single>
     void split(int64_t right, int64_t bottom, Run&& run, Single&& single) const
     {
@@ -130,10 +131,10 @@ struct ClippedSpan {
     }
 };
 
-// Clears each row of the result, stores the columns that lie inside the source in "border", and calls
-// sample(row, span) to fill them.
-// The end of a span is calculated from the position of the row's last column, which is rounded once instead
-// of once for each step. So the span's last points can lie a little outside the source.
+// For each row of the result: clears it, finds the columns that lie inside the source, writes the first of
+// them and the one behind the last to "border", and calls sample(row, span) to fill them. The end of a span
+// is calculated from the position of the row's last column, which is rounded once instead of once for each
+// step. So the span's last points can lie a little outside the source.
 template <size_t Channels, class Sample>
 void eachClippedRow(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t dstWidth,
                     uint32_t dstHeight, uint32_t* border, Reach reach, Sample&& sample)
@@ -168,7 +169,7 @@ void eachClippedRow(const Source& src, const float* matrix, Plane<uint8_t> dst, 
 
 // ---- Sampling one channel of a clipped image
 
-// A point may lie up to half a pixel outside the source.
+// Returns the source pixel nearest to (x, y), a position in Q16 that may lie up to half a pixel outside.
 inline uint8_t sampleNearest(const Source& src, int64_t x, int64_t y)
 {
     const auto nearest = [](int64_t position, uint32_t size) {
@@ -197,7 +198,8 @@ inline uint8_t sampleBilinear(const Source& src, int64_t x, int64_t y)
 
 constexpr Reach nearestReach = {0x8000, 0x7FFF, 0x7FFF}, bilinearReach = {0, 0, 0};
 
-// Both variants use this loop: it only loads and stores single pixels, which vectors can't do faster.
+// Fills a span by nearest neighbours. Both variants use this loop: it only loads and stores single pixels,
+// which vectors can't do faster.
 inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
 {
     const int64_t limit = int64_t(1) << 32; // positions in "run" have 32 bits

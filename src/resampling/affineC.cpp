@@ -37,7 +37,7 @@ int32_t nmbTransformAffine8x8u8C(const uint8_t* src, uint32_t srcWidth, uint32_t
     const Plane to{patch, patchStride};
     for (int j = 0; j < 8; ++j)
         for (int i = 0; i < 8; ++i) {
-            // Of the 16 fractional bits only the upper 8 are used.
+            // Positions are in Q16, but only the upper 8 of their 16 fractional bits are used.
             const int64_t keep = ~int64_t(0xFF);
             to.row(j)[i] = sampleBilinear(from, points.xAt(i, j) & keep, points.yAt(i, j) & keep);
         }

@@ -60,8 +60,8 @@ void samplePatch(const Source& src, Plane<uint8_t> patch, uint32_t width, uint32
         PointWalk walk(x, y, columnStep);
         for (size_t first = 0; first < width; first += pointsAhead) {
             const size_t n = std::min(pointsAhead, width - first);
-            // Up to 7 positions behind the last pixel are set as well. They are sampled but not stored, so
-            // inside() must keep them in the source, too.
+            // The source positions of up to 7 pixels behind the row's last one are set as well. These are
+            // sampled, too, though their values aren't stored, so inside() must keep them in the source.
             const auto set = [&](size_t i, float32x4_t columns, float32x4_t rows) {
                 points.set(i, inside(columns, src.width), inside(rows, src.height), src.width, src.height,
                            stride);
@@ -137,8 +137,8 @@ void sampleBilinear(const Source& src, uint8_t* to, const ClippedSpan& span)
                                         vld1q_u16(points.y + i)));
         });
     };
-    // Points left of the last column and above the last row, whose neighbours all exist. Positions must also
-    // fit 32 bits in Q16.
+    // The largest Q16 position along an axis of "size" pixels that still has a next pixel to interpolate
+    // with. It must also fit 32 bits.
     const auto limit = [](uint32_t size) { return (std::min<int64_t>(size, 0x10000) - 1) * 65536 - 1; };
     span.split(
         limit(src.width), limit(src.height),

@@ -18,13 +18,14 @@ inline float cubicWeight(float distance)
     return 0;
 }
 
-// The taps along one axis: source pixels begin <= i < end around a point at pixel + part, without those that
-// lie outside the source
+// The source pixels that the kernel covers along one axis, begin <= i < end, without those outside the
+// source. The sampled point lies at pixel + part.
 struct CubicTaps {
     int32_t pixel, begin, end;
     float part;
 
-    // "position" is in Q16. One tap lies before "pixel", and "behind" taps (1 or 2) lie behind it.
+    // The kernel covers one source pixel before "pixel" and "behind" (1 or 2) of them behind it. "position"
+    // is in Q16.
     CubicTaps(int64_t position, uint32_t size, int32_t behind)
     {
         pixel = static_cast<int32_t>(std::clamp<int64_t>(position >> 16, 0, size - 1));
@@ -58,8 +59,7 @@ struct CubicSum {
         }
     }
 
-    // The first pixel of a span is divided by the sum of its weights unless that is 0, the others only where
-    // the sum is 1 or more. Results depend on it.
+    // Writes the first pixel of a span: divides by the sum of the weights unless that is 0.
     void writeFirst(uint8_t* to) const
     {
         for (int c = 0; c < 3; ++c)
@@ -67,6 +67,8 @@ struct CubicSum {
                                  : static_cast<uint8_t>(
                                        std::clamp(static_cast<float>(channels[c]) / weights, 0.0f, 255.0f));
     }
+    // Writes any other pixel of a span: divides only where the sum of the weights is at least 1 or at most
+    // -1. Results depend on this difference to writeFirst().
     void write(uint8_t* to) const
     {
         for (int c = 0; c < 3; ++c) {
@@ -81,10 +83,12 @@ struct CubicSum {
     }
 };
 
-// Where the end of a span is searched, points on the last column or row of the source count as outside.
+// behindAtEnd is -1: when the last column of a row that is sampled is looked for, points on the last column
+// or row of the source count as outside.
 constexpr Reach bicubicReach = {0, 0, -1};
 
-// Calls first(x, y, to) for the first pixel of each span and others(row, span) for the rest of the span.
+// Warps an image. In each row of the result, calls first(x, y, to) for the first pixel that lies inside the
+// source, where (x, y) is its source position in Q16, and others(row, span) for the rest.
 template <class First, class Others>
 void warpBicubic(const Source& src, const float* matrix, Plane<uint8_t> dst, uint32_t dstWidth,
                  uint32_t dstHeight, uint32_t* border, First&& first, Others&& others)

@@ -61,7 +61,8 @@ private:
     }
 };
 
-// (x, y) is the upper left one of the 3 x 3 taps.
+// Adds up 3 x 3 source pixels, of which (x, y) is the upper left one. The sampled point lies to the lower
+// right of the middle one, by the fractions column and row.
 InnerSum sumInner(Plane<const uint8_t> pixels, size_t x, size_t y, float column, float row)
 {
     const CubicWeights weights(column, row);
@@ -91,8 +92,8 @@ void nmb3ChannelTransformAffineClippedBCu8V(const uint8_t* src, uint32_t srcWidt
                                             uint32_t* dstBorder)
 {
     const Source from = {{src, srcStride}, srcWidth, srcHeight};
-    // The portable variant uses 4 x 4 taps for the first pixel of a span. Here it gets 3 x 3 like the others,
-    // unless some of the 4 x 4 lie outside the source.
+    // The portable variant uses 4 x 4 taps for the first pixel of a span. Here it gets 3 x 3 like the others;
+    // only where some of the 4 x 4 lie outside the source, it is calculated as in the portable variant.
     const auto first = [&](int64_t x, int64_t y, uint8_t* to) {
         const CubicTaps column(x, srcWidth, 2), row(y, srcHeight, 2);
         if (column.end - column.begin == 4 && row.end - row.begin == 4)

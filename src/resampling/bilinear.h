@@ -12,7 +12,8 @@ using Q11Axis = Axis<uint16_t>;
 
 constexpr uint32_t q11 = 2048; // the weight 1
 
-// Sets pixel i of the result, which lies at "position" in the source.
+// Sets the source pixels and weights for pixel i of the result. "position" is where this pixel's centre lies
+// in the source; 0 is the centre of the first source pixel.
 inline void setQ11(Q11Axis axis, uint32_t i, float position)
 {
     const auto weight = [](float part) { return static_cast<uint16_t>(double(part * float(q11)) + 0.5); };
@@ -22,7 +23,8 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
     axis.set(i, pixel, weight(1 - part), weight(part));
 }
 
-// A Method has what Interpolation asks for, and two functions more:
+// Scales an image. Method is a class with the loops of one variant. It has what Interpolation asks for
+// (interpolate.h), and two functions more:
 //
 //     setAxis(axis, position)                 calls setQ11(axis, i, position(i)) for each i, or does the same
 //                                             in vectors

@@ -32,8 +32,8 @@ struct Q11Numbers {
         vst1q_u32(to + 4, high);
     }
 
-    // Calls run(mix), where mix(near line, far line) interpolates eight pixels between two rows of the
-    // source.
+    // Calls run(mix) once. mix(near, far) takes eight elements of each of two lines, which are source rows
+    // interpolated to the width of the result, and interpolates eight pixels between them.
     template <class Run>
     static void withMix(uint16_t nearWeight, uint16_t farWeight, Run&& run)
     {

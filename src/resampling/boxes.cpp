@@ -9,7 +9,7 @@ void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
     Choice<nmbScaleDownMNu8C> choice;
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
-    choice.row(uint64_t(dstWidth) * 20); // the condition multiplies by 20 in 32 bits
+    choice.row(uint64_t(dstWidth) * 20); // the logged condition multiplies in 32 bits, where this could wrap
     choice.row(uint64_t(dstHeight) * 20);
     if (dstWidth > srcWidth || dstHeight > srcHeight)
         src = nullptr; // refuses enlargements, which the logged condition doesn't mention

@@ -33,8 +33,9 @@ inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
         lengths[x] = static_cast<uint8_t>(runs.next());
 }
 
-// Divides the sums of the boxes of one row of the result: columnCounts[x] neighbouring column sums, each over
-// "rows" rows, make box x. Not inlined, because then the compiler keeps more of the loop in registers.
+// Writes the means of the boxes of one row of the result. "column" has the sum of each source column over
+// "rows" rows; box x is made of the next columnCounts[x] columns. Not inlined, because then the compiler
+// keeps more of the loop in registers.
 [[gnu::noinline]] inline void divideBoxes(const uint16_t* column, const uint8_t* columnCounts, uint32_t rows,
                                           uint8_t* to, size_t n)
 {
@@ -47,12 +48,12 @@ inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
     }
 }
 
-// Adds up each column over the rows of a box, then calls "divide" to add up the columns of each box. The
-// steps differ between the variants:
+// Reduces an image to the means of boxes: adds up each source column over the rows of a box, then adds up the
+// columns of each box and divides. The variants pass their own functions for these steps:
 //
 //     widen(row, sums, n)      sums = row
 //     add(row, sums, n)        sums += row
-//     divide(sums, rows, to)   writes a row of the result
+//     divide(sums, rows, to)   adds up the columns of each box, divides, and writes a row of the result
 template <class Widen, class Add, class Divide>
 void reduceBoxes(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, uint16_t* columnSums,
                  Plane<uint8_t> dst, uint32_t dstHeight, Widen&& widen, Add&& add, Divide&& divide)

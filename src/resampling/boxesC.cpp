@@ -76,8 +76,8 @@ void reducePairs(const uint8_t* from, uint8_t* to, uint32_t n, Next&& next)
     }
 }
 
-// The same for boxes of one or two pairs. Calculates both bytes of a pair at once: the mean of two values,
-// rounded up, is (a | b) - ((a ^ b) >> 1).
+// Does the same as reducePairs() for boxes that are one or two pairs wide. Calculates both bytes of a pair at
+// once: the mean of two values, rounded up, is (a | b) - ((a ^ b) >> 1).
 void reduceNarrowPairs(const uint8_t* from, uint8_t* to, uint32_t n, const uint8_t* widths)
 {
     const auto load = [](const uint8_t* pair) {

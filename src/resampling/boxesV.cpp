@@ -37,9 +37,9 @@ void addRow(const uint8_t* from, uint16_t* sums, size_t n)
         [=](size_t x) { sums[x] = static_cast<uint16_t>(sums[x] + from[x]); });
 }
 
-// Divides boxes that are one or two columns wide, eight at a time: their column sums are picked out of 16
-// neighbouring ones by table look-ups. The tables lie on the stack and have room for results of up to 4096
-// columns; wider ones take divideBoxes.
+// Calculates the means of boxes that are one or two columns wide, eight at a time: their column sums are
+// picked out of 16 neighbouring ones by table look-ups. There is room for results of up to 4096 columns; for
+// wider ones use divideBoxes().
 class NarrowBoxes {
 public:
     NarrowBoxes(const uint8_t* counts, uint32_t n, uint32_t srcWidth)
@@ -49,7 +49,8 @@ public:
         if (!fits_)
             return;
         for (uint32_t i = 0, x = 0, column = 0; i < (n + 7) / 8; ++i) {
-            // The last step ends with the row and may overlap the one before it.
+            // Each step handles eight boxes. The last one ends with the row and may overlap the one before
+            // it.
             for (const uint32_t first = std::min(8 * i, n - 8); x < first; ++x)
                 column += counts[x];
             fill(steps_[i], counts + x, column, std::min(column, srcWidth - 16));
@@ -86,8 +87,9 @@ public:
     }
 
 private:
-    // Look-up indices of eight boxes into the bytes of the column sums from "begin" on: for the first and for
-    // the second column of each box. Boxes of one column have the index 0xFF, which gives 0.
+    // The look-up indices for eight boxes. The table holds the bytes of 16 column sums, of which the first
+    // belongs to source column "begin". "first" picks the first column of each box, "second" the second one;
+    // for a box of one column it is 0xFF, which gives 0.
     struct Step {
         uint32_t begin;
         uint8_t first[16], second[16];

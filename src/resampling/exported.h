@@ -17,8 +17,9 @@ NIMBRO_API void nmbV1d1_3row(const uint8_t* row0, const uint8_t* row1, const uin
 // nmbScaleUpBy2Gaussian5x5u8 without its checks
 NIMBRO_API void nmbV3t(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 
-// The index of the highest set bit plus 1 (0 for n = 0), and the number of trailing zero bits (15 for n = 0)
+// The index of the highest set bit plus 1, or 0 for n = 0
 NIMBRO_API uint8_t nmbGetNumBits(uint16_t n);
+// The number of trailing zero bits, or 15 for n = 0
 NIMBRO_API uint8_t nmbGetMaxNumTrail0s(uint16_t n);
 
 // 2^32 / n, rounded up, for n from 2 on: (sum * mn_div_table[n]) >> 32 is the mean of n bytes, rounded down.
@@ -50,8 +51,8 @@ NIMBRO_API void inmb_scale_mn_hscale_2bytes(uint8_t* out, uint32_t dstWidth, con
 // which is then written to dstRow.
 NIMBRO_API uint32_t inmb_scale_mn_vscale_2bytes(inmb_scale_mn_ctx* ctx, uint8_t* dstRow, uint32_t dstWidth,
                                                 const uint8_t* hRow);
-// Prepares a reduction. ctx->rowSums becomes a scratch buffer, which the caller must release, or null when
-// there is none left.
+// Prepares a reduction of interleaved chroma by the two functions above. ctx->rowSums becomes a scratch
+// buffer, which the caller must release, or null when all of them are in use.
 NIMBRO_API void scalingInitMN(ScalingLayout* layout, inmb_scale_mn_ctx* ctx, ScalingImage* srcImage,
                               ScalingImage* dstImage, const uint8_t* src, uint32_t srcWidth,
                               uint32_t srcHeight, uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,

@@ -1,4 +1,4 @@
-// Declares the variants and kernels that functions.def lists, and the theme's namespace.
+// Declares the variants and kernels that functions.def lists, and the namespace of resampling/.
 #pragma once
 
 #include "resampling/kernels.h"

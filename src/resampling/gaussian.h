@@ -17,14 +17,15 @@ constexpr uint32_t weightWithin(size_t i, size_t n)
     return n == 1 ? 10 : i == 0 ? 11 : i == n - 1 ? 15 : 16;
 }
 
-// The weighted sum of five rows (blendDown) or of five columns (blend). Float results depend on the order of
-// the additions, which the vector variant keeps.
+// Adds up five source rows with the weights 1 4 6 4 1. Float results depend on the order of the additions;
+// blend() has another one, and the vector variant keeps both.
 template <class Sum>
 constexpr Sum blendDown(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
                         std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
 {
     return static_cast<Sum>(((a + 4 * b) + 6 * c) + (4 * d + e));
 }
+// Adds up five neighbouring columns with the same weights, in its own order.
 template <class Sum>
 constexpr Sum blend(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
                     std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
@@ -32,8 +33,8 @@ constexpr Sum blend(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, st
     return static_cast<Sum>(((a + 4 * b) + (6 * c + 4 * d)) + e);
 }
 
-// Divides a sum of bytes by its weight and rounds halves up. sum * reciprocal fits 32 bits, and the quotient
-// is exact.
+// Divides a weighted sum of bytes by the sum of the weights and rounds halves up. sum * reciprocal fits 32
+// bits, and the quotient is exact.
 class ByWeight {
 public:
     constexpr ByWeight(uint32_t weight, uint8_t)
@@ -54,7 +55,7 @@ public:
     float operator()(float sum) const { return static_cast<float>(sum * factor_); }
 
 private:
-    // Results depend on these digits: all but 0.01 are 1 / weight in single precision.
+    // Returns 1 / weight. Results depend on these digits: all but 0.01 are rounded to single precision.
     static constexpr double factorOf(uint32_t weight)
     {
         switch (weight) {
@@ -93,7 +94,7 @@ constexpr ByFloatWeight divider(uint32_t weight, float kind)
     return {weight, kind};
 }
 
-// The five source rows around one row of the result
+// The five source rows from which one row of the result is calculated
 template <class T>
 struct HalvedRow {
     using Sum = std::conditional_t<std::is_same_v<T, float>, float, uint16_t>;
@@ -119,7 +120,7 @@ struct HalvedRow {
             writePart(dst, first, std::min(part, width - first));
     }
 
-    // Calculates pixel x alone.
+    // Returns pixel x of the result, also at the image's border.
     T at(size_t x) const
     {
         Sum sums[5] = {};
@@ -133,12 +134,13 @@ struct HalvedRow {
                        T())(blend<Sum>(sums[0], sums[1], sums[2], sums[3], sums[4]));
     }
 
-    // The first and the last pixel of a row whose five source rows all exist
+    // The first pixel of the result's row. All five source rows must exist.
     T innerFirst() const
     {
         constexpr auto divide = divider(16 * 11, T());
         return divide(blend<Sum>(0, 0, innerSum(0), innerSum(1), innerSum(2)));
     }
+    // The last pixel of the result's row. All five source rows must exist.
     T innerLast() const
     {
         constexpr auto divide = divider(16 * 15, T());
@@ -161,7 +163,7 @@ private:
 
     void writePart(T* dst, size_t first, size_t n) const
     {
-        // Column sums: sums[i] belongs to source column 2 * first - 2 + i.
+        // Each column's weighted sum over the five rows: sums[i] belongs to source column 2 * first - 2 + i.
         Sum sums[2 * part + 3] = {};
         const size_t skipped = first ? 0 : 2, column = 2 * first + skipped - 2;
         const size_t columns = std::min(2 * n + 3 - skipped, 2 * width - column);
@@ -171,7 +173,7 @@ private:
         for (size_t i = 0; i < columns; ++i)
             sums[skipped + i] = blendDown<Sum>(from[0][i], from[1][i], from[2][i], from[3][i], from[4][i]);
 
-        // Even and odd columns apart, so that the compiler can vectorise the loop in "fill".
+        // Even and odd columns are stored apart, so that the compiler can vectorise the loop in "fill".
         Sum even[part + 2], odd[part + 1];
         for (size_t x = 0; x <= n; ++x) {
             even[x] = sums[2 * x];
@@ -193,8 +195,8 @@ private:
     }
 };
 
-// ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. The second row and column
-// also stand in for those missing before the first; behind the last ones, these are repeated.
+// ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. Before the first row and
+// column the image is mirrored, so the second one is used there; behind the last ones, these are repeated.
 
 inline size_t before(size_t i, size_t n)
 {
@@ -217,14 +219,15 @@ struct DoubledRow {
     {
     }
 
-    // Writes both rows for the source columns begin <= x < end.
+    // Writes two pixels for each source column begin <= x < end to both rows of the result. All these columns
+    // must have a left and a right neighbour.
     void write(uint8_t* even, uint8_t* odd, size_t begin, size_t end) const
     {
         for (size_t x = begin; x < end; ++x)
             write(even, odd, x, x - 1, x + 1);
     }
 
-    // Writes both rows for the first and the last source column, which lack a neighbour.
+    // Writes the pixels for the first and the last source column, which lack a neighbour, to both rows.
     void writeEnds(uint8_t* even, uint8_t* odd) const
     {
         write(even, odd, 0, before(0, width), behind(0, width));

@@ -38,14 +38,16 @@ float32x4_t lanesFrom(float32x4_t a, float32x4_t b)
     return vextq_f32(a, b, n);
 }
 
-// Sums down neighbouring source columns, with even and odd columns in vectors of their own
+// The weighted sums of neighbouring source columns over the rows of the kernel. Even and odd columns have
+// vectors of their own.
 template <class Sum>
 struct ColumnSums {
     Sum even, odd;
 };
 
-// InnerBytes, BorderBytes and InnerFloats each filter one row of the result: columns(first) sums down the
-// source columns from "first" on, store() divides the finished sums of "step" pixels by their weight.
+// InnerBytes, BorderBytes and InnerFloats each filter one row of the result, "step" pixels at a time:
+// columns(first) returns the weighted sums of 2 * step source columns from "first" on, and store() divides
+// sums over the whole kernel by its weight and writes them as pixels.
 struct InnerBytes {
     static constexpr size_t step = 8;
 
@@ -67,8 +69,8 @@ struct InnerBytes {
     void store(uint8_t* to, uint16x8_t sums) const { vst1_u8(to, vrshrn_n_u16(sums, 8)); }
 };
 
-// For the first and the last rows of the result. Rows outside the image are replaced by the middle one, with
-// weight 0.
+// Filters the first and the last rows of the result, for which some source rows lie outside the image. These
+// are replaced by the middle row, with weight 0.
 class BorderBytes {
 public:
     static constexpr size_t step = 8;
@@ -129,7 +131,8 @@ struct InnerFloats {
     void store(float* to, float32x4_t sums) const { vst1q_f32(to, vmulq_n_f32(sums, 0.00390625f)); }
 };
 
-// Writes pixels 1 to width - 2, whose five columns all exist. There must be at least Rows::step of them.
+// Writes pixels 1 to width - 2 of a row of the result, whose five source columns all exist. There must be at
+// least Rows::step of these pixels.
 template <class Rows, class T>
 void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
 {
@@ -143,8 +146,8 @@ void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
                                   lanesFrom<1>(left.odd, right.odd), lanesFrom<2>(left.even, right.even)));
         left = right;
     }
-    // Fewer than two steps are left. The last one may overlap the one before it and can't continue its column
-    // sums, so each calculates its own.
+    // At most 2 * step pixels are left. The last block of "step" pixels may overlap the one before it and
+    // can't continue with its column sums, so each block calculates its own.
     const auto alone = [&](size_t at) {
         const auto a = rows.columns(2 * at - 2), b = rows.columns(2 * at), c = rows.columns(2 * at + 2);
         rows.store(dst + at, blend(a.even, a.odd, b.even, b.odd, c.even));
@@ -189,8 +192,8 @@ void halve(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 
 // ---- Doubling
 
-// Sums down eight source columns: "on" for the row of the result that lies on a source row, "between"
-// for the one below it
+// The weighted sums of eight source columns over the rows of the kernel: "on" for the row of the result that
+// lies on a source row, "between" for the one below it, halfway to the next source row
 struct DoubledSums {
     uint16x8_t on, between;
 
@@ -224,7 +227,8 @@ void storeDoubled(uint8_t* even, uint8_t* odd, const DoubledSums& left, const Do
     vst2_u8(odd, between);
 }
 
-// Writes both rows for all source columns but the first and the last. There must be at least eight others.
+// Writes two rows of the result, "even" and "odd", for all source columns but the first and the last. There
+// must be at least eight others.
 void doubleRow(const DoubledRow& row, uint8_t* even, uint8_t* odd)
 {
     DoubledSums left(row, 0);

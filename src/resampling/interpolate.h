@@ -19,8 +19,8 @@ struct Axis {
     uint32_t last; // index of the last source pixel
     uint32_t next;
 
-    // The last source pixel is stored as the right neighbour of the one before it, so that at[i] + next
-    // always exists.
+    // Sets the source pixels and weights for pixel i of the result. The last source pixel is stored as the
+    // right neighbour of the one before it, so that at[i] + next always exists.
     void set(uint32_t i, uint32_t pixel, Weight nearWeight, Weight farWeight) const
     {
         const bool isLast = pixel >= last && next;
@@ -30,10 +30,11 @@ struct Axis {
     }
 };
 
-// Usage: construct, test for memory, set both axes, run(). A "line" is a source row that has been
-// interpolated to the width of the result. A Method has
+// Scales an image. Usage: construct, test for memory, set both axes, run(). A "line" is a source row that has
+// been interpolated to the width of the result. Method is a class with the loops of one variant. It has
 //
-//     Method(columns, source width, tables)             "tables" has room for tables(width) Tables
+//     Method(columns, source width, tables)             a constructor. "tables" is memory for
+//                                                       Method::tables(width) elements of type Method::Table
 //     along(columns, row, line)                         interpolates a source row to a line
 //     between(near line, far line, weights..., to, n)   interpolates two lines to a row of the result
 //     together(columns, two rows, weights..., to)       along() and between() at once, or returns false
@@ -87,7 +88,7 @@ public:
     Axis<Weight> columns, rows;
 
 private:
-    // Rounded up, so that lines and axes have room for whole vectors
+    // The elements to allocate for a line or an axis of "size" pixels: rounded up to whole vectors
     static size_t lengthOf(uint32_t size) { return (size_t(size) + 15) / 16 * 16; }
 
     const ScratchParts<uint32_t, Weight, Weight, uint32_t, Weight, Weight, Line, typename Method::Table>

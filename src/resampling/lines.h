@@ -1,4 +1,4 @@
-// Interpolation's Method in vectors, for any type of numbers
+// The loops that Interpolation (interpolate.h) asks for, in vectors, for lines of any type of number
 #pragma once
 
 #include "lanes/blocks.h"
@@ -11,7 +11,8 @@
 
 namespace nmb::resampling {
 
-// Numbers holds eight neighbouring elements of a line:
+// Numbers is a class that holds eight neighbouring elements of a line, which is a source row interpolated to
+// the width of the result. It has
 //
 //     Numbers(from), store(to)                       read and write a line
 //     Numbers(near pixels, far pixels, weights...)   interpolates between columns
@@ -47,7 +48,7 @@ public:
                  size_t n) const
     {
         Numbers::withMix(nearWeight, farWeight, [=](const auto& mix) {
-            // Reads whole blocks, for which the lines have room.
+            // Reads eight elements of both lines, also where fewer are left: the lines have room for them.
             const auto eight = [=](size_t x) { return mix(Numbers(near + x), Numbers(far + x)); };
             const auto two = [=](size_t x) {
                 const uint8x8_t left = eight(x), right = eight(x + 8);
@@ -62,8 +63,8 @@ public:
         });
     }
 
-    // Writes a row of the result straight from two source rows, for lines that no other row needs. Returns
-    // false for rows that are too short.
+    // Calculates a row of the result straight from two source rows, without storing their lines. This is
+    // faster where no other row of the result needs these lines. Returns false for rows that are too short.
     bool together(const Axis<Weight>& columns, const uint8_t* nearRow, const uint8_t* farRow,
                   Weight nearWeight, Weight farWeight, uint8_t* to) const
     {
@@ -76,8 +77,9 @@ public:
     }
 
 private:
-    // Calls write(x, read(Numbers of each row...)) for eight columns at a time. Returns false for rows that
-    // are too short.
+    // For each block of eight columns, of which x is the first: interpolates along each source row, which
+    // gives one Numbers for each, and calls write(x, read(these Numbers...)). Returns false for rows that are
+    // too short.
     template <class Read, class Write, class... Row>
     bool eachEight(const Axis<Weight>& columns, Read read, Write write, const Row*... rows) const
     {

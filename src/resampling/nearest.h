@@ -13,9 +13,9 @@ namespace nmb::resampling {
 // ratios. Results depend on both.
 class NearestSteps {
 public:
-    // An upper limit of the bits of i * src, without the trailing zeros of src. What is left of 32 bits
-    // becomes the fraction of the step. From 17 bits on, i is split into two parts that are multiplied
-    // separately: along both axes, if either needs it.
+    // The bits that i * src needs at most for a pixel i of the result, without the trailing zeros of src.
+    // What is left of 32 bits becomes the fraction of the step. If an axis needs 17 bits or more, both axes
+    // split i into two parts and multiply them separately.
     static int32_t bits(uint32_t src, uint32_t dst)
     {
         return isExact(src, dst)
@@ -36,8 +36,8 @@ public:
         const uint32_t odd = dst >> dstZeros;
         step_ = (src >> srcZeros) * (((1u << precision_) + (odd >> 1)) / odd);
         shift_ = static_cast<uint32_t>(dstZeros - srcZeros - split_ + precision_) & 255;
-        // The step's rounding error grows along the row. Where it moves the last pixel by more than 4,
-        // positions are divided out instead.
+        // The step's rounding error grows along the row. Where it moves the last pixel by more than 4, each
+        // position is calculated by a division instead.
         const int64_t last = int64_t(dst - 1) * src / dst;
         exact_ = std::abs(last - int64_t(position(dst - 1))) > 4;
     }
@@ -53,7 +53,8 @@ public:
     }
 
 private:
-    // Can lie behind the source.
+    // The source pixel for pixel i of the result, calculated with the rounded step. It can lie behind the
+    // last one.
     uint32_t position(uint32_t i) const
     {
         const uint32_t low = (1u << split_) - 1;

@@ -15,7 +15,7 @@ int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     if ((srcWidth == dstWidth && srcHeight == dstHeight) || !map.columns.fits() || !map.rows.fits())
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
     const auto pick = [=](uint32_t* columns, Window* windows) {
-        // A local copy, which the stores can't change: the compiler vectorises the loop.
+        // Stores can't change a local copy, so the compiler can vectorise the loop.
         const NearestSteps steps = map.columns;
         for (uint32_t x = 0; x < dstWidth; ++x)
             columns[x] = steps(x);

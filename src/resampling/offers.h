@@ -1,4 +1,4 @@
-// What other themes may use of this one beside its public functions
+// What other folders of src/ may use of resampling/, besides its public functions
 #pragma once
 
 #include "nimbro/resampling.h"

@@ -20,7 +20,7 @@ Word readWord(const uint8_t* from)
     return word;
 }
 
-// Eight pixels (first) and their right neighbours (second)
+// Eight pixels, one at each offset (first), and their right neighbours (second)
 struct Pairs {
     uint8x8_t first, second;
 
@@ -40,7 +40,7 @@ struct Pairs {
     }
 };
 
-// Eight pixels
+// Loads eight pixels, one at each offset.
 inline uint8x8_t gather(const uint8_t* from, const uint32_t* offsets)
 {
     uint8x8_t pixels = vdup_n_u8(0);
@@ -54,8 +54,8 @@ inline uint8x8_t gather(const uint8_t* from, const uint32_t* offsets)
     return vld1_lane_u8(from + offsets[7], pixels, 7);
 }
 
-// How many offsets are calculated before the first pixel is loaded. Loading an offset right after the vector
-// unit has stored it would stall the processor.
+// How many pixel offsets are calculated and stored before the first of these pixels is loaded. Loading an
+// offset right after the vector unit has stored it would stall the processor.
 constexpr size_t pointsAhead = 64;
 
 // Calls part(first, n) for pieces of a row, each of up to pointsAhead columns and a multiple of four. Returns
@@ -84,7 +84,8 @@ bool coverParts(size_t begin, size_t end, Part&& part)
 }
 
 // Calls block(i) for blocks of eight that together cover n points, at least eight. The last one may overlap
-// the one before it. Unlike coverBlocks it calls "block" in one place, so that long ones are inlined too.
+// the one before it. Unlike coverBlocks() it has only one call of "block", so that the compiler inlines long
+// ones, too.
 template <class Block>
 void eachEight(size_t n, Block&& block)
 {
@@ -92,13 +93,15 @@ void eachEight(size_t n, Block&& block)
         block(std::min(i, n - 8));
 }
 
-// Source positions: the offset of the pixel to the upper left, and the fractions
+// Points between source pixels: for each the offset of the pixel to its upper left, and how far it lies from
+// there towards the right and the lower neighbour
 struct FloatPoints {
     uint32_t offsets[pointsAhead];
     float x[pointsAhead], y[pointsAhead]; // fractions, 0 to 1
 
-    // Stores four positions. The image must have at least 2 x 2 pixels. Positions on the last column or row
-    // are stored as the one before it with a fraction of 1, so that all four neighbours exist.
+    // Stores the source positions of points i to i + 3. The image must have at least 2 x 2 pixels. Positions
+    // on the last column or row are stored as the one before it with a fraction of 1, so that all four
+    // neighbours exist.
     void set(size_t i, float32x4_t column, float32x4_t row, uint32_t width, uint32_t height, uint32_t stride,
              uint32_t pixelBytes = 1)
     {
@@ -113,7 +116,7 @@ struct FloatPoints {
         vst1q_f32(y + i, vsubq_f32(row, vcvtq_f32_s32(top)));
     }
 
-    // Interpolates at eight positions, rounding down.
+    // Interpolates the source at points i to i + 7 and rounds down.
     uint8x8_t sample(size_t i, const uint8_t* src, uint32_t stride) const
     {
         const Pairs top(src, offsets + i), bottom(src + stride, offsets + i);

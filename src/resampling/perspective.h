@@ -51,7 +51,8 @@ inline void sampleNearest(const Source& src, const Homogeneous& point, uint8_t* 
     *to = isInside ? src.pixels.row(size_t(row))[column] : 0;
 }
 
-// Calls row(first point, destination row) for each row of the result.
+// Calls row(start, to) for each row of the result: "start" is the source position of the row's first pixel,
+// in homogeneous coordinates, "to" the row itself.
 template <class Row>
 void warpPerspective(const float* matrix, Plane<uint8_t> dst, uint32_t height, Row&& row)
 {

@@ -9,7 +9,7 @@ using namespace nmb::resampling;
 
 namespace {
 
-// ARMv7 can't divide vectors. Its estimate, refined twice, differs from 1 / x in the last bit or two.
+// ARMv7 can't divide vectors. Its estimate of 1 / x, refined twice, is off by the last bit or two.
 float32x4_t reciprocal(float32x4_t numbers)
 {
 #ifdef __ARM_NEON
@@ -19,7 +19,7 @@ float32x4_t reciprocal(float32x4_t numbers)
 #endif
 }
 
-// Steps through the points of a row, four at a time.
+// Steps along a row of the result, four pixels at a time, and calculates their source positions.
 class HomogeneousWalk {
 public:
     HomogeneousWalk(const Homogeneous& start, const Homogeneous& step)
@@ -28,7 +28,7 @@ public:
     {
     }
 
-    // Calls point(x, y) with the next four positions in the source.
+    // Calls point(x, y) with the source positions of the next four pixels.
     template <class Point>
     void next(Point&& point)
     {
@@ -39,7 +39,7 @@ public:
         w_ = vaddq_f32(w_, vdupq_n_f32(step_.w));
     }
 
-    // The first of the next four points
+    // The source position of the first pixel that next() hasn't reached yet, in homogeneous coordinates
     Homogeneous first() const
     {
         return {vgetq_lane_f32(x_, 0), vgetq_lane_f32(y_, 0), vgetq_lane_f32(w_, 0)};
@@ -56,8 +56,8 @@ private:
     Homogeneous step_;
 };
 
-// Source offsets for nearest-neighbour sampling. "inside" masks the points that lie inside the source; the
-// others have offset 0.
+// The offsets of the source pixels nearest to some points. "inside" masks the points that lie inside the
+// source; the others have offset 0.
 struct NearestPoints {
     uint32_t offsets[pointsAhead];
     uint16_t inside[pointsAhead];
@@ -67,7 +67,8 @@ struct NearestPoints {
         const auto nearest = [](float32x4_t position) {
             return vreinterpretq_u32_s32(vcvtq_s32_f32(vaddq_f32(position, vdupq_n_f32(0.5f))));
         };
-        // As unsigned numbers, negative positions are too large.
+        // Negative positions become huge unsigned numbers, so one comparison finds the points outside on
+        // either side.
         const uint32x4_t column = nearest(x), row = nearest(y);
         const uint32x4_t isInside =
             vandq_u32(vcltq_u32(column, vdupq_n_u32(src.width)), vcltq_u32(row, vdupq_n_u32(src.height)));

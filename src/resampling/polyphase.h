@@ -40,8 +40,8 @@ inline uint8_t applyTaps(const PhaseTaps& taps, int a, int b, int c, int d)
     return static_cast<uint8_t>(std::clamp((sum + 256) >> 9, 0, 255));
 }
 
-// The first of four taps and the phase for a source position with 17 fractional bits. Position 1 << 17 is the
-// centre of the first pixel.
+// Where to filter for a source position: the first of four source pixels, and their taps. Positions have 17
+// fractional bits; 1 << 17 is the centre of the first pixel.
 struct Place {
     int32_t first; // source pixel of the first tap
     const PhaseTaps& taps;
@@ -65,7 +65,8 @@ struct PlaceSteps {
     Place operator()(uint32_t i) const { return Place(start + static_cast<int32_t>(i) * step); }
 };
 
-// ---- The image. It is filtered down the columns first, to one line for each channel. A Filter has
+// ---- The image. It is filtered down the columns first, to one line for each channel. Filter is a class with
+// the loops of one variant. It has
 //
 //     lines()                           memory for the lines, or null if there is none
 //     down(four rows, taps, lines, n)   filters down n columns

@@ -15,7 +15,7 @@ int16x8_t widen(uint8x8_t bytes)
     return vreinterpretq_s16_u16(vmovl_u8(bytes));
 }
 
-// Filters eight pixels: sums of pixels times taps
+// Calculates eight pixels, each the sum of several source pixels times their taps.
 struct TapSums {
     int32x4_t low, high;
 
@@ -37,7 +37,7 @@ struct TapSums {
     }
 };
 
-// The taps of a window's eight columns: tap[i] has tap i of each column.
+// The taps for eight neighbouring columns of the result: tap[i] has tap i of each column.
 struct WindowTaps {
     int16_t tap[4][8];
 };

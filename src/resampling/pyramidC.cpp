@@ -24,7 +24,8 @@ void set(nmbPyramidLevel_v2& level, uint32_t width, uint32_t height, uint32_t st
 
 // ---- Memory
 
-// After a failure all further levels get null pointers, so that the caller can delete the whole pyramid.
+// Allocates the levels. The first one that there is no memory for and all after it get null pointers, so that
+// the caller can delete the whole pyramid.
 template <class Level>
 int32_t allocate(Level* pyramid, uint32_t width, uint32_t height, uint32_t baseStride, uint32_t bytesPerPixel,
                  uint32_t numLevels, bool withBase)

@@ -7,7 +7,7 @@ using namespace nmb::resampling;
 
 namespace {
 
-// Leaves the gradients of a level as they are if it has no image.
+// Calculates the gradients of all levels, but leaves those of a level without an image as they are.
 template <auto& gradient, class T>
 int32_t differentiate(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr, nmbPyramidLevel* dyPyr,
                       uint32_t numLevels)

@@ -70,7 +70,8 @@ int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 
 // ---- By whole ratios
 
-// True if the source sizes are multiples of the result's. Sizes of 0 pass, for NMB_CHECK to refuse and log.
+// True if the source's width and height are multiples of the result's. Also true where the result has a size
+// of 0: NMB_CHECK refuses and logs that.
 static bool divides(uint32_t width, uint32_t height, uint32_t dstWidth, uint32_t dstHeight)
 {
     return !dstWidth || !dstHeight || !(width % dstWidth || height % dstHeight);

@@ -1,4 +1,4 @@
-// Reductions by 2, 4 and 3:2: what both variants share
+// Reductions by 2, 4 and 3:2: what the portable and the vector variant share
 #pragma once
 
 #include "core/rows.h"
@@ -7,7 +7,7 @@
 
 namespace nmb::resampling {
 
-// The mean of Side x Side pixels, rounded down
+// The mean of the Side x Side source pixels that give pixel (x, y) of the result, rounded down
 template <size_t Side>
 inline uint8_t blockMean(Plane<const uint8_t> src, size_t x, size_t y)
 {
@@ -18,8 +18,8 @@ inline uint8_t blockMean(Plane<const uint8_t> src, size_t x, size_t y)
     return static_cast<uint8_t>(sum / (Side * Side));
 }
 
-// Reduces blocks of 3 x 3 pixels to 2 x 2. Each pixel of the result is (9 * corner + 3 * both neighbours of
-// the corner + middle) / 16.
+// Three source rows and the two rows of the result that are made of them: blocks of 3 x 3 pixels become 2 x
+// 2. Each pixel of the result is (9 * corner + 3 * both neighbours of the corner + middle) / 16.
 struct ThreeToTwo {
     const uint8_t* from[3];
     uint8_t* to[2];
@@ -36,7 +36,8 @@ struct ThreeToTwo {
     }
 };
 
-// Calls rows(ThreeToTwo) for each three rows, from top to bottom. Returns 1 if the image has no whole block.
+// Calls rows(ThreeToTwo) for every three source rows, from top to bottom. Returns 1 if the image is too small
+// for a block of 3 x 3 pixels, else 0.
 template <class Rows>
 int32_t eachThreeRows(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       uint8_t* dst, uint32_t dstStride, Rows&& rows)

@@ -21,7 +21,7 @@ struct Rows {
             row[i] = src.row(y * Side + i);
     }
 
-    // Sums over all rows of eight neighbouring pairs of columns
+    // Eight sums, each over two neighbouring columns and all rows, from "column" on
     uint16x8_t pairs(size_t column) const
     {
         uint16x8_t sums = vpaddlq_u8(vld1q_u8(row[0] + column));
@@ -67,7 +67,7 @@ int32_t reduce(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<
 
 // ---- 3:2
 
-// Reduces the eight blocks from "block" on.
+// Reduces eight neighbouring blocks of 3 x 3 pixels; "block" is the index of the first.
 void reduceEight(const ThreeToTwo& rows, size_t block)
 {
     const uint8x8x3_t a = vld3_u8(rows.from[0] + 3 * block), b = vld3_u8(rows.from[1] + 3 * block),
@@ -119,7 +119,7 @@ public:
     }
 
 private:
-    // For up to 255 pixels, sum * reciprocal24_ fits 32 bits and gives the exact quotient.
+    // In blocks of up to 255 pixels, sum * reciprocal24_ fits 32 bits and gives the exact quotient.
     uint16x4_t quotient(uint16x4_t sums) const
     {
         return vshrn_n_u32(vmulq_n_u32(vmovl_u16(sums), reciprocal24_), 16);

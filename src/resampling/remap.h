@@ -15,7 +15,8 @@ struct Maps {
 template <size_t Channels>
 void copyNearest(const Source& src, float x, float y, uint8_t* to)
 {
-    // Rounds halves away from zero. As unsigned numbers, negative columns and rows are too large.
+    // Rounds halves away from zero. Negative columns and rows become huge unsigned numbers, so one comparison
+    // finds the points outside on either side.
     const auto nearest = [](float position) {
         return static_cast<uint32_t>(toInteger<int32_t>(double(position) + (position >= 0 ? 0.5 : -0.5)));
     };
@@ -26,7 +27,7 @@ void copyNearest(const Source& src, float x, float y, uint8_t* to)
         std::fill_n(to, Channels, uint8_t(0));
 }
 
-// Interpolates between four neighbours. Those outside the source count as 0.
+// Interpolates between the four source pixels around (x, y). Those outside the source count as 0.
 template <size_t Channels>
 void mixNeighbours(const Source& src, float x, float y, uint8_t* to)
 {

@@ -18,8 +18,9 @@ bool hasPixels(const Source& src)
     return src.width && src.height && (Size(src.pixels.stride) * src.height).fits();
 }
 
-// Source offsets and a mask of the points that lie inside the source. Positions are rounded in single
-// precision. NaN lies outside here, but copySingle takes it for 0: results depend on both.
+// The offsets of the source pixels nearest to some points, and a mask of the points that lie inside the
+// source. Positions are rounded in single precision. NaN lies outside here, but copySingle() takes it for 0:
+// results depend on both.
 template <uint32_t pixelBytes>
 struct NearestPixels {
     uint32_t offsets[pointsAhead], inside[pointsAhead];
@@ -217,8 +218,8 @@ uint8x8_t loadPair(const uint8_t* from)
     return pixels;
 }
 
-// Interpolates two RGBA pixels at once, which hides the latency of each. above[i]: the upper left neighbour
-// of pixel i. halves[i]: added to round.
+// Interpolates two RGBA pixels at once, which hides the latency of each. above[i] points to the upper left
+// neighbour of pixel i, weights[i] has the weights of its four neighbours, and halves[i] is added to round.
 uint8x8_t mixRgba(const uint8_t* const (&above)[2], uint32_t stride, const float* const (&weights)[2],
                   const float* halves)
 {
@@ -264,8 +265,9 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
                     vst4q_f32(weights[half], all);
                 }
                 const int16x8_t inner = vmovl_s8(vreinterpret_s8_u8(vld1_u8(ahead.inner + i)));
-                // Points with four neighbours round with 1/2, which takes 0.49999997 to 1, the others
-                // exactly: results depend on it.
+                // Where all four neighbours lie inside the source, 1/2 is added to round, which takes
+                // 0.49999997 to 1. Elsewhere it is the largest float below 1/2, which rounds exactly. Results
+                // depend on this difference.
                 const auto chosen = [](int16x4_t mask) {
                     return vbslq_f32(vreinterpretq_u32_s32(vmovl_s16(mask)), vdupq_n_f32(0.5f),
                                      vdupq_n_f32(belowHalf));

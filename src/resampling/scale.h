@@ -21,7 +21,7 @@ public:
     {
     }
 
-    // The source position of the next pixel's centre
+    // Returns the source position of a pixel's centre and steps on to the next pixel.
     float position()
     {
         const float here = position_;
@@ -128,7 +128,8 @@ private:
             span.last = src_ - 1;
             span.lastWeight = inner;
         }
-        // The same errors add up to a visible part of the weights. Without it, the pixel would be too dark.
+        // Rounding errors also add up in the weights of a long span. The last pixel gets the difference to 1;
+        // without it, the result could be visibly too dark.
         const float lost = 1 - (span.firstWeight + span.lastWeight +
                                 inner * static_cast<float>(int32_t(span.last - span.first) - 1));
         if (std::abs(lost) > 1.0f / 1024)
@@ -139,7 +140,8 @@ private:
     bool areRows_;
 };
 
-// For an axis that isn't reduced: there a span has at most two pixels.
+// Turns spans into pairs of source pixels with weights, to interpolate between them. Only for an axis that
+// isn't reduced: there a span has at most two pixels.
 inline void setCoverage(Axis<float> axis, const Coverage& coverage)
 {
     coverage.each([&](uint32_t i, const Span& span) {
@@ -150,8 +152,9 @@ inline void setCoverage(Axis<float> axis, const Coverage& coverage)
     });
 }
 
-// A source row, or the sum of several, in the spans of a row of the result: each span's first pixel, the sum
-// of its inner pixels, and its last pixel. These are three arrays, "length" elements apart.
+// What the pixels of a row of the result take from one source row, or from the sum of several: the first
+// pixel of each span, the sum of its inner pixels, and its last pixel. These are three arrays, "length"
+// elements apart.
 struct SpannedRow {
     float* first;
     size_t length;
@@ -171,12 +174,13 @@ struct SpannedRows {
     bool hasMiddle() const { return row.last > row.first + 1; }
 };
 
-// The n spans along a row of the result
+// Reads and averages the source pixels that each of n neighbouring pixels of the result covers: pixel x
+// covers the columns spans[x].
 struct SpanColumns {
     const Span* spans;
     size_t n;
 
-    // "from" is a source row, or the sums of several.
+    // Takes a source row, or the sum of several, apart into spans, as SpannedRow describes.
     template <class Sum, class T>
     void read(const T* from, const SpannedRow& to) const
     {
@@ -195,7 +199,7 @@ struct SpanColumns {
         }
     }
 
-    // Reads the sum of the source rows row to row + rows - 1. "sums" has room for a source row.
+    // Does the same with the sum of the source rows row to row + rows - 1. "sums" has room for a source row.
     template <class Sum>
     void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
               const SpannedRow& to) const
@@ -211,7 +215,8 @@ struct SpanColumns {
         read<Sum>(sums, to);
     }
 
-    // Takes "rows" by value: the compiler would read a reference again after each byte that is stored.
+    // Writes a row of the result. Takes "rows" by value: the compiler would read a reference again after each
+    // byte that is stored.
     void average(const SpannedRows rows, uint8_t* to) const
     {
         const float innerRow = rows.innerRow, innerColumn = rows.innerColumn;
@@ -231,7 +236,8 @@ struct SpanColumns {
     }
 };
 
-// The type Sum must hold the sum of all pixels that one pixel of the result covers. Method::Columns(columns,
+// Scales an image of which at least one axis is reduced: each pixel of the result is the mean of the source
+// area that it covers. The type Sum must hold the sum of all pixels in such an area. Method::Columns(columns,
 // source width, tables) has the functions read() and average() of SpanColumns. "tables" has room for
 // Method::spanTables(dstWidth) elements of type Method::SpanTable.
 template <class Method, class Sum>

@@ -40,8 +40,8 @@ struct Eight {
         vst1q_f32(to + 4, high);
     }
 
-    // Calls run(mix), where mix(near line, far line) interpolates eight pixels between two rows of the
-    // source.
+    // Calls run(mix) once. mix(near, far) takes eight elements of each of two lines, which are source rows
+    // interpolated to the width of the result, and interpolates eight pixels between them.
     template <class Run>
     static void withMix(float nearWeight, float farWeight, Run&& run)
     {
@@ -100,16 +100,16 @@ private:
     int16x8_t shift_;
 };
 
-// Eight neighbouring spans. "first" and "last" are the indices of their first and last pixels in the Stretch
-// that starts at source column "begin".
+// Eight neighbouring spans: their weights, and the indices of their first and last pixels in the Stretch
+// (windows.h) that starts at source column "begin"
 struct SpanWindow {
     float firstWeights[8], lastWeights[8];
     uint32_t begin;
     uint8_t first[8], last[8];
 };
 
-// Reads and averages eight spans at a time. Their pixels are picked out of a Stretch, or read as SpanColumns
-// does where eight spans lie too far apart.
+// Does the same as SpanColumns, eight spans at a time. Their pixels are picked out of a Stretch (windows.h);
+// where eight spans are too wide for it, SpanColumns reads them.
 class SpanWindows {
 public:
     SpanWindows(const SpanColumns& columns, uint32_t srcWidth, SpanWindow* windows)
@@ -163,7 +163,8 @@ public:
     }
 
 private:
-    // Adds up each column over some rows. Returns false for rows that are too short, and for 64-bit sums.
+    // Writes the sum of the source rows row to row + rows - 1 to "sums". Returns false, with nothing written,
+    // for rows that are too short and for sums of 64 bits.
     template <class Sum>
     static bool sumRows(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums)
     {
@@ -213,7 +214,7 @@ private:
                 uint8x8_t place = first;
                 for (int32_t i = 0; i < mostInner; ++i) {
                     place = vadd_u8(place, vdup_n_u8(1));
-                    // Behind the span the index becomes 255, which gives 0.
+                    // From the span's last pixel on, the index becomes 255, for which pick() gives 0.
                     innerSum = vaddw_u8(innerSum, stretch.pick(vorr_u8(place, vcge_u8(place, last))));
                 }
             }
@@ -223,8 +224,8 @@ private:
         });
     }
 
-    // These three take "rows" by value: the compiler would read a reference again after each byte that is
-    // stored.
+    // averageAcross(), averageDown() and averageBoth() take "rows" by value: the compiler would read a
+    // reference again after each byte that is stored.
     void averageAcross(const SpannedRows rows, uint8_t* to) const
     {
         const auto across = [=](const SpannedRow& row, size_t x, const SpanWindow& window) {
@@ -276,7 +277,8 @@ private:
         });
     }
 
-    // Calls eight(x, window) for all windows and stores the results, rounded.
+    // Calls eight(x, window) for all windows, where x is the first of a window's eight columns, and stores
+    // the eight results of each, rounded.
     template <class Function>
     void write(uint8_t* to, Function eight) const
     {

@@ -31,7 +31,8 @@ struct Between {
     }
 };
 
-// Interpolates between four pixels and rounds down. "next" is the distance to the right neighbour in bytes.
+// Interpolates between top[0], top[next], bottom[0] and bottom[next], and rounds down. "next" is the distance
+// to the right neighbour in bytes; x and y are the fractions of the way to the right and down.
 inline uint8_t mixTruncated(const uint8_t* top, const uint8_t* bottom, size_t next, float x, float y)
 {
     const auto mix = [](float a, float b, float part) { return a + part * (b - a); };

@@ -12,7 +12,8 @@ using namespace nmb::resampling;
 namespace {
 
 // Where a window starts along one axis: a pixel, and the fraction of the way to the next one. Clamped to
-// "window" pixels before the image and to its end: farther out, the window sees only the border as well.
+// "window" pixels before the image and to its end: farther out, too, the window has nothing but the repeated
+// border.
 struct Position {
     int32_t pixel;
     float rest;
@@ -28,9 +29,10 @@ struct Position {
     }
 };
 
-// Interpolates along a row at positions that all have the same fractions. The weighted sum of each column is
-// calculated once, for its right-hand weight; multiplied by ratio_ it serves as the left neighbour of the
-// next position. A right-hand weight of 0 would make ratio_ infinite, so it is at least 0.0001.
+// Interpolates at positions one pixel apart, which all have the same fractions. A column is a pixel and the
+// one below it. Each is weighted only once, as the right neighbour of a position; multiplied by ratio_, this
+// sum is also its share as the left neighbour of the next position. A right-hand weight of 0 would make
+// ratio_ infinite, so it is at least 0.0001.
 class Blend {
 public:
     Blend(float right, float lower)
@@ -40,14 +42,14 @@ public:
     {
     }
 
-    // Interpolates between two rows.
+    // Interpolates between a pixel and the one below it.
     float rows(const uint8_t* top, const uint8_t* bottom) const
     {
         return upper_ * static_cast<float>(*top) + lower_ * static_cast<float>(*bottom);
     }
 
-    // Writes n values, at least one, from n + 1 columns. Inlined because windows are small: a call would cost
-    // as much as the work.
+    // Writes n interpolated values, at least one, from n + 1 columns. Inlined because windows are small: a
+    // call would cost as much as the work.
     [[gnu::always_inline]] void places(const uint8_t* top, const uint8_t* bottom, float* dst, int32_t n) const
     {
         dst[0] = left_ * rows(top, bottom) + weighted(top + 1, bottom + 1);
@@ -60,7 +62,7 @@ private:
         return upperRight_ * static_cast<float>(*top) + lowerRight_ * static_cast<float>(*bottom);
     }
 
-    // With a constant size the compiler keeps the columns in registers.
+    // Writes "size" values. With a constant size the compiler keeps the columns in registers.
     template <int size>
     [[gnu::always_inline]] void block(const uint8_t* top, const uint8_t* bottom, float* dst) const
     {
@@ -71,7 +73,8 @@ private:
             dst[i] = ratio_ * columns[i] + columns[i + 1];
     }
 
-    // The last block may overlap the one before it.
+    // Writes n values in blocks of "size", or of less if n is smaller. The last block may overlap the one
+    // before it.
     template <int size>
     [[gnu::always_inline]] void inBlocks(const uint8_t* top, const uint8_t* bottom, float* dst,
                                          int32_t n) const

@@ -103,7 +103,7 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
                 blocks.add(at += stride);
             vst1_u8(to + x, means(blocks.sums()));
         };
-        // Two sums in turn hide the latency of the additions.
+        // Averages 16 blocks. Adding to two sums in turn hides the latency of the additions.
         const auto two = [=](size_t x) {
             const uint8_t* at = from + Across * x;
             BlockSums<Across> left(at), right(at + 8 * Across);
@@ -120,7 +120,7 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
 }
 
 // Averages blocks of any width: adds up each column over the rows of a block, then the columns of each block.
-// Works on one piece of a row after the other, so that the sums fit the stack.
+// Handles a row of the result in pieces, so that the sums fit the stack.
 template <class Means>
 [[gnu::noinline]] bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down,
                                   Plane<uint8_t> dst, uint32_t width, uint32_t height)

@@ -48,14 +48,15 @@ struct Window {
     uint8_t places[8];
 };
 
-// The windows of a row of the result. The last one ends with the row and may overlap the one before it.
+// The windows of a row of the result, eight columns each. The last one ends with the row and may overlap the
+// one before it.
 class Windows {
 public:
     Windows() = default;
 
-    // The number of windows for a row of n columns, and the first column of window i. n must be at least 8
-    // for "first".
+    // The number of windows for a row of n columns
     static constexpr uint32_t count(uint32_t n) { return n / 8 + (n % 8 > 0); }
+    // The first column of window i in a row of n columns, at least 8
     static constexpr uint32_t first(uint32_t n, uint32_t i) { return std::min(8 * i, n - 8); }
 
     // Column i of the result is made of source column columns[i] and up to "ahead" columns to its right.
@@ -74,7 +75,8 @@ public:
     // or eight neighbouring columns come from more than 32 source pixels.
     explicit operator bool() const { return length_; }
 
-    // Calls write(x, read(i, x, places, stretch of each row...)) for each window i. Its columns start at x.
+    // For each window i, of which x is the first column: loads a Stretch of each source row, calls read(i, x,
+    // places, stretches...) and passes its result on to write(x, result).
     template <class Read, class Write, class... Row>
     void each(const Read& read, const Write& write, const Row*... rows) const
     {
@@ -161,8 +163,8 @@ template <class Row>
 void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Window* memory,
                 Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight, Row&& row)
 {
-    // Half or a quarter of the width: every second or fourth column is taken. The first one can be an
-    // exception, where its position would be -1.
+    // For half or a quarter of the width, every second or fourth source column is taken. The first one may be
+    // an exception: where it would have to be column -1, it is column 0.
     const uint32_t step = dstWidth > 16 ? columns[2] - columns[1] : 0;
     const auto isNext = [=](uint32_t a, uint32_t b) { return b - a == step; };
     if ((step == 2 || step == 4) && columns[1] + 1 >= step &&

@@ -244,7 +244,8 @@ TEST_P(Transforms, RobustFitLeavesOutliersOut)
     EXPECT_EQ(nmbGeomHomographyRobustFitf32(&record, result.data(), 1), NIMBRO_RESULT_BAD_ARGUMENT);
 }
 
-// Another thread may call randValue() at the same time. An evaluation that calls it plays this thread.
+// Calls of randValue() from another thread must not change the result. Here they come from a function that
+// takes the place of nmbGeomHomographyEvaluatef32, which the robust fit calls.
 TEST(RobustFit, DrawsItsOwnNumbers)
 {
     nmbSetOperationMode(nmbModePortable);

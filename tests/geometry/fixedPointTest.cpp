@@ -74,7 +74,7 @@ TEST(FixedPoint, Arithmetic)
     EXPECT_EQ(q, 29);
     EXPECT_EQ(L_add_diffQ(5, 3, -5, 3, &q), 0);
     EXPECT_EQ(q, 127);
-    EXPECT_EQ(L_add_diffQ(0x40000000, 62, 0, 0, &q), 0); // the zero's exponent shifts the other number out
+    EXPECT_EQ(L_add_diffQ(0x40000000, 62, 0, 0, &q), 0); // 2^-32 is lost at the zero's exponent, 0
 }
 
 TEST(FixedPoint, RootsAndReciprocals)
@@ -195,7 +195,7 @@ TEST(FixedPoint, SolvesFromAnyLayout)
     EXPECT_EQ(x[1], 0) << "a negligible value has no inverse";
 }
 
-// Products are as exact as their mantissas allow: 2^-32 survives between 1/4 and -1/4.
+// Small products aren't lost beside large ones: 2^-32 + 1/4 - 1/4 gives 2^-32.
 TEST(FixedPoint, SolvesWithSmallTerms)
 {
     Fixed U({0.5, 0.5, -0.5}, 30), x(1);

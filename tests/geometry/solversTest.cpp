@@ -24,7 +24,7 @@ TEST_P(Solvers, SymmetricSystem)
     std::vector<float> U = A;
     ASSERT_EQ(nmbSolveCholeskyf32(U.data(), b.data(), diag, 3, x), 1);
     expectSolution();
-    // The diagonal keeps the pivots, not their roots.
+    // U replaces the upper triangle of A, but the diagonal has the squares of U's elements.
     EXPECT_EQ(U, (std::vector<float>{4, 6, -8, 12, 1, 5, -16, -43, 9}));
 
     std::vector<float> L = A;
@@ -166,8 +166,8 @@ TEST_P(Solvers, SingularValues)
     }
 }
 
-// Such matrices need many sweeps. Updated lengths would become wrong, so they have to be measured anew now
-// and then.
+// Matrices with rows of very different length need many sweeps. If the rows' lengths were only updated in
+// each rotation, rounding errors would add up, so they have to be measured anew now and then.
 TEST_P(Solvers, RowsOfVeryDifferentLength)
 {
     std::vector<float> A = noise(900);
@@ -192,7 +192,8 @@ TEST_P(Solvers, SingularMatricesHaveAllVectors)
                 }
 }
 
-// This must hold even where squares of squared lengths would leave the range of single precision.
+// Scaling a matrix by a power of two must scale its singular values and change nothing else, even where
+// squares of squared lengths would leave the range of single precision.
 TEST_P(Solvers, PowersOfTwoOnlyScaleTheValues)
 {
     const std::vector<float> A = noise(64);

@@ -80,7 +80,7 @@ TEST_P(Scaling, BoxesShareOutEveryPixel)
     const Bytes white(39 * 39, 255);
     nmbScaleDownMNu8(white.data(), 39, 39, 0, dst.data(), 2, 2, 0);
     EXPECT_EQ(dst, Bytes(4, 255));
-    // Ratios up to 20, compared with means that are divided out
+    // Reductions by up to 20, compared with means that are calculated by a division
     for (uint32_t width = 1; width < 60; ++width)
         for (uint32_t w = width / 20 + 1; w <= width; w += 1 + w / 8) {
             const Bytes src = noise(width * 3, width);
@@ -129,7 +129,7 @@ TEST(ScalingSizes, ThatCannotBeServedAreRefused)
     nmbScaleUpPolyu8(src.data(), 4, 4, 0, dst.data(), 4, 3, 0);
     nmbScaleUpPolyInterleaveu8(src.data(), 4, 4, 0, dst.data(), 16384, 4, 0);
     EXPECT_EQ(log.take().size(), 7u);
-    // The same limits apply to heights.
+    // The limits of width apply to heights, too.
     nmbScaleDownMNu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
     nmbScaleDownMNInterleaveu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
     nmbScaleUpPolyu8(src.data(), 1, 4, 0, dst.data(), 1, 20000, 0);
@@ -312,7 +312,7 @@ TEST(ScalingVariants, AgreeForAnySizes)
             const Bytes expected = scaled(scale, src, fromWidth, width, height);
             nmbSetOperationMode(nmbModeVector);
             const Bytes result = scaled(scale, src, fromWidth, width, height);
-            // If only one axis is reduced, the variants add up areas in a different order.
+            // If only one axis is reduced, the variants add up the covered areas in a different order.
             const int tolerance = scale == area && (fromWidth > width) != (fromHeight > height);
             for (size_t i = 0; i < result.size(); ++i)
                 ASSERT_NEAR(result[i], expected[i], tolerance)
@@ -541,7 +541,7 @@ TEST_P(Scaling, RoundingFollowsTheRules)
         EXPECT_EQ(dst, row.expected) << row.name;
     }
 
-    // Row positions are calculated in double precision.
+    // The positions of rows are calculated in double precision, unlike those of columns.
     Bytes stripes(409);
     for (size_t i = 1; i < stripes.size(); i += 2)
         stripes[i] = 255;
@@ -571,7 +571,7 @@ TEST_P(Scaling, PyramidsHalveLevelByLevel)
     EXPECT_EQ(nmbPyramidCreateu8_v2(base.data(), 64, 48, 0, 40, levels), -1);
     nmbPyramidDelete_v2(levels, 4, 1);
 
-    // Pyramids of floats, whose strides are in bytes, and the version without strides
+    // Pyramids of floats: the function with strides, which are in bytes, and the one without
     const std::vector<float> floats(base.begin(), base.end());
     std::vector<float> half(32 * 24);
     nmbScaleDownBy2Gaussian5x5f32(floats.data(), 64, 48, half.data());

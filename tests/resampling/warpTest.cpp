@@ -179,7 +179,8 @@ TEST_P(Warps, EveryPixelComesFromItsPlace)
                 const auto place = uint32_t(line) * srcWidth + uint32_t(column);
                 return double(src.data[place * row.channels + i % row.channels]);
             };
-            // Points at the border and halfway between two pixels have tests of their own.
+            // Points at the border or halfway between two pixels are left out here: they have tests of their
+            // own.
             if (x < -1.5 || y < -1.5 || x > srcWidth || y > srcHeight) {
                 ++outside;
                 ASSERT_EQ(dst[i], 0) << i;
@@ -211,7 +212,7 @@ TEST(WarpSizes, ThatCannotBeServedAreRefused)
     CapturedLog log("E nimbro_lib_log: ");
     EXPECT_EQ(nmbRemapu8(src.data(), 4, 4, 0, dst.data(), 4, 4, 0, map, map, 4, NIMBRO_INTERP_NEAREST),
               NIMBRO_RESULT_BAD_ARGUMENT);
-    // 3 * width doesn't fit 32 bits.
+    // An image so wide that its rows of 3 * width bytes don't fit 32 bits
     nmb3ChannelWarpPerspectiveu8_v2(src.data(), 0x55555556, 2, 2, dst.data(), 2, 2, 0, identity);
     EXPECT_EQ(log.take().size(), 1u);
     EXPECT_EQ(dst, Bytes(64, 7));
@@ -230,7 +231,8 @@ TEST_P(Warps, ClippedRowsTellTheirSpans)
         EXPECT_EQ(dst[1000 * y + 15], src.data[640 * y + 600]);
         EXPECT_EQ(dst[1000 * y + 16], 0);
     }
-    // A position half a pixel outside is still nearest to the first column. The last row lies outside.
+    // The first column lies half a pixel outside, where the source's first column is still the nearest. The
+    // last row lies too far outside.
     const float shifted[] = {1, 0, -0.5f, 0, 1, 1};
     nmbTransformAffineClippedu8_v2(src.data, 640, 4, 0, shifted, dst.data(), 1000, 4, 0, border.data(), 0);
     EXPECT_EQ(border, (std::vector<uint32_t>{0, 640, 0, 640, 0, 640, 1000, 1000}));
@@ -306,7 +308,7 @@ TEST_P(Warps, EightByEightPatchesAreIntegers)
         const int32_t centre[] = {x, y};
         return nmbTransformAffine8x8u8(src.data, 20, 16, centre, affine, patch.data());
     };
-    // Also with the patch at the last column and row
+    // The last of these places put the patch at the source's last column and row.
     for (const int32_t x : {4, 10, 16})
         for (const int32_t y : {4, 12}) {
             EXPECT_EQ(take(x << 16, y << 16, identity), 0);
@@ -314,7 +316,7 @@ TEST_P(Warps, EightByEightPatchesAreIntegers)
                 EXPECT_EQ(patch[i], src.data[(y - 4 + i / 8) * 20 + x - 4 + i % 8]);
         }
     EXPECT_EQ(take((4 << 16) - 1, 4 << 16, identity), 1);
-    // Only 8 bits of a position's fraction are used.
+    // Only 8 bits of a position's fraction are used: the others would change the result here.
     Bytes stripes(20 * 16);
     for (size_t i = 1; i < stripes.size(); i += 2)
         stripes[i] = 255;
@@ -341,7 +343,7 @@ TEST_P(Warps, PerspectiveEndsBeforeTheLastPixels)
     nmb3ChannelWarpPerspectiveu8(colour.data, 40, 9, three.data(), 40, 9, identity);
     for (uint32_t i = 0; i < colour.size; ++i)
         EXPECT_EQ(three[i], i / 3 % 40 == 39 || i / 120 == 8 ? 0 : colour.data[i]);
-    // Halfway between two pixels, rounded down
+    // A position halfway between two pixels gives their mean, rounded down.
     const float half[] = {0.5f, 0, 0, 0, 1, 0, 0, 0, 1};
     nmbWarpPerspectiveu8(Bytes{100, 101, 102, 100, 101, 102}.data(), 3, 2, dst.data(), 5, 1, half);
     EXPECT_EQ(Bytes(dst.begin(), dst.begin() + 5), (Bytes{100, 100, 101, 101, 0}));
@@ -433,7 +435,7 @@ TEST_P(Warps, BicubicKeepsWholePixels)
     EXPECT_EQ(dst[0], 100);
     EXPECT_EQ(dst[60], 99);
 
-    // The steps of an edge show the kernel's weights.
+    // Between black and white, the results show the weights of the kernel.
     Bytes edge(8 * 4 * 3);
     for (size_t i = 0; i < edge.size(); ++i)
         edge[i] = i / 3 % 8 < 4 ? 0 : 200;
