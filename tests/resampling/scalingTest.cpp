@@ -279,7 +279,7 @@ TEST_P(Scaling, WhiteStaysWhite)
     // but mustn't wrap around to black.
     const Bytes wide = scaled(area, Bytes(70001 * 3, 255), 70001, 70701, 2);
     EXPECT_GE(*std::min_element(wide.begin(), wide.end()), 254);
-    // A float rounds the last of so many columns up to one behind it.
+    // With so many columns, a float can't hold the index of the last one and rounds it up to one behind it.
     EXPECT_EQ(scaled(nmbScaleDownBLu8, Bytes(16777220, 255), 16777220, 15099498, 1).back(), 255);
 }
 

@@ -254,7 +254,7 @@ TEST_P(Warps, PatchesMustLieInside)
     EXPECT_EQ(nmbTransformAffineu8(src.data, 21, 18, nowhere, identity, patch.data(), 21, 18), 1);
     EXPECT_EQ(patch, Bytes(src.size, 7));
 
-    // One corner of a turned patch after the other lies outside.
+    // All but the last of these turned patches have a corner outside the source.
     const Image square(40, 40);
     const float turn[] = {0.7f, -0.7f, 0.7f, 0.7f};
     const int32_t fixedTurn[] = {45875, -45875, 45875, 45875};
@@ -268,7 +268,7 @@ TEST_P(Warps, PatchesMustLieInside)
             << x << ", " << y;
     }
 
-    // A source of one column, and results that are rounded down
+    // A source with a single column can be sampled, too. Results are rounded down.
     const Image column(1, 5);
     const float centre[] = {0.5f, 2.5f};
     patch.resize(5);
