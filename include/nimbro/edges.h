@@ -19,7 +19,7 @@ NIMBRO_BEGIN
  * Interleaved ones write pairs of dx and dy, without the outermost pixels: two fewer in a row, and two fewer
  * rows. */
 
-/* The difference of the two neighbours, to the right and to the left or below and above. */
+/* dx is the right neighbour minus the left one, dy the one below minus the one above. */
 NIMBRO_API void nmbImageGradientInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                uint32_t srcStride, int16_t* gradients);
 NIMBRO_API void nmbImageGradientInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -72,7 +72,7 @@ NIMBRO_API void nmbImageGradientSobelPlanarf32f32(const float* src, uint32_t src
 NIMBRO_API void nmbImageGradientSobelPlanarf32f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                                      uint32_t srcStride, float* dx, float* dy,
                                                      uint32_t dxyStride);
-/* The Sobel gradient without the division. */
+/* The Sobel gradient without the division by 8. */
 NIMBRO_API void nmbImageGradientSobelInterleaveds16_v3(const uint8_t* src, uint32_t srcWidth,
                                                        uint32_t srcHeight, uint32_t srcStride,
                                                        int16_t* gradients, uint32_t gradStride);
@@ -116,9 +116,9 @@ NIMBRO_API void nmbFilterCanny3x3u8(const uint8_t* src, uint32_t width, uint32_t
 NIMBRO_API void nmbFilterCanny3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int32_t low,
                                        int32_t high);
-/* The same, and unless gx or gy is null also the gradients of the smoothed image: its differences from the
- * left and from the upper neighbour. They are 0 in the two outermost rows and columns, and in the gaps
- * between the rows of gx and gy. */
+/* Does what nmbFilterCanny3x3u8_v2 does, and also gives the gradients of the smoothed image unless gx or gy
+ * is null: the differences of each pixel from its left and from its upper neighbour. They are 0 in the two
+ * outermost rows and columns, and in the gaps between the rows of gx and gy. */
 NIMBRO_API void nmbFilterCanny3x3u8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride, int16_t* gx,
                                        int16_t* gy, uint32_t gradStride, int32_t low, int32_t high);
@@ -138,13 +138,16 @@ NIMBRO_API nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uin
 
 /* ---- Edge pixels ---- */
 
-/* Lists up to 256 edge pixels of a region as pairs of x and y. It looks at the rows and columns of a grid,
- * gridSpacing pixels apart, for pixels whose gradient is at least magThreshold long and longer than beside
- * them, across the edge. After each one it skips gridSpacing pixels of the line.
+/* Lists edge pixels of a region. It looks at the rows and columns of a grid, gridSpacing pixels apart, for
+ * pixels whose gradient is at least magThreshold long and longer than those of both neighbours across the
+ * edge. After each one it skips gridSpacing pixels of that row or column.
  *
- * gxgy has pairs of derivatives, mag the lengths of the gradients, both with gradStride pixels in a row. A
- * region that begins at column or row 0 or 1 is moved to 2. The planes must also contain the neighbours of
- * the region. */
+ * nEdgePixels receives the number of pixels found: at most maxEdgePixels, and never more than 256.
+ * coordEdgePixels receives their x and y in turns.
+ *
+ * gxgy has a pair of derivatives for each pixel, mag the length of its gradient. gradStride is the number of
+ * pixels in a row of both. A region that begins at column or row 0 or 1 is moved to 2. Both planes must also
+ * contain the neighbours of the region. */
 NIMBRO_API void nmbImageDetectEdgePixelsu8(const int16_t* gxgy, const uint32_t* mag, uint32_t gradStride,
                                            uint32_t roiX, uint32_t roiY, uint32_t roiWidth,
                                            uint32_t roiHeight, uint32_t gridSpacing, float magThreshold,

@@ -11,7 +11,7 @@ bool areFractions(int32_t low, int32_t high)
 
 } // namespace
 
-// ---- On the smoothed image
+// ---- Edges from differences of neighbours in the smoothed image
 
 void nmbFilterCanny3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst, int32_t low,
                          int32_t high)
@@ -61,7 +61,7 @@ void nmbFilterCanny3x3u8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstStride, gx, gy, gradStride, low, high);
 }
 
-// ---- On Sobel derivatives
+// ---- Edges from Sobel derivatives
 
 nmbResult nmbFilterCannyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,

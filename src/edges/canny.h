@@ -1,8 +1,11 @@
-// The Canny detector on Sobel derivatives, for both variants. Steps has each variant's code: the derivatives
-// and the final threshold of an image, and for a row of n pixels
+// The Canny detector on Sobel derivatives (nmbFilterCannyu8), for the portable and the vector variant. Steps
+// is a class with the variant's code. "derivatives" are its Sobel filters for windows of 3, 5 and 7 pixels,
+// threshold() is its nmbFilterThresholdu8_v2. For a row of n pixels it has
 //
-//     strengths(n, to, gx, gy, squared)                |gx| + |gy|, or the square of the gradient's length
-//     mark(n, marks, strengths, gx, gy, thresholds)    marks pixels that may be edges; the others stay 0
+//     strengths(n, to, gx, gy, squared)                sets the strength of each gradient (gx, gy): |gx| +
+//                                                      |gy|, or if "squared" the square of its length
+//     mark(n, marks, strengths, gx, gy, thresholds)    writes the CannyMark of each pixel; needn't write
+//                                                      marks of 0, as all are 0 before
 #pragma once
 
 #include "core/rows.h"
@@ -18,18 +21,19 @@ namespace nmb::edges {
 
 using SobelDerivative = __typeof__(nmbFilterSobel3x3u8s16);
 
-// The mark of a pixel whose strength is a local maximum: above the low threshold only, or above both. All
-// other pixels are 0.
+// What is known of a pixel whose strength is a local maximum: weakEdge if it's above the low threshold only,
+// edge if it's above both. All other pixels have the mark 0.
 enum CannyMark : uint8_t { weakEdge = 128, edge = 255 };
 
 struct CannyThresholds {
     uint32_t low, high;
 };
 
-// The tangent of 22.5 degrees in 1/32768. That of 67.5 degrees is larger by 2.
+// The tangent of 22.5 degrees in units of 1/32768. The tangent of 67.5 degrees is larger by exactly 2.
 constexpr uint32_t cannyTangent = 13573;
 
-// The strengths in a row and in its two neighbours. Each row has one more pixel of strength 0 on both sides.
+// The strengths of the gradients in a row, in the row above and in the row below. Each row has another 0
+// before its first pixel and behind its last.
 struct CannyStrengths {
     const uint32_t *above, *here, *below;
 
@@ -41,7 +45,7 @@ struct CannyStrengths {
     }
 
 private:
-    // Whether the strength is a local maximum along the gradient.
+    // Whether the strength of pixel x is a local maximum in the direction of its gradient (gx, gy).
     bool isLargest(ptrdiff_t x, int16_t gx, int16_t gy) const
     {
         const uint32_t strength = here[x], across = uint32_t(std::abs(gx)), down = uint32_t(std::abs(gy));
@@ -54,8 +58,9 @@ private:
     }
 };
 
-// Turns weak edges into edges where they touch an edge, also at a corner, until nothing changes. The stack
-// holds the places in the map of those edges whose neighbours haven't been checked yet; "top" is its end.
+// Turns each weakEdge in the map of marks into an edge if it touches an edge, also at a corner, until nothing
+// changes. The stack holds the places in the map of those edges whose neighbours haven't been checked yet;
+// "top" is its end.
 inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top)
 {
     while (top > stack) {
@@ -63,7 +68,8 @@ inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_
         for (const size_t left : {at - pitch - 1, at - 1, at + pitch - 1}) {
             uint32_t four; // the three neighbours and one pixel more
             memcpy(&four, map + left, sizeof four);
-            // Edges have all bits, weak ones only the highest.
+            // Finds the marks that are weakEdge (128, only the highest bit) and not edge (255, all bits): the
+            // shift moves each mark's lowest bit to its highest.
             for (uint32_t weak = four & ~(four << 7) & 0x808080; weak; weak &= weak - 1) {
                 const size_t neighbour = left + size_t(__builtin_ctz(weak)) / 8;
                 map[neighbour] = edge;
@@ -85,7 +91,8 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     if (derived != NIMBRO_RESULT_OK)
         return derived;
 
-    // The map and the rows of strengths have a margin of one pixel. growEdges() reads a byte behind the map.
+    // The map of marks and the rows of strengths have a margin of one pixel on each side. growEdges() also
+    // reads a byte behind the map.
     const Size around = Size(width) + 2;
     const ScratchParts<uint8_t, uint32_t, uint32_t> memory(
         {around * (Size(height) + 2) + Size(1), Size(width) * height, around * 3}, unalignedScratch);

@@ -1,8 +1,11 @@
-// The Canny detector on the smoothed image, for both variants. Steps has each variant's code for a row:
+// The Canny detector on the smoothed image (nmbFilterCanny3x3u8), for the portable and the vector variant.
+// Steps is a class with the variant's code for n pixels of a row:
 //
-//     gradients(n, smoothed, above, row)   fills the maps from a smoothed row and the one above it; returns
-//                                          the largest strength
-//     suppress(n, row, width, low, high)   adds "weak" and "strong" to the codes of local maxima
+//     gradients(n, smoothed, above, row)      writes codes, strengths and gradients to "row", from a row of
+//                                             the smoothed image and the one above it; returns the largest
+//                                             strength
+//     suppress(n, row, width, low, high)      adds "weak", or "weak" and "strong", to the codes of local
+//                                             maxima; the rows of the maps are "width" pixels apart
 #pragma once
 
 #include "core/assertion.h"
@@ -16,12 +19,14 @@
 
 namespace nmb::edges {
 
-// A pixel's code: the direction of its gradient (0 without one), and whether its strength is a local maximum
-// that reaches the low and the high threshold. "across" stands for a gradient along the row.
+// The code of a pixel. Its lower bits ("direction") are the direction of the gradient, 0 if there is none:
+// along the row, along the column, or along one of the diagonals, which fall or rise to the right. "weak" is
+// added if the strength is a local maximum that reaches the low threshold, "strong" too if it reaches the
+// high one.
 enum CannyCode : uint8_t { across = 1, down, falling, rising, direction = 7, weak = 0x20, strong = 0x40 };
 
-// Pointers to the same pixel in all maps. The strength is the squared length of its gradient. It fits 16
-// bits, as neighbours in the smoothed image differ by 128 at most.
+// Pointers to one pixel in the maps of codes, strengths and gradients. A strength is the squared length of a
+// gradient. It fits 16 bits, as neighbours in the smoothed image differ by 128 at most.
 struct CannyRow {
     uint8_t* codes;
     uint16_t* strengths;
@@ -43,7 +48,7 @@ struct CannyMaps {
     uint8_t* codes;
     uint16_t* strengths;
 
-    // Row y from column 2 on, the first one with gradients.
+    // Returns pointers to column 2 of row y: columns 0 and 1 have no gradients.
     CannyRow row(const CannyCall& call, size_t y) const
     {
         const size_t at = y * call.width + 2;
@@ -65,7 +70,7 @@ inline void clearResults(const CannyCall& call)
     for (size_t y = 0; y < call.height; ++y) {
         std::fill_n(call.dst.row(y), call.width, 0);
         if (call.withGradients()) {
-            // With the gaps between the rows, but nothing behind the last one.
+            // Clears the gaps between the rows too, but nothing behind the last row.
             const size_t n = y + 1 < call.height ? call.gx.stride / sizeof(int16_t) : call.width;
             std::fill_n(call.gx.row(y), n, 0);
             std::fill_n(call.gy.row(y), n, 0);
@@ -86,11 +91,13 @@ inline void clearFrame(const CannyCall& call, const CannyMaps& maps)
     clear((call.height - 2) * width - 2, 2 * width + 2);
 }
 
-// The rows that are smoothed at once, and those of the buffer. The buffer also has a copy of the smoothed row
-// above them, and the first and the last row of the filter's result, which the filter leaves unwritten.
+// cannyBand is the number of rows that are smoothed at once, cannyBandRows that of the buffer for them. The
+// buffer also has a copy of the smoothed row above, and room for the first and the last row of the filter's
+// result, which the filter doesn't write.
 constexpr size_t cannyBand = 16, cannyBandRows = cannyBand + 3;
 
-// Fills the maps inside their frame and returns the largest strength.
+// Smooths the image in the buffer "band" and fills the maps, but for their two outermost rows and columns.
+// Returns the largest strength.
 template <class Steps>
 uint32_t findGradients(const CannyCall& call, const CannyMaps& maps, uint8_t* band)
 {
@@ -142,8 +149,9 @@ inline void traceEdges(const CannyCall& call, const CannyMaps& maps)
     }
 }
 
-// "lines" has the line numbers that are logged when one of the three buffers can't be allocated; null for no
-// message. thresholdOf(strongest, fraction) turns a caller's threshold into a strength.
+// If one of the three buffers can't be allocated, its number in "lines" is logged as the line number; null
+// logs nothing. thresholdOf(strongest, fraction) returns the strength of a gradient that is fraction / 256 as
+// long as the longest one.
 template <class Steps, class Threshold>
 void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
 {

@@ -6,7 +6,7 @@
 
 using namespace nmb::edges;
 
-// ---- On the smoothed image
+// ---- Edges from differences of neighbours in the smoothed image
 
 namespace {
 
@@ -44,7 +44,8 @@ struct SmoothedSteps {
     }
 };
 
-// Single precision can round the threshold up to the next integer.
+// Returns the strength (squared length) of a gradient that is fraction / 256 as long as the longest one.
+// Floats can round it up to the next integer.
 uint32_t fractionOf(uint32_t strongest, uint32_t fraction)
 {
     return toInteger<uint32_t>(float(fraction * fraction) * 0x1p-8f * (float(strongest) * 0x1p-8f));
@@ -83,7 +84,7 @@ void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t src
                                     lines, fractionOf);
 }
 
-// ---- On Sobel derivatives
+// ---- Edges from Sobel derivatives
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 using namespace nmb::edges;
 
-// ---- On the smoothed image
+// ---- Edges from differences of neighbours in the smoothed image
 
 namespace {
 
@@ -106,11 +106,11 @@ void nmbFilterCanny3x3u8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t src
                                     nullptr, fractionOf);
 }
 
-// ---- On Sobel derivatives
+// ---- Edges from Sobel derivatives
 
 namespace {
 
-// The directions of four gradients.
+// The directions of four gradients, as masks. A gradient that is neither flat nor steep is diagonal.
 struct Directions {
     uint32x4_t isFlat, isSteep, isRising;
 
@@ -124,7 +124,8 @@ struct Directions {
         isRising = vreinterpretq_u32_s32(vmovl_s16(hasOppositeSigns));
     }
 
-    // Loads four numbers. Each lane takes its number from the pointer for its own direction.
+    // Loads four strengths, one for each lane: from the pointer that belongs to the direction of the lane's
+    // gradient.
     uint32x4_t load(const uint32_t* flat, const uint32_t* steep, const uint32_t* rising,
                     const uint32_t* falling) const
     {
@@ -133,7 +134,7 @@ struct Directions {
     }
 };
 
-// CannyStrengths::markOf() for four pixels.
+// Does what CannyStrengths::markOf() does, for four pixels.
 uint16x4_t marksOf(CannyStrengths strengths, size_t x, const Directions& directions,
                    CannyThresholds thresholds)
 {
@@ -142,7 +143,8 @@ uint16x4_t marksOf(CannyStrengths strengths, size_t x, const Directions& directi
     const uint32x4_t strength = vld1q_u32(here),
                      before = directions.load(here - 1, above, above + 1, above - 1),
                      behind = directions.load(here + 1, below, below - 1, below + 1);
-    // Of two equal strengths along the gradient the first one is the maximum, but on a diagonal neither.
+    // Of two equal strengths in a row or column the first one is the maximum; of two on a diagonal neither
+    // is.
     const uint32x4_t isStraight = vorrq_u32(directions.isFlat, directions.isSteep);
     const uint32x4_t isBeyondBehind =
         vorrq_u32(vcgtq_u32(strength, behind), vandq_u32(vceqq_u32(strength, behind), isStraight));
@@ -161,7 +163,7 @@ struct DerivativeSteps {
     {
         const auto write = [=](auto halfOf) {
             inColumns<8>(n, [=](auto columns) {
-                // Lengths are unsigned: that of -32768 is 32768.
+                // Absolute values are read as unsigned numbers, since that of -32768 is 32768.
                 const uint16x8_t x = vreinterpretq_u16_s16(vabsq_s16(columns.load(gx))),
                                  y = vreinterpretq_u16_s16(vabsq_s16(columns.load(gy)));
                 columns.store(to, uint32x4x2_t{{halfOf(vget_low_u16(x), vget_low_u16(y)),

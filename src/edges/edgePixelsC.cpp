@@ -17,8 +17,8 @@ void nmbImageDetectEdgePixelsu8C(const int16_t* gxgy, const uint32_t* mag, uint3
         return;
     const uint32_t left = std::max(roiX, 2u), top = std::max(roiY, 2u);
 
-    // Lists the region's pixel (x, y) if its gradient reaches the threshold and is larger than that of both
-    // neighbours across the edge. Returns whether it did.
+    // If the gradient of the region's pixel (x, y) reaches the threshold and is longer than those of both
+    // neighbours across the edge, adds the pixel to the list and returns true.
     const auto take = [&](uint64_t x, uint64_t y) {
         const size_t pixel = (top + y) * gradStride + left + x;
         const uint32_t strength = mag[pixel];
@@ -34,7 +34,8 @@ void nmbImageDetectEdgePixelsu8C(const int16_t* gxgy, const uint32_t* mag, uint3
         return true;
     };
 
-    // Crossings of the grid whose pixel was listed along its row: the column must not list it again.
+    // "taken" has a byte for each crossing of a row and a column of the grid. It is 1 if that pixel was
+    // listed while its row was searched, so that the search of its column doesn't list it again.
     const uint64_t columns = (uint64_t(roiWidth) - 1) / gridSpacing + 1,
                    rows = (uint64_t(roiHeight) - 1) / gridSpacing + 1;
     const Size crossings = Size(columns) * rows;

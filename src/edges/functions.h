@@ -1,4 +1,4 @@
-// Declares the functions of this theme's manifest.
+// Declares the variants of the functions in edges/functions.def, and their ids.
 #pragma once
 
 #include "nimbro/edges.h"

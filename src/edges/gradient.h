@@ -13,13 +13,14 @@ struct GradientWeights {
 };
 constexpr GradientWeights plain{0, 1}, sobel{1, 2}, scharr{3, 10};
 
-// A pixel of an interleaved gradient.
+// An element of an interleaved gradient: both derivatives of a pixel.
 template <class T>
 struct Pair {
     T dx, dy;
 };
 
-// Sets the Sobel gradient, divided by 8, of the pixel in the middle of 3 x 3. The rows begin to its left.
+// Sets dx and dy to the Sobel gradient, divided by 8, for the middle of a window of 3 x 3 pixels. The first
+// three arguments point to the left pixels of its rows.
 inline void sobelOfFloats(const float* above, const float* beside, const float* below, float* dx, float* dy)
 {
     const float across = beside[2] - beside[0], down = below[1] - above[1];

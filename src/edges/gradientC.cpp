@@ -10,8 +10,8 @@ using namespace nmb::edges;
 
 namespace {
 
-// For each row that has gradients, row(y) returns a function set(i, dx, dy), which stores the gradient of
-// column i + 1.
+// Calculates the gradients of all pixels but the outermost ones. For each row y, row(y) must return a
+// function set(i, dx, dy), which stores the gradient of column i + 1.
 template <GradientWeights weights, class Row>
 void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Row row)
 {

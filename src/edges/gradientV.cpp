@@ -7,13 +7,13 @@ using namespace nmb::edges;
 
 namespace {
 
-// For sixteen pixels of a row: the right neighbour minus the left one, and the three pixels' weighted sum.
-// The sums of three rows give a row of gradients.
+// What a row of the image adds to the gradients of sixteen pixels. "difference" is the right neighbour minus
+// the left one, "smooth" the weighted sum of both neighbours and the pixel itself.
 struct RowSums {
     int16x8x2_t difference, smooth;
 };
 
-// Applies an operation on eight lanes to sixteen.
+// Calls operation() for the lower and for the upper eight lanes of sixteen.
 template <class Operation, class... V>
 int16x8x2_t ofHalves(Operation operation, V... v)
 {
@@ -61,8 +61,9 @@ int16x8_t smoothedDown(int16x8_t above, int16x8_t middle, int16x8_t below)
         return vmlaq_n_s16(vmulq_n_s16(vaddq_s16(above, below), weights.outer), middle, weights.middle);
 }
 
-// For a block of columns, counted from column 1 of the image, rows(columns, y) returns a function store(dx,
-// dy) that writes the gradients of row y, and with each further call those of the next row.
+// Calculates the gradients of all pixels but the outermost ones, a block of columns at a time. For each
+// block, rows(columns, y) must return a function store(dx, dy): its first call writes the gradients of row y,
+// each further call those of the next row. The block's columns count from column 1 of the image.
 template <GradientWeights weights, class Rows>
 void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
 {
@@ -89,7 +90,7 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
         };
         auto store = rows(columns, y);
         RowSums above = next(), middle = next();
-        // With other weights than 1 2 1 the vectors of two rows don't fit the registers.
+        // Unrolled only for the weights 1 2 1: with others, the vectors of two rows don't fit the registers.
 #pragma clang loop unroll_count(weights.outer == 1 ? 2 : 1)
         for (; y < end; ++y) {
             const RowSums below = next();
@@ -101,7 +102,7 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
     });
 }
 
-// ---- Gradients as they are stored
+// ---- Converting and storing gradients
 
 constexpr auto whole = [](int16x8x2_t g) { return g; };
 constexpr auto eighth = [](int16x8x2_t g) {
@@ -146,7 +147,7 @@ void storePairs(Columns columns, Pair<T>* row, Gradients dx, Gradients dy)
 {
     columns.store(row, zipped(dx, dy));
 }
-// Leaves the interleaving to the store instruction.
+// vst2 interleaves dx and dy as it stores them, so they needn't be zipped before.
 void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8x2_t dy)
 {
     int16_t* const to = &row[columns.first].dx;
@@ -180,7 +181,7 @@ auto pairs(T* gradients, uint32_t stride, Scale scaled)
     };
 }
 
-// Stores valueOf(dx, dy) for each pixel.
+// Returns the "rows" of differentiate() for a single plane: stores valueOf(dx, dy) for each pixel.
 template <class T, class Value>
 auto plane(T* dst, uint32_t stride, Value valueOf)
 {
@@ -283,8 +284,8 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
 
 namespace {
 
-// For four columns of three pixels: their sums with the weights 1 2 1, and the bottom pixel minus the top
-// one.
+// What four columns of three pixels add to Sobel gradients. "smoothed" is the sum with the weights 1 2 1,
+// "difference" the bottom pixel minus the top one.
 struct FloatSums {
     float32x4_t smoothed, difference;
 };
@@ -321,7 +322,8 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
             columns.store(toDx, gradients.dx);
             columns.store(toDy, gradients.dy);
         };
-        // Each pixel is loaded once, as long as the row has four more columns.
+        // While the row has four more columns, the sums of the next block are kept for its turn, so that each
+        // pixel is loaded only once.
         size_t x = 0;
         FloatSums left = {};
         if (width >= 8)
@@ -345,8 +347,8 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
                 finish(Columns<4>{x});
             finish(Columns<4>{n - 4});
         }
-        // The last one of an odd number of gradients adds in the order of the portable variant, which gives
-        // another result where values are large.
+        // If the number of gradients is odd, the last one is calculated like those of the portable variant.
+        // Its order of additions rounds large values differently.
         if (n % 2)
             sobelOfFloats(above + n - 1, beside + n - 1, below + n - 1, toDx + n - 1, toDy + n - 1);
     }

@@ -1,4 +1,4 @@
-// Searches rows of marks, which have a byte for each pixel.
+// Searches rows of marks: bytes that say what is known of each pixel.
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ void eachMarked(const uint8_t* marks, size_t n, Visit visit)
     };
     const uint8_t *at = marks, *const end = marks + n;
     while (end - at >= 8) {
-        // Most pixels have no mark: a short loop skips them.
+        // Most pixels have no mark, so a short loop skips eight of them at a time.
         uint32_t first, second;
         do {
             first = load(at);

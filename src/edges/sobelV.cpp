@@ -26,13 +26,14 @@ void computeFirst([[maybe_unused]] V& low, [[maybe_unused]] V& high)
 #endif
 }
 
-// ---- Along a row: sums for eight windows, where neighbours[i] has the pixel in column i of each
+// ---- Along a row. These functions return the sums for eight neighbouring windows: neighbours[i] has the
+// pixels in column i of each window.
 
 template <class Kernels>
 int16x8_t smoothed(const uint8x8_t* neighbours)
 {
     constexpr size_t last = std::size(Kernels::smooth) - 1, middle = last / 2;
-    // Two independent sums, as each addition waits for the last one to the same sum.
+    // Two sums that don't depend on each other: an addition to the same sum would wait for the one before it.
     uint16x8_t outer = vaddl_u8(neighbours[0], neighbours[last]),
                inner = vmull_u8(neighbours[middle], vdup_n_u8(Kernels::smooth[middle]));
     for (size_t i = 1; i < middle; ++i) {
@@ -68,11 +69,12 @@ int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
     return vreinterpretq_s16_u16(vaddq_u16(outer, inner));
 }
 
-// ---- Down the columns: next() takes the sums of a row and returns the results of the windows that end there
+// ---- Down the columns. next(row) takes the sums along one more row and returns the results for the windows
+// that end with this row.
 
-// All kernels arise from (1 1) and (1 0 -1) by repeated convolution, which takes only additions.
+// All Sobel kernels arise from (1 1) and (1 0 -1) by repeated convolution, which takes only additions.
 
-// Filters with the kernel (1 0 -1).
+// Filters down the columns with the kernel (1 0 -1): returns this row minus the second last.
 class Slope {
 public:
     int16x8_t next(int16x8_t row)
@@ -108,8 +110,8 @@ private:
     Slope slope_;
 };
 
-// The last step for windows of 7 x 7 pixels, whose results can exceed 16 bits: adds several rows in 32 bits
-// and saturates.
+// Results for windows of 7 x 7 pixels can exceed 16 bits. This does their last step in 32 bits: step(rows...)
+// adds up several rows, and the sum is saturated.
 template <class Step, class... Rows>
 int16x8_t saturated(Step step, Rows... rows)
 {
@@ -121,7 +123,7 @@ class DerivativeX<SobelKernels7> {
 public:
     static int16x8_t across(const uint8x8_t* neighbours) { return difference<SobelKernels7>(neighbours); }
 
-    // The smoothing kernel is (1 1) three times, and then (1 3 3 1).
+    // The smoothing kernel (1 6 15 20 15 6 1) is (1 1) applied three times, and then (1 3 3 1).
     int16x8_t next(int16x8_t row)
     {
         const int16x8_t d = smooth_.next(row);
@@ -145,7 +147,7 @@ class DerivativeY<SobelKernels7> {
 public:
     static int16x8_t across(const uint8x8_t* neighbours) { return smoothed<SobelKernels7>(neighbours); }
 
-    // The difference kernel is (1 0 -1), and then (1 4 6 4 1).
+    // The difference kernel (1 4 5 0 -5 -4 -1) is (1 0 -1), and then (1 4 6 4 1).
     int16x8_t next(int16x8_t row)
     {
         const int16x8_t e = slope_.next(row);
@@ -166,14 +168,16 @@ private:
     int16x8_t a_ = {}, b_ = {}, c_ = {}, d_ = {};
 };
 
-// A derivative of sixteen columns, in two vectors. The processor can work on one while the other waits.
+// Calculates a derivative for sixteen columns, in two vectors that don't depend on each other: the processor
+// can work on one while the other waits.
 template <class Derivative>
 class Twice {
 public:
     template <size_t taps>
     static int16x8x2_t across(const uint8x16_t (&neighbours)[taps])
     {
-        // Without a loop, which would keep compilers from holding the halves in registers.
+        // Written without a loop, since with one compilers would keep the vectors in memory, not in
+        // registers.
         return [&]<size_t... i>(std::index_sequence<i...>)
         {
             const uint8x8_t lows[] = {vget_low_u8(neighbours[i])...},
@@ -192,8 +196,9 @@ private:
 
 // ---- Whole planes
 
-// As much as fits the vector registers: the size of a block in pixels, and whether the sums along the next
-// row are calculated before the results of this one.
+// How the loops go through an image, as the vector registers allow. "block" is the number of columns that are
+// filtered at once. isAhead says that the sums along the next row are calculated before the results of this
+// one.
 template <class Kernels>
 struct Layout {
     static constexpr int reach = std::size(Kernels::smooth) / 2;
@@ -204,7 +209,8 @@ struct Layout {
     using InBlocks = std::conditional_t<block == 8, Derivative, Twice<Derivative>>;
 };
 
-// One derivative of an image. Rows beyond the image are copies of its outermost ones.
+// Calculates dx or dy of an image (Derivative says which). Above and below the image, its outermost rows are
+// repeated.
 template <class Derivative, class Layout>
 class DerivedPlane {
 public:
@@ -279,7 +285,7 @@ private:
     const Plane<int16_t> dst_;
 };
 
-// Calls set(plane) for both derivatives, unless their pointer is null.
+// Calls set(plane) with a DerivedPlane for dx and with one for dy, unless that pointer is null.
 template <class Kernels, class Set>
 void eachDerivative(uint32_t width, uint32_t height, Plane<const uint8_t> src, int16_t* dx, int16_t* dy,
                     uint32_t dxyStride, Set set)
@@ -290,8 +296,8 @@ void eachDerivative(uint32_t width, uint32_t height, Plane<const uint8_t> src, i
         set(DerivedPlane<DerivativeY<Kernels>, Layout<Kernels>>(width, height, src, {dy, dxyStride}));
 }
 
-// Sets all pixels at once if the border is clamped and the image wide enough for whole blocks. Returns
-// whether it did.
+// If the border is clamped and the image wide enough for whole blocks, calculates the derivatives of all
+// pixels and returns true. Otherwise it writes nothing.
 template <class Kernels>
 bool deriveClamped(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
                    int16_t* dy, uint32_t dxyStride, nmbBorderType borderType)
@@ -310,7 +316,8 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     if (deriveClamped<Kernels>(src, width, height, srcStride, dx, dy, dxyStride, borderType))
         return NIMBRO_RESULT_OK;
     constexpr uint32_t margins = 2 * Layout<Kernels>::reach;
-    // The frame is left to the convolution. In a narrow image that takes as long as all pixels.
+    // Pixels whose window reaches outside the image are left to nmbFilterConvSepMxNs16. In a narrow image it
+    // does all others too: they take it hardly more time.
     const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 150;
     const bool isSmall = width < leastWidth || height <= margins;
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(

@@ -1,4 +1,4 @@
-// Walks images in blocks of 8 x 8, for both variants of the cosine transforms.
+// Goes through images in blocks of 8 x 8, for the portable and the vector variant of the cosine transforms.
 #pragma once
 
 #include "core/rows.h"
@@ -24,8 +24,8 @@ void eachDctBlock(Block block, const From* src, uint32_t width, uint32_t height,
             block(from.row(y) + x, to.row(y) + x, srcStride, dstStride);
 }
 
-// Where width and height aren't multiples of 8, the last blocks are still read and written whole: src and dst
-// must have room for them.
+// block(src, dst, srcStride, dstStride) must transform 8 x 8 pixels. If width or height isn't a multiple of
+// 8, the last blocks are still read and written whole: src and dst must have room for them.
 template <class Block>
 void forwardDct(Block block, const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                 int16_t* dst, uint32_t dstStride)

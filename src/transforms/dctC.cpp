@@ -9,7 +9,7 @@ namespace {
 // Unsigned, because the sums of arbitrary coefficients can overflow, and have to wrap then.
 using Number = uint32_t;
 
-// Sums and differences of cosines, times 2^13, named by their values: c0298 is 0.298
+// Sums and differences of cosines, times 2^13. Their names are their values: c0298 stands for 0.298.
 constexpr Number c0298 = 2446, c0390 = 3196, c0541 = 4433, c0765 = 6270, c0899 = 7373, c1175 = 9633,
                  c1501 = 12299, c1847 = 15137, c1961 = 16069, c2053 = 16819, c2562 = 20995, c3072 = 25172;
 

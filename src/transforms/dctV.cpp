@@ -101,7 +101,8 @@ void inverse(int16x8_t (&x)[8])
     const int16x8_t p = vqaddq_s16(x[1], vqrdmulhq_n_s16(x[7], tangent1)),
                     q = vqsubq_s16(vqrdmulhq_n_s16(x[1], tangent1), x[7]),
                     r = vqaddq_s16(x[3], vqrdmulhq_n_s16(x[5], tangent3));
-    // Subtracting the positive product would round exact halves the other way.
+    // Multiplies by -tangent3 and adds. Multiplying by tangent3 and subtracting would round exact halves the
+    // other way.
     const int16x8_t s = vqaddq_s16(x[5], vqrdmulhq_n_s16(x[3], -tangent3));
     const int16x8_t o0 = vqaddq_s16(p, r), o3 = vqsubq_s16(p, r), o1 = vqaddq_s16(q, s),
                     o2 = vqsubq_s16(q, s);

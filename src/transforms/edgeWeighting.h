@@ -8,18 +8,20 @@
 
 namespace nmb::transforms {
 
-// The indices of the neighbours of element i of n. Before the first element, the second one is read again;
-// behind the last element, the last one.
+// Returns the index of the element before element i of n. Before the first element, the second one is read
+// again.
 inline uint32_t before(uint32_t i, uint32_t n)
 {
     return i ? i - 1 : std::min(1u, n - 1);
 }
+// Returns the index of the element behind element i of n. Behind the last element, that one is read again.
 inline uint32_t behind(uint32_t i, uint32_t n)
 {
     return std::min(i + 1, n - 1);
 }
 
-// A row of low frequencies, the rows above and below it, and the high frequencies at the same places
+// A row of low frequencies with the rows above and below it, and the three rows of high frequencies at the
+// same places
 struct WeightedRow {
     const int16_t *above, *low, *below;
     int16_t *across, *down, *diagonal;

@@ -7,8 +7,8 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Smoothing adds up four low frequencies. From -8192 to 8191, as those of 8-bit images are, their sum fits in
-// 16 bits.
+// Smoothing adds up four low frequencies. If all are from -8192 to 8191, as those of 8-bit images are, their
+// sums fit in 16 bits.
 constexpr int16_t shortLimit = 8192;
 
 bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32_t lowHeight)
@@ -31,10 +31,11 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
     return !(all & 0xC000C000C000C000) && !(rest & 0xC000);
 }
 
+constexpr uint32_t partWidth = 64;
+
 // The low frequencies of part of a row: smoothed over three rows, and their differences from the row below.
 // Element 0 belongs to the column before the part, and one column more follows behind it. The rest is room
 // for whole vectors.
-constexpr uint32_t partWidth = 64;
 template <class Number>
 struct Part {
     Number smoothed[partWidth + 16], steps[partWidth + 16];
@@ -64,8 +65,8 @@ struct Weights {
     uint32_t gain;
 };
 
-// Both classes work on eight columns: across() and down() return the strengths of their edges, and operator()
-// multiplies high frequencies by the weights that follow from these.
+// NarrowWeights and WideWeights work on eight columns: across() and down() return the strengths of edges, and
+// operator() multiplies high frequencies by the weights that follow from these.
 
 // Needs low frequencies that pass canSmoothInShorts(), and weights and limits below 32768. Strengths then fit
 // in 16 unsigned bits.

@@ -79,8 +79,9 @@ void finishQuarters(ComplexOf<N> (&e)[4])
     e[3] = {N::add(b.re, turned), N::add(b.im, d.re)};
 }
 
-// All passes but the first, for n complex values that lie pitch words apart. A vector holds neighbours of one
-// transform, and step is their number; or it holds the same value of several transforms, and step is 1.
+// Does all passes but the first, for n complex values that lie pitch words apart. A vector holds neighbours
+// of one transform, and step is their number; or it holds the same value of several transforms, and step is
+// 1.
 template <class N>
 void finishFft(int32_t* data, uint32_t n, size_t pitch, size_t step)
 {
@@ -209,7 +210,7 @@ inline int32_t wrappingNegative(int32_t a)
     return static_cast<int32_t>(0 - uint32_t(a));
 }
 
-// Calculates values k and n / 2 - k, for k from 1 to n / 4.
+// Calculates values k and n / 2 - k of the transform of n pixels, for k from 1 to n / 4.
 inline void splitPair(int32_t* buffer, uint32_t n, size_t k)
 {
     // Half a sum of 33 bits, rounded to even
@@ -226,7 +227,7 @@ inline void splitPair(int32_t* buffer, uint32_t n, size_t k)
     }
 }
 
-// Calculates values 0 and n / 2.
+// Calculates values 0 and n / 2 of the transform of n pixels.
 inline void splitEnds(int32_t* buffer, uint32_t n)
 {
     const Complex<int32_t> first = Single::load(buffer);
@@ -234,7 +235,7 @@ inline void splitEnds(int32_t* buffer, uint32_t n)
     Single::store(buffer + n, {wrappingSum(first.re, wrappingNegative(first.im)), 0});
 }
 
-// Calculates value n - k, the conjugate of value k.
+// Calculates value n - k of the transform of n pixels: the conjugate of value k.
 inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 {
     buffer[2 * (n - k)] = buffer[2 * k];
@@ -242,12 +243,17 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 }
 
 // ---- Images. A variant is a class with
-//     fft(src, n, dst)                               transforms a row of n complex values
-//     split(buffer, n)                               calculates the transform of n pixels from that of their
-//                                                    n / 2 complex values
-//     columns(width)                                 returns how many columns fftColumns() takes at once
-//     fftColumns(src, srcPitch, n, dst, columns)     transforms these columns
-//     toFloats(), fromFloats(), toPixels()           convert between fixed point and the caller's numbers
+//
+//     fft(src, n, dst)                              transforms a row of n complex values
+//     split(buffer, n)                              calculates the transform of n pixels from that of n / 2
+//                                                   complex values, each made of two of them
+//     columns(width)                                returns how many columns fftColumns() takes at once
+//     fftColumns(src, srcPitch, n, dst, columns)    transforms these columns, of n complex values each
+//     toFloats(from, n, scale, to)                  divides n numbers by 2^scale
+//     fromFloats(from, n, scale, to)                multiplies n complex values by 2^scale and exchanges
+//                                                   their real and imaginary parts
+//     toPixels(from, n, to)                         divides the imaginary parts of n complex values by 2^23,
+//                                                   and rounds them to pixels
 
 inline int log2(uint32_t n)
 {

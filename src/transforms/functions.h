@@ -1,4 +1,4 @@
-// Declares the implementations, ids and cells that this theme's manifest lists.
+// Declares the variants of the functions in transforms/functions.def, and their ids.
 #pragma once
 
 #include "transforms/kernels.h"

@@ -1,4 +1,4 @@
-/* The types of this theme's kernels, as the manifest names them. */
+/* The types of the routines in the NMB_KERNEL rows of transforms/functions.def. */
 #ifndef NIMBRO_TRANSFORMS_KERNELS_H
 #define NIMBRO_TRANSFORMS_KERNELS_H
 

@@ -5,16 +5,17 @@
 // frequency at the place of sample i.
 //
 // A variant is a class with
-//     squares<inverse>(upper, lower, first, second, width)
-//         Haar's transform of the squares of 2 x 2 elements in two rows: first and second get the results
-//     along(line, out, n)
-//         LeGall's transform of a row
-//     back<Wavelet>(low, high, out, n)
-//         the inverse transform of a line, from its bands
-//     across<inverse>(rows, first, second, width)
-//         LeGall's transform of columns: two rows of results from rows[-2] to rows[3]
-//     turn(rows, pitch, width, dst, column, n)
-//         writes up to 8 rows as columns
+//
+//     squares<inverse>(upper, lower, first, second, width)   Haar's transform of the squares of 2 x 2
+//                                                            elements in the rows "upper" and "lower"; first
+//                                                            and second get the results
+//     along(line, out, n)                                    LeGall's transform of a row of n samples
+//     back<Wavelet>(low, high, out, n)                       the inverse transform of a line of n samples,
+//                                                            from its bands
+//     across<inverse>(rows, first, second, width)            LeGall's transform of columns: two rows of
+//                                                            results, from the rows rows[-2] to rows[3]
+//     turn(rows, pitch, width, dst, column, n)               writes n rows, up to 8, as columns of dst, from
+//                                                            "column" on
 #pragma once
 
 #include "core/rows.h"
@@ -78,7 +79,8 @@ void transformLine(int16_t* line, int16_t* out, uint32_t n)
     Variant::along(line, out, n);
 }
 
-// The bands of a line, with room around each. operator[] reads them interleaved: low[0], high[0], low[1] ...
+// The two bands of a line, with room before and behind each. operator[] reads them interleaved: low[0],
+// high[0], low[1] ...
 struct Bands {
     int16_t *low, *high;
 
@@ -257,11 +259,11 @@ bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32
     return transformRows<Variant, Wavelet, false>(src, width, height, srcStride, dst, dstStride, turned);
 }
 
-// ---- The inverse when another library has replaced the kernel interleaves16: its kernel is then called for
-// each row and each column.
+// ---- The inverse transform for the case that another library has replaced the routine interleaves16: the
+// replacement is then called for each row and each column.
 
-// Each row of src has the two bands of a line of n samples. The samples become a row of dst or, if turned, a
-// column. memory has room for three lines.
+// Rebuilds "lines" lines. Each row of src has the two bands of a line of n samples, which merge()
+// interleaves. The samples become a row of dst or, if turned, a column. memory has room for three lines.
 template <class Variant, class Wavelet, class To>
 void rebuildLines(nmbInterleave* merge, Plane<const int16_t> src, uint32_t n, uint32_t lines, Plane<To> dst,
                   bool turned, int16_t* memory)

@@ -16,8 +16,9 @@ int32_t rounded(int32_t value)
 
 using Pair = std::array<int32_t, 2>;
 
-// step() makes two results that are neighbours, or the low and the high frequency of the same place. at(0)
-// and at(1) are the elements at their places; LeGall's filters reach from at(-2) to at(3).
+// step<inverse>(wavelet, at) calculates two results: the low and the high frequency of one place or, for the
+// inverse transform, two neighbouring samples. at(0) and at(1) return the elements at their places. LeGall's
+// filters also need those around them, from at(-2) to at(3).
 
 template <bool inverse>
 Pair step(Haar, auto at)

@@ -21,8 +21,9 @@ Pair pairOf(int16x8_t a, int16x8_t b)
     return scaled(vaddq_s16(a, b), vsubq_s16(a, b));
 }
 
-// step() makes two results in each lane: neighbours, or the low and the high frequency of the same place.
-// at(0) and at(1) are the elements at their places; LeGall's filters reach from at(-2) to at(3).
+// step<inverse>(wavelet, at) calculates two results in each lane: the low and the high frequency of one place
+// or, for the inverse transform, two neighbouring samples. at(0) and at(1) return the elements at their
+// places. LeGall's filters also need those around them, from at(-2) to at(3).
 
 template <bool inverse>
 Pair step(Haar, auto at)
@@ -90,8 +91,8 @@ uint8x8_t loadEight(const uint8_t* from)
     return vld1_u8(from);
 }
 
-// Haar's transform of eight squares of 2 x 2 elements, whose rows have been transformed already: two results
-// for each of two rows
+// The last step of Haar's transform for eight squares of 2 x 2 elements. Their rows have been transformed
+// already: "upper" and "lower" have two results for each square.
 struct Squares {
     Pair first, second;
 
@@ -209,7 +210,7 @@ struct VectorWavelets {
         });
     }
 
-    // Reads blocks of 8 x 8 elements, also behind the rows' ends and below the last row.
+    // Reads blocks of 8 x 8 elements. These can reach behind the rows' ends and below the last row.
     template <class To>
     static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
     {

@@ -26,7 +26,8 @@ Image<uint8_t> columns(uint32_t width, std::initializer_list<std::pair<int, int>
 
 TEST_P(Canny, MarksTheStepsThatReachTheFraction)
 {
-    // The steps have contrasts of 200, 120 and 80. A threshold of 128 asks for half the largest.
+    // The steps have contrasts of 200, 120 and 80. A threshold of 128 means half of the largest, so the last
+    // isn't marked.
     const Image<uint8_t> src = columns(width, {{8, 200}, {17, 80}, {27, 0}});
     Image<uint8_t> dst(width, height, 7);
     nmbFilterCanny3x3u8(src.data(), width, height, dst.data(), 128, 128);
@@ -65,7 +66,7 @@ TEST_P(Canny, GivesTheGradientsItCompares)
 {
     const Image<uint8_t> src(width, height, [](int x, int y) { return 2 * x + 3 * y; });
     Image<uint8_t> edges(width, height), alone = edges;
-    // Behind their last row the planes have no gap.
+    // The planes end with their last pixel: there is no gap behind their last row.
     constexpr uint32_t pitch = width + 3, size = pitch * (height - 1) + width;
     std::vector<int16_t> gx(size + 1, 99), gy = gx;
     nmbFilterCanny3x3u8_v3(src.data(), width, height, 0, edges.data(), 0, gx.data(), gy.data(), 2 * pitch, 9,
@@ -107,8 +108,8 @@ std::vector<Image<uint8_t>> unevenImages()
 TEST_P(Canny, FollowsItsDefinition)
 {
     constexpr int w = 41, h = 33, weak = 1, strong = 2;
-    // For each direction of a gradient the offsets of a neighbour along the gradient and of one along the
-    // edge.
+    // Offsets in the image for each direction of a gradient: to a neighbour in that direction, and to one
+    // along the edge.
     constexpr int along[] = {0, 1, w, w + 1, w - 1}, beside[] = {0, w, 1, w - 1, w + 1};
     for (const Image<uint8_t>& src : unevenImages())
         for (const auto& [low, high] : {std::pair(0, 0), {16, 64}, {32, 128}, {128, 255}, {255, 255}}) {
@@ -169,9 +170,10 @@ TEST_P(Canny, SmoothsRowByRowWhenTraced)
 
 TEST_P(Canny, RunsOnAcceleratorsByItsRules)
 {
-    // Accelerators take images from 176 x 144 pixels on. Pointers are misaligned by one element.
+    // The DSP takes images of more than 176 x 144 pixels. "from", toDst and toGy shift a pointer by one
+    // element, which misaligns it.
     constexpr uint32_t w = 176, h = 145;
-    constexpr uint32_t canny = 200, cannyWithGradients = 201; // their places in the function table
+    constexpr uint32_t canny = 200, cannyWithGradients = 201; // ids of the functions
     alignas(16) static uint8_t src[w * h + 1], dst[w * h + 1];
     alignas(16) static int16_t gx[w * h + 1], gy[w * h + 1];
     const auto first = [](uint32_t width, uint32_t height, int from) {
@@ -275,7 +277,7 @@ TEST_P(Canny, OfDerivativesFollowsItsDefinition)
             const int right = across * down < 0 ? 1 : -1;
             return here > strength(x + right, y - 1) && here > strength(x - right, y + 1);
         };
-        // Adds pixels to the edges until nothing changes.
+        // Finds the edges by their definition: adds pixels until nothing changes.
         Image<uint8_t> edges(w, h), dst(w, h);
         for (bool grows = true; grows;) {
             grows = false;
@@ -302,7 +304,7 @@ TEST_P(Canny, OfDerivativesFollowsItsDefinition)
         for (const Image<uint8_t>& src : unevenImages())
             for (const int size : {3, 5, 7})
                 check(src, size, 3 << size, 10 << size, norm);
-        // Thresholds count without their sign, and a strength equal to one isn't above it.
+        // The sign of a threshold is ignored. A strength that equals a threshold isn't above it.
         const Image<uint8_t> step(w, h, [](int x, int) { return x > 1; });
         check(step, 3, 3, 4, norm);
         check(step, 3, 3, 3, norm);

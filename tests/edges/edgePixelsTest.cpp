@@ -30,8 +30,8 @@ TEST(EdgePixels, LieOnTheGridAndAreListedOnce)
     EXPECT_EQ(found(2, 2, 40, 8, 2), (Places{20, 2, 20, 10}));
     EXPECT_EQ(found(2, 2, 40, 0, 256), Places());
     EXPECT_EQ(found(2, 2, 40, 8, 0), Places());
-    // The edge lies beside the region, or on a column of its grid, which must not list the pixels of the rows
-    // again.
+    // The edge is column 20. It lies beside the first region. In the others it is a column of the grid, which
+    // must not list again what the grid's rows have listed.
     EXPECT_EQ(found(4, 2, 12, 8, 256), Places());
     EXPECT_EQ(found(12, 2, 12, 8, 256), (Places{20, 2, 20, 10, 20, 3, 20, 12}));
     EXPECT_EQ(found(12, 2, 12, 8, 3), (Places{20, 2, 20, 10, 20, 3}));

@@ -90,7 +90,7 @@ TEST_P(Gradients, CountStridesInUnitsOfTheirOwn)
 
     const uint8_t bytes[] = {0, 0, 8, 99, 0, 0, 8, 99, 0, 0, 8, 99};
     float wideX[12] = {}, wideY[12] = {};
-    nmbImageGradientPlanarf32_v2(bytes, 3, 3, 4, wideX, wideY, 0); // rows of srcStride floats
+    nmbImageGradientPlanarf32_v2(bytes, 3, 3, 4, wideX, wideY, 0); // a row of wideX has srcStride floats
     EXPECT_EQ(wideX[5], 8);
 }
 

@@ -118,7 +118,7 @@ TEST_P(Transforms, CosineTransformCompletesBlocksWithTheLastPixels)
 
     std::fill(coefficients.begin(), coefficients.end(), int16_t(0));
     nmbDCTu8(image.data(), width, height, 0, coefficients.data(), 26);
-    EXPECT_EQ(coefficients, Shorts(16 * 16)); // no room for whole blocks
+    EXPECT_EQ(coefficients, Shorts(16 * 16)); // a row of 26 bytes has no room for whole blocks
 
     Bytes back(16 * 16, 7);
     nmbIDCTs16(coefficients.data(), 12, 8, 0, back.data(), 0); // incomplete blocks are refused
@@ -206,7 +206,8 @@ TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
         }
 }
 
-// Another library's kernel is called for each line, and the result stays the same.
+// If another library has replaced the routine interleaves16, it is called for each line, and the result stays
+// the same.
 TEST_P(Transforms, WaveletLinesAreMergedByTheKernel)
 {
     static std::vector<uint32_t> merged;
@@ -330,7 +331,7 @@ TEST_P(Transforms, EdgesKeepTheirHighFrequencies)
     for (size_t y = 0; y < 6; ++y)
         EXPECT_EQ(Shorts(map.begin() + y * 6, map.begin() + (y + 1) * 6), y < 3 ? upper : lower) << y;
 
-    // Sums of four large low frequencies need more than 16 bits.
+    // These low frequencies are so large that sums of four need more than 16 bits.
     map.assign(16, 400);
     for (size_t y = 0; y < 2; ++y)
         map[4 * y] = 0, map[4 * y + 1] = 16384;
