@@ -36,7 +36,8 @@ NIMBRO_API void nmbImageGradientPlanars16_v2(const uint8_t* src, uint32_t srcWid
                                              uint32_t dxyStride);
 NIMBRO_API void nmbImageGradientPlanarf32(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, float* dx, float* dy);
-/* A dxyStride of 0 means 4 * srcStride, not packed rows: the planes need srcHeight rows of that size. */
+/* A dxyStride of 0 doesn't mean packed rows here, but rows of 4 * srcStride bytes: the planes need room for
+ * srcHeight of them. */
 NIMBRO_API void nmbImageGradientPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride);
 /* The Sobel gradient: differences smoothed with the weights 1, 2, 1 and divided by 8. Integers are rounded
@@ -66,7 +67,8 @@ NIMBRO_API void nmbImageGradientSobelPlanarf32(const uint8_t* src, uint32_t srcW
 NIMBRO_API void nmbImageGradientSobelPlanarf32_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                   uint32_t srcStride, float* dx, float* dy,
                                                   uint32_t dxyStride);
-/* The Sobel gradient of floats. In the first signature srcStride counts floats, in the second bytes. */
+/* The Sobel gradient of floats. srcStride counts floats in nmbImageGradientSobelPlanarf32f32, but bytes in
+ * its _v2. */
 NIMBRO_API void nmbImageGradientSobelPlanarf32f32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                                   uint32_t srcStride, float* dx, float* dy);
 NIMBRO_API void nmbImageGradientSobelPlanarf32f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -75,7 +75,8 @@ NIMBRO_API void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, u
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* The same with the caller's standard deviations, in grey levels and in pixels. */
+/* Bilateral filters with the caller's standard deviations: sigmaColor in grey levels, sigmaSpace in
+ * pixels. */
 NIMBRO_API nmbResult nmbBilateralFilter5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                 float sigmaColor, float sigmaSpace);
@@ -85,9 +86,10 @@ NIMBRO_API nmbResult nmbBilateralFilter7x7u8_v2(const uint8_t* src, uint32_t src
 NIMBRO_API nmbResult nmbBilateralFilter9x9u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                 float sigmaColor, float sigmaSpace);
-/* Smooths along rows and columns, where each pixel takes over part of the one before it. The deviations
- * don't affect the time. sigmaColor is a fraction of the range of grey levels, sigmaSpace one of the image's
- * width and height. dst may be src. */
+/* A bilateral filter that takes as long for large deviations as for small ones. Each pixel takes over part of
+ * the one before it, along the rows and then along the columns, in both directions: the less, the more they
+ * differ. sigmaColor is a fraction of the range of grey levels, sigmaSpace a fraction of the image's width
+ * and height. dst may be src. */
 NIMBRO_API nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                    float sigmaColor, float sigmaSpace);
@@ -106,7 +108,7 @@ NIMBRO_API nmbResult nmbFilterMedianMxNs16(const int16_t* src, uint32_t srcWidth
 
 /* ---- Convolution and correlation with separable kernels ---- */
 
-/* What a filter finds outside the image. */
+/* What a filter takes for the pixels outside the image. */
 typedef int32_t nmbBorderType;
 enum {
     NIMBRO_BORDER_SKIP = 0, /* nothing: pixels whose window reaches outside aren't written */
@@ -114,7 +116,8 @@ enum {
     NIMBRO_BORDER_CLAMP = 2 /* the nearest pixel of the image */
 };
 
-/* Which pixels are written. The frame are those whose window reaches outside the image. */
+/* Which pixels are written. The frame are the pixels whose window reaches outside the image, the interior all
+ * others. */
 typedef uint32_t nmbFilterRegion;
 enum { NIMBRO_REGION_ALL = 0, NIMBRO_REGION_FRAME = 1, NIMBRO_REGION_INTERIOR = 2 };
 
@@ -192,8 +195,9 @@ NIMBRO_API void nmbFilterCorr3x3s8(const int8_t* kernel, const uint8_t* src, uin
 NIMBRO_API void nmbFilterCorr3x3s8_v2(const int8_t* kernel, const uint8_t* src, uint32_t srcWidth,
                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                                       uint32_t dstStride);
-/* Sums are divided by 2^shift, halves rounded up, or multiplied by 2^-shift when the shift is negative. The
- * sums of nmbFilterCorrNxNu8f32 stay as they are. The image is larger than the kernel. */
+/* Correlation with N x N taps. Sums are divided by 2^shift, halves rounded up, or multiplied by 2^-shift when
+ * the shift is negative. The sums of nmbFilterCorrNxNu8f32 stay as they are. The image is larger than the
+ * kernel. */
 NIMBRO_API nmbResult nmbFilterCorrNxNu8(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
                                         uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                         uint8_t* dst, uint32_t dstStride);
@@ -215,8 +219,8 @@ NIMBRO_API nmbResult nmbFilterConvolveMxNu8s16(const int16_t* kernel, uint32_t k
                                                uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                                int16_t* dst, uint32_t dstStride, nmbBorderType borderType,
                                                uint8_t borderValue);
-/* Convolution of two images where src2 lies within src1: dst has src1Width - src2Width + 1 columns and
- * src1Height - src2Height + 1 rows. Sums keep their low 32 bits. */
+/* Convolves the image src1 with the kernel src2 where the whole kernel lies inside the image: dst has
+ * src1Width - src2Width + 1 columns and src1Height - src2Height + 1 rows. Sums keep their low 32 bits. */
 NIMBRO_API void nmbConvValids16(const int16_t* src1, uint32_t src1Width, uint32_t src1Height,
                                 uint32_t src1Stride, const int16_t* src2, uint32_t src2Width,
                                 uint32_t src2Height, uint32_t src2Stride, int32_t* dst, uint32_t dstStride);
@@ -230,8 +234,8 @@ NIMBRO_API void nmbFilterDilate3x3u8_v2(const uint8_t* src, uint32_t srcWidth, u
 NIMBRO_API void nmbFilterErode3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbFilterErode3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* The same in a window of 2k + 1 columns and rows, where k is knlSize / 2, rounded down. k is at most the
- * width and the height.
+/* Dilation and erosion in a window of 2k + 1 columns and rows, where k is knlSize / 2, rounded down. k is at
+ * most the width and the height.
  *
  * Near the border results are coarser. The k uppermost rows of dst are all equal: each pixel is the largest
  * (or smallest) of these k rows in the knlSize columns around it. So are the k lowest rows, and in the same

@@ -33,7 +33,7 @@ NIMBRO_API void nmbDWTHaaru8(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              int16_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dst, uint32_t dstStride);
-/* The same transforms with rows and columns exchanged: dst has srcWidth rows of srcHeight numbers. For the
+/* The wavelet transforms with rows and columns exchanged: dst has srcWidth rows of srcHeight numbers. For the
  * 5/3 filters, src needs at least two rows. nmbDWTHarrTransposeu8 is another name of
  * nmbDWTHaarTransposeu8. */
 NIMBRO_API void nmbDWTHaarTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -42,8 +42,8 @@ NIMBRO_API void nmbDWTHarrTransposeu8(const uint8_t* src, uint32_t srcWidth, uin
                                       uint32_t srcStride, int16_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dst, uint32_t dstStride);
-/* The inverse transforms, from frequencies back to the image, up to rounding. srcWidth and srcHeight are the
- * size of src. Those called Transpose exchange rows and columns back. */
+/* The inverse wavelet transforms, from frequencies back to the image, up to rounding. srcWidth and srcHeight
+ * are the size of src. Those called Transpose exchange rows and columns back. */
 NIMBRO_API void nmbIDWTHaars16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbIDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

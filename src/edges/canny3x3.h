@@ -43,7 +43,8 @@ struct CannyCall {
     bool withGradients() const { return gx.data && gy.data; }
 };
 
-// The maps of an image, with packed rows. The two outermost rows and columns on each side hold 0.
+// The code of each pixel and the strength of its gradient, in packed rows. Both are 0 in the image's two
+// outermost rows and columns on each side.
 struct CannyMaps {
     uint8_t* codes;
     uint16_t* strengths;

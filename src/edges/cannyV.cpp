@@ -21,7 +21,7 @@ struct SmoothedSteps {
             const uint8x16_t x = vabdq_u8(here, beside), y = vabdq_u8(here, over);
             const uint8x16_t isAcross = vcgtq_u8(x, vqaddq_u8(y, y)), isDown = vcgtq_u8(y, vqaddq_u8(x, x)),
                              hasOppositeSigns = veorq_u8(vcltq_u8(here, beside), vcltq_u8(here, over));
-            // The mask is -1 or 0: subtracting it turns "falling" into the next code, "rising".
+            // hasOppositeSigns is -1 or 0: subtracting it turns "falling" into the next code, "rising".
             const uint8x16_t diagonal = vsubq_u8(vdupq_n_u8(falling), hasOppositeSigns);
             const uint8x16_t way =
                 vbslq_u8(isAcross, vdupq_n_u8(across), vbslq_u8(isDown, vdupq_n_u8(down), diagonal));

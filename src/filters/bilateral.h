@@ -113,8 +113,8 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
         }
 }
 
-// The same with Gaussian weights, whose standard deviations are sigmaColor in grey levels and sigmaSpace in
-// pixels.
+// Filters an image with Gaussian weights, whose standard deviations are sigmaColor in grey levels and
+// sigmaSpace in pixels.
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                      uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace, Filter filter)

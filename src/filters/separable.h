@@ -67,7 +67,8 @@ struct SeparableCall {
     bool shortColumns;    // sums of the column kernel fit 16 bits
     bool shortSums;       // sums of the row kernel fit 16 bits too
 
-    // An invalid hint for the row kernel is refused only after the frame's left columns are written.
+    // True if the row kernel's hint is invalid. Such a call fails, but only after it has written the frame's
+    // left columns.
     bool refusesRow() const { return interior && !row.hasValidHint(); }
 };
 

@@ -20,8 +20,8 @@ constexpr auto packedTaps(const Tap* taps, size_t width)
 {
     return [=](size_t i) { return taps + i * width; };
 }
-// The same for a kernel turned by 180 degrees, as convolutions need it. "pitch" is the number of elements
-// from row to row.
+// Returns a function taps(i) for the kernel turned by 180 degrees, as convolutions need it. "pitch" is the
+// number of elements from row to row.
 template <class Tap>
 constexpr auto turnedTaps(const Tap* taps, size_t width, size_t height, size_t pitch)
 {

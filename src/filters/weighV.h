@@ -98,7 +98,7 @@ private:
     }
 };
 
-// A block of columns and its sums.
+// A block of columns and the sums of products for it.
 template <class Columns, class Sums>
 struct Gathered {
     Columns columns;

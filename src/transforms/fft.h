@@ -66,7 +66,7 @@ struct Quarters {
     }
 };
 
-// The same butterfly for the last pass, which has no factors
+// The butterfly of Quarters for the last pass, whose results aren't multiplied by factors
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {

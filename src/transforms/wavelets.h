@@ -113,7 +113,7 @@ class Results {
 public:
     static constexpr uint32_t lines(bool turned) { return turned ? 17 : 1; }
 
-    // memory has room for lines(turned) lines.
+    // memory has room for lines(turned) lines of pitchOf(width) numbers.
     Results(Plane<To> dst, uint32_t width, uint32_t height, bool turned, int16_t* memory)
         : dst_(dst), width_(width), height_(height), low_(height - height / 2), turned_(turned),
           pitch_(pitchOf(width) * sizeof(int16_t) / sizeof(To)), memory_(reinterpret_cast<To*>(memory))
@@ -130,7 +130,8 @@ public:
         return turned_ ? staged(inverse ? k % 8 * 2 + 1 : k % 8 + 8) : dst_.row(secondRow(k));
     }
 
-    // Must be called after each step.
+    // Must be called after each step k. If the result is turned, it writes the rows that have been collected,
+    // every eight steps.
     void finish(uint32_t k)
     {
         if (!turned_ || (k % 8 != 7 && k + 1 != low_))

@@ -146,7 +146,7 @@ TEST_P(Bilateral, RecursiveFollowsRowsAndColumnsAlike)
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(crossed.data(), 4, 4, 0, both.data(), 0, 0.5f, 0.5f), ok);
     EXPECT_EQ(both, (std::vector<uint8_t>{7, 232, 14, 4, 5, 22, 225, 6, 6, 225, 22, 5, 4, 14, 232, 7}));
 
-    // In place, also when source and result have different strides.
+    // The result may replace the source, also if their strides differ.
     Image<uint8_t> src = noise<uint8_t>(33, 14), dst(33, 14);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, dst.data(), 0, 0.2f, 0.1f), ok);
     EXPECT_EQ(nmbBilateralFilterRecursiveu8(src.data(), 33, 14, 0, src.data(), 0, 0.2f, 0.1f), ok);

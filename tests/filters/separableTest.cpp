@@ -51,8 +51,9 @@ int expected(const Image<uint8_t>& src, const Taps& row, const Taps& column, Bor
 
 TEST_P(Separable, FollowsItsDefinitionInEveryRegion)
 {
-    // Kernels whose sums fit 16 bits in both passes, only in the first, or in neither. With {100, 0, 100}
-    // only the border value leaves 16 bits. The last kernel is larger than most of the images.
+    // Kernels whose sums fit 16 bits in both passes, only in the first, or in neither. Sums with {100, 0,
+    // 100} exceed 16 bits only because of the border value. The last kernel is larger than most of the
+    // images.
     const std::pair<Taps, Taps> kernels[] = {
         {{1, -2, 3, 5, 7}, {2, 0, -1}},
         {{1, 6, 15, 20, 15, 6, 1}, {1, 4, 5, 0, -5, -4, -1}},
