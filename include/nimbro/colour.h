@@ -457,7 +457,8 @@ NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr444Planaru8(const uint8_t* sr
 
 /* ---- Chroma planes ---- */
 
-/* (Cb, Cr) becomes (Cr, Cb); srcWidth counts pairs. dst may be src, with the same stride. */
+/* Exchanges Cb and Cr in a plane of chroma pairs. srcWidth counts pairs. dst may be src, with the same
+ * stride. */
 NIMBRO_API void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 

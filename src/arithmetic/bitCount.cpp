@@ -46,7 +46,7 @@ uint32_t nmbHammingDistanceu8(const uint8_t* a, const uint8_t* b, uint32_t len)
         return choice.call(src);                                                                             \
     }
 
-// clang-format takes the && of a macro for references.
+// clang-format would take the && in these macros for references and move its blanks.
 // clang-format off
 #define DISTANCE(alignment, function)                                                                        \
     uint32_t function(const uint8_t* a, const uint8_t* b)                                                    \

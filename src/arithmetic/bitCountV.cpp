@@ -42,7 +42,7 @@ __attribute__((always_inline)) inline uint32_t count(size_t bytes, const Bytes*.
 
 #else
 
-// The same for x86-64, which counts the bits of a word in one instruction.
+// Counts the one bits on x86-64, which has an instruction that does it for a word.
 template <class... Bytes>
 inline uint32_t count(size_t bytes, const Bytes*... src)
 {

@@ -40,8 +40,8 @@ float nmbDotProductf32(const float* a, const float* b, uint32_t len)
     return choice.call(a, b, len);
 }
 
-// Functions for vectors of 36, 64 and 128 elements. clang-format takes the && of a macro for references,
-// which would change the texts that are logged.
+// These macros define the functions for vectors of 36, 64 and 128 elements. clang-format would take their &&
+// for references and move its blanks, which changes the texts that are logged.
 // clang-format off
 #define DOT_PRODUCT(function, Element, Sum)                                                                  \
     Sum function(const Element* a, const Element* b)                                                         \

@@ -30,8 +30,8 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x8_t a, uint8x8_t b)
 #endif
 }
 
-// The same for one half of 16 elements: the first or last eight on ARM, but those at even or odd places on
-// x86, which widens them faster. Both halves together have all 16.
+// Adds the products of one half of 16 elements: the first or last eight on ARM, but those at even or odd
+// places on x86, which widens them faster. Both halves together have all 16.
 template <class T, int half>
 inline uint32x4_t addProducts(uint32x4_t sums, uint8x16_t a, uint8x16_t b)
 {

@@ -7,7 +7,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Arguments makeRow for applyUnder(): each returns a row function that saturates or wraps.
+// Each of these is an argument makeRow for applyUnder(): it returns a row function that saturates or wraps.
 constexpr auto byteSum = [](auto saturate) {
     return inVectors<16>(
         [=](uint8x16_t a, uint8x16_t b) { return saturate ? vqaddq_u8(a, b) : vaddq_u8(a, b); });

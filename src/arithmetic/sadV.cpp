@@ -50,8 +50,8 @@ uint16_t matchOne(Patch patch, const uint8_t* window, size_t stride)
     return static_cast<uint16_t>(total(sums));
 }
 
-// The same for four windows that begin at neighbouring columns: they share the patch's registers and the
-// additions across lanes.
+// The sums of absolute differences of the patch and four windows that begin at neighbouring columns: they
+// share the patch's registers and the additions across lanes.
 template <size_t Side, class Patch>
 uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
 {

@@ -25,7 +25,7 @@ Planes reversed(const Planes& planes)
     return {reversed(planes.red), reversed(planes.green), reversed(planes.blue), planes.alpha};
 }
 
-// ---- 4:2:0
+// ---- YCbCr 4:2:0 in one buffer
 
 // What 8 (Cb, Cr) pairs add to the luma of their pixels. The sum saturates to signed 16 bits, which changes
 // no result: a sum beyond them lies beyond 0..255 after the shift, too.

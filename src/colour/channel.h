@@ -37,7 +37,7 @@ struct Place {
     uint8_t plane, step, offset;
     bool halfWidth = false, halfHeight = false;
 };
-// places[nmbImageFormat][position of the channel]
+// Where each channel of an image format lies: places[format][position of the channel].
 constexpr Place places[][4] = {
     {{0, 3, 0}, {0, 3, 1}, {0, 3, 2}},                         // RGB
     {{0, 4, 0}, {0, 4, 1}, {0, 4, 2}, {0, 4, 3}},              // RGBA

@@ -4,7 +4,7 @@
 
 using namespace nmb::colour;
 
-// ---- combination
+// ---- Interleaves channels
 
 nmbResult nmbChannelCombine2Planesu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
@@ -21,7 +21,7 @@ static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const
 NMB_COMBINE_3(nmbChannelCombine3Planesu8C, combineThree)
 NMB_COMBINE_4(nmbChannelCombine4Planesu8C, combineFour)
 
-// ---- extraction
+// ---- Copies a channel out of an image
 
 namespace {
 

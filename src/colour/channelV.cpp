@@ -6,7 +6,7 @@
 
 using namespace nmb::colour;
 
-// ---- combination
+// ---- Interleaves channels
 
 static constexpr auto combineThree = [](const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* to,
                                         uint32_t n) {
@@ -34,7 +34,7 @@ static constexpr auto combineFour = [](const uint8_t* a, const uint8_t* b, const
 NMB_COMBINE_3(nmbChannelCombine3Planesu8V, combineThree)
 NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)
 
-// ---- extraction
+// ---- Copies a channel out of an image
 
 namespace {
 

@@ -8,7 +8,7 @@
 
 using namespace nmb::colour;
 
-// ---- rows
+// ---- Kernels for single rows
 
 void inmb_yuv_deinterleave_cbcrC(const uint8_t* src, uint32_t n, uint8_t* dst0, uint8_t* dst1)
 {
@@ -115,7 +115,7 @@ void yuva_to_yC(const uint8_t* src, uint8_t* dst, uint32_t n)
         dst[i] = src[4 * i];
 }
 
-// ---- planes
+// ---- Functions for whole planes
 
 void nmbColorCbCrSwapu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          uint8_t* dst, uint32_t dstStride)

@@ -19,11 +19,13 @@ namespace nmb::colour {
 
 enum class Sampling { s444, s422, s420 };
 
-// How many columns, and how many rows, share a chroma sample.
+// How many columns share a chroma sample.
 constexpr uint32_t sharedColumns(Sampling sampling)
 {
     return sampling == Sampling::s444 ? 1 : 2;
 }
+
+// How many luma rows share a chroma row.
 constexpr uint32_t sharedRows(Sampling sampling)
 {
     return sampling == Sampling::s420 ? 2 : 1;

@@ -18,7 +18,7 @@ static constexpr bool splitsPairs = true;
 static constexpr bool splitsPairs = false;
 #endif
 
-// ---- rows
+// ---- Kernels for single rows
 
 namespace {
 
@@ -240,7 +240,7 @@ void chroma_up_2dV(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32
     upsampleBlocks<2>(TwoRows{near, far}, dst, n);
 }
 
-// ---- planes
+// ---- Functions for whole planes
 
 namespace {
 

@@ -126,8 +126,8 @@ void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
         convert(n - last, last);
 }
 
-// Not inlined, so that the code exists once. It converts images, and for greyRow() the joined rows of narrow
-// ones.
+// Converts an image to grey. Not inlined, so that its code exists only once: greyRow() calls it too, for a
+// row or for several rows of a narrow image that were joined to one.
 [[gnu::noinline]] void greyBlocks(size_t width, size_t height, const uint8_t* src, size_t srcStride,
                                   uint8_t* dst, size_t dstStride)
 {

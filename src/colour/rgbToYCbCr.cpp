@@ -8,8 +8,8 @@ using namespace nmb::colour;
 #define FULL(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes) )
 #define HALF(bytes) ( srcStride == 0 || srcStride >= (srcWidth*bytes))
 
-// "bytes" is the size of a source pixel, "source" the condition of its stride, "chroma" the smallest stride
-// of a chroma plane.
+// Defines the public function that writes a plane of Cb and one of Cr. "bytes" is the size of a source pixel,
+// "source" the condition of its stride, "chroma" the smallest stride of a chroma plane.
 #define PLANAR(function, bytes, source, chroma)                                                              \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, uint32_t dstYStride,                        \

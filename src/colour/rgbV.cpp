@@ -95,7 +95,8 @@ constexpr auto method()
         return MoveBytes<Source, Destination>();
 }
 
-// The last pixels are read before any is written: an image can be converted in place.
+// Converts a row, or returns false if it has fewer than 16 pixels. The last pixels are read before any is
+// written, so that an image can be converted in place.
 template <class Source, class Destination>
 bool convertBlocks(const uint8_t* src, uint8_t* dst, uint32_t n)
 {

@@ -33,7 +33,8 @@ PLANAR(nmbColorYCbCr420PlanarToRGB565u8, ((srcWidth+1)/2*sizeof(uint8_t)), 2)
 PLANAR(nmbColorYCbCr420PlanarToRGB888u8, ((srcWidth+1)/2*sizeof(uint8_t)), 3)
 PLANAR(nmbColorYCbCr420PlanarToRGBA8888u8, ((srcWidth+1)/2*sizeof(uint8_t)), 4)
 
-// The same for images with a plane of chroma pairs. Arguments behind "bytes" are appended to the condition.
+// Defines the public function for images with a plane of chroma pairs. Arguments behind "bytes" are appended
+// to the condition.
 #define PSEUDO_PLANAR(function, chroma, bytes, ...)                                                          \
     void function(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,           \
                   uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                \

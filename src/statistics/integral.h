@@ -37,7 +37,8 @@ inline void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t
     }
 }
 
-// The same for a table without the row and the column of zeros: "above" is null for the first row.
+// Fills a table without a row and a column of zeros. add(from, above, sums) writes a row of it; "above" is
+// null for the first one.
 template <class Sum, class Add>
 inline void integrateUnbordered(Plane<const uint8_t> src, uint32_t height, Plane<Sum> table, Add add)
 {

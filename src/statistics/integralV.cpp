@@ -107,7 +107,7 @@ struct Squares {
     static uint16x8_t eight(uint8x8_t pixels) { return vmull_u8(pixels, pixels); }
 };
 
-// Pixels in smaller blocks, for rows shorter than a block of Pixels.
+// Gives the same values as Pixels, but in blocks of 8: for rows that are shorter than a block of 16.
 struct FewPixels {
     static constexpr size_t block = 8;
     const uint8_t* from;
@@ -117,7 +117,7 @@ struct FewPixels {
     static uint16x8_t eight(uint8x8_t pixels) { return vmovl_u8(pixels); }
 };
 
-// One component of interleaved chroma: the first or second byte of each pair.
+// Gives one component of interleaved chroma: the first or second byte of each pair.
 template <bool Second>
 struct OfPairs {
     static constexpr size_t block = 8;

@@ -85,8 +85,8 @@ public:
         }
     }
 
-    // The same with running sums that follow the boxes down the image: move(in, out, sums, squares) adds the
-    // row of pixels "in" to them and subtracts the row "out".
+    // Calls row(y, boxes) for every row, with running sums that follow the boxes down the image: move(in,
+    // out, sums, squares) adds the row of pixels "in" to them and subtracts the row "out".
     template <class Move, class Row>
     void eachRow(Plane<const Pixel> image, Move move, Row row) const
     {

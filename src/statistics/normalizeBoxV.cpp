@@ -15,7 +15,7 @@ float32x4_t inverseRoot(float32x4_t x)
     return root;
 }
 
-// The same as moveSumsSingly(), eight pixels at a time: up to seven sums behind the row are overwritten.
+// Does the same as moveSumsSingly(), eight pixels at a time: up to seven sums behind the row are overwritten.
 template <bool WithSquares>
 void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, uint32_t* squares)
 {

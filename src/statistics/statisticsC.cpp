@@ -32,7 +32,8 @@ void nmbAverages32C(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
     *avgValue = average(Plane{src, srcStride}, srcWidth, srcHeight);
 }
 
-// clang-format takes the && of a macro for references, which would change the text that is logged.
+// clang-format would take the && in this macro for references and move its blanks, which changes the text
+// that is logged.
 // clang-format off
 #define MIN_MAX_LOC(function, T, line)                                                                       \
     nmbResult function(NMB_MIN_MAX_LOC(T))                                                                   \

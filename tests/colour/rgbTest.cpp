@@ -52,7 +52,7 @@ TEST(Rgb, FollowsBt601)
     const Bytes pixels = colours();
     const uint32_t count = pixels.size() / 3;
     Bytes y(count), cb(count), cr(count), rgb(pixels.size());
-    // To YCbCr, the first component is blue.
+    // The conversion to YCbCr takes a pixel's first component for blue.
     nmbColorRGB888ToYCbCr444Planaru8(pixels.data(), count, 1, 0, y.data(), cb.data(), cr.data(), 0, 0, 0);
     const auto near = [](double published, uint8_t value) {
         return std::abs(std::clamp(published, 0., 255.) - value) <= 1;
@@ -65,13 +65,14 @@ TEST(Rgb, FollowsBt601)
             << red << ' ' << green << ' ' << blue;
     }
 
-    // Back to RGB the first component is red, so there and back exchanges the two.
+    // The conversion back to RGB writes red first: so there and back exchanges red and blue.
     nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), count, 1, 0, 0, 0, rgb.data(), 0);
     for (uint32_t i = 0; i < count; ++i)
         for (int c = 0; c < 3; ++c)
             ASSERT_NEAR(rgb[3 * i + c], pixels[3 * i + 2 - c], 2) << "pixel " << i;
 
-    // The same bytes as Y, Cb and Cr. Most of these colours lie outside the range of RGB, and are clamped.
+    // Now the same bytes are taken for Y, Cb and Cr. Most of these colours lie outside the range of RGB, and
+    // are clamped.
     for (uint32_t i = 0; i < count; ++i)
         y[i] = pixels[3 * i], cb[i] = pixels[3 * i + 1], cr[i] = pixels[3 * i + 2];
     nmbColorYCbCr444PlanarToRGB888u8(y.data(), cb.data(), cr.data(), count, 1, 0, 0, 0, rgb.data(), 0);
