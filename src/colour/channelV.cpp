@@ -43,7 +43,7 @@ template <size_t Step, size_t Offset>
 struct ChannelSource {
     const uint8_t* at;
 
-    ChannelSource operator+(size_t pixels) const { return {at + Step * pixels}; }
+    ChannelSource operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(Step)}; }
     void advance() { colour::advance(at, 16 * Step); }
     uint8x16_t load() const
     {
@@ -58,7 +58,7 @@ struct ChannelSource {
 struct ChannelDestination {
     uint8_t* at;
 
-    ChannelDestination operator+(size_t pixels) const { return {at + pixels}; }
+    ChannelDestination operator+(ptrdiff_t pixels) const { return {at + pixels}; }
     void store(uint8x16_t channel) const { vst1q_u8(at, channel); }
 };
 

@@ -27,27 +27,27 @@ namespace {
 struct PairsSource {
     const uint8_t* at;
 
-    PairsSource operator+(size_t samples) const { return {at + 2 * samples}; }
+    PairsSource operator+(ptrdiff_t samples) const { return {at + 2 * samples}; }
     void advance() { colour::advance(at, 32); }
     uint8x16x2_t load() const { return vld2q_u8(at); }
 };
 struct PairsDestination {
     uint8_t* at;
 
-    PairsDestination operator+(size_t samples) const { return {at + 2 * samples}; }
+    PairsDestination operator+(ptrdiff_t samples) const { return {at + 2 * samples}; }
     void store(const uint8x16x2_t& channels) const { vst2q_u8(at, channels); }
 };
 struct RowsSource {
     const uint8_t *first, *second;
 
-    RowsSource operator+(size_t samples) const { return {first + samples, second + samples}; }
+    RowsSource operator+(ptrdiff_t samples) const { return {first + samples, second + samples}; }
     void advance() { colour::advance(first, 16), colour::advance(second, 16); }
     uint8x16x2_t load() const { return {{vld1q_u8(first), vld1q_u8(second)}}; }
 };
 struct RowsDestination {
     uint8_t *first, *second;
 
-    RowsDestination operator+(size_t samples) const { return {first + samples, second + samples}; }
+    RowsDestination operator+(ptrdiff_t samples) const { return {first + samples, second + samples}; }
     void store(const uint8x16x2_t& channels) const
     {
         vst1q_u8(first, channels.val[0]);
@@ -245,7 +245,7 @@ void chroma_up_2dV(const uint8_t* near, const uint8_t* far, uint8_t* dst, uint32
 namespace {
 
 struct SwappedPairs : PairsSource {
-    SwappedPairs operator+(size_t samples) const { return {PairsSource::operator+(samples)}; }
+    SwappedPairs operator+(ptrdiff_t samples) const { return {PairsSource::operator+(samples)}; }
     uint8x16x2_t load() const
     {
         const uint8x16x2_t channels = PairsSource::load();

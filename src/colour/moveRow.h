@@ -40,17 +40,18 @@ inline bool moveRow(From from, To to, size_t n)
         a = load();
         store(b);
     }
-    // "a" holds the first of the remaining n pixels, "from" points behind it.
-    if (n > 32) {
+    // "a" holds the first of the remaining pixels, "from" points behind it.
+    const auto rest = static_cast<ptrdiff_t>(n);
+    if (rest > 32) {
         const auto b = load();
         store(a);
-        const auto last = (from + (n - 48)).load();
+        const auto last = (from + (rest - 48)).load();
         to.store(b);
-        (to + (n - 32)).store(last);
-    } else if (n > 16) {
-        const auto last = (from + (n - 32)).load();
+        (to + (rest - 32)).store(last);
+    } else if (rest > 16) {
+        const auto last = (from + (rest - 32)).load();
         to.store(a);
-        (to + (n - 16)).store(last);
+        (to + (rest - 16)).store(last);
     } else {
         to.store(a);
     }

@@ -17,7 +17,7 @@ template <class From, class To>
 struct Source {
     const uint8_t* at;
 
-    Source operator+(size_t pixels) const { return {at + pixels * From::bytes}; }
+    Source operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(From::bytes)}; }
     void advance() { colour::advance(at, 16 * From::bytes); }
     auto load() const
     {
@@ -39,7 +39,7 @@ template <class To>
 struct Destination {
     uint8_t* at;
 
-    Destination operator+(size_t pixels) const { return {at + pixels * To::bytes}; }
+    Destination operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(To::bytes)}; }
     void store(const Planes& planes) const { storePlanes<To>(at, planes); }
     void store(const uint8x16x2_t& words) const
     {
