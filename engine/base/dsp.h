@@ -31,7 +31,7 @@ struct DspCompanions {
                                 uint32_t appearanceSize, void* state, uint32_t stateSize, void* detections,
                                 uint32_t detectionsSize, uint32_t* detectionCount, uint32_t* found);
 
-    // Return 0 on success.
+    // The companions' motion library. taruMV_Init and taruMVData_Init return 0 on success.
     int (*taruMV_Init)(uint32_t width, uint32_t height, uint32_t stride, void** handle);
     int (*taruMVData_Init)(void** data, void* handle);
     void (*taruMV_Release)(void** handle);

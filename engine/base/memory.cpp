@@ -18,7 +18,8 @@ namespace {
 
 constexpr uint32_t blockMagic = 0xFEEDABBA;
 
-// Lies directly in front of every block, so that MemFree can tell heap from device memory.
+// Every block has this header directly in front of it. MemFree reads there whether it is heap or device
+// memory.
 struct alignas(std::max_align_t) Header {
     uint32_t magic;
     _MemOption option;

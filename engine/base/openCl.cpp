@@ -11,8 +11,9 @@
 namespace TARU {
 namespace {
 
-// Keeps the driver alive until its users are done: exit() closes the gate before it shuts the driver down.
-// The gate is never destroyed, because destructors of global objects may still use OpenCL.
+// Counts the threads that are using OpenCL. exit() closes the gate, which waits for them, before it shuts the
+// driver down; from then on nobody can enter. The gate is never destroyed, because destructors of global
+// objects may still try to.
 struct Gate {
     std::mutex mutex;
     std::condition_variable left;

@@ -33,7 +33,7 @@ int CondSignal(CondHandle condition);
 int CondBroadcast(CondHandle condition);
 int CondDestroy(CondHandle condition);
 
-// These return an errno value. Every thread must be joined or detached.
+// The thread functions return an errno value. Every thread must be joined or detached.
 int ThreadCreate(void* (*entry)(void*), void* argument, ThreadHandle* thread);
 int ThreadJoin(ThreadHandle thread, void** result);
 int ThreadDetach(ThreadHandle thread);

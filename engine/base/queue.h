@@ -9,8 +9,8 @@
 
 namespace TARU {
 
-// The plain list, for one thread. Derived classes override Lock, Unlock, GetMutex and the four hooks that
-// wait and signal to make it safe for several.
+// A queue for one thread. Derived classes make it safe for several: they override Lock, Unlock, GetMutex and
+// the four hooks that wait and signal.
 template <typename T>
 class Queue {
 public:
@@ -18,12 +18,12 @@ public:
     Queue(const Queue&) = delete;
     Queue& operator=(const Queue&) = delete;
 
-    // Return 0 on success, and 1 when the queue is full or closed, or when the element is null or already
-    // queued. With closeAfter, the queue closes behind the element.
+    // PushBack and PushFront return 0 on success, and 1 when the queue is full or closed, or when the element
+    // is null or already queued. With closeAfter other than 0, they close the queue after adding the element.
     virtual int PushBack(T* element, uint32_t closeAfter) { return push(element, closeAfter, false); }
     virtual int PushFront(T* element, uint32_t closeAfter) { return push(element, closeAfter, true); }
     virtual T* PopFront();
-    // Return 0 when the element is in the queue, else 1.
+    // Remove and Contains return 0 when the element is in the queue, else 1.
     virtual int Remove(T* element);
     virtual int Contains(T* element, uint32_t alreadyLocked);
     // Refuses pushes from now on. Queued elements can still be popped, and threads that wait go on waiting.
@@ -33,8 +33,8 @@ public:
     // again.
     virtual void Clear(uint32_t alreadyLocked);
 
-    // Another thread may change the queue as soon as these functions have returned: hold the lock to rely on
-    // the result, and to walk the elements.
+    // Another thread may change the queue as soon as Size, Head or Tail has returned: hold the lock to rely
+    // on the result, and to walk the elements.
     virtual uint32_t Size() { return count; }
     virtual T* Head() { return head; }
     virtual T* Tail() { return tail; }
@@ -44,7 +44,8 @@ public:
     virtual MutexHandle GetMutex() { return nullptr; }
 
 protected:
-    // Hooks, called with the queue locked. WaitNotFull returns 0 when there is room for a push.
+    // Hooks, called with the queue locked: WaitNotFull before a push, WaitNotEmpty before a pop, and the
+    // other two when an element or room has become available. WaitNotFull returns 0 when there is room.
     virtual int WaitNotFull() { return 0; }
     virtual int WaitNotEmpty() { return 0; }
     virtual void SignalNotEmpty() {}
@@ -178,8 +179,8 @@ private:
 using QueueMutex = QueueHandle<MutexHandle, MutexCreate, MutexDestroy>;
 using QueueCondition = QueueHandle<CondHandle, CondCreate, CondDestroy>;
 
-// For several threads. Operations never wait for elements or room: PopFront returns null when the queue is
-// empty.
+// A queue for several threads, of any length. Its operations never wait for an element: PopFront returns null
+// when the queue is empty.
 template <typename T>
 class QueueThreadsafe : public Queue<T> {
 public:
@@ -191,7 +192,8 @@ protected:
     QueueMutex mutex;
 };
 
-// Bounded: a push into a full queue is refused, a pop from an empty one waits.
+// A queue of limited length for several threads. A push into a full queue is refused, a pop from an empty one
+// waits.
 template <typename T>
 class QueueThreadsafeCntInNbkOutBlk : public QueueThreadsafe<T> {
 public:
@@ -211,7 +213,8 @@ protected:
     const uint32_t max;
 };
 
-// Bounded: a push waits while the queue is full, a pop while it is empty.
+// A queue of limited length for several threads. A push waits while the queue is full, a pop while it is
+// empty.
 template <typename T>
 class QueueThreadsafeCntInBlkOutBlk : public QueueThreadsafeCntInNbkOutBlk<T> {
 public:

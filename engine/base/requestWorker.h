@@ -22,8 +22,9 @@ namespace TARU {
 template <class Request>
 class RequestWorker {
 public:
-    // Both run on the worker's thread. When Work throws, the request's status is TARU_ERROR_MALLOC for
-    // std::bad_alloc and TARU_ERROR_INTERNAL for anything else.
+    // Work carries out a request. Report is told its status, unless a caller waits for it. Both run on the
+    // worker's thread. When Work throws, the status is TARU_ERROR_MALLOC for std::bad_alloc and
+    // TARU_ERROR_INTERNAL for anything else.
     using Work = std::function<Status(Request&)>;
     using Report = std::function<void(Status, Request&)>;
 
@@ -58,9 +59,9 @@ private:
     const Work work;
     const Report report;
     std::vector<Element> elements;
-    Element exit;
+    Element exit; // queued last: ends the thread
     QueueThreadsafe<Element> free;
-    QueueThreadsafeCntInNbkOutBlk<Element> queue; // has room for `exit` besides all elements
+    QueueThreadsafeCntInNbkOutBlk<Element> queue; // has room for all elements and `exit`
     std::mutex mutex; // guards completion and status of elements with a waiting caller
     std::condition_variable done;
     std::thread thread;

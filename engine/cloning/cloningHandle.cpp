@@ -35,8 +35,8 @@ void fillOutline(ByteMap region)
     std::replace(region.data, region.data + size, reached, uint8_t(CloningHandle::outside));
 }
 
-// The distance between neighbouring points of the seam, in pixels along a border of this length. Each painted
-// pixel sums over the whole seam, so long borders are sampled more coarsely.
+// Returns how far apart the points of the seam lie, in pixels along the border, for a border of this length.
+// Each painted pixel sums over all points, so long borders are sampled more coarsely.
 uint32_t samplingStep(size_t length)
 {
     constexpr struct {

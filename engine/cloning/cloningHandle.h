@@ -9,7 +9,7 @@
 
 namespace TARU {
 
-// A target is painted in this many bands of rows, in parallel.
+// A target is divided into this many bands of rows, which are painted in parallel.
 constexpr uint32_t cloningBands = 5;
 
 // An object with its region, and the region's colour differences from the target that is being painted.

@@ -1,4 +1,5 @@
-// Paints bands on an OpenCL device: a GPU, or a CPU where there is none.
+// Pastes an object on an OpenCL device: a GPU, or a CPU where there is none. Each call paints one band of the
+// target's rows.
 #pragma once
 
 #include "engine/base/openCl.h"

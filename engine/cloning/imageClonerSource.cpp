@@ -36,7 +36,8 @@ const char* const TARU::imageClonerSource = R"(
 #define ALONG_Y 0
 #endif
 
-/* Truncates. The tolerance keeps a whole number that rounding errors have made slightly smaller. */
+/* Adds a colour difference to the object's pixel, saturates and truncates. The tolerance keeps a whole number
+   that rounding errors have made slightly smaller. */
 uchar4 shifted(uchar4 from, float4 colour)
 {
     const float tolerance = 1.0f / 64;
@@ -62,7 +63,7 @@ float4 membrane(int x, int y, global const int2* seam, global const float4* dCol
 
 #else
 
-/* The unit vector from a seam point to the pixel in x and y, the inverse of their distance in z. */
+/* Returns the unit vector from a seam point to the pixel in x and y, and 1 / their distance in z. */
 float3 look(int x, int y, int2 seam)
 {
     const float2 toPixel = (float2)(x - seam.x, y - seam.y);
@@ -91,8 +92,8 @@ float halfTangent(float3 a, float3 b)
    added when the next one is known. */
 typedef struct {
     float3 last;   /* look() of the latest point, which isn't added yet */
-    float tangent; /* of half the angle between it and the point before */
-    float4 colour; /* weighted sum */
+    float tangent; /* of half the angle between the directions to this point and to the one before */
+    float4 colour; /* the sum of the weighted colour differences */
     float weights;
 } Chain;
 

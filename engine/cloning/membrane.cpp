@@ -48,7 +48,8 @@ Lanes inHalves(const Lanes& a)
     return __builtin_shufflevector(low, high, 0, 1, 2, 3, 4, 5, 6, 7);
 }
 
-// The processor's estimates with one step of Newton's method. A division would take as long as all the rest.
+// Refines the processor's estimate of 1 / a by one step of Newton's method. A division would take as long as
+// all the rest of the loop.
 Half reciprocal(Half a)
 {
 #if defined __SSE__
@@ -82,9 +83,9 @@ float sum(const Lanes& a)
 
 } // namespace
 
-// Repetitions of the first point fill up the last group. The first repetition closes the seam: it adds the
-// weight that the first point has from its angle to the last one. The others have no weight, because the
-// angle between equal points is 0.
+// Stores the seam in groups of 8 points. Repetitions of the first point fill up the last group. The first
+// repetition closes the seam: it adds the weight that the first point has from its angle to the last one. The
+// others have no weight, because the angle between equal points is 0.
 Membrane::Membrane(const std::vector<Point>& seam)
     : groups(seam.size() / lanes + 1), dx(lanes * groups.size() + 1), inverseDistances(dx.size()),
       tangents(dx.size())

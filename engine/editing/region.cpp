@@ -50,7 +50,8 @@ std::vector<Point> traceBorder(ByteMap map)
         if (border.size() > most)
             break;
     }
-    border.pop_back(); // the first pixel once more, or the only one
+    // The last pixel is the first one, reached again, or the only one of its region, which has no border.
+    border.pop_back();
     return border;
 }
 

@@ -13,7 +13,7 @@ struct Point {
     friend bool operator==(Point, Point) = default;
 };
 
-// A map. It can show a part of a larger map, with that map's stride.
+// A map with one byte for each pixel. It can also show a part of a larger map, whose stride it then has.
 struct ByteMap {
     uint8_t* data;
     int32_t width, height;
@@ -39,7 +39,8 @@ std::vector<Point> traceBorder(ByteMap map);
 // sides.
 void floodFill(ByteMap map, Point seed, uint8_t value);
 
-// Changes the value of all zeros that are connected to the map's edge by their sides.
+// Writes the value to all pixels that are 0 and connected to the map's edge through other zeros, side by
+// side.
 void fillOutside(ByteMap map, uint8_t value);
 
 } // namespace TARU

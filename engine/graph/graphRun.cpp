@@ -46,7 +46,7 @@ void Graph::checkCanRun()
     if (state != idle)
         throw std::runtime_error("Graph::checkCanRun() : last frame not finished.");
     compileIfChanged();
-    // Tested here, because once the frame runs there is no caller to throw to.
+    // Makes sure that the pool can run every node. Once the frame runs, there is no caller to throw to.
     for (const auto& node : nodes)
         pool.requireRunner(*node);
     result = 0;
@@ -81,8 +81,8 @@ void Graph::notifyFinish(NodeTask task)
         std::lock_guard poolLock(pool.mutex);
         if (release)
             releaseSuccessors(task);
-        // Dispatches even when no successor was released: this runner is idle now, and a task of another
-        // graph may be waiting for it.
+        // Dispatches even when no successor was released: the runner that has finished the task is idle now,
+        // and a task of another graph may be waiting for it.
         pool.dispatch(&task);
     }
     finishQueue.push({frameNumber, task});

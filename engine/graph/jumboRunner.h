@@ -11,7 +11,7 @@ namespace zun::graph {
 
 using HardwareThread = uint32_t;
 
-// A runner that stands for one kind of hardware.
+// A thread that runs the tasks for one kind of hardware, one at a time.
 template <class Task>
 class HardwareRunnerT {
 public:

@@ -63,7 +63,8 @@ private:
         kernel(stub, argument<Parameters>(pins[Index])...);
     }
 
-    // A slot holds a pointer to the data. Pointer parameters get the pointer, the others the data itself.
+    // Turns a pin into an argument of the kernel. A pointer parameter gets the address of the channel's data,
+    // any other parameter the data itself.
     template <class Parameter>
     static Parameter argument(const Pin& pin)
     {
@@ -138,7 +139,8 @@ public:
     Times getLastDurations() const override { return collect(&HardwareEstimate::lastDuration); }
 
 private:
-    // Hardware that stays in the mask keeps its estimate.
+    // Restricts the node to the wanted kinds of hardware. Those that it could run on before keep their
+    // estimates of running times.
     void setMask(uint32_t wanted)
     {
         kinds = wanted;

@@ -114,7 +114,8 @@ public:
             other.pins.push_back({&other, ChannelDirection::output});
         pins.push_back({&other, ChannelDirection::input});
     }
-    // Runs the kernel and then the body, if one is set.
+    // Runs the kernel, then the function that was given to setBody, if any. Returns that function's result,
+    // else 0.
     Action runAll(HardwareType kind)
     {
         run(kind);

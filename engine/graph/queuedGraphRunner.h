@@ -29,8 +29,8 @@ public:
         thread = std::thread([this, callback = std::move(callback)] { loop(callback); });
     }
 
-    // Queues one item of each type. When more than maxQueued entries would wait, the oldest are dropped, but
-    // never the new one.
+    // Queues an entry, which is one item of each type. When more than maxQueued entries would wait, the
+    // oldest are dropped, but never the new one.
     template <class... Given>
     void feed(uint32_t maxQueued, Given&&... items)
     {

@@ -5,14 +5,14 @@
 
 namespace zun::graph {
 
-// The items from `first` to `end` - 1.
+// A range of rows or other items, from `first` to `end` - 1.
 struct Share {
     uint32_t first;
     uint32_t end;
 };
 
-// The part of `total` items that belongs to a strip. When they don't divide evenly, the first strips get one
-// more.
+// Returns the items, out of `total`, that belong to a strip. When they don't divide evenly, the first strips
+// get one more.
 constexpr Share evenShare(uint32_t total, uint32_t strips, uint32_t strip)
 {
     const uint32_t size = total / strips, longer = total % strips;

@@ -30,8 +30,9 @@ void weigh(Level& level, Weight weight)
                 level.weights[level.at(x, y)] = float(weight(*distance));
 }
 
-// Computes means of the ring's values for pixels of one row, weighted by the inverse squared distance. Always
-// 8 pixels are computed together, as vectors.
+// Computes weighted means of a ring's values, for pixels of one row. The weight is the inverse squared
+// distance between the pixel and a pixel of the ring. Pixels are collected and computed 8 at a time, as
+// vectors.
 class Batch {
 public:
     Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y), end(ring.size())
@@ -50,8 +51,8 @@ public:
         end = size_t(to - ring.y.begin());
     }
 
-    // Adds a pixel. Once 8 are collected, calls take(column, value0, value1, value2) for each. finish() does
-    // so for the remaining pixels.
+    // Adds the pixel in column x. Once 8 are collected, calls take(column, mean0, mean1, mean2) for each,
+    // with the means of the three channels. finish() does so for the remaining pixels.
     template <class Take>
     void add(int32_t x, Take&& take)
     {
@@ -137,7 +138,7 @@ std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area ar
     std::vector<float> result(size_t(width) * height);
     const auto row = [&](int32_t y) { return &result[size_t(y) * width]; };
 
-    // Distances within the columns: from above, then also from below.
+    // First the distance to the nearest known pixel in the same column: upwards, then also downwards.
     for (int32_t y = 0; y < height; ++y) {
         const uint8_t* const marks = state + (area.y0 + y) * stride + area.x0;
         float* const to = row(y);
@@ -176,7 +177,8 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
     IrcRing ring;
     if (area.empty())
         return ring;
-    // Leaves out columns and rows behind the area: they may only fill up the level's size.
+    // Only the part of the level up to the area's end is dilated. Behind it, the level may be padded with
+    // copies of the picture's last column and row.
     nmbFilterDilate3x3u8_v2(level.state.get(), area.x1 + 1, area.y1 + 1, level.width, scratch, level.width);
     for (int32_t y = area.y0; y <= area.y1; ++y)
         for (int32_t x = area.x0; x <= area.x1; ++x)

@@ -8,8 +8,8 @@
 
 namespace TARU {
 
-// Returns for each pixel of the area the squared distance to the area's nearest pixel with the state 0, or
-// 1e20 when there is none. Pixels with other states need a margin of one pixel around them in the area,
+// Returns for each pixel of the area the squared distance to the nearest pixel with the state 0, or 1e20 when
+// there is none. Only the area is searched: it must reach one pixel beyond all pixels with other states,
 // except at the picture's edge.
 std::vector<float> squaredDistances(const uint8_t* state, size_t stride, Area area);
 
@@ -22,13 +22,13 @@ struct Parabola {
 // envelope of n parabolas, for which "envelope" is scratch memory with n + 1 elements.
 void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n);
 
-// Set Level::weights as far as patches around the target area reach. Known pixels get 1. Pixels of the hole
-// at the distance d from the nearest known one get 1.5^-d, for the search, or exp(-d * d / 50), for the
-// correction at the seam.
+// Sets Level::weights for the search, as far as patches around the target area reach: 1 for known pixels, and
+// 1.5^-d for pixels of the hole at the distance d from the nearest known one.
 void ircWeightMapPow(Level& level);
+// Does the same for the correction at the seam, with weights of exp(-d * d / 50) in the hole.
 void ircWeightMapGauss(Level& level);
 
-// The known pixels that touch the hole, with a value for each channel.
+// The ring: all known pixels that touch the hole, with a value for each channel.
 struct IrcRing {
     std::vector<int32_t> x, y;
     std::vector<float> value[3];

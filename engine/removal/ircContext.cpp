@@ -20,8 +20,8 @@ using zun::graph::evenShare;
 using zun::graph::HardwareType;
 using zun::graph::Strips;
 
-// Values of Level::state before findHole: on level 0 fullHole in the hole and else 0, on coarser levels
-// averages of these. Pixels from leastHole on belong to the hole.
+// Until findHole() replaces it by a State, Level::state tells how much of a pixel belongs to the hole: on
+// level 0 fullHole or 0, on coarser levels averages of these. From leastHole on, the pixel counts as hole.
 constexpr uint8_t fullHole = 200, leastHole = 15;
 
 template <class T>
@@ -120,8 +120,8 @@ private:
     std::optional<Strips> strips;
 };
 
-// Computes some rows of a coarser level. A block of columns is still in the cache when its next channel is
-// read.
+// Computes the colours of some rows of a coarser level. Works on blocks of columns, which are still in the
+// cache when their next channel is read.
 void halveColours(const Level& fine, Level& coarse, int32_t firstRow, int32_t lastRow)
 {
     constexpr int32_t most = 512;
@@ -204,8 +204,8 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
 
 void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 {
-    // The engine's allocator locks its blocks in RAM. These maps are only written around the hole, and need
-    // no RAM elsewhere.
+    // These maps don't come from the engine's allocator, which locks its blocks in RAM. They are only written
+    // around the hole, and need no RAM elsewhere.
     const size_t pixels = size_t(width) * height;
     awake = std::make_unique_for_overwrite<uint8_t[]>(pixels);
     moved = std::make_unique_for_overwrite<uint8_t[]>(pixels);
@@ -387,7 +387,7 @@ void IrcContext::finish(Level& level)
     ircWeightMapGauss(level);
     const Area area = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
     IrcRing ring = ringAround(level, area, awake.get());
-    if (!ring.size()) // the known pixels all around the hole were painted, too
+    if (!ring.size()) // no known pixel touches the painted area: there is no seam to correct
         return;
     ircRingOffsets(level, ring);
     RowStrips("BLD", area, float(ring.size()), [&](int32_t first, int32_t last) {
@@ -427,8 +427,8 @@ void IrcContext::shareMatchRows(const Level& level, bool coarsest)
     rowsBefore.resize(matchStrips.size() * level.width);
 }
 
-// Strips run in parallel. Each reads the matches of the row before it from a copy, because the original is
-// changing.
+// Copies for each strip the matches of the row that this pass treats just before the strip. Strips run in
+// parallel, so the original row changes while the strip is searched.
 void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
 {
     for (size_t i = 0; i < matchStrips.size(); ++i) {

@@ -13,22 +13,22 @@
 
 namespace TARU {
 
-// The number of the pyramid's levels. "depth" is the distance of the hole's deepest pixel from the nearest
-// known one.
+// Returns the number of the pyramid's levels. "depth" is the distance of the hole's deepest pixel from the
+// nearest known one.
 int32_t levelsFor(float depth, int32_t width, int32_t height);
 
 struct Effort {
     int32_t iterations; // how often the hole is painted
     int32_t passes;     // how often matches are improved before it is painted
 };
-// Level 0 is the finest.
+// Returns how much work a level gets. Level 0 is the finest.
 Effort effortFor(int32_t level, int32_t levels);
 
 // Works on the part of the picture in which matches may lie. Throws std::bad_alloc, and std::length_error
 // when that part is more than 32767 pixels wide or high.
 class IrcContext {
 public:
-    // The DSP takes part in the search, on copies in device memory, unless its companions are null.
+    // The DSP takes part in the search, on copies in device memory, unless "dsp" is null.
     IrcContext(const _Image& image, const _Image& mask, const DspCompanions* dsp);
 
     void fill();

@@ -36,7 +36,7 @@ constexpr int32_t patchRadius = 4;
 
 // Values of Level::state.
 enum State : uint8_t {
-    known = 0,
+    known = 0,   // outside the hole: keeps its colour
     hole = 1,    // in the hole, or so near that it is painted too: gets the colour of its match
     atRandom = 2 // in the hole or near it, with a match that was drawn at random and hasn't been improved yet
 };
@@ -54,9 +54,10 @@ struct Level {
     Block<uint8_t> state;
     std::unique_ptr<Match[]> match;
 
-    // Maps that all levels share.
+    // Maps for the level that is being filled; all levels use the same memory. A level is filled in
+    // iterations: some passes improve the matches, then the hole is painted with them.
     float* weights;  // how much each pixel counts in the distance between patches
-    float* distance; // between the patches of each pixel and of its match
+    float* distance; // of each pixel's patch from that of its match
     uint8_t* moved;  // the latest pass of this iteration that changed the match, counted from 1; 0 for none
     uint8_t* awake;  // not 0 where this iteration has computed the distance; pass 0 improves these matches
 

@@ -25,7 +25,7 @@ public:
             stride = level.width;
             return;
         }
-        // A copy, in which pixels beyond the picture's edge have the weight 0.
+        // At the picture's edge the patch is copied. Its pixels beyond the edge get the weight 0.
         memset(copiedPixels, 0, sizeof copiedPixels);
         memset(copiedWeights, 0, sizeof copiedWeights);
         for (int32_t row = inside.y0; row <= inside.y1; ++row) {
@@ -64,7 +64,8 @@ private:
         const uint8_t* const b = there[row * level.width - patchRadius].colour;
         const float* const weight = weights + row * stride - patchRadius;
         const uint8x16_t colours = vreinterpretq_u8_u32(vdupq_n_u32(0xFFFFFF));
-        // For each pixel the sum of the first two channels' squares, and the third channel's square
+        // Squares the differences of pixels. Each pixel gives two sums: of channels 0 and 1, and of channel
+        // 2.
         const auto squares = [](uint8x8_t difference) {
             return vpaddlq_u16(vmull_u8(difference, difference));
         };
@@ -77,7 +78,7 @@ private:
             sums = vaddq_f32(
                 sums, vmulq_f32(vld1q_f32(weight + i), toFloat(vaddq_u32(parts.val[0], parts.val[1]))));
         }
-        // The ninth pixel's two sums go into two lanes: all lanes are added up at the end.
+        // The ninth pixel's two sums go into two lanes, not into one: all lanes are added up at the end.
         const uint8x8_t last = vand_u8(vabd_u8(vld1_u8(a + 32), vld1_u8(b + 32)), vcreate_u8(0xFFFFFF));
         sums = vaddq_f32(sums, vmulq_f32(vdupq_n_f32(weight[8]), toFloat(squares(last))));
     }
@@ -93,7 +94,7 @@ private:
     float copiedWeights[patchSize * copiedStride];
 };
 
-// Draws sources at random.
+// Draws random sources, which are the pixels that can be a match.
 class Drawing {
 public:
     Drawing(const Level& level, Generator& generator) : level(level), area(level.search), generator(generator)
@@ -159,7 +160,8 @@ public:
         : best(level.match[level.at(x, y)]), level(level), patch(level, x, y)
     {
         const size_t at = level.at(x, y);
-        // The distance of a pixel that wasn't awake is outdated when colours in its patch have changed.
+        // level.distance is only valid for awake pixels. For others, colours in the patches may have changed
+        // since it was computed.
         if (!std::exchange(level.awake[at], 1))
             level.distance[at] = patch.distance(best, INFINITY);
         least = level.distance[at];
@@ -288,7 +290,8 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
             level.match[at] = {int16_t(x), int16_t(y)};
             if (level.pixels[at].isSource)
                 continue;
-            // Where the hole has vanished on the coarser level, there are no matches.
+            // Outside its target area the coarser level has no matches: there each pixel counts as its own
+            // match.
             const Match above = coarse.target.contains(x >> 1, y >> 1)
                                     ? coarse.match[parent]
                                     : Match{int16_t(x >> 1), int16_t(y >> 1)};

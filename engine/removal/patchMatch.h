@@ -26,15 +26,14 @@ struct Generator {
 // match. Pixels beyond the picture's edge don't count.
 float ircPatchDistance(const Level& level, int32_t x, int32_t y, Match source);
 
-// Sets Level::search and Pixel::isSource.
+// Sets Level::search and Pixel::isSource, which tell where matches can lie.
 void ircFindSources(Level& level);
 
-// The next two functions find first matches, but not their distances. They return false when no pixel can be
-// a match; each then matches itself.
-
-// Gives each pixel of the target area that needs one a match drawn at random.
+// Gives each pixel of the target area that needs a match one that is drawn at random. Doesn't compute the
+// distances. When no pixel can be a match, each one matches itself and the function returns false.
 bool ircInitNnf(Level& level, Generator& generator);
-// Derives the matches from those of the next coarser level, and colours the hole with them.
+// Derives the matches from those of the next coarser level, and colours the hole with them. Doesn't compute
+// the distances. Returns false when no pixel can be a match.
 bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 
 // Improves the matches in some rows: each pixel tries those of the two neighbours that came before it, and
@@ -46,7 +45,7 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore);
 
-// Computes the distances of awake pixels again, because colours have changed.
+// Computes the distances of awake pixels (see Level::awake) again, because colours have changed.
 void ircRefreshDistances(Level& level, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

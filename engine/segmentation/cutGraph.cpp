@@ -17,9 +17,9 @@ bool isNode(const SegCutGraph& graph, int32_t i)
     return i >= 0 && size_t(i) < graph.nodes.size();
 }
 
-// The algorithm of Boykov and Kolmogorov. A search tree grows from each terminal. Where the trees touch, flow
-// is sent along the path between the terminals. It saturates arcs; nodes that are cut off from their parent
-// look for a new one.
+// The algorithm of Boykov and Kolmogorov. A search tree grows from each terminal, at its active nodes. Where
+// the trees touch, flow is sent along the path between the terminals. It saturates arcs; nodes that are cut
+// off from their parent look for a new one.
 class MaxFlow {
 public:
     explicit MaxFlow(SegCutGraph& graph) : nodes(graph.nodes), arcs(graph.arcs), flow(graph.flow) {}
@@ -79,7 +79,8 @@ private:
             if (!node.parent)
                 continue;
             for (int32_t e = node.first; e; e = arcs[e].next) {
-                // Flow runs along e in the source's tree, and against it in the sink's, whose number is 1.
+                // Needs capacity left in the direction of the flow: along e in the source's tree (number 0),
+                // and along the opposite arc, e ^ 1, in the sink's (number 1).
                 if (arcs[e ^ node.tree].residual == 0)
                     continue;
                 const int32_t target = arcs[e].target;
@@ -113,8 +114,8 @@ private:
         return i;
     }
 
-    // Sends as much flow as possible along the path through the bridge, from the source to the sink. Returns
-    // false when there is none to send.
+    // Sends as much flow as possible from the source to the sink, along the path that changes from one tree
+    // to the other at the arc "bridge". Returns false when there is none to send.
     bool augment(int32_t bridge)
     {
         const int32_t ends[] = {arcs[bridge ^ 1].target, arcs[bridge].target};

@@ -34,11 +34,11 @@ struct SegCutGraph {
     explicit SegCutGraph(size_t count) : nodes(count) {}
 };
 
-// Invalid nodes and negative edge weights are logged and ignored.
-
-// Connects two nodes with the same capacity in both directions.
+// Connects two nodes with the same capacity in both directions. Logs and ignores an invalid node or a
+// negative weight.
 void cutGraphAddEdge(SegCutGraph& graph, int32_t i, int32_t j, float weight);
-// Adds to the capacities from the source to the node and from the node to the sink.
+// Adds to the capacities from the source to the node and from the node to the sink. Logs and ignores an
+// invalid node.
 void cutGraphAddTermWeights(SegCutGraph& graph, int32_t i, float source, float sink);
 
 void cutGraphMaxFlow(SegCutGraph& graph);

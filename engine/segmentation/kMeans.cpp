@@ -12,7 +12,7 @@ namespace {
 
 constexpr int iterations = 10, trials = 3;
 
-// A multiply-with-carry generator. It starts alike for every clustering.
+// A multiply-with-carry generator. Every clustering starts it with the same seed.
 class Random {
 public:
     uint32_t below(size_t n) { return uint32_t(next() % n); }
@@ -84,7 +84,8 @@ private:
         }
     }
 
-    // The sample at which the sum of distances reaches p.
+    // Returns the first sample up to which the squared distances add up to p or more. With a random p, far
+    // samples are drawn more often.
     size_t draw(double p) const
     {
         size_t i = 0;

@@ -9,7 +9,7 @@ namespace {
 // All values are fixed point: 32768 stands for 1.
 struct LabTables {
     uint16_t linear[256];    // the intensity of each sRGB level
-    uint16_t cubeRoot[1026]; // of 0, 32, 64 and so on; the last one is only read when f interpolates at 1
+    uint16_t cubeRoot[1026]; // of 0, 32, 64 ... 32768, then 32768 once more for interpolating at the end
 
     LabTables()
     {

@@ -21,7 +21,7 @@ struct SegPlane {
 
 class SegContext {
 public:
-    // The picture has been converted by slicConvertToLab. Throws std::bad_alloc.
+    // Call slicConvertToLab on the picture before. Throws std::bad_alloc.
     SegContext(SlicState picture, int32_t compactness);
 
     // Strokes and mask have the picture's size. When the function throws std::bad_alloc, the mask is

@@ -46,7 +46,8 @@ void slicSetGrid(int32_t width, int32_t height, uint32_t stride, int32_t area, S
         const int32_t count = int32_t(float(length) / float(state.step) + 0.5f);
         return count - (count * state.step > length);
     };
-    // The search for the nearest cluster has 16 bits for a cluster's number.
+    // Makes the grid's cells larger until the clusters' numbers fit the 16 bits that slicIterate() has for
+    // them.
     state.step = int32_t(std::sqrt(float(std::max(area, 16))) + 0.5f);
     while (int64_t(cells(width)) * cells(height) > 65535)
         ++state.step;

@@ -45,7 +45,8 @@ public:
     bool start(const SlicCluster* clusters, const SlicWeight& weight);
     bool finish();
 
-    // The distances in row y0 + y, from column x0 on.
+    // Returns the cluster's distances from the pixels in row y0 + y of the picture, beginning with column x0
+    // (see SlicCluster).
     const uint16_t* row(size_t cluster, int32_t y) const
     {
         return blocks + (cluster * size_t(stride) + size_t(y)) * size_t(stride);

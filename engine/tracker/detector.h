@@ -12,7 +12,7 @@ struct DetectionScaleResult {
     float score;
     myrRect window; // the same box in the image of its scale
     uint8_t scale;  // index in ImagePyramidGaussian
-    float sx, sy;   // of that scale
+    float sx, sy;   // the frame's width and height, divided by those of the scale's image
 };
 static_assert(sizeof(DetectionScaleResult) == 48);
 

@@ -40,15 +40,15 @@ public:
     const myrImage& image() const { return frame; }
     const nmbPyramidLevel_v2* pyramid();
     const ImagePyramidGaussian& scaleSpace();
-    // The sizes alone: the pixels may not be built yet.
+    // Returns the images of all scales, but only their sizes are valid: the pixels may not be computed yet.
     const ImagePyramidGaussian& scaleSizes() const { return scales; }
     void* memory() const { return block.get(); }
 
     // Call it when the frame's pixels have changed.
     void invalidate() { pyramidBuilt = scalesBuilt = false; }
 
-    // Numbers of holds by the tracking and by the learning. A new frame takes the buffer only when both are
-    // 0.
+    // How many myrTrackingHolds and myrLearningHolds refer to this frame. A new frame takes the buffer only
+    // when both are 0.
     std::atomic<uint32_t> trackingHolds{0};
     std::atomic<uint32_t> learningHolds{0};
 

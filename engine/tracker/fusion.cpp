@@ -15,7 +15,8 @@ using Clusters = std::vector<Cluster>;
 
 void verifyFlow(const myrFusionInput& input, MYRResult& flow)
 {
-    constexpr float surplus = 0.05f; // a detection only needs a score above 0
+    // The box from optical flow needs a higher score than a detection, for which more than 0 is enough.
+    constexpr float surplus = 0.05f;
     if (flow.box.empty())
         return;
     flow.confidence = 1;

@@ -6,13 +6,14 @@
 
 class myrObjectLearner {
 public:
-    // For the window see myrObjectDetector.
+    // The window is that of the detector: see myrObjectDetector.
     myrObjectLearner(const myrImage& frame, zunSize2D window);
 
-    // Queues a frame. With an empty hold only the detector's threshold is adapted.
+    // Queues a frame to learn from. When the hold is empty, only the detector's threshold is adapted.
     void feed(myrLearningHold frame, const MYRObjectState& state, const myrDetections& detections);
 
-    // Passes each model that has changed since the last call to its function.
+    // Calls takeLinear with the detector's model and takePatches with the verifier's, each only when the
+    // model has changed since the last call.
     template <class TakeLinear, class TakePatches>
     void takeModels(TakeLinear&& takeLinear, TakePatches&& takePatches)
     {

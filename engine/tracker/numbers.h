@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-// To the nearest integer, halves away from zero.
+// Rounds to the nearest integer, halves away from zero.
 template <class Integer>
 Integer myrRound(float value)
 {

@@ -99,8 +99,10 @@ private:
     Status registerNow(Registration request, unsigned int* handle);
     Status queue(const Registration& request);
 
-    // Check a request and find its objects, all or those listed. On success the objects stay until release().
+    // Checks a request to track all objects, and enters their handles. On success none of them is removed
+    // until release().
     Status holdAll(Tracking& request);
+    // Does the same for the listed objects. "objectIndex" is what the log calls a handle.
     Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* objectIndex);
     Object* find(uint32_t handle);
     // True when indices[i] names an object, and no earlier entry names the same one.
@@ -170,8 +172,8 @@ ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, Co
 
 ObjectTrackerImplHybrid::~ObjectTrackerImplHybrid()
 {
-    // Both finish before either is destroyed, because callbacks of one may still submit requests to the
-    // other.
+    // Both workers finish before either is destroyed, because callbacks of one may still submit requests to
+    // the other.
     if (trackings)
         trackings->finish();
     if (registrations)

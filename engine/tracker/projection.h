@@ -7,7 +7,7 @@
 
 class myrProjectionTracker {
 public:
-    // The box is the object's, completely inside the frame.
+    // "box" is the object's place, completely inside the frame.
     myrProjectionTracker(zunSize2D frame, uint32_t stride, const uint8_t* luma, const myrRect& box);
 
     // Returns the box at its refined position. Once 40 sizes are known, its size is the median of the

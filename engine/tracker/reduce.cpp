@@ -91,7 +91,8 @@ Plane carryOut(Step step, const Plane& from, uint32_t factor, uint8_t* to, uint3
     return size(1, 1);
 }
 
-// Two images for results between steps, at most a quarter of the frame's width and height.
+// Two temporary images for the results of all steps but the last. They have at most a quarter of the frame's
+// width and height.
 struct Between {
     uint8_t* images[2];
     uint32_t stride;
@@ -161,7 +162,8 @@ void myrReduce(const myrFrameFormat& format, const uint8_t* luma, const uint8_t*
     const uint32_t width = format.width / 2, height = format.height / 2, stride = chromaStride(format);
     const myrScratch::Array<uint8_t> cb(scratch, nmb::Size(stride) * height);
     const myrScratch::Array<uint8_t> cr(scratch, nmb::Size(stride) * height);
-    // Writing the luma onto itself copies nothing.
+    // Only Cb and Cr are wanted, but the conversion also copies the luma. With the luma as its own
+    // destination, it copies nothing.
     nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(luma, chroma, 2 * width, 2 * height, format.lumaStride,
                                                    format.chromaStride, const_cast<uint8_t*>(luma), cb, cr,
                                                    format.lumaStride, stride, stride);

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-// The companions, with their handle for one tracker.
+// The DSP's companion libraries, with the handle that they gave to one tracker.
 struct myrDspSession {
     const TARU::DspCompanions* companions = nullptr;
     void* handle = nullptr;
@@ -15,8 +15,8 @@ struct myrDspSession {
 
 class MYRSingleObjectTracker {
 public:
-    // The box is the object's in the frame. All boxes are in pixels of the working size. Throws when there is
-    // no memory.
+    // "box" is the object's place in "frame". All boxes are in pixels of the working size. Throws when there
+    // is no memory.
     MYRSingleObjectTracker(myrFrameBufferSet& frames, myrTrackingHold frame, const myrRect& box);
     virtual ~MYRSingleObjectTracker() = default;
 
@@ -60,7 +60,7 @@ private:
     static void collect(zun::graph::NodeStub&, Self* self);
     static void fuse(zun::graph::NodeStub&, Self* self, const MYRResult* flow);
 
-    // Both are empty until the learning has finished its first models.
+    // The learnt models. `detector` and `patches` are empty until the learning has finished its first ones.
     std::optional<myrObjectDetector> detector;
     std::unique_ptr<myrPatchModel> patches;
 

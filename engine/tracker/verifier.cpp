@@ -18,7 +18,7 @@ float product(const myrPatch& a, const myrPatch& b)
 // patch's product with itself.
 float closest(const myrPatchModel::Entry* entries, uint32_t count, const myrPatch& patch, float energy)
 {
-    float best = -1; // the square, with the sign of the correlation
+    float best = -1; // the highest squared correlation, with the correlation's sign
     for (uint32_t i = 0; i < count; ++i) {
         const float common = product(patch, entries[i].patch);
         const float square = common * std::fabs(common) / (energy * entries[i].energy);

@@ -40,7 +40,7 @@ myrPatch myrVerifierExtract(const myrImage& image, const myrRect& window);
 
 // Adds a patch when there is room. Returns false when a negative one didn't fit, but true for a positive one.
 bool myrPatchModelAdd(myrPatchModel& model, const myrPatch& patch, bool positive);
-// From 0 (looks like the surroundings) to 1 (looks like the object).
+// Returns how much the patch looks like the object, from 0 (like the surroundings) to 1 (like the object).
 float myrPatchModelConfidence(const myrPatchModel& model, const myrPatch& patch);
 // The score is the confidence minus the positive threshold. Without positives or without negatives, the score
 // is 0 and the result undecided.

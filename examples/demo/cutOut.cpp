@@ -31,7 +31,7 @@ void cutOut(Picture& picture)
     Plane strokes, mask;
     image.copyFrom(picture, 18);
     for (uint32_t i = 0; i < image.pixels.size(); i += 4)
-        std::swap(image.pixels[i], image.pixels[i + 2]); // blue first
+        std::swap(image.pixels[i], image.pixels[i + 2]); // the class takes blue first
     strokes.stroke(object, 82, 80, 72, 4);
     strokes.stroke(object, 82, 62, 78, 4);
     strokes.stroke(object, 118, 42, 4, 102);

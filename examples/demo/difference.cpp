@@ -14,7 +14,7 @@ void difference(Picture& picture)
     nmbColorRGB888ToGrayu8(next.rgb.data(), width, height, 0, after.data(), 0);
     nmbAbsDiffu8(before.data(), after.data(), width, height, 0, after.data(), 0);
 
-    // The differences, bright over the darkened frame
+    // Shows the differences brightly over the darkened frame.
     const uint8_t* const moved = after.data();
     nmbChannelCombine3Planesu8(moved, width, height, 0, moved, 0, moved, 0, changes.rgb.data(), 0);
     nmbAddWeightedu8(picture.rgb.data(), 3 * width, height, 0, changes.rgb.data(), 0, 0.25f, 3,

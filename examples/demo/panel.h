@@ -29,7 +29,7 @@ struct Balloon {
     void draw(Picture& picture) const;
     // Draws the balloon, and around it the sky of another day.
     void drawWithDay(Picture& picture) const;
-    // Surroundings are up to 6 pixels from the balloon.
+    // Tells where a pixel lies. The surroundings reach 6 pixels from the balloon.
     Part at(uint32_t x, uint32_t y) const;
 };
 

@@ -41,9 +41,10 @@ public:
     // Pastes the object into the target. A target whose size or row stride differs from pObject's stays
     // unchanged: this is logged, but the status is TARU_SUCCESS.
     //
-    // The whole picture is prepared and searched for the region. Around a small object in a large picture,
-    // pass only a part of it: with the data of the part's first pixel, its width and height, and the large
-    // picture's stride, for pObject too.
+    // Init and Run read every pixel of their pictures. To save time when the object is small, describe only
+    // the part of the target around it: the address of the part's first pixel, the part's width and height,
+    // and the whole target's stride. pObject must then have the same size and stride; pMask only needs the
+    // same size. A GPU takes only packed rows: parts narrower than the picture are left to the CPU.
     virtual Status Run(_Image* pTarget) = 0;
     // Returns at once. The target's record and pixels must stay valid until the callback.
     virtual Status Run_Async(_Image* pTarget, void* userData) = 0;

@@ -59,7 +59,7 @@ class NIMBRO_API ObjectTracker {
 public:
     using TrackingCallback = void (*)(int status, ObjectTrackerResult* results, unsigned int count,
                                       void* userData, void* requestUserData);
-    // handle is 0 when no object was registered.
+    // Reports the end of a registration. "handle" names the new object; it is 0 when none was registered.
     using RegistrationCallback = void (*)(int status, unsigned int handle, void* userData,
                                           void* requestUserData);
 
@@ -68,7 +68,7 @@ public:
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension, ColorFormat format,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);
-    // Deprecated: the same for TARU_COLOR_LUMA.
+    // Deprecated: does the same for frames of the format TARU_COLOR_LUMA.
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);
@@ -94,8 +94,8 @@ public:
     virtual Status TrackObjectsExt(_Image* pImage, unsigned int* pIndices, unsigned int nNumIndices,
                                    ObjectTrackerResult* pResult, unsigned int nSize, void* pUserData) = 0;
 
-    // Returns when no unfinished request names the object any more. In a tracking callback it returns at
-    // once, and the object is removed after those requests.
+    // Removes the object, after waiting until no unfinished request names it. In a tracking callback it
+    // returns at once instead, and the object is removed after those requests.
     virtual Status UnregisterObject(unsigned int handle) = 0;
     // Writes how probable it is for each pixel of the last frame that a listed object covers it, from 0 to
     // 255. Needs frames with chroma, and objects that were registered with TARU_OT_KEEP_COLOR. Fails when

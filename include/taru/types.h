@@ -66,7 +66,7 @@ enum Status : uint32_t {
     TARU_ERROR_INTERNAL = 0xF0000001,
     TARU_ERROR_MALLOC = 0xF0000002,
     TARU_ERROR_INVALID_PARAM = 0xF0000003,
-    TARU_ERROR_UNSUPPORTED = 0xF0000004, // the colour format or the number of channels
+    TARU_ERROR_UNSUPPORTED = 0xF0000004, // for an image's format, number of channels or size
     TARU_ERROR_NO_CALLBACK = 0xF0000005, // for asynchronous calls, when newInstance got no callback
 
     // Object tracker

@@ -175,7 +175,8 @@ TEST(Graph, AFailureWithdrawsItsTasksAndLetsOtherGraphsGoOn)
     Channel in, a, b, c, d, otherOut;
     std::promise<void> started, gate;
     Action outcome = 2;
-    // With equal ranks, the task inserted last starts first.
+    // Among tasks of equal rank, the one inserted last starts first: "culprit" fails while the other two
+    // wait.
     failing.copy("pending1", in, b);
     failing.copy("pending2", in, c);
     NodeBase* const culprit = failing.copy("culprit", in, a);
@@ -236,7 +237,7 @@ TEST(Graph, WaitsForEveryInputAgainAfterAFailure)
     graph.copy("culprit", a, b)->setBody([&] { return outcome; });
     graph.sum("joint", a, b, out);
     in.value = 1;
-    EXPECT_EQ(graph.runAndWait(), 1); // `joint` has got one of its two inputs
+    EXPECT_EQ(graph.runAndWait(), 1); // `joint` has got only one of its two inputs
     outcome = 0;
     in.value = 2;
     EXPECT_EQ(graph.runAndWait(), 0);

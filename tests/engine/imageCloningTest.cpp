@@ -28,7 +28,8 @@ Cloning newCloning(ImageCloning::Callback callback = nullptr, void* userData = n
 
 TEST(ImageCloning, FollowsTheTargetsColours)
 {
-    // An object of one colour becomes the target's ramp. Its one brighter pixel stays brighter by as much.
+    // The object has one colour, so the pasted region shows the target's own colours. One pixel of the object
+    // is brighter by 30, and stays so.
     const Box box{40, 30, 200, 150};
     const auto ramp = [](int x, int y) { return uint32_t(x) << 16 | uint32_t(y) << 8 | 90; };
     const Picture object(240, 180, [](int x, int y) { return grey(x == 100 && y == 80 ? 80 : 50); });

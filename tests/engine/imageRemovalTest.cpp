@@ -252,7 +252,8 @@ TEST(ImageRemoval, ContinuesStripesToThePicturesEdges)
     }
 }
 
-// The lines leave no patch to copy, and are surrounded by too many pixels to sum up all.
+// The lines leave no patch to copy. They are so long that the means of the colours around them are computed
+// from the nearest rows only.
 TEST(ImageRemoval, RemovesLinesAllOverAPicture)
 {
     constexpr uint32_t size = 180;
@@ -401,7 +402,7 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
     EXPECT_EQ(log.take().at(0), "newInstance - Invalid parameter 'pTaruContext'");
 }
 
-// The rectangle around the two marks is too wide.
+// The two marks lie so far apart that the rectangle around them is too wide.
 TEST(ImageRemoval, ReportsAFailureAndLeavesThePictureAlone)
 {
     Picture picture(33000, 12), mask(33000, 12);

@@ -99,7 +99,7 @@ TEST(JumboRunner, PlacesATaskWhereItEndsFirst)
     const auto pool = JumboRunner::create(2, true, false);
     std::promise<void> gate;
     TestNode fast(5000, 1000), onGpu(2 * minute, minute, 0, [&] { gate.get_future().wait(); });
-    // Goes to the GPU while that is idle, and to the CPU while the GPU is busy for a minute.
+    // The fast task goes to the GPU while that is idle, and to the CPU while the GPU is busy for a minute.
     Receiver idle(*pool, 1), blocked(*pool, 1), busy(*pool, 1);
     idle.dispatch({&fast});
     EXPECT_EQ(idle.runnersUsed(), (std::vector{1000}));

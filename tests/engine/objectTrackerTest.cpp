@@ -148,7 +148,8 @@ TEST_F(ObjectTrackerTest, TakesRowsOfAnyLength)
         ASSERT_EQ(memcmp(&maps[0][y * width], &maps[1][y * lumaStride], width), 0) << "row " << y;
 }
 
-// Positions at the working size are multiples of 4 here. Only small objects are refined beyond that.
+// The tracker works on a frame reduced to a quarter, so positions are multiples of 4. Only those of small
+// objects are refined in the full frame.
 TEST_F(ObjectTrackerTest, LeavesLargeObjectsAtTheWorkingSize)
 {
     constexpr uint32_t width = 1280, height = 720;
@@ -280,7 +281,7 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
         << "what lies there is larger than an object may be";
 }
 
-// Frames of 1280 x 240 aren't reduced, so their colour models use a smaller scale.
+// Frames of 1280 x 240 are tracked at their full size. For the colour models they are reduced.
 TEST_F(ObjectTrackerTest, ShowsWhereAnObjectHasMoved)
 {
     constexpr uint32_t width = 1280;
@@ -334,7 +335,7 @@ TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
         EXPECT_EQ(own, userData);
         if (++client.reported < 30)
             client.ask(results);
-        if (client.reported == 10) // while queued requests still name the object
+        if (client.reported == 10) // queued requests still name the object
             EXPECT_EQ(client.tracker->UnregisterObject(client.handle), TARU_SUCCESS);
     };
     const auto registration = [](int status, unsigned handle, void* userData, void*) {
@@ -374,7 +375,7 @@ TEST_F(ObjectTrackerTest, LetsFiveRequestsOfAKindWait)
     const auto tracking = [](int, ObjectTrackerResult*, unsigned, void* userData, void*) {
         Client& client = *static_cast<Client*>(userData);
         client.trackings.wait();
-        if (!client.tracked++) // while five queued requests still name the object
+        if (!client.tracked++) // five queued requests still name the object
             EXPECT_EQ(client.tracker->UnregisterObject(client.handle), TARU_SUCCESS);
     };
     const auto registration = [](int status, unsigned, void* userData, void*) {

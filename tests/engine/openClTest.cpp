@@ -6,7 +6,8 @@
 
 using namespace TARU;
 
-// Opened later, on a runner, the driver might still be loading when the process exits.
+// newInstance must open OpenCL itself. When a runner does so later, the driver may still be loading when the
+// process exits.
 TEST(OpenCl, IsOpenedWhenACloningIsCreated)
 {
     static bool isOpened;

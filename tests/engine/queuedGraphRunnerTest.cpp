@@ -48,7 +48,7 @@ TEST(QueuedGraphRunner, StopsAndStartsAgainWithoutTheOldItems)
     runner.feed(~0u, 1);
     started.get_future().wait();
     std::thread stopper([&] { runner.stop(); });
-    // Accepted until stop() has dropped the queue.
+    // feed() accepts items until stop(), on the other thread, has dropped the queue. Then it throws.
     EXPECT_THROW(while (true) runner.feed(~0u, 10), std::runtime_error);
     gate.set_value();
     stopper.join();

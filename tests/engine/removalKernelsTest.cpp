@@ -54,8 +54,8 @@ TEST(RemovalKernels, MeasureDistancesExactly)
     }
 }
 
-// The distance of a pixel that wasn't awake is outdated, and must be computed again before matches are
-// compared.
+// The stored distance between a pixel and its match is outdated when the pixel isn't awake (Level::awake is
+// 0). It must be computed again before other matches are compared with it.
 TEST(RemovalKernels, CompareMatchesByTheColoursOfNow)
 {
     constexpr int32_t size = 40;

@@ -227,7 +227,7 @@ TEST(TrackerFlow, MovesTheBoxWithItsContent)
     const std::vector<uint8_t> nothing(320 * 240, 9);
     EXPECT_TRUE(follow(after, frames.newFrame(nothing.data(), nullptr), corners).empty());
 
-    // Moves by a quarter of a pixel per frame.
+    // The object moves by a quarter of a pixel per frame, which must not be lost by rounding its box.
     myrTrackingHold last = frameAt(150, 120);
     corners.moveTo({115, 85, 70, 70});
     myrRect box;
