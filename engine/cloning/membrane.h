@@ -31,16 +31,17 @@ private:
         Lanes x, y;
         Lanes toNextX, toNextY; // from each point to the next one on the seam
         Lanes colour[3];
-        // What the current row contributes to the squared distance between point and pixel, and to the dot
-        // and cross products of two vectors: from this point and from the next one to the pixel.
+        // The parts of shift()'s sums that are the same in the whole row: of the squared distance between
+        // point and pixel, and of the dot and cross products of the vectors from this point and from the next
+        // one to the pixel.
         Lanes squareY, productY, crossY;
     };
 
     std::vector<Group> groups;
-    // For the current pixel and each point of the seam: x from the point to the pixel, the inverse of their
-    // distance, and the tangent of half the angle at the pixel between this point and the next. shift also
-    // loads the next point's dx and inverse distance, so a 0 follows the last ones, and the previous point's
-    // tangent, so a 0 precedes the first one.
+    // For the current pixel, a value for each point of the seam: x from the point to the pixel; the inverse
+    // of their distance; the tangent of half the angle that this point and the next one span at the pixel.
+    // shift() also reads the element behind the last one of "dx" and "inverseDistances", and the one before
+    // the first of "tangents": these are 0.
     std::vector<float> dx, inverseDistances, tangents;
 };
 

@@ -115,7 +115,7 @@ bool Graph::postFinish(const NodeTask& task)
     return false;
 }
 
-// From here on, all functions but endFrame need the pool's mutex locked.
+// This function and all below it, but for endFrame, need the pool's mutex locked.
 void Graph::releaseSuccessors(const NodeTask& task)
 {
     for (const PinRef& output : task.node->outList)

@@ -50,7 +50,8 @@ void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd);
 // Replaces the ring's colours by their differences from the colours of the matches, or by 0 where these are
 // too large for a difference in light.
 void ircRingOffsets(const Level& level, IrcRing& ring);
-// Adds means of the ring's differences to some rows of the hole, less and less towards its inside.
+// Adds means of the differences that ircRingOffsets has stored in the ring to some rows of the hole, less and
+// less towards its inside.
 void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

@@ -24,8 +24,9 @@ struct Effort {
 // Returns how much work a level gets. Level 0 is the finest.
 Effort effortFor(int32_t level, int32_t levels);
 
-// Works on the part of the picture in which matches may lie. Throws std::bad_alloc, and std::length_error
-// when that part is more than 32767 pixels wide or high.
+// Fills the hole in one picture. Works on a copy of the part in which matches may lie: pixels whose colours
+// the hole can take. Throws std::bad_alloc, and std::length_error when that part is more than 32767 pixels
+// wide or high.
 class IrcContext {
 public:
     // The DSP takes part in the search, on copies in device memory, unless "dsp" is null.

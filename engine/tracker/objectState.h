@@ -19,7 +19,7 @@ struct MYRObjectState {
     uint32_t frames = 0;  // since the registration, whose frame counts too
     uint32_t learned = 0; // frames that were worth learning from
     MYRResult previous;
-    MYRResult fused;            // of the current frame
+    MYRResult fused;            // in the current frame, from optical flow and detections
     uint32_t smoothing = 0;     // always 0
     MYRResult reported;         // to the client
     uint32_t stuck = 0;         // successive frames with exactly the same box

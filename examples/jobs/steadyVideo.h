@@ -32,7 +32,7 @@ public:
     ~SteadyVideo()
     {
         for (Frame* frame : {&last_, &next_})
-            nmbPyramidDelete_v2(frame->pyramid, levels, 1); // level 0 is the frame itself
+            nmbPyramidDelete_v2(frame->pyramid, levels, 1); // keeps level 0, which is the frame itself
     }
     SteadyVideo(const SteadyVideo&) = delete;
 

@@ -57,9 +57,14 @@ constexpr Status TARU_OT_POINT_CONTINUES = static_cast<Status>(1);
 // for another callback.
 class NIMBRO_API ObjectTracker {
 public:
+    // Reports the end of an asynchronous tracking request, with the status that the synchronous function
+    // would have returned. "results" is the array that was given to the request, and "count" the number of
+    // objects in it, or 0 on failure. "userData" is the pointer that was given to newInstance,
+    // "requestUserData" the one that was given to the request.
     using TrackingCallback = void (*)(int status, ObjectTrackerResult* results, unsigned int count,
                                       void* userData, void* requestUserData);
-    // Reports the end of a registration. "handle" names the new object; it is 0 when none was registered.
+    // Reports the end of an asynchronous registration in the same way. "handle" names the new object; it is 0
+    // when none was registered.
     using RegistrationCallback = void (*)(int status, unsigned int handle, void* userData,
                                           void* requestUserData);
 

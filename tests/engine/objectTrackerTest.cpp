@@ -499,7 +499,7 @@ TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
     const myrFramePlanes planes{scene.pixels.data(), nullptr};
     const uint32_t id = core.registerObject(planes, scene.truth, false);
     core.trackObjects(planes, &id, 1, results);
-    core.waitForLearning(); // which reads the pixels of detections
+    core.waitForLearning(); // the learning reads the pixels of detections
 }
 
 TEST_F(ObjectTrackerTest, FallsBackToTheProcessor)

@@ -35,8 +35,8 @@ struct Done {
     std::atomic<int> count = 0;
 } done;
 std::atomic<int>* const slot = &done.count;
-// This and `cloning` are constructed before anything that main creates on first use, and so destroyed after
-// it.
+// `graph` and `cloning` are constructed before anything that main creates on first use, and so destroyed
+// after it.
 std::unique_ptr<Graph> graph;
 
 constexpr uint32_t width = 200, height = 100;
