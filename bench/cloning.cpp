@@ -30,7 +30,7 @@ struct Picture : TARU::_Image {
     }
 };
 
-// The median time of a run in milliseconds. Runs for half a second, and at least three times.
+// Calls run() for half a second, at least three times, and returns the median time in milliseconds.
 template <class Run>
 double measure(Run run)
 {
@@ -69,7 +69,7 @@ void compare(uint32_t width, uint32_t height, double share)
     TARU::Context::deleteInstance(context);
 
 #ifdef HAS_OPENCV
-    if (width > 2000) // it takes minutes
+    if (width > 2000) // OpenCV takes minutes
         return void(std::printf("\n"));
     const auto threeChannels = [&](const Picture& picture) {
         cv::Mat result(int(height), int(width), CV_8UC3);

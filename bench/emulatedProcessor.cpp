@@ -47,7 +47,7 @@ struct Counters {
 Counters* counters;
 bool narrow; // core=a7: the vector unit is 64 bits wide
 
-// Numbers of registers: r0 to r15, the flags, then d0 to d31.
+// How registers are numbered here: r0 to r15, the flags, then d0 to d31.
 constexpr int flags = 16, vectors = 17, registers = 49;
 
 struct Use {
@@ -159,7 +159,7 @@ struct Source {
         return all;
     }
 
-    // Whether a load or store changes its base register.
+    // Whether a load or store with "!" changes its base register.
     bool writesBack() const { return operands.back().back() == '!'; }
 };
 
@@ -184,7 +184,7 @@ Timing vectorTiming(std::string_view name, bool quad)
     if (f32 && is({"vmul"}))
         return {quad ? 2 : 1, quad ? 6 : 5, 1, 1};
     if (f32)
-        return {1, 5, 1, 1}; // vpadd
+        return {1, 5, 1, 1}; // vpadd.f32
     if (is({"vmull", "vqdmull"}))
         return {w32 ? 2 : 1, w32 ? 7 : 6, 2, 2};
     if (is({"vmlal", "vmlsl", "vqdmlal"}))
@@ -215,7 +215,8 @@ Timing vectorTiming(std::string_view name, bool quad)
     return {1, 3, 2, 2};
 }
 
-// The cycles for which vld1 to vst4 occupy the port, from the number of registers in braces.
+// For how many cycles vld1 to vst4 occupy the port. "regs" counts the registers in braces, and "lane" says
+// that only one lane of each is loaded or stored.
 int structured(std::string_view name, int regs, bool lane)
 {
     const char elements = name[3];
@@ -233,7 +234,8 @@ int structured(std::string_view name, int regs, bool lane)
     return load ? 3 : 2;
 }
 
-// Whole registers and structures: vld1 to vst4, vldm, vpush and their like.
+// The cost and the registers of vector loads and stores, also of single lanes: vld1 to vst4, and for
+// "multiple" vldm, vstm, vpush and vpop. vldr and vstr are in vectorWord().
 Instruction vectorMemory(const Source& source, bool multiple)
 {
     Instruction in;
@@ -261,7 +263,7 @@ Instruction vectorMemory(const Source& source, bool multiple)
     return in;
 }
 
-// vldr and vstr
+// The cost and the registers of vldr and vstr, which load and store a single register.
 Instruction vectorWord(const Source& source)
 {
     Instruction in;
@@ -276,7 +278,7 @@ Instruction vectorWord(const Source& source)
     return in;
 }
 
-// Also for scalar floating point, which takes as long.
+// The cost and the registers of vector arithmetic, and of scalar floating point, which takes as long.
 Instruction vectorArithmetic(const Source& source)
 {
     Instruction in;
@@ -311,7 +313,7 @@ Instruction vectorArithmetic(const Source& source)
     return in;
 }
 
-// vmrs: copies the flags of a floating-point comparison
+// The cost of vmrs, which copies the flags of a floating-point comparison to the core's flags.
 Instruction statusRead()
 {
     Instruction in;
@@ -322,7 +324,7 @@ Instruction statusRead()
 
 // ---- The core
 
-// push, pop, ldm and stm
+// The cost and the registers of push, pop, ldm and stm.
 Instruction coreRegisters(const Source& source)
 {
     Instruction in;
@@ -434,9 +436,9 @@ Instruction decode(const Source& source)
 // ---- The pipeline
 
 uint64_t now;              // the cycle of the last instruction's issue
-uint64_t port, units[2];   // when the port and the two integer units are free
-uint64_t buffer;           // when the store buffer is empty
-uint64_t ready[registers]; // when each register can be read
+uint64_t port, units[2];   // from when on the port and the two integer units are free
+uint64_t buffer;           // when the store buffer will be empty
+uint64_t ready[registers]; // from when on each register can be read
 int issued;                // instructions issued in this cycle; 2: no more can follow
 
 // Issues an instruction in the first cycle in which its operands and units are ready.
@@ -514,7 +516,7 @@ void translate(uint64_t, qemu_plugin_tb* code)
     qemu_plugin_register_vcpu_tb_exec_cb(code, execute, 0, block);
 }
 
-// The blocks that took most of the time, with the cycles before each instruction.
+// Prints the blocks that took 90 % of the time, with the cycles before each instruction.
 void list(uint64_t, void*)
 {
     std::sort(blocks.begin(), blocks.end(), [](Block* a, Block* b) { return a->cycles > b->cycles; });

@@ -6,7 +6,8 @@
 #include <fcntl.h>
 #include <sys/mman.h>
 
-// Memory that benchmark and plugin share. The plugin counts while "on" is set.
+// Memory that the benchmark shares with emulatedProcessor.cpp, which counts instructions and cycles while
+// "on" is set.
 struct Processor {
     volatile uint64_t on, instructions, cycles;
 

@@ -1,5 +1,5 @@
 // Measures the overhead per node of a task graph, with empty nodes, for different graphs and numbers of
-// runners. Compares with oneTBB's flow graph where that is installed.
+// threads (runners). Compares with oneTBB's flow graph where that is installed.
 #include "engine/graph/graph.h"
 #include "engine/graph/jumboRunner.h"
 
@@ -34,7 +34,8 @@ const Shape shapes[] = {
     {"tree", [](int node) { return node ? std::vector{(node - 1) / 2} : std::vector<int>(); }},
 };
 
-// Runs frames for 200 ms, at least five, and returns the median time in microseconds per node.
+// frame() runs a whole graph. Calls it for 200 ms, at least five times, and returns the median time in
+// microseconds per node.
 template <class Frame>
 double measure(int nodes, Frame frame)
 {

@@ -7,7 +7,8 @@
 #include <map>
 #include <string>
 
-// Returns the peer's work for a call, with whatever it needs made ready.
+// A peer takes a call of our function, prepares what the other library needs for the same data, and returns
+// the work to be timed.
 using Peer = std::function<std::function<void()>(const variants::Call&)>;
 
 inline std::map<std::string, Peer>& peers()

@@ -18,7 +18,7 @@ constexpr int width = 1280, height = 720;
 constexpr uint32_t maxContours = 20000, maxPoints = 20000000, delta = 5, minSize = 60, maxSize = 14400;
 constexpr float maxVariation = 0.25f, minDiversity = 0.2f;
 
-// Slanted blocks with smooth shading and a little noise.
+// Returns an image of slanted blocks with smooth shading and a little noise.
 std::vector<uint8_t> picture()
 {
     std::vector<uint8_t> image(width * height);
@@ -39,8 +39,8 @@ struct Candidate {
     double milliseconds = 1e9;
 };
 
-// Prints the shortest time of several rounds. All candidates run in each round, so that changes of the
-// machine's speed meet all of them.
+// Prints each candidate's shortest time of several rounds. All candidates run in each round, so that changes
+// of the machine's speed affect all of them.
 void measure(std::vector<Candidate>& candidates)
 {
     using Clock = std::chrono::steady_clock;

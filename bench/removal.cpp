@@ -24,7 +24,7 @@ struct Picture : TARU::_Image {
     }
 };
 
-// The least time of ten runs of "work" in milliseconds.
+// The least time of ten runs of work(), in milliseconds. prepare() runs before each, and isn't timed.
 double best(const std::function<void()>& prepare, const std::function<void()>& work)
 {
     using Clock = std::chrono::steady_clock;

@@ -54,8 +54,8 @@ private:
     float grid[side * side];
 };
 
-// An object with a wavy outline in front of a ground. Each has a texture of two colours; uneven light and
-// noise are added. One stroke lies on the object and one above it.
+// A picture of an object with a wavy outline in front of a background. Each has a texture of two colours;
+// uneven light and noise are added. One stroke marks the object and one, above it, the background.
 struct Scene {
     int width, height;
     Bytes picture = Bytes(size_t(4) * width * height), object = Bytes(size_t(width) * height),
@@ -121,7 +121,7 @@ struct Scene {
     }
 };
 
-// The least time of some runs in milliseconds.
+// The least time of "runs" calls of run(), in milliseconds.
 template <class Run>
 double measure(int runs, Run run)
 {
@@ -177,7 +177,7 @@ cv::Mat threeChannels(const Scene& scene)
     return bgr;
 }
 
-// Returns the overlap of grabCut's result with the object.
+// Returns how well the object that grabCut finds overlaps with the true one, from 0 to 1.
 double grabCut(const Scene& scene)
 {
     cv::Mat found(scene.height, scene.width, CV_8UC1), models[2];
@@ -211,7 +211,7 @@ void compareTimes(int width, int height)
                 superpixels, whole, again);
 
 #ifdef HAS_OPENCV
-    if (width > 2000) // it takes minutes
+    if (width > 2000) // OpenCV takes minutes
         return;
     const double slic = measure(2, [&] {
         cv::Mat lab;

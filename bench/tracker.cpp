@@ -27,7 +27,7 @@ void drawFrame(MovingObject& scene, int frame, bool elsewhere)
                0.1f * std::sin(6 * t), frame < hidden || frame >= shown);
 }
 
-// Feeds a frame every 33 ms, as a camera does, and prints the results.
+// Shows a frame to the tracker every 33 ms, as a camera does, and prints the mean time and overlap.
 void measure(const char* name, MovingObject& scene, bool elsewhere,
              const std::function<ObjectTrackerResult()>& track)
 {

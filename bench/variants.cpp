@@ -1,9 +1,11 @@
-// Times both variants of every function, beside its peer in the same run.
+// Times both variants of every function, and where there is one its counterpart in OpenCV (the peer) in the
+// same run.
 //
 //     bench_variants [part of a name] [WIDTHxHEIGHT]      in any order
 //
-// A size stands for a patch of a larger image: there are gaps between its rows. Where a function's row leaves
-// numbers open, both ends of them are timed, and stand at the end of the line.
+// With a size, images are patches of larger ones: there are gaps between their rows. Where a function's row
+// (core/rows.def) allows several numbers for an argument, such as 0..15, the function is timed with the first
+// and with the last, which stand at the end of the line.
 // The ratios say how many times faster the vector variant is than the portable one and than the peer. Under
 // the processor of emulatedProcessor.cpp times are its cycles at 1 GHz.
 #include "emulatedProcessor.h"
@@ -16,7 +18,8 @@
 
 namespace {
 
-// Each call begins with the same vectors; images keep what the one before it made of them.
+// Runs work() "times" times and returns the seconds for all. Vectors that it changes get their first content
+// back before each run; images keep what the run before made of them.
 double secondsOf(const variants::Call& call, const std::function<void()>& work, int times)
 {
     using Clock = std::chrono::steady_clock;
@@ -42,8 +45,9 @@ struct Work {
     double best = 1e9;
 };
 
-// The best of several rounds, taken in turns so that all see the same machine. Counted cycles vary only while
-// the code is new to the emulator.
+// Sets "best" of each work to its shortest time in several rounds. The works take turns, so that changes of
+// the machine's speed affect all. Simulated cycles vary only while the code is new to the emulator: there two
+// rounds are enough.
 void measure(const variants::Call& call, std::vector<Work>& works)
 {
     for (int round = 0; round < (emulated ? 2 : 9); ++round)
@@ -58,7 +62,7 @@ void measure(const variants::Call& call, std::vector<Work>& works)
 
 void time(const variants::Function& function, const variants::Call& call)
 {
-    // What an implementation calls is of its own kind too.
+    // The mode is set too, because implementations may call other functions: these then run the same variant.
     std::vector<Work> works = {
         {[] { nmbSetOperationMode(nmbModePortable); }, [&] { call.run(function.portable); }},
         {[] { nmbSetOperationMode(nmbModeVector); }, [&] { call.run(function.vector); }}};
@@ -69,7 +73,7 @@ void time(const variants::Function& function, const variants::Call& call)
             run();
             works.push_back({[] {}, run});
         } catch (const std::exception&) {
-            // It doesn't take images of this size.
+            // OpenCV can't process images of this size.
         }
     measure(call, works);
     printf("%-46s %12.3f %12.3f %8.2f", function.name, works[0].best * 1e6, works[1].best * 1e6,

@@ -1,4 +1,4 @@
-// The services of platform.h on the device: the system's own functions.
+// Sets nmb::platform (core/platform.h) on the device, to the system's own functions.
 #include "core/platform.h"
 
 #define CL_TARGET_OPENCL_VERSION 120

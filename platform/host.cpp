@@ -1,5 +1,5 @@
-// The services of platform.h on desktops, which lack the device's log, properties and memory allocator:
-// simple ones take their place.
+// Sets nmb::platform (core/platform.h) on desktops. These lack the device's log, properties and memory
+// allocator: simple functions take their place.
 #include "core/deviceMemory.h"
 #include "core/platform.h"
 
@@ -52,8 +52,8 @@ bool hasNeon()
 #endif
 }
 
-// Stands in for /proc/cpuinfo and describes a processor of the supported maker: only there do the ordinary
-// operation modes use vector code.
+// Opens a text that stands in for /proc/cpuinfo. It describes a processor of the supported maker, because
+// only there do the ordinary operation modes use vector code.
 int openProcessorText()
 {
     int ends[2];
@@ -74,8 +74,8 @@ int hostOpen(const char* path, int flags)
     return open(path, flags);
 }
 
-// Stands in for the allocator of device memory. A block is an anonymous file, whose descriptor serves as the
-// handle.
+// Stands in for the ioctl requests of /dev/ion, the device's memory allocator. A block is an anonymous file,
+// whose descriptor serves as the handle.
 int hostIoctl(int, unsigned long request, void* record)
 {
     switch (request) {

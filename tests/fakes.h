@@ -1,4 +1,4 @@
-// Objects that replace services of the operating system (core/platform.h) as long as they live.
+// Objects that replace functions of the operating system (core/platform.h) as long as they live.
 #pragma once
 
 #include "core/log.h"
@@ -17,7 +17,7 @@
 #include <utility>
 #include <vector>
 
-// Restores nmb::platform at its end.
+// Its destructor restores nmb::platform, which tests may change meanwhile.
 struct PlatformScope {
     PlatformScope() = default;
     PlatformScope(const PlatformScope&) = delete;
@@ -29,7 +29,7 @@ struct PlatformScope {
 // Collects log lines as "E tag: text", with I for information and D for debugging.
 class CapturedLog : PlatformScope {
 public:
-    // Every line must begin with the prefix, which take() removes.
+    // Every line must begin with the prefix; take() returns the lines without it.
     explicit CapturedLog(std::string prefix = "") : prefix(std::move(prefix))
     {
         lines.clear();
@@ -70,8 +70,9 @@ char variantOf(uint32_t id, uint32_t chosen, Call&& call)
     return log.take().at(0).back();
 }
 
-// An allocator of device memory for one block at a time. It fails at the given steps, and checks that all
-// others are undone once. Its descriptor is 0, which a process without standard input may get.
+// An allocator of device memory for one block at a time. The steps given to the constructor fail; the
+// destructor checks that all others were undone, each once. Its descriptor is 0, which a process without
+// standard input may get.
 class FakeDevice : PlatformScope {
 public:
     enum Step { open = 1, allocate = 2, share = 4, map = 8, giveBack = 16 };

@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-// An image in packed rows: of one value, or with rule(x, y) for each pixel.
+// An image without gaps between its rows. Its pixels all have one value, or rule(x, y) returns each.
 template <class T>
 struct Image {
     uint32_t width, height;

@@ -32,7 +32,7 @@ Peer set(int channels)
     };
 }
 
-// Does a little less than our functions: where the mask is 0, OpenCV leaves the result as it is.
+// OpenCV does a little less here than our functions: where the mask is 0, it leaves the result as it is.
 Peer masked = [](const variants::Call& call) {
     return [a = mat(call, 0), b = mat(call, 1), d = mat(call, 2), m = mat(call, 3)]() mutable {
         cv::bitwise_or(a, b, d, m);

@@ -18,7 +18,7 @@ const AddPeer packed[] = {{"nmbColorRGB565ToBGR888u8", convert(cv::COLOR_BGR5652
                           {"nmbColorRGBA8888ToRGB565u8", convert(cv::COLOR_BGRA2BGR565, 4, 2)},
                           {"nmbColorRGBA8888ToRGB888u8", convert(cv::COLOR_RGBA2RGB, 4, 3)}};
 
-// OpenCV converts 4:2:0 of even sizes only.
+// The largest part of an image with an even width and height: OpenCV converts no other 4:2:0 images.
 cv::Mat even(const cv::Mat& image)
 {
     return image(cv::Rect(0, 0, image.cols & ~1, image.rows & ~1));
@@ -64,7 +64,7 @@ const AddPeer colorSpaces[] = {{"nmbColorRGB888ToGrayu8", convert(cv::COLOR_RGB2
                                {"nmbColorRGB888toYCrCbu8_v2", convert(cv::COLOR_RGB2YCrCb, 3, 3)},
                                {"nmbColorRGB888ToHSV888u8", convert(cv::COLOR_RGB2HSV_FULL, 3, 3)}};
 
-// OpenCV converts even sizes only.
+// OpenCV converts only images of even width and height.
 const AddPeer packed420("nmbColorYCrCb420PseudoPlanarToRGB8888u8", [](const variants::Call& call) {
     const cv::Mat from = mat(call, 0);
     return [from = from(cv::Rect(0, 0, from.cols & ~1, from.rows / 3 * 3)), to = cv::Mat()]() mutable {
@@ -77,7 +77,7 @@ const AddPeer lab("nmbColorRGBA8888ToLABu8", [](const variants::Call& call) {
     return [from = mat(call, 0, 4), to = cv::Mat()]() mutable { cv::cvtColor(from, to, cv::COLOR_BGR2Lab); };
 });
 
-// Extracts a channel of the first buffer into the last one.
+// Peer of functions that extract a channel of the call's first buffer into its last one.
 Peer extract(int channels, int channel)
 {
     return [=](const variants::Call& call) {

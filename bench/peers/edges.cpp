@@ -4,7 +4,8 @@ namespace {
 
 using cv::Mat;
 
-// Calculates both derivatives of the first buffer, into the second and the third.
+// Peer of functions that calculate both derivatives of the call's first buffer, into the second and the
+// third.
 Peer gradient(const std::function<void(const Mat&, Mat&, int, int)>& derivative)
 {
     return [=](const variants::Call& call) {
@@ -21,7 +22,7 @@ void sobel(const Mat& a, Mat& d, int x, int y)
     cv::Sobel(a, d, d.depth(), x, y, size, 1, 0, cv::BORDER_REPLICATE);
 }
 
-// OpenCV has no interleaved gradients: this calculates planes.
+// OpenCV can't interleave the derivatives as our function does: it calculates two images.
 std::function<void()> scharr(const variants::Call& call)
 {
     return [a = mat(call, 0), dx = Mat(), dy = Mat()]() mutable {

@@ -10,7 +10,7 @@ std::function<void()> fast(const variants::Call& call)
             corners = std::vector<cv::KeyPoint>()]() mutable { cv::FAST(image, corners, barrier, false); };
 }
 
-// Unlike our functions, it sorts the corners by their score.
+// Unlike our functions, OpenCV's sorts the corners by their score.
 Peer goodFeatures(bool harris)
 {
     return [=](const variants::Call& call) {

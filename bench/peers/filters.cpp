@@ -6,7 +6,7 @@ namespace {
 
 using cv::Mat;
 
-// Filters the first buffer into the second.
+// Peer of functions that filter the call's first buffer into the second.
 Peer ofOne(const std::function<void(const Mat&, Mat&)>& filter)
 {
     return [=](const variants::Call& call) {
@@ -20,7 +20,7 @@ void gaussian(const Mat& a, Mat& d)
     cv::GaussianBlur(a, d, {size, size}, 0);
 }
 
-// Correlates with a whole kernel. The kernel is the first buffer, the image the second.
+// Correlates with a two-dimensional kernel. The kernel is the call's first buffer, the image the second.
 template <int depth>
 std::function<void()> whole(const variants::Call& call)
 {
@@ -33,8 +33,8 @@ std::function<void()> whole(const variants::Call& call)
     };
 }
 
-// Correlates with two kernels. The template's numbers say which buffers hold the image, both kernels and the
-// result.
+// Correlates with one kernel along the rows and one along the columns. The template's numbers say which of
+// the call's buffers hold the image, both kernels and the result.
 template <int source, int row, int column, int result, int depth>
 std::function<void()> separable(const variants::Call& call)
 {

@@ -4,13 +4,13 @@
 
 namespace {
 
-// The call's buffer of this number as a column vector
+// The call's buffer number "index" as a column vector
 cv::Mat column(const variants::Call& call, size_t index)
 {
     return mat(call, index).reshape(1, int(call.buffers()[index].columns));
 }
 
-// The call's buffer of this number as points, whose coordinates are channels to OpenCV
+// The call's buffer number "index" as points, whose coordinates are channels to OpenCV
 cv::Mat points(const variants::Call& call, size_t index)
 {
     const cv::Mat packed = mat(call, index).clone();

@@ -42,7 +42,8 @@ std::function<void()> classify(const variants::Call& call)
     };
 }
 
-// Searches 11 x 11 windows, as many as our functions at their largest size.
+// Correlates a patch of 8 x 8 pixels at 11 x 11 places, as many as our functions search at their largest
+// size.
 std::function<void()> correlate(const variants::Call& call)
 {
     const cv::Mat image = mat(call, 1);

@@ -20,7 +20,8 @@ inline cv::Mat mat(const variants::Call& call, size_t index, int channels = 1)
                    buffer.data, buffer.stride);
 }
 
-// The first buffer converted into the second one.
+// Converts the colours of the call's first buffer into the second one. "code" is one of OpenCV's COLOR_
+// constants.
 inline Peer convert(int code, int srcChannels, int dstChannels)
 {
     return [=](const variants::Call& call) {

@@ -2,7 +2,7 @@
 
 namespace {
 
-// OpenCV's points from a buffer of x and y in turn.
+// Converts a buffer that holds x and y of each point in turn.
 std::vector<cv::Point> points(const variants::Buffer& buffer, size_t count)
 {
     const int32_t* const values = reinterpret_cast<const int32_t*>(buffer.data);
@@ -15,7 +15,7 @@ std::vector<cv::Point> points(const variants::Buffer& buffer, size_t count)
 Peer findContours(int retrieval)
 {
     return [=](const variants::Call& call) {
-        cv::Mat image = mat(call, 0) != 0; // our finder has left marks in the image
+        cv::Mat image = mat(call, 0) != 0; // nmbFindContours has left marks in the image
         return
             [=, found = std::vector<std::vector<cv::Point>>(), links = std::vector<cv::Vec4i>()]() mutable {
                 cv::findContours(image, found, links, retrieval, cv::CHAIN_APPROX_NONE);

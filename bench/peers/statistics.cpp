@@ -23,7 +23,7 @@ const AddPeer extremes[] = {{"nmbAverageu8", average},   {"nmbAverages32", avera
 
 using cv::Mat;
 
-// Integral tables of the first buffer: of its pixels, and with two results also of their squares.
+// Calculates the integral image of the call's first buffer, and with two results also that of its squares.
 Peer integral(int results)
 {
     return [=](const variants::Call& call) {

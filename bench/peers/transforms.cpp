@@ -2,7 +2,7 @@
 
 namespace {
 
-// OpenCV's cosine transform takes and gives floats. The conversion of our numbers isn't timed.
+// OpenCV's cosine transform takes and returns floats. The conversion from our integers isn't timed.
 template <bool inverse>
 std::function<void()> cosines(const variants::Call& call)
 {

@@ -1,5 +1,6 @@
-/* What all themes share: results, operation mode, memory, and the dispatch tables, through which a remote
- * library can add implementations for the device's DSP and GPU. */
+/* What all other headers of nimbro/ build on: result codes, the operation mode, memory, sequences, and the
+ * dispatch tables. Through these tables an optional second library, here called the remote library, can add
+ * implementations for the device's DSP and GPU. */
 #ifndef NIMBRO_CORE_H
 #define NIMBRO_CORE_H
 
@@ -9,7 +10,7 @@
 
 NIMBRO_BEGIN
 
-/* What functions return that report success or failure. */
+/* The result of functions that report success or failure. */
 typedef int32_t nmbResult;
 enum {
     NIMBRO_RESULT_OK = 0,
@@ -17,7 +18,7 @@ enum {
     NIMBRO_RESULT_BAD_ARGUMENT = 3,
     NIMBRO_RESULT_NO_MEMORY = 5,
     NIMBRO_RESULT_UNSUPPORTED = 6,
-    NIMBRO_RESULT_DECLINED = 0x8000 /* A DSP or GPU implementation leaves the call to the vector one. */
+    NIMBRO_RESULT_DECLINED = 0x8000 /* a DSP or GPU implementation leaves the call to the vector one */
 };
 
 /* A pyramid is an array of levels, which the caller provides. Level 0 is an image, each further level half as
@@ -38,9 +39,10 @@ typedef struct nmbPyramidLevel_v2 {
 /* ---- Operation mode ---- */
 
 /* Which implementations the functions run. The first four modes are for applications. They use the vector
- * unit on desktops and on devices of the supported maker, and portable code on others; all but nmbModeCpuOnly
- * also use what the remote library offers. The others choose one kind of implementation on every device, for
- * tests and comparisons; functions that lack it run their portable one. */
+ * unit on desktops and on devices of the supported maker (NIMBRO_HW_SUPPORTED_PLATFORM), and portable code on
+ * others; all but nmbModeCpuOnly also use what the remote library offers. The other modes choose one kind of
+ * implementation on every device, for tests and comparisons; functions that lack it run their portable
+ * one. */
 typedef int32_t nmbOperationMode;
 enum {
     nmbModeLowPower = 0,
@@ -50,16 +52,18 @@ enum {
 
     nmbModePortable = INT32_MIN | 2,
     nmbModeVector = INT32_MIN | 4,
-    nmbModeDsp = INT32_MIN | 8, /* also for small and unaligned images */
+    nmbModeDsp = INT32_MIN | 8, /* the DSP also gets small and unaligned images */
     nmbModeGpu = INT32_MIN | 0x20
 };
 
-/* Until the first call all functions run their portable implementation. Returns 0, -1 for an unknown mode
- * below 0, and 999 on a processor that has neither VFP nor NEON, where the functions go on as before. Other
- * threads may call functions meanwhile. */
+/* Until this function is called, all functions of the library run their portable implementation. Other
+ * threads may call functions meanwhile. Returns 0, or 999 on a processor that has neither VFP nor NEON, where
+ * the functions go on as before. An unknown mode chooses the portable implementations; below 0 it also
+ * returns -1. */
 NIMBRO_API int nmbSetOperationMode(nmbOperationMode mode);
 
-/* Returns the sum of these bits; DSP, GPU and REMOTE_LIB only where the mode could use them. */
+/* Returns what the processor and the device offer, as a sum of the bits below. DSP, GPU and REMOTE_LIB are
+ * only set for modes that can use them. */
 NIMBRO_API unsigned nmbAvailableHardware(nmbOperationMode mode);
 enum {
     NIMBRO_HW_CPU = 0x2,
@@ -76,7 +80,8 @@ NIMBRO_API unsigned nmbAvailableHWComponent(void);
 
 /* ---- Version, time, log ---- */
 
-/* Writes the version as a text of 6 bytes with its zero. A smaller buffer is filled with zeros. */
+/* Writes the version, such as "1.5.0", with its terminating zero: 6 bytes. A smaller buffer is filled with
+ * zeros. */
 NIMBRO_API void nmbGetVersion(char* dest, unsigned size);
 /* The wall clock in microseconds since 1970. */
 NIMBRO_API int64_t nmbGetTime(void);
@@ -87,40 +92,43 @@ NIMBRO_API int nmbLogAssert(const char* path, int line, int priority, const char
 
 /* ---- Memory ---- */
 
-/* Heap memory, aligned to a power of two up to 128; null when there is none. Each function that frees takes
- * only the blocks of its own pair, and ignores null. */
+/* nmbMemAlign returns heap memory aligned to "alignment", a power of two up to 128; null for another
+ * alignment or if there is no memory. nmbMemAlignFree releases only such blocks, and ignores null. */
 NIMBRO_API void* nmbMemAlign(unsigned size, unsigned alignment);
 NIMBRO_API void nmbMemAlignFree(void* block);
 
-/* The same from memory that the DSP can read and write, where the remote library provides it. */
+/* The same for memory that the DSP can read and write too, where the remote library provides it; elsewhere
+ * it's heap memory. nmbMemFree releases only blocks of nmbMemAlloc. */
 NIMBRO_API void* nmbMemAlloc(unsigned size, unsigned alignment);
 NIMBRO_API void nmbMemFree(void* block);
-/* Returns 1 where the remote library provides such memory. */
+/* Returns 1 if the remote library provides memory that the DSP can read and write. */
 NIMBRO_API int nmbSharedMemAvail(void);
 NIMBRO_API void nmbInitSharedMem(void); /* does nothing */
-/* From here on nmbMemAlloc takes heap memory, until a mode is set that uses the remote library. Free the
- * blocks of the DSP's memory before. */
+/* Makes nmbMemAlloc take heap memory, until a mode is set that uses the remote library. Free all blocks of
+ * nmbMemAlloc before. */
 NIMBRO_API void nmbDeInitSharedMem(void);
 
-/* Memory of the device's own allocator, which CPU and DSP share: at most 128 blocks at a time, aligned to
- * 4096 bytes. nmbSharedMemFreeK returns 0, or -1 for an unknown block. Allocation works from the start, and
- * stops between nmbDeInitSharedMem_Kora and nmbInitSharedMem_Kora; blocks stay valid. */
+/* Memory that CPU and DSP share, from the device's own allocator: at most 128 blocks at a time, aligned to
+ * 4096 bytes. nmbSharedMemAllocK returns null on failure, nmbSharedMemFreeK 0, or -1 for an unknown block.
+ * Both can be used from the start, but not between nmbDeInitSharedMem_Kora and nmbInitSharedMem_Kora; blocks
+ * stay valid meanwhile. */
 NIMBRO_API void* nmbSharedMemAllocK(unsigned size, unsigned alignment);
 NIMBRO_API int nmbSharedMemFreeK(void* block);
 NIMBRO_API int nmbInitSharedMem_Kora(void);
 NIMBRO_API int nmbDeInitSharedMem_Kora(void);
 
-/* Scratch buffers: the memory that functions need while they run. Between nmbMemInit and nmbMemDeInit 32
- * buffers are kept and used again instead of being allocated for each call; a request for one more at the
- * same time gives null. nmbMemDeInit waits for the calls that are running. */
+/* Scratch buffers: the memory that the library's functions need while they run, which they take and release
+ * through the three pointers below. Between nmbMemInit and nmbMemDeInit 32 buffers are kept and used again,
+ * instead of being allocated for each call; while all are taken, a request for another one gives null.
+ * nmbMemDeInit waits until all are released. */
 NIMBRO_API int nmbMemInit(void);
 NIMBRO_API int nmbMemDeInit(void);
 NIMBRO_API extern void* (*nmbGetScratchBufferAligned_)(unsigned size, unsigned alignment);
 NIMBRO_API extern void* (*nmbGetScratchBufferUnaligned_)(unsigned size);
 NIMBRO_API extern void (*nmbReleaseScratchBuffer_)(void* buffer);
 
-/* The library calls the second function after each heap allocation and the third before each release. All
- * four do nothing. */
+/* Hooks that do nothing. The library calls nmbHeapStatsMalloc after each heap allocation and nmbHeapStatsFree
+ * before each release. */
 NIMBRO_API void nmbHeapStatsInit(void);
 NIMBRO_API void nmbHeapStatsMalloc(void* block, unsigned size);
 NIMBRO_API void nmbHeapStatsFree(void* block);
@@ -138,8 +146,8 @@ NIMBRO_API void nmbHeapStats(void);
  *     ...
  *     nmbDeInitMemStorage(&storage);
  *
- * A storage holds one sequence, or memory from nmbAllocateMemBlock. Its blocks are scratch buffers, of which
- * nmbMemInit leaves only 32. Failures are logged. */
+ * A storage holds one sequence, or memory from nmbAllocateMemBlock. Each of its blocks is a scratch buffer:
+ * after nmbMemInit there are only 32 of these for the whole program. Failures are logged. */
 typedef struct nmbMemBlock {
     struct nmbMemBlock *prev, *next;
 } nmbMemBlock;
@@ -147,7 +155,7 @@ typedef struct nmbMemBlock {
 typedef struct nmbMemStorage {
     nmbMemBlock *firstBlock, *currentBlock;
     uint32_t blockSize;
-    uint32_t free_space; /* bytes at the end of the current block */
+    uint32_t free_space; /* bytes left at the end of the current block */
 } nmbMemStorage;
 
 typedef struct nmbSeq {
@@ -162,7 +170,8 @@ typedef struct nmbSeq {
 NIMBRO_API void nmbInitMemStorage(nmbMemStorage* storage);
 /* Releases all blocks. The storage can be used again. */
 NIMBRO_API void nmbDeInitMemStorage(nmbMemStorage* storage);
-/* At most blockSize - sizeof(nmbMemBlock) bytes, which are released with the storage; null on failure. */
+/* Takes "size" bytes, at most blockSize - sizeof(nmbMemBlock), from the storage. They are released together
+ * with it. Returns null on failure. */
 NIMBRO_API void* nmbAllocateMemBlock(nmbMemStorage* storage, int32_t size);
 
 NIMBRO_API void nmbInitSeq(nmbSeq* seq, uint32_t elemSize, nmbMemStorage* storage);
@@ -170,15 +179,15 @@ NIMBRO_API void nmbInitSeq(nmbSeq* seq, uint32_t elemSize, nmbMemStorage* storag
 NIMBRO_API void nmbClearSeq(nmbSeq* seq);
 /* Appends a copy of one element. */
 NIMBRO_API void nmbSeqPush(nmbSeq* seq, const void* elem);
-/* Copies elements into an empty sequence. */
+/* Copies "count" elements into an empty sequence. */
 NIMBRO_API void nmbSeqPushMulti(nmbSeq* seq, const void* elems, int32_t count);
-/* Copies the first elements to dst. Despite its name it leaves them in the sequence. */
+/* Copies the first "count" elements to dst. Despite its name it leaves them in the sequence. */
 NIMBRO_API void nmbSeqPopMulti(nmbSeq* seq, void* dst, int32_t count);
-/* The element's address; null for an index outside the sequence. */
+/* Returns the element's address; null for an index outside the sequence. */
 NIMBRO_API void* nmbGetSeqElem(nmbSeq* seq, int32_t index);
 
 /* Reads the elements in order: "current" points to the first one, and after each nmbNextSeqElem, whose step
- * is elemSize, to the next. The reader doesn't stop behind the last element: count up to "total". */
+ * is elemSize, to the next. The reader doesn't report the end: read "total" elements of the sequence. */
 typedef struct nmbSeqReader {
     uint8_t *current, *blockEnd;
     nmbMemBlock* block;
@@ -190,20 +199,20 @@ NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
 
 /* ---- Approximations ---- */
 
-/* The library calculates with these, in portable and vector code. Angles are in quarter turns, with an error
- * of up to 0.002. */
+/* Fast approximations, with which the library itself calculates in portable and vector code. Angles are in
+ * quarter turns (1 stands for 90 degrees), with an error of up to 0.002. */
 NIMBRO_API float nmbIsqrt(float x);          /* 1 / sqrt(x), for x > 0 */
 NIMBRO_API float nmbAtan(float x);           /* -1 to 1 */
 NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4, counter-clockwise; 4 for y = -0.0 and x > 0 */
 
 /* ---- Dispatch tables, and the optional remote library with implementations for DSP and GPU ---- */
 
-/* Any function, whatever its arguments. */
+/* Holds the address of a function with any arguments. Cast it to the function's own type to call it. */
 typedef void (*nmbFunction)(void);
 
 enum {
     NIMBRO_IMPL_C = 0,      /* portable */
-    NIMBRO_IMPL_VECTOR = 1, /* portable where a function has no vector implementation */
+    NIMBRO_IMPL_VECTOR = 1, /* the portable one for functions without vector code */
     NIMBRO_IMPL_DSP = 2,
     NIMBRO_IMPL_GPU = 3,
     NIMBRO_IMPLS = 4,
@@ -211,18 +220,22 @@ enum {
     NIMBRO_INTERNAL_IDS = 12
 };
 
-/* Functions have ids. A call of the function with this id runs
+/* Each function has an id. nmbFuncTable holds its implementations, nmbImplTable which of them is chosen (a
+ * NIMBRO_IMPL_ value). A call of the function runs
  *
  *     nmbFuncTable[NIMBRO_IMPLS * id + nmbImplTable[id]] */
 NIMBRO_API extern nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS];
 NIMBRO_API extern uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
-/* The same for functions with internal ids, and behind them for newer functions. */
+/* The same for functions with internal ids, which count from 0 again. Behind these NIMBRO_INTERNAL_IDS
+ * functions stand the newer ones. */
 NIMBRO_API extern nmbFunction nmbInternalFuncTable[];
 NIMBRO_API extern uint32_t nmbInternalImplTable[];
-/* The letters by which the log names the implementation of a call. */
+/* The letter by which the log names each implementation: C for portable and vector code, K for the DSP, G for
+ * the GPU. */
 NIMBRO_API extern const char nmbImplChar[NIMBRO_IMPLS];
 
-/* The tables as the remote library is given them, to enter and choose its own implementations. */
+/* What the remote library is given to enter its own implementations and to choose them: the four tables
+ * above, with the number of ids in each and the number of implementations for each id. */
 typedef struct NMB_FUNC_MANAGER {
     uint32_t* implTable;
     uint32_t ids;
@@ -233,18 +246,19 @@ typedef struct NMB_FUNC_MANAGER {
     uint32_t impls;
 } NMB_FUNC_MANAGER;
 
-/* These call the remote library's function of the same name, and return 0 without it. */
+/* Each of these calls the remote library's function of the same name, and returns 0 without it. */
 NIMBRO_API int nmbCleanUp(void);
 NIMBRO_API int nmbSelectKORAXMode(unsigned mode);
 NIMBRO_API int nmbKXGetClk(void);
-/* Closes the remote library. Its code stays in memory once the tables have pointed to it. */
+/* Closes the remote library. Its code stays in memory once the dispatch tables have pointed to it. */
 NIMBRO_API void nmbRemoteLibClean(void);
 
 /* ---- The optional platform library ---- */
 
 NIMBRO_API int nmbPlatformOptLoad(void); /* 0, or -1 when it can't be loaded */
 NIMBRO_API int nmbPlatformOptClose(void);
-/* The address of one of its functions; null when it lacks it or isn't loaded. */
+/* Returns the address of the platform library's function with this name; null if there is none, or if the
+ * library isn't loaded. */
 NIMBRO_API void* nmbPlatformOptGetFunc(const char* name);
 
 NIMBRO_END

@@ -1,5 +1,6 @@
-/* Functions and tables that the library exports under names without its prefix, theme by theme. nimbro.h
- * doesn't include this header, so that programs can use the same names for things of their own. */
+/* Functions and tables that the library exports under names without its prefix, grouped as in the other
+ * headers. nimbro.h doesn't include this header, so that programs can use the same names for things of their
+ * own. */
 #ifndef NIMBRO_UNPREFIXED_H
 #define NIMBRO_UNPREFIXED_H
 
@@ -15,21 +16,23 @@ NIMBRO_API extern uint32_t HW_constraint_checks_enable; /* 0: the DSP also gets 
 NIMBRO_API extern uint8_t libLogPrint;                  /* not 0: every call is logged */
 NIMBRO_API extern uint32_t nNmbAvailableProc; /* processors that were online when the mode was set */
 
-/* Choose the functions that run on the DSP, or for performance also on the GPU, in the manager's table. Each
- * has a fixed list. Return 1 for an incomplete manager, the first and the last also without a DSP, else 0. */
+/* Each enters a fixed list of functions to run on the DSP in the manager's implTable, uHWPerformanceModeTable
+ * also one for the GPU. They return 1 if the manager lacks a table, and but for uHWPerformanceModeTable also
+ * without a DSP; else 0. */
 NIMBRO_API unsigned uHWLowPowerModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uHWPerformanceModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uKCpuOffloadModeTable(NMB_FUNC_MANAGER* manager);
-/* nmbAvailableHardware for the mode of that name. */
+/* Each returns nmbAvailableHardware for the mode with its name: nmbModeLowPower, nmbModePerformance and
+ * nmbModeCpuOffload. */
 NIMBRO_API unsigned uHWLowPowerMode(void);
 NIMBRO_API unsigned uHWPerformanceMode(void);
 NIMBRO_API unsigned uKCpuOffloadMode(void);
 
-/* Calls the remote library's function; 0 without it. */
+/* Returns a time that the remote library measures on the DSP; 0 without that library. */
 NIMBRO_API uint64_t probeKXTime(uint32_t first, uint32_t second);
 
 /* Random numbers. With n > 0 it sets the seed and returns 0, else it returns the next number, 1 to
- * 2147483646. Until a seed is set all numbers are the same. */
+ * 2147483646. Until a seed is set it always returns 2147483647. */
 NIMBRO_API int randValue(int n);
 
 /* ---- Arithmetic ---- */
@@ -55,7 +58,7 @@ NIMBRO_API void yuva_to_yC(const uint8_t* src, uint8_t* dst, uint32_t n);
 
 /* ---- Statistics ---- */
 
-/* i, i^2 and i^3. */
+/* i, i^2 and i^3 for i from 0 to 31. */
 NIMBRO_API extern const int32_t idx_LUTs32[32], idxSq_LUTs32[32], idxCu_LUTs32[32];
 NIMBRO_API extern const float idx_LUTf32[32], idxSq_LUTf32[32], idxCu_LUTf32[32];
 
@@ -71,16 +74,18 @@ NIMBRO_API void PadImageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 /* The weights of the Gaussian filters, row by row. */
 NIMBRO_API extern const int32_t knl5x5[25];
 NIMBRO_API extern const int32_t knl11x11[121];
-/* nmbFilterCorrSepMxNu8 shifts the sums of its row kernel by Shifts_Tbl[taps] bits, to fit 16 bits. */
+/* nmbFilterCorrSepMxNu8 shifts the sums of its row kernel to the right by Shifts_Tbl[taps] bits, so that they
+ * fit 16 bits. */
 NIMBRO_API extern const uint32_t Shifts_Tbl[33];
-/* The bilateral filters' weights by the difference between two grey levels, and by the position in the round
- * window, row by row. */
+/* The weights of the bilateral filters: colorWeight by the difference between two grey levels, the others by
+ * the position in the round window of 5 x 5, 7 x 7 or 9 x 9 pixels, row by row. */
 NIMBRO_API extern const float colorWeight[256], spaceWeight55[13], spaceWeight77[29], spaceWeight99[49];
 
 /* ---- Shapes ---- */
 
-/* Whether the path over three points turns counter-clockwise, as one sees it in an image, and whether the
- * points lie on a line. */
+/* For three points: v_cross_sgn returns 1 if the path from the first over the second to the third turns
+ * counter-clockwise, as one sees it in an image; v_collinear returns 1 if they lie on a line. Else both
+ * return 0. */
 NIMBRO_API int32_t v_cross_sgn(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
 NIMBRO_API int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
 
@@ -88,18 +93,20 @@ NIMBRO_API int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, i
 
 /* The high 32 bits of a product. */
 NIMBRO_API int32_t multh_32(int32_t a, int32_t b);
-/* Adds two fixed-point numbers, each a mantissa with its exponent. Returns the sum's mantissa and stores its
- * exponent in q. */
+/* Returns the sum of the fixed-point numbers a / 2^qa and b / 2^qb as a number m, and stores its exponent in
+ * q: the sum is m / 2^q. */
 NIMBRO_API int32_t L_add_diffQ(int32_t a, int16_t qa, int32_t b, int16_t qb, uint16_t* q);
-/* The number of random samples, each of modelPoints points, after which one without outliers has been drawn
- * with this confidence; at most maxIters. */
+/* How many random samples of modelPoints points each RANSAC must draw, so that with this confidence at least
+ * one of them has no outliers; at most maxIters. */
 NIMBRO_API int updateNumIters(float confidence, float inlierRatio, int modelPoints, int maxIters);
 /* The real roots of x^4 + k3 x^3 + k2 x^2 + k1 x + k0. Returns their number: 0, 2 or 4. */
 NIMBRO_API int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots);
 
 /* ---- Motion ---- */
 
-/* The memory of a background model: an nmbMemStorage on the heap, and lists of unused colours in it. */
+/* The memory of a background model. allocateMemStorage returns an empty storage on the heap, allocateMemBlock
+ * takes "size" bytes from it, inmbBGCodeWordListAllocate a linked list of unused code words. freeMemStorage
+ * releases the storage with all its memory, and sets the pointer to null. */
 NIMBRO_API struct nmbMemStorage* allocateMemStorage(void);
 NIMBRO_API void freeMemStorage(struct nmbMemStorage** storage);
 NIMBRO_API void* allocateMemBlock(struct nmbMemStorage* storage, uint32_t size);
@@ -107,8 +114,9 @@ NIMBRO_API struct nmbBGCodeWord* inmbBGCodeWordListAllocate(struct nmbMemStorage
 
 /* ---- Resampling ---- */
 
-/* Clips a window at (ix, iy) for bilinear interpolation, which also reads the right and the lower neighbour
- * of each pixel. Sets the columns and rows of the window for which all these lie in the image, and returns
+/* Clips a window of winWidth x winHeight pixels, whose first pixel lies at column ix and row iy of the image,
+ * for bilinear interpolation, which also reads the right and the lower neighbour of each pixel. Sets the
+ * columns and rows of the window, counted from its first pixel, for which all these lie in the image. Returns
  * where the window's first column would lie in the first of these rows. */
 NIMBRO_API const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, int32_t* xEnd,
                                      int32_t* yEnd, int32_t srcWidth, int32_t srcHeight, int32_t srcStride,

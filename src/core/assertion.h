@@ -12,8 +12,8 @@ inline void logAssertion(const char* source, int line, const char* condition)
 
 } // namespace nmb
 
-// If the condition is false, logs its text and returns the failure value. Readers of the log know the
-// messages, so "source" and "line" are fixed: they aren't the place of the code today.
+// If the condition is false, logs its text and returns the value "failure" from the function. Readers of the
+// log know the messages, so "source" and "line" are fixed: they aren't the place of the code today.
 #define NMB_ASSERT(source, line, failure, ...)                                                               \
     if (!(__VA_ARGS__)) {                                                                                    \
         nmb::logAssertion(source, line, #__VA_ARGS__);                                                       \

@@ -1,5 +1,5 @@
-// Calls a kernel for the pixels of an image, row by row. Most kernels are slow on short rows, so several rows
-// of a narrow image are first copied into one long row, a band.
+// Calls a function, the kernel, for the pixels of an image, row by row. Most kernels are slow on short rows,
+// so several rows of a narrow image are first copied into one long row, a band.
 #pragma once
 
 #include "core/rows.h"
@@ -9,8 +9,9 @@
 
 namespace nmb {
 
-// An image with "bytes" bytes for each pixel, or for each group of pixels that share them. Each row ends
-// "missing" bytes before the end of its last group, where the width isn't a multiple of a group's.
+// One plane of an image. Its rows consist of groups of "bytes" bytes: a pixel, or neighbouring pixels that
+// are treated together, such as two that share their chroma. If the image's width isn't a multiple of a
+// group's, the last group of each row lacks its last "missing" bytes.
 template <class Byte>
 struct Groups {
     Byte* data;
@@ -49,11 +50,11 @@ inline void copyColumn(const uint8_t* __restrict from, size_t fromStride, uint8_
         store(load());
 }
 
-// Copies rows of at least one byte.
+// Copies a rectangle of "bytes" columns, at least one, and "rows" rows.
 [[gnu::noinline]] inline void copyRows(const uint8_t* from, size_t fromStride, uint8_t* to, size_t toStride,
                                        size_t bytes, size_t rows)
 {
-    // In columns of Part bytes, of which the last may overlap the one before it.
+    // Copies one column of Part bytes after the other. The last one may overlap the one before it.
     const auto inParts = [=]<size_t Part>(std::integral_constant<size_t, Part>) {
         const size_t last = bytes - Part;
         for (size_t i = 0; i < last; i += Part)
@@ -72,7 +73,8 @@ inline void copyColumn(const uint8_t* __restrict from, size_t fromStride, uint8_
         inParts(std::integral_constant<size_t, 1>());
 }
 
-// Several rows of a narrow image, packed.
+// A buffer for several rows of a narrow image, without gaps between them. Planes of const bytes are a
+// kernel's input, others its output.
 template <class Byte>
 class Band {
 public:
@@ -82,17 +84,18 @@ public:
         : groups_(groups), packed_(width * groups.bytes), row_(packed_ - groups.missing)
     {
         if (std::is_const_v<Byte> && groups.missing)
-            memset(data_, 0, size); // kernels also read the missing bytes
+            memset(data_, 0, size); // kernels also read the bytes that the last groups lack
     }
 
     uint8_t* data() { return data_; }
 
-    // Copies the rows from y on into the band if the kernel reads this image, and back if it writes it.
+    // Copies rows y to y + rows - 1 of the image into the band, if it is an input.
     void load(size_t y, size_t rows)
     {
         if constexpr (std::is_const_v<Byte>)
             copyRows(groups_.row(y), groups_.stride, data_, packed_, row_, rows);
     }
+    // Copies the band into rows y to y + rows - 1 of the image, if it is an output.
     void store(size_t y, size_t rows)
     {
         if constexpr (!std::is_const_v<Byte>)
@@ -110,7 +113,8 @@ constexpr bool isNarrow(uint32_t width, uint32_t height)
     return width && width < 16 && height > 1;
 }
 
-// Calls kernel(band of each plane..., number of pixels) until all rows of a narrow image are done.
+// For narrow images: copies as many rows of each plane as fit into a band, calls kernel(start of each plane's
+// band..., number of groups in a band), and goes on with the next rows. "width" counts groups.
 template <class Kernel, class... Byte>
 void eachBand(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... planes)
 {
@@ -126,8 +130,8 @@ void eachBand(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... 
     through(Band(planes, width)...);
 }
 
-// Calls kernel(first pixel in each plane..., number of pixels) until all pixels of an image are done. A call
-// may span several rows.
+// Calls kernel(first group in each plane..., number of groups) until all groups of an image are done; "width"
+// counts groups too. A call may span several rows.
 template <class Kernel, class... Byte>
 void eachPixelRow(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... planes)
 {

@@ -7,8 +7,8 @@
 
 namespace nmb {
 
-// Converts as ARM processors do: rounds towards zero, saturates, and gives 0 for NaN. In C++ alone the last
-// two are undefined.
+// Converts as ARM processors do: rounds towards zero, saturates, and gives 0 for NaN. C++ leaves numbers out
+// of range, and NaN, undefined.
 template <class Integer, class Float>
 constexpr Integer toInteger(Float value)
 {

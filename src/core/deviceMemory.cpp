@@ -14,7 +14,8 @@ namespace {
 constexpr uint32_t pageSize = 4096;
 constexpr uint32_t cachedFlag = 1;
 
-// The kernel allocates pages in groups of these sizes. A block is aligned to the largest that it fills.
+// The operating system allocates pages in groups of these sizes. A block is aligned to the largest group that
+// it fills.
 uint32_t alignmentFor(uint32_t length)
 {
     for (uint32_t alignment : {1048576u, 262144u, 65536u, 16384u})

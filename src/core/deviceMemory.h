@@ -13,12 +13,12 @@ struct DeviceMemory {
     uint32_t length = 0; // mapped bytes: whole pages
 };
 
-// The requests to the allocator, /dev/ion, with their records.
+// The ioctl requests of the allocator, /dev/ion. Behind each stands the record that it takes.
 enum DeviceRequest : uint32_t {
     allocateRequest = 0xC0144900, // AllocateRecord
     mapRequest = 0xC0084902,      // ShareRecord
     shareRequest = 0xC0084904,    // ShareRecord
-    freeRequest = 0xC0044901,     // only the handle
+    freeRequest = 0xC0044901,     // takes only the handle
 };
 struct AllocateRecord {
     uint32_t length, alignment, heapMask, flags;
@@ -41,15 +41,15 @@ enum class DeviceStep { done, size, open, allocate, share, map };
 
 struct DeviceResult {
     DeviceStep failed = DeviceStep::done;
-    int result = 0;    // of the call that failed
-    int error = 0;     // its errno
-    bool taken = true; // false if the kernel refused to free what had been allocated
+    int result = 0;    // what the failed system call returned
+    int error = 0;     // errno after that call
+    bool taken = true; // false if the system refused to free what had been allocated
 };
 
 // On failure everything is released again, and the block is empty.
 DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const DeviceMemoryKind& kind);
 
-// Returns false if the kernel refused to free the memory; the rest is released all the same.
+// Returns false if the system refused to free the memory; the rest is released all the same.
 bool releaseDeviceMemory(DeviceMemory& block);
 
 // The size rounded up to whole pages; 0 if that exceeds 32 bits.

@@ -29,7 +29,7 @@
 
 #include <cstddef>
 
-// Conditions that are logged call the type by this name.
+// NMB_CHECK logs its conditions as text. Some of them contain the type by this name.
 using float32_t = float;
 
 namespace nmb {
@@ -42,8 +42,8 @@ inline void defaultStride(uint32_t& stride, uint32_t packed)
     stride = stride ? stride : packed;
 }
 
-// Whether there is an image of this width whose rows fit the stride. A stride of 0 is first set to that of
-// packed rows.
+// Returns true if there is an image, its width isn't 0, and a row fits its stride. A stride of 0 is first set
+// to that of packed rows.
 template <size_t Channels = 1, class T>
 inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
 {
@@ -52,21 +52,23 @@ inline bool isImage(const T* image, uint32_t width, uint32_t& stride)
     return image && width && stride >= packed;
 }
 
-// Whether all values are multiples of "of", a power of two.
+// Whether all values, numbers or addresses, are multiples of "of", a power of two.
 template <class... Values>
 inline bool multiples(uint32_t of, Values... values)
 {
     return (((uintptr_t)values | ...) & (of - 1)) == 0;
 }
 
-// For arguments that a function refuses before it has a Choice.
+// Logs that a function refuses its arguments. Only for functions that check them before they have a Choice,
+// which logs the others.
 inline void logRefused(const char* function = __builtin_FUNCTION())
 {
     logPrint(logError, libraryTag, "Error at %s\n", function);
 }
 
-// The id of the function that has this portable variant; internal ids count on from NIMBRO_TABLE_IDS. The
-// theme's functions.h defines it for each row of its functions.def.
+// idOf<nmbInvertu8C> is the id of nmbInvertu8, the function with this portable variant. Internal ids count on
+// from NIMBRO_TABLE_IDS. The theme's functions.h defines the id for each row of its functions.def; a Choice
+// of any other function doesn't compile.
 inline constexpr struct NotInTheManifest {
 } notInTheManifest;
 template <auto& portable>
@@ -75,13 +77,14 @@ inline constexpr NotInTheManifest idOf;
 // The variant that a call runs: the one chosen for the function, unless the arguments break its rules.
 class Variant {
 public:
-    // If the accelerator is chosen and the rule is false, the vector variant takes its place.
+    // If the GPU is chosen and the rule is false, the vector variant runs instead.
     void gpuNeeds(bool rule) { keep(NIMBRO_IMPL_GPU, rule); }
+    // The same for the DSP, unless HW_constraint_checks_enable is 0.
     void dspNeeds(bool rule)
     {
         keep(NIMBRO_IMPL_DSP, rule || !__atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED));
     }
-    // Also while HW_constraint_checks_enable is 0.
+    // The same for the DSP, even while HW_constraint_checks_enable is 0.
     void dspAlwaysNeeds(bool rule) { keep(NIMBRO_IMPL_DSP, rule); }
     void remoteNeeds(bool rule)
     {
@@ -104,11 +107,12 @@ public:
                entry() != __atomic_load_n(entries_ + NIMBRO_IMPL_VECTOR, __ATOMIC_RELAXED);
     }
 
-    // Refuses the call if a packed row exceeds 32 bits. The conditions that are logged would miss it, because
-    // they calculate in 32 bits.
+    // Makes accepts() refuse the call if a packed row of this many bytes exceeds 32 bits. The conditions that
+    // are logged would miss it, because they calculate in 32 bits.
     void row(uint64_t bytes) { tooWide_ |= bytes > UINT32_MAX; }
 
-    // Logs the call if the trace is on, also one that is refused. Returns whether it may be made.
+    // Logs the call if the trace is on (libLogPrint), also one that is refused. "arguments" says whether they
+    // are valid. Returns whether the call may be made.
     bool accepts(bool arguments) const
     {
         if (__atomic_load_n(&libLogPrint, __ATOMIC_RELAXED)) [[unlikely]]
@@ -130,8 +134,9 @@ protected:
     {
     }
 
-    // Another thread may be setting a mode: it enters the implementation first and then chooses it. The
-    // entry's address depends on the choice, so no processor reads the entry first, even without a barrier.
+    // The implementation to run. Another thread may be setting a mode: it enters the implementation in the
+    // table first and then chooses it. The entry's address depends on the choice, so no processor reads the
+    // entry first, even without a barrier.
     nmbFunction entry() const { return __atomic_load_n(&entries_[variant_], __ATOMIC_RELAXED); }
 
     nmbFunction vectorEntry()
@@ -149,14 +154,15 @@ private:
     void keep(uint32_t accelerator, bool rule)
     {
         uint32_t chosen = variant_;
-        // Hides the value from the compiler. Once it knows that variant_ equals the constant, it may read the
-        // entry at a constant address, and so before the choice.
+        // Hides the value from the compiler. If that knew that variant_ equals "accelerator", it could read
+        // the implementation at a constant address, and so before the choice.
         asm("" : "+r"(chosen));
         if (chosen == accelerator && !rule)
             replaceByVector();
     }
 
-    // Here the entry's address is constant: only the barrier keeps it from being read too early.
+    // Makes the call run the vector variant. Its entry in the table has a constant address: only the barrier
+    // keeps it from being read before the choice.
     void replaceByVector()
     {
         variant_ = NIMBRO_IMPL_VECTOR;
@@ -169,7 +175,8 @@ private:
     bool tooWide_ = false;
 };
 
-// A call of the function with this portable variant. The name of the function that declares it is logged.
+// A call of the function that has this portable variant, such as Choice<nmbInvertu8C>. The log names the
+// function in which the Choice is declared.
 template <auto& portable>
 class Choice : public Variant {
 public:
@@ -196,7 +203,8 @@ private:
     static auto as(nmbFunction function) { return reinterpret_cast<decltype(&portable)>(function); }
 };
 
-// The kernel to which a cell points. It may change during a call, when another thread sets a mode.
+// Returns the kernel to which its pointer, the cell, points now. The cell may change during a call, when
+// another thread sets a mode: a function that needs the same kernel throughout reads it once.
 template <class Kernel>
 inline Kernel* current(Kernel* const& cell)
 {
@@ -205,8 +213,8 @@ inline Kernel* current(Kernel* const& cell)
 
 } // namespace nmb
 
-// Returns if the condition is false, and logs its text, which readers of the log know: its blanks must stay
-// as they are. A line break counts as one blank.
+// Returns from the function if the condition is false, and logs the condition's text. Readers of the log know
+// it, so its blanks must stay as they are; a line break counts as one blank.
 #define NMB_CHECK(choice, ...)                                                                               \
     if (!(choice).accepts(__VA_ARGS__))                                                                      \
     return (choice).logRejected(#__VA_ARGS__)

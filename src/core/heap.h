@@ -11,7 +11,7 @@ namespace nmb {
 
 enum class Content { undefined, zeros };
 
-// Null if there is no memory, or if the size exceeds 32 bits. A size of 0 gives a block too.
+// Returns null if there is no memory, or if the size exceeds 32 bits. A size of 0 gives a block too.
 inline void* allocateHeap(Size size, Content content = Content::undefined)
 {
     if (!size.fits())

@@ -6,10 +6,10 @@
 #include <cstring>
 
 extern "C" {
-// Functions of the remote library for memory that the DSP shares; null without them.
+// The remote library's functions for memory that CPU and DSP share; null without them.
 NIMBRO_API extern void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
 NIMBRO_API extern int (*nmbSharedMemFree_)(void* block);
-// From here on scratch buffers come from the remote library, if it offers all three functions for them.
+// Makes scratch buffers come from the remote library from now on, if it offers all three functions for them.
 __attribute__((visibility("hidden"))) void nmbMemLoadRemoteScratch();
 }
 
@@ -21,7 +21,7 @@ constexpr const char remoteLibraryName[] = "libnimbroopt.so";
 // alone would also find our own exports, because other libraries link to this one.
 void* findIn(void* library, const char* name);
 
-// Why the last look-up failed; never null.
+// Why the last findIn() found nothing; never null.
 const char* lookUpError();
 
 template <class Function>

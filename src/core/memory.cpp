@@ -10,7 +10,8 @@ extern "C" {
 void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
 int (*nmbSharedMemFree_)(void* block);
 
-// The remote library finds these by name, as it does the cells of the functions (tables/tables.c).
+// The remote library finds the variables below by their exported names, like those of the library's functions
+// (tables/tables.c).
 using SharedAlloc = decltype(nmbSharedMemAlloc_);
 using SharedFree = decltype(nmbSharedMemFree_);
 NIMBRO_API extern SharedAlloc* const ppnmbSharedMemAlloc;

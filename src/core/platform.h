@@ -1,7 +1,7 @@
-// The calls to the operating system that desktops lack or that tests replace.
+// nmb::platform holds the functions of the operating system that desktops lack or that tests replace.
 //
-// On the device the members are the system's own functions; elsewhere platform/ supplies them. Their
-// arguments, results and errno are those of the POSIX or system call that each is named after.
+// On the device they are the system's own; on desktops platform/host.cpp supplies what is missing. Their
+// arguments, results and errno are those of the POSIX function or system call that each is named after.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +12,8 @@ namespace nmb {
 
 struct Platform {
     int (*logWrite)(int priority, const char* tag, const char* text);
-    // Writes the property's value, at most propertySize bytes with its zero, and returns the length.
+    // Writes the value of a system property, such as "ro.board.platform": at most propertySize bytes with its
+    // zero. Returns the length.
     int (*propertyGet)(const char* name, char* value);
     long (*sysconf)(int name);
 
@@ -28,7 +29,7 @@ struct Platform {
     char* (*dlerror)();
     int (*dlclose)(void* handle);
 
-    // The OpenCL devices on which images are segmented.
+    // Which OpenCL devices the engine may use to segment images.
     struct Gpu {
         uint64_t deviceType;
         uint32_t vendor; // 0 for any

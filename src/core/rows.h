@@ -23,7 +23,8 @@ struct Plane {
     T* below(T* element) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(element) + stride); }
 };
 
-// Turns an image without gaps into one long row, unless that has more than INT32_MAX elements.
+// Turns an image without gaps between its rows into one long row, unless that has more than INT32_MAX
+// elements.
 inline void joinRows(uint32_t& width, uint32_t& height, bool withoutGaps)
 {
     const uint64_t all = uint64_t(width) * height;

@@ -33,15 +33,15 @@ constexpr uintptr_t poolBuffer = 0xCDCDCDCD;
 constexpr uintptr_t heapBuffer = 0xABABABAB;
 constexpr uintptr_t lentBuffer = 0xEFEFEFEF;
 
-// The remote library's scratch functions. Ours call them, instead of being replaced by them, so that a buffer
-// that was taken before is still released to where it came from.
+// The remote library's scratch functions. Our own functions call them, instead of being replaced by them, so
+// that a buffer that was taken before is still released to where it came from.
 struct Lender {
     void* (*aligned)(unsigned size, unsigned alignment);
     void* (*unaligned)(unsigned size);
     void (*release)(void* buffer);
 };
 Lender remoteLender;
-std::atomic<const Lender*> lender; // null, or &remoteLender
+std::atomic<const Lender*> lender; // &remoteLender if buffers come from the remote library, else null
 
 nmbScratchSlot slots[32];
 std::atomic<bool> poolActive;
@@ -122,7 +122,8 @@ void* takeBuffer(uint32_t size, uint32_t alignment)
     return block.payload;
 }
 
-// Bytes before a lent buffer: they hold the header and keep the alignment.
+// A buffer that the remote library lends begins this many bytes before the address that callers get: room for
+// the header, which keeps the alignment.
 unsigned roomBefore(unsigned alignment)
 {
     return alignment > sizeof(Header) ? alignment : sizeof(Header);
@@ -168,7 +169,7 @@ void nmbReleaseScratchBufferC(void* buffer)
     } else if (header.kind == lentBuffer) {
         remoteLender.release(header.origin);
     } else if (const Lender* const to = lender.load(std::memory_order_acquire)) {
-        to->release(buffer); // no header: the remote library took this buffer from itself
+        to->release(buffer); // no header: the caller got this buffer from the remote library itself
     }
 }
 
@@ -200,7 +201,8 @@ void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nmbGetScratchBufferAl
 void* (*nmbGetScratchBufferUnaligned_)(unsigned) = nmbGetScratchBufferUnalignedC;
 void (*nmbReleaseScratchBuffer_)(void*) = nmbReleaseScratchBufferC;
 
-// The library is never closed, because buffers may still have to be released to it.
+// Opens the remote library and looks for its scratch functions. The library is never closed, because buffers
+// may still have to be released to it.
 void nmbMemLoadRemoteScratch()
 {
     void* library = platform.dlopen(remoteLibraryName, RTLD_NOW | RTLD_LOCAL);

@@ -10,7 +10,7 @@
 
 namespace nmb {
 
-// An "alignment" for which the buffer is taken by nmbGetScratchBufferUnaligned_.
+// Pass this as "alignment" to take the buffer from nmbGetScratchBufferUnaligned_.
 constexpr unsigned unalignedScratch = 0;
 
 // A scratch buffer of "count" elements, released by the destructor. It is null if there is no memory, if the
@@ -58,7 +58,7 @@ public:
     }
 
     explicit operator bool() const { return bool(memory_); }
-    // Call only if there is memory.
+    // Call only if the object converts to true, which means that there is memory.
     const std::tuple<T*...>& parts() const { return parts_; }
 
 private:

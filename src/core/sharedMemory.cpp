@@ -24,7 +24,8 @@ nmbSharedMemEntry* findEntry(const void* key)
     return nullptr;
 }
 
-// Swaps "entry" with the registry's entry that has this key. Returns false without one.
+// Looks for the registry's entry with this key, and swaps its content with "entry". That adds a block (the
+// key of free entries is null) or removes one. Returns false if no entry has the key.
 bool exchangeEntry(const void* key, nmbSharedMemEntry& entry)
 {
     if (pthread_mutex_lock(&registryMutex))

@@ -20,7 +20,7 @@ public:
     }
 
     constexpr bool fits() const { return value_ < tooLarge; }
-    // Call only if it fits.
+    // Call only if fits() returns true.
     constexpr uint32_t value() const { return static_cast<uint32_t>(value_); }
 
 private:

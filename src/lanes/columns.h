@@ -1,5 +1,5 @@
-// Filters an image in strips: some columns that fill a vector, from top to bottom. What is calculated for a
-// row then stays in registers for the windows of the next rows.
+// Filters an image in strips: as many neighbouring columns as fill a vector, from top to bottom. What is
+// calculated for a row then stays in registers for the filter windows of the next rows.
 #pragma once
 
 #include "lanes/lanes.h"
@@ -9,8 +9,8 @@
 
 namespace nmb {
 
-// Size neighbouring columns. load(row) reads their elements in a row, load(row + i) those i columns further
-// right.
+// A strip of Size neighbouring columns. load(row) reads its elements in a row, load(row + i) those i columns
+// further right.
 template <size_t Size>
 struct Columns {
     size_t first;
@@ -27,8 +27,9 @@ struct Columns {
     }
 };
 
-// All columns of an image that has n, fewer than Size. The two halves of a vector begin with the first and
-// with the last Part columns, which may overlap.
+// A strip for images with fewer than Size columns: all n of them, of which there are Part to 2 * Part. The
+// lower half of a vector begins with the first Part columns, the upper half with the last Part. These may
+// overlap.
 template <size_t Size, size_t Part>
 struct ColumnEnds {
     size_t n;
@@ -43,7 +44,7 @@ struct ColumnEnds {
     {
         if constexpr (sizeof vector <= 16) {
             storeEnds<Size, Part>(row, vector, n);
-        } else { // results of twice the size fill two vectors, one for each end
+        } else { // elements of twice the size fill two vectors, one for each end
             memcpy(row, &vector, Part * sizeof(T));
             memcpy(row + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
         }
@@ -64,7 +65,8 @@ struct SingleColumn {
     }
 };
 
-// Calls work(columns) once for all n columns, fewer than Size.
+// For images of n columns, fewer than Size: calls work(strip) once. The strip covers all columns, and has
+// load() and store() as Columns has.
 template <size_t Size, size_t Part = Size / 2, class Work>
 void inColumnEnds(size_t n, Work&& work)
 {
@@ -78,7 +80,8 @@ void inColumnEnds(size_t n, Work&& work)
     }
 }
 
-// Calls work(columns) for strips that together cover n columns. The last strip may overlap the one before it.
+// Calls work(strip) for strips of Size columns that together cover n columns. The last strip may overlap the
+// one before it. Where n is less than Size, there is one strip for all columns.
 template <size_t Size, class Work>
 void inColumns(size_t n, Work&& work)
 {
@@ -89,8 +92,9 @@ void inColumns(size_t n, Work&& work)
     work(Columns<Size>{n - Size});
 }
 
-// Splits the rows from begin to end into tiles of at most Height rows, and calls work(from, to) for each.
-// What a strip loads of a tile is still in the cache for the next strip.
+// Splits the rows from "begin" up to, but without, "end" into tiles of at most Height rows, and calls
+// work(from, to) for each. Used with strips: what one strip loads of a tile is still in the cache for the
+// next strip.
 template <size_t Height = 24, class Work>
 void inTiles(size_t begin, size_t end, Work&& work)
 {
@@ -100,7 +104,7 @@ void inTiles(size_t begin, size_t end, Work&& work)
     }
 }
 
-// Calls work(columns, from, to) for all strips of each tile.
+// The same for an image of n columns: calls work(strip, from, to) for all strips of each tile.
 template <size_t Size, size_t Height = 24, class Work>
 void inTiles(size_t n, size_t begin, size_t end, Work&& work)
 {
@@ -109,8 +113,9 @@ void inTiles(size_t n, size_t begin, size_t end, Work&& work)
     });
 }
 
-// The weighted sum of the last order + 1 rows, with binomial weights, such as 1 4 6 4 1 for order 4. They
-// arise from adding neighbouring rows "order" times. next() takes one more row and returns the sum.
+// Each call of next() takes one more row, and returns the weighted sum of the last order + 1 rows. The
+// weights are binomial, such as 1 4 6 4 1 for order 4: they arise from adding neighbouring rows "order"
+// times.
 template <size_t order, class Row>
 class BinomialSum {
 public:

@@ -24,7 +24,8 @@ inline float32x4_t inverseStep(float32x4_t a, float32x4_t inverse)
     return vrecpsq_f32(a, inverse);
 }
 
-// 1 / a, exact to 8 bits without a step, to 16 after one, and to all but the last one or two after two.
+// 1 / a. Its first 8 bits are right without a step of Newton's method, 16 after one step, and all but the
+// last one or two after two.
 template <int steps, class Vector>
 inline Vector estimatedInverse(Vector a)
 {

@@ -49,14 +49,14 @@ Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
     return __builtin_shufflevector(high, low, i..., (half + i)...);
 }
 
-// Size elements in reverse order.
+// Loads Size elements, and reverses their order.
 template <size_t Size, class T>
 Vector<T, Size> loadReversed(const T* from)
 {
     return loadReversed<Size>(from, std::make_index_sequence<Size / 2>());
 }
 
-// Broadcasts one element, which is cheaper than inserting it into a zero vector.
+// Loads one element into all lanes, which is cheaper than inserting it into a zero vector.
 template <size_t Size, class T>
 Vector<T, Size> loadSingle(const T* from)
 {
@@ -76,9 +76,9 @@ void storeSingle(T* to, const V& vector)
 template <size_t bytes>
 using Word = std::conditional_t<bytes <= 2, uint16_t, std::conditional_t<bytes == 4, uint32_t, uint64_t>>;
 
-// Loads a row of n elements, Part to 2 * Part, that is shorter than a vector: its first Part elements into
-// the beginning of the vector's lower half, its last Part into that of the upper half. They may overlap.
-// Parts of less than eight bytes are moved as one word, or compilers would assemble the vector in memory.
+// Loads a row that is shorter than a vector: n elements, of which there are Part to 2 * Part. The vector's
+// lower half begins with the first Part elements, its upper half with the last Part. These may overlap. Parts
+// of less than eight bytes are moved as one word, or compilers would assemble the vector in memory.
 template <size_t Size, size_t Part, class T>
 Vector<T, Size> loadEnds(const T* from, size_t n)
 {
@@ -103,7 +103,8 @@ Vector<T, Size> loadEnds(const T* from, size_t n)
     }
 }
 
-// Stores a row of n elements from a vector that is laid out as loadEnds does it.
+// Stores a row of n elements from a vector whose halves hold its first and its last Part elements, as
+// loadEnds returns it.
 template <size_t Size, size_t Part, class T, class V>
 void storeEnds(T* to, const V& vector, size_t n)
 {
@@ -119,7 +120,8 @@ void storeEnds(T* to, const V& vector, size_t n)
     }
 }
 
-// Applies an operation on vectors of Size elements to a row of 1 to Size - 1.
+// Sets to[i] = operation(from[i]...) for a row of 1 to Size - 1 elements. The operation takes and returns
+// vectors of Size elements.
 template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
 [[gnu::always_inline]] inline void inEnds(size_t n, Operation operation, D* to, const S*... from)
 {
@@ -131,17 +133,18 @@ template <size_t Size, size_t Part = Size / 2, class Operation, class D, class..
         inEnds<Size, Part / 2>(n, operation, to, from...);
 }
 
-// A mask of the last n of eight bytes.
+// A mask of eight bytes: the last n are 255, the others 0.
 inline uint8x8_t lastBytes(size_t n)
 {
     static constexpr uint8_t bytes[16] = {0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 255, 255, 255, 255, 255};
     return vld1_u8(bytes + n);
 }
 
-// Loads n < 16 bytes and fills the other lanes with 0. Their order depends on n, which is enough for sums.
+// Loads n < 16 bytes and fills the other lanes with 0. The order of the bytes in the vector depends on n, so
+// it only serves for sums.
 inline uint8x16_t loadFew(const uint8_t* from, size_t n)
 {
-    // The last eight bytes, with those that are also among the first eight set to 0.
+    // The upper half: the last eight bytes, of which those that are also in the lower half are set to 0.
     if (n >= 8)
         return vcombine_u8(vld1_u8(from), vand_u8(vld1_u8(from + n - 8), lastBytes(n - 8)));
     uint32_t first = 0, last = 0;
@@ -162,7 +165,7 @@ inline bool isAny(uint32x4_t mask)
     return vget_lane_u32(either, 0) | vget_lane_u32(either, 1);
 }
 
-// ---- Sums of all lanes. They wrap in the type that is returned.
+// ---- Sums of all lanes. A sum that exceeds the type that is returned wraps.
 inline uint32_t total(uint32x4_t sums)
 {
     const uint32x2_t pairs = vadd_u32(vget_low_u32(sums), vget_high_u32(sums));

@@ -17,8 +17,8 @@ inline uint8x16_t loadBytes(const uint8_t* from, std::integral_constant<size_t, 
     return load<16>(from);
 }
 
-// Size neighbouring pixels of a row. neighbour<i>(row) loads the pixels i columns to the right of them, or -i
-// to the left. All of these lie inside the row.
+// A block of Size neighbouring pixels of a row. neighbour<i>(row) loads the pixels i columns to the right of
+// them, or -i to the left. All of these lie inside the row.
 template <size_t Size>
 struct InnerBlock {
     size_t column;
@@ -30,7 +30,8 @@ struct InnerBlock {
     }
 };
 
-// The first pixels of a row: neighbours to the left of the row are copies of its first pixel.
+// The first block of a row. Where neighbour<i>() reaches beyond the row's left end, it repeats the first
+// pixel.
 template <size_t Size>
 struct FirstBlock {
     static constexpr size_t column = 0;
@@ -48,7 +49,8 @@ struct FirstBlock {
     }
 };
 
-// The last pixels of a row: neighbours to the right of the row are copies of its last pixel.
+// The last block of a row. Where neighbour<i>() reaches beyond the row's right end, it repeats the last
+// pixel.
 template <size_t Size>
 struct LastBlock {
     size_t column;
@@ -67,7 +69,9 @@ struct LastBlock {
     }
 };
 
-// Calls work(block) for blocks that together cover a row of at least Size + reach pixels. Blocks may overlap.
+// Calls work(block) for a FirstBlock, for InnerBlocks and for a LastBlock, which together cover the row and
+// may overlap. work() may ask for neighbours up to "reach" columns away. The row needs at least Size + reach
+// pixels.
 template <size_t Size, size_t reach, class Work>
 void inBlocksWithNeighbours(size_t width, Work work)
 {
@@ -78,8 +82,8 @@ void inBlocksWithNeighbours(size_t width, Work work)
     work(LastBlock<Size>{width - Size});
 }
 
-// The rows of an image from y on, one after the other. Above the image (y below 0) and below it the outermost
-// row is repeated.
+// next() returns the rows of an image from row y on, one after the other. Above the image (y may be below 0)
+// and below it the outermost row is repeated.
 class RepeatedRows {
 public:
     RepeatedRows(Plane<const uint8_t> image, size_t height, ptrdiff_t y)

@@ -28,7 +28,7 @@ constexpr Element<V> lowest = std::numeric_limits<Element<V>>::lowest();
 template <class V>
 constexpr Element<V> highest = std::numeric_limits<Element<V>>::max();
 
-// A NaN in either operand is the result, and +0 is greater than -0.
+// As on ARM, the result is NaN if either operand is, and +0 is greater than -0.
 template <class V>
 NMB_INLINE V max(V a, V b)
 {
@@ -69,7 +69,7 @@ NMB_INLINE V difference(V a, V b)
         return max(a, b) - min(a, b);
 }
 
-// (a + b) / 2 rounded down, without losing the carry.
+// (a + b) / 2 rounded down; the sum can't overflow.
 template <class V>
 NMB_INLINE V average(V a, V b)
 {
@@ -143,7 +143,7 @@ NMB_INLINE PairSum<V> addPairs(V a)
         return (W(a) << size >> size) + (W(a) >> size);
 }
 
-// 2ab, saturated: only the square of the lowest value overflows.
+// 2ab in elements of twice the size, saturated: only the square of the lowest value overflows.
 template <class V>
 NMB_INLINE Wide<V> doubled(V a, V b)
 {
@@ -151,7 +151,7 @@ NMB_INLINE Wide<V> doubled(V a, V b)
     return addSaturated(product, product);
 }
 
-// The high half of 2ab, saturated.
+// The high half of the bits of 2ab, saturated.
 template <class V>
 NMB_INLINE V multiplyHigh(V a, V b, bool round)
 {
@@ -188,7 +188,7 @@ NMB_INLINE V countLeadingZeros(V a)
     return a;
 }
 
-// ---- shifts; counts may be as large as the number of bits
+// ---- shifts; unlike in C++, counts may be as large as the number of bits
 
 template <class V>
 NMB_INLINE V shiftRight(V a, int n)
@@ -234,8 +234,8 @@ NMB_INLINE V shiftLeft(V a, int n)
         return n < bits<V> ? a << n : V{};
 }
 
-// Shifts to the left by n, or to the right by -n. Without rounding, 0 counts as a right shift: loops that
-// only shift to the right then need no test.
+// Shifts all lanes to the left by n, or to the right by -n. Without rounding, 0 is treated as a right shift:
+// loops that only shift to the right then need no test.
 template <bool round, bool saturated, class V>
 NMB_INLINE V shiftAll(V a, int n)
 {
@@ -288,9 +288,9 @@ NMB_INLINE Vector<float, count<V>> toFloat(V a)
     return __builtin_convertvector(a, Vector<float, count<V>>);
 }
 
-// ARM defines the estimates of 1 / x and 1 / sqrt(x) to the bit. The operand's fraction is cut to 8 or 7
-// bits, half a unit is added, and the result is rounded to 8 bits. "normal" holds the bits of positive floats
-// that are neither subnormal nor infinite.
+// ARM defines to the bit what vrecpe and vrsqrte return as estimates of 1 / x and 1 / sqrt(x). The operand's
+// fraction is cut to 8 bits for the first and 7 for the second, half a unit is added, and the result is
+// rounded to 8 bits. "normal" holds the bits of positive floats that are neither subnormal nor infinite.
 NMB_INLINE Words roundEstimate(Floats value)
 {
     return ((Words)value + 0x4000) & 0xffff8000;
@@ -313,7 +313,7 @@ NMB_INLINE V reciprocal(V a)
 {
     using I = Signed<Words>;
     const I u = (I)sse(a), size = u & 0x7fffffff,
-            last = splat<I>(0x7e7fffff); // beyond it the result is subnormal
+            last = splat<I>(0x7e7fffff); // the result for larger numbers would be subnormal
     I r = (I)reciprocalEstimate((Words)min(max(size, splat<I>(leastNormal)), last));
     r = (size < leastNormal ? splat<I>(infinity) : r & ~(size > last)) | (u ^ size);
     return from<V>((__m128i)(size > infinity ? splat<I>(notNumber) : r));
@@ -329,7 +329,8 @@ NMB_INLINE V reciprocalRoot(V a)
     return from<V>((__m128i)(size < leastNormal ? infinity | (u ^ size) : r));
 }
 
-// The estimate for fixed-point numbers a / 2^32, from their leading 9 bits. It saturates below "least".
+// The estimate for fixed-point numbers a / 2^32, from their leading 9 bits. For a below "least" the result
+// doesn't fit: all its bits are set.
 template <class V, class Estimate>
 NMB_INLINE V estimateFraction(V a, uint32_t least, Estimate estimate)
 {

@@ -49,12 +49,13 @@ NEON_TYPES(float, float32, f32, 2, 4)
 #define NEON_WIDE_SIGNED(row, ...) row(s16, __VA_ARGS__) row(s32, __VA_ARGS__) row(s64, __VA_ARGS__)
 #define NEON_WIDE(row, ...)                                                                                  \
     NEON_WIDE_SIGNED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__) row(u64, __VA_ARGS__)
-// Types that can be multiplied by a single lane.
+// Types whose vectors can be multiplied by a single number or lane.
 #define NEON_SCALED_INTEGERS(row, ...)                                                                       \
     NEON_MULTIPLIED(row, __VA_ARGS__) row(u16, __VA_ARGS__) row(u32, __VA_ARGS__)
 #define NEON_SCALED(row, ...) NEON_SCALED_INTEGERS(row, __VA_ARGS__) row(f32, __VA_ARGS__)
 
-// ---- rows; in their parameters and values V is the vector type, D the one of 8 bytes with the same elements
+// ---- kinds of rows; in their parameters and values V is the vector type, D the one of 8 bytes with the same
+// elements
 
 #define NEON_DEFINE(name, parameters, type, half, ...)                                                       \
     namespace nmb::neon::name##_                                                                             \
@@ -76,7 +77,7 @@ NEON_TYPES(float, float32, f32, 2, 4)
     NEON_SHORT(type, name, tail, parameters, __VA_ARGS__)                                                    \
     NEON_LONG(type, name##q, tail, parameters, __VA_ARGS__)
 
-// One row to a line.
+// Each row stays on its line.
 // clang-format off
 
 // ---- arithmetic

@@ -10,8 +10,8 @@
 // Inlined at every level, because shift counts and lane numbers must be constants where they are used.
 #define NMB_INLINE inline __attribute__((always_inline))
 
-// The warning says that functions with and without AVX return vectors of 32 bytes differently. All functions
-// here are inlined.
+// Clang warns that functions with and without AVX return vectors of 32 bytes in different registers. That
+// doesn't matter here, as all functions are inlined.
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpsabi"
 
@@ -62,7 +62,8 @@ using Twice = Vector<Element<V>, count<V> * 2>;
 template <class V>
 using Half = Vector<Element<V>, count<V> / 2>;
 
-// In a namespace of its own, so that calls with a Several don't find the functions of this one.
+// A structure of n vectors, such as uint8x16x2_t. It has a namespace of its own, so that unqualified calls
+// with such an argument don't find the functions of nmb::neon.
 namespace structures {
 template <class V, int n>
 struct Several {
@@ -125,7 +126,8 @@ NMB_INLINE Half<V> high(V a)
     return shuffle<count<V> / 2>(a, a, [](int i) { return i + count<V> / 2; });
 }
 
-// The lanes of a followed by b, from lane "from" on. n counts up to it, as the shuffle needs a constant.
+// The vector that begins at lane "from" of a followed by b. The shuffle needs a constant, so the function
+// calls itself with n = 0, 1, 2... until that equals "from".
 template <int n = 0, class V>
 NMB_INLINE V window(V a, V b, int from)
 {
@@ -144,7 +146,7 @@ NMB_INLINE V set(V a, Element<V> value, int lane)
     return a;
 }
 
-// Reverses the lanes within each "group" bits.
+// Splits the vector into groups of "group" bits, and reverses the order of the lanes in each.
 template <int group, class V>
 NMB_INLINE V reverse(V a)
 {
@@ -204,7 +206,7 @@ NMB_INLINE V from(__m128i a)
         return (V)__builtin_shufflevector(a, a, 0);
 }
 
-// table[index] for each lane, or the lane of "outside" where the index exceeds the table.
+// table[index] for each lane; where the index lies behind the table, that lane of "outside".
 template <class V, int n>
 NMB_INLINE V lookUp(const Several<V, n>& table, V index, V outside = V{})
 {
@@ -235,7 +237,7 @@ NMB_INLINE void store(void* to, V a)
     memcpy(to, &a, sizeof a);
 }
 
-// Three interleaved channels. At each lane, exactly one of the three vectors has a given channel: so the
+// Extracts one of three interleaved channels. At each lane, exactly one of the three vectors has it: so the
 // channel is first blended into one vector, and then permuted into order.
 template <int channel, class V>
 NMB_INLINE V channelOfThree(const Several<V, 3>& in)
@@ -246,7 +248,8 @@ NMB_INLINE V channelOfThree(const Several<V, 3>& in)
     return permute(all, [](int i) { return (3 * i + channel) % n; });
 }
 
-// Blends vector "part" of the interleaved result. The lanes of a, b and c are in their places already.
+// Interleaves the channels a, b and c, and returns vector "part" (0 to 2) of the result. The lanes of a, b
+// and c are already where the result has them, so blending is enough.
 template <int part, class V>
 NMB_INLINE V partOfThree(V a, V b, V c)
 {
@@ -261,8 +264,8 @@ NMB_INLINE Several<V, 3> inOrderOfThree(V a, V b, V c)
     return {partOfThree<0>(a, b, c), partOfThree<1>(a, b, c), partOfThree<2>(a, b, c)};
 }
 
-// Vector "part" of three interleaved channels of bytes. "pairs" has the first two channels, interleaved, of 8
-// pixels from pixel 4 * part on. For bytes this shuffle is cheaper than the blends above.
+// The same for channels of bytes, for which a shuffle is cheaper than the blends above. "pairs" has the first
+// two channels, interleaved, of 8 pixels from pixel 4 * part on; "third" has the third channel of 16 pixels.
 template <int part, class V>
 NMB_INLINE V withThird(V pairs, V third)
 {
@@ -272,7 +275,8 @@ NMB_INLINE V withThird(V pairs, V third)
     });
 }
 
-// Four interleaved channels. Each vector is first sorted by channel; then groups of 32 bits are transposed.
+// To separate four interleaved channels, sortFour() orders the lanes of each vector by channel, which gives
+// groups of 32 bits; transposeWords() then collects the groups of each channel.
 template <class V>
 NMB_INLINE V sortFour(V a)
 {
@@ -333,7 +337,8 @@ NMB_INLINE void storeInterleaved(void* to, const Several<V, n>& a)
                                 withThird<1>(window(pairs.val[0], pairs.val[1], 8), a.val[2]),
                                 withThird<2>(pairs.val[1], a.val[2])});
     } else if constexpr (n == 3) {
-        // 11 is the inverse of 3 modulo 2, 4, 8 and 16, the numbers of lanes.
+        // The result has element i of a channel at lane 3 * i plus the channel's number, modulo the number of
+        // lanes. 11 is the inverse of 3 modulo 2, 4, 8 and 16, the possible numbers of lanes.
         store(to, inOrderOfThree(permute(a.val[0], [](int i) { return i * 11 % lanes; }),
                                  permute(a.val[1], [](int i) { return (i + lanes - 1) * 11 % lanes; }),
                                  permute(a.val[2], [](int i) { return (i + lanes - 2) * 11 % lanes; })));

@@ -1,5 +1,5 @@
-// Conversions between integers and floating point, in vectors. They are signed, because desktop processors
-// have no instructions for unsigned ones.
+// Conversions between integers and floating point, in vectors. They go through signed integers, because
+// desktop processors have no instructions for unsigned ones.
 #pragma once
 
 #include "lanes/neon.h"
@@ -15,7 +15,8 @@ inline float32x4_t toFloat(uint16x4_t numbers)
     return vcvtq_f32_s32(vreinterpretq_s32_u32(vmovl_u16(numbers)));
 }
 
-// Rounds towards zero. The numbers must fit: vcvtq_s32_f32, which saturates, is slower on desktops.
+// Rounds towards zero. The numbers must fit 32 signed bits: vcvtq_s32_f32, which saturates, is slower on
+// desktops.
 inline int32x4_t toWords(float32x4_t numbers)
 {
     return __builtin_convertvector(numbers, int32x4_t);

@@ -21,8 +21,8 @@ inline uint8x16_t inHalves(const Planes& planes, Half&& half)
                        half(vget_high_u8(planes.red), vget_high_u8(planes.green), vget_high_u8(planes.blue)));
 }
 
-// Unpack and pack 16 pixels of 565, given as their low and their high bytes. The component in the lowest bits
-// counts as red.
+// unpackWords() and packWords() convert between the components of 16 pixels and RGB565, given as the pixels'
+// low and high bytes. "red" is the component in the lowest bits.
 inline Planes unpackWords(const uint8x16x2_t& words)
 {
     const uint8x16_t middle = vsriq_n_u8(vshlq_n_u8(words.val[1], 5), words.val[0], 3);

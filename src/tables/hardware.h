@@ -1,4 +1,4 @@
-// What the system says of the processor.
+// What /proc/cpuinfo says of the processor.
 #pragma once
 
 #include <cstdint>
@@ -9,10 +9,10 @@ enum : uint64_t { cpuArmv7 = 1, cpuVfp = 2, cpuNeon = 4 };
 struct nmbCpuInfo {
     bool probed;
     pthread_once_t once;
-    uint32_t implementer; // the maker's number; 0 when it is unknown
+    uint32_t implementer; // number of the processor's maker; 0 when it is unknown
     uint64_t features;
 };
 extern nmbCpuInfo cpuInfo;
 
-// Fills cpuInfo.
+// Reads /proc/cpuinfo and fills cpuInfo.
 void nmbReadCpuInfo();

@@ -87,7 +87,7 @@ void fillTables(unsigned hardware)
             nmbTableInitVector(variant);
         nmbFuncManager = {nmbImplTable,        NIMBRO_TABLE_IDS,     nmbFuncTable, nmbInternalImplTable,
                           NIMBRO_INTERNAL_IDS, nmbInternalFuncTable, NIMBRO_IMPLS};
-    } else if (neon) { // the last mode may have left DSP implementations
+    } else if (neon) { // the DSP's column may still hold the remote library's code
         nmbTableInitVector(NIMBRO_IMPL_DSP);
     } else {
         nmbTableInitC(NIMBRO_IMPL_DSP);

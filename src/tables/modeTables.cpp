@@ -1,4 +1,4 @@
-// Lists of functions to run on the DSP or GPU in three operation modes, for callers that fill an
+// Fixed lists of functions to run on the DSP or GPU in three operation modes, by id, for callers that fill an
 // NMB_FUNC_MANAGER themselves. nmbSetOperationMode uses the remote library's lists instead.
 #include "nimbro/unprefixed.h"
 #include "tables/tables.h"

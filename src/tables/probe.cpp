@@ -8,7 +8,7 @@ uint64_t probeKXTime(uint32_t first, uint32_t second)
     return Choice<probeKXTimeC>().call(first, second);
 }
 
-// Returns the time that an accelerator measured; without one there is none.
+// Stands in for the remote library's implementation, which returns the time that an accelerator measured.
 uint64_t probeKXTimeC(uint32_t, uint32_t)
 {
     return 0;

@@ -21,8 +21,8 @@ void logMissing(int priority, const char* format, Arguments... arguments)
     nmb::logPrint(priority, nmb::libraryTag, format, arguments...);
 }
 
-// Our tables may keep pointers into the remote library until the program ends. Opening it once more keeps its
-// code loaded when nmbRemoteLibClean closes it.
+// The dispatch tables may point into the remote library until the program ends. Opening it once more keeps
+// its code loaded when nmbRemoteLibClean closes it.
 void keepLoaded()
 {
     static void* const reference = nmb::platform.dlopen(nmb::remoteLibraryName, RTLD_NOW | RTLD_LOCAL);
@@ -38,14 +38,15 @@ int forward(const char* name, Arguments... arguments)
     return entry ? entry(arguments...) : 0;
 }
 
-// 1 for the version "1.5.0"; -1 for a text that isn't a version.
+// The major version: 1 for "1.5.0"; -1 for a text that isn't a version.
 int majorOf(const char* version)
 {
     int major, minor, patch;
     return sscanf(version, "%d.%d.%d", &major, &minor, &patch) == 3 ? major : -1;
 }
 
-// Sets our pointer to the function to which the remote library's variable of that name points, if any.
+// The remote library offers a function in a pointer variable of this name. If it has one that isn't null,
+// "cell", our own pointer, is set to that function.
 template <class Function>
 void install(Function*& cell, void* library, const char* name)
 {
@@ -55,7 +56,8 @@ void install(Function*& cell, void* library, const char* name)
     }
 }
 
-// Calls the remote library's uKTable (DSP) or uGTable (GPU), which enters and chooses its implementations.
+// Calls the remote library's function uKTable (for the DSP) or uGTable (GPU), which enters its
+// implementations in the dispatch tables and chooses them.
 int applyModeTable(void* library, const char* name, NMB_FUNC_MANAGER* manager, int variant)
 {
     if (const auto table = findFunction<int(NMB_FUNC_MANAGER*, int)>(library, name))

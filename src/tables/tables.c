@@ -6,7 +6,7 @@
 #include "nimbro/unprefixed.h"
 #include "tables/everything.h"
 
-/* A function of any type as a table entry. */
+/* Casts a function of any type to the type of the table entries. */
 #define ANY(function) (nmbFunction)(function)
 
 nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS] = {
@@ -35,8 +35,8 @@ uint32_t HW_constraint_checks_enable = 1;
 uint8_t libLogPrint;
 uint32_t nNmbAvailableProc = 1;
 
-/* A new function's id depends on how many others there are in all themes. Its own theme only knows its own
- * rows and reads the id from this constant. */
+/* A new function's id depends on how many others there are in all themes (the folders of src/). A theme's
+ * sources only know their own rows, so they read the id from this constant. */
 #define KEEP_ID(function) const uint32_t function##IdForThemes __asm__(#function "Id") = function##Id;
 #define NMB_NEW_BOTH(function, arguments) KEEP_ID(function)
 #define NMB_NEW_ONE(function, arguments) KEEP_ID(function)
@@ -70,9 +70,9 @@ const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS] = {
 #include "tables/all.def"
 };
 
-/* Exports the names of each published cell, such as nmbCopy_, ppnmbCopy and nmbCopyR_, as addresses inside
- * the two arrays above. The function is never called; but only inside one can assembler code use the
- * compiler's numbers. */
+/* Exports the variables by which other libraries find a function's implementation, such as nmbCopy_,
+ * ppnmbCopy and nmbCopyR_ (tables.h), as addresses inside nmbPointerCells and nmbOffered. This function is
+ * never called; but only inside one can assembler code use the compiler's numbers. */
 __attribute__((used)) static void nmbPublishCells(void)
 {
 #define TEXT(x) TEXT_(x)

@@ -1,11 +1,13 @@
-/* What the manifest says of each function, by its id: the implementations, and the cells by whose names other
- * libraries find them. And the steps of setting an operation mode. */
+/* Tables that follow from the rows of all functions (core/rows.def), by the function's id: its
+ * implementations, and its cells, which are pointer variables by whose names other libraries find them. Then
+ * the steps of setting an operation mode. */
 #ifndef NIMBRO_TABLES_TABLES_H
 #define NIMBRO_TABLES_TABLES_H
 
 #include "nimbro/core.h"
 
-/* One numbering for all ids: table ids, internal ids, then those that new functions get here. */
+/* All ids in one numbering: those of nmbFuncTable, then the internal ids, then those that new functions get
+ * here. */
 enum {
     NMB_LAST_FIXED_ID = NIMBRO_TABLE_IDS + NIMBRO_INTERNAL_IDS - 1,
 #define NMB_NEW_BOTH(function, arguments) function##Id,
@@ -14,15 +16,15 @@ enum {
     NMB_ALL_IDS
 };
 
-/* Older values that mean the same as nmbModeVector and nmbModeDsp. */
+/* Older values of an nmbOperationMode, which mean the same as nmbModeVector and nmbModeDsp. */
 enum { nmbModeVectorToo = INT32_MIN | 1, nmbModeDspToo = INT32_MIN | 0x400 };
 
-/* Two ids belong to no function. */
+/* The ids 362 and 363 belong to no function. */
 #define NMB_FIRST_UNUSED_ID 362
 #define NMB_UNUSED_IDS 2
 
-/* Every function has a slot in the arrays of cells below. Those whose cells are exported come first: the
- * table ids up to 395, then the internal ids up to 10. */
+/* Every other id has a place (slot) in nmbPointerCells and in nmbRemoteCells. The slots whose cells are
+ * exported come first: the table ids up to 395, then the internal ids up to 10. */
 #define NMB_PUBLISHED_TABLE_IDS 396
 #define NMB_PUBLISHED_INTERNAL_IDS 11
 #define NMB_PUBLISHED_CELLS (NMB_PUBLISHED_TABLE_IDS - NMB_UNUSED_IDS + NMB_PUBLISHED_INTERNAL_IDS)
@@ -35,7 +37,8 @@ enum { nmbModeVectorToo = INT32_MIN | 1, nmbModeDspToo = INT32_MIN | 0x400 };
          ? (id)-NMB_UNUSED_IDS - (NIMBRO_TABLE_IDS - NMB_PUBLISHED_TABLE_IDS)                                \
          : (id)-NMB_UNUSED_IDS)
 
-/* The number of kernels: routines that portable code calls through cells of their own. */
+/* The number of kernels. These are routines that portable functions call through pointers of their own, such
+ * as fast9_corner_score_. */
 enum {
 #define NMB_CELL(kernel, type, portable, symbol, arguments) kernel##Index,
 #include "tables/all.def"
@@ -45,7 +48,8 @@ enum {
 NIMBRO_BEGIN
 #pragma GCC visibility push(hidden)
 
-/* The implementations by id. Null for an unused id, and for a function without a vector variant. */
+/* The implementations by id; null for an unused id, and in nmbVector for a function without a vector
+ * variant. */
 extern const nmbFunction nmbPortable[NMB_ALL_IDS];
 extern const nmbFunction nmbVector[NMB_ALL_IDS];
 
@@ -75,15 +79,17 @@ extern const struct nmbKernelCell nmbKernelCells[NMB_KERNELS];
 
 /* ---- Steps of setting a mode (mode.cpp) */
 
-/* Whether the DSP only gets calls that its rules admit. */
+/* 1: the DSP only gets the calls that a function's rules for it admit; 0: also small and unaligned images. */
 void nmbSetHWFlag(unsigned flag);
 /* Sets the exported variables such as nmbCopyR_ to null. */
 void uRNull(void);
-/* Enter the portable or the vector implementations as those of a variant. Return 1 for an unknown one. */
+/* Enter the portable or the vector implementations in the dispatch tables, in the column of "variant" (a
+ * NIMBRO_IMPL_ value). Return 0, or 1 for an unknown variant. */
 int nmbTableInitC(int variant);
 int nmbTableInitVector(int variant);
-/* Set all cells to the portable variants, or those that have one to the vector variants. */
+/* Makes the cells of all functions and kernels point to their portable variants. */
 void nmbResetPointers(void);
+/* Makes the cells of functions and kernels with a vector variant point to that. */
 void nmbSetVectorPointers(void);
 /* Chooses the vector variant for all functions that have one. */
 void nmbTableSelectVector(void);
@@ -94,15 +100,18 @@ int nmbAvailableProcessors(void);
 
 /* ---- The remote library (remote.cpp) */
 
-/* Its handle; null without the library. */
+/* Opens the remote library if it isn't open. Returns its handle; null without the library. */
 void* nmbCheckRemoteLibPresent(void);
-/* Whether there is one of our major version. */
+/* Whether there is a remote library with the same major version as this one. */
 int nmbCheckRemoteLibSupport(void);
-/* The accelerators that it reports, as NIMBRO_HW_ bits. */
+/* Returns the accelerators that the remote library reports, as NIMBRO_HW_ bits. Also takes over its functions
+ * for memory that the DSP shares. */
 unsigned nmbRemoteLibAvailableHWComponent(nmbOperationMode mode);
-/* Lets the library enter its implementations in the tables. */
+/* Lets the remote library enter its implementations in the dispatch tables. Returns 1 without a manager, else
+ * the sum of what its functions return. */
 unsigned nmbTableHWInitRemote(NMB_FUNC_MANAGER* manager);
-/* Enters the implementations that it offers by name in a variant's column, and chooses them. */
+/* For each function that the remote library offers in a variable such as nmbCopyR_: enters that
+ * implementation in the column of "variant" and chooses it. */
 void nmbTableBindRemote(int mode, int variant);
 
 #pragma GCC visibility pop

@@ -17,7 +17,7 @@ void standIn(const uint8_t*, const uint8_t*, uint32_t, uint32_t, uint32_t, uint8
 
 constexpr uint32_t absDiffId = 5, hsvId = 398; // of nmbAbsDiffu8 and nmbColorRGB888ToHSV888u8
 
-// Replaces all variants of nmbAbsDiffu8 but the portable one.
+// Replaces all variants of nmbAbsDiffu8 but the portable one by functions that only set "called".
 struct Dispatch : testing::Test {
     Dispatch()
     {
@@ -94,7 +94,7 @@ TEST(StatusDispatch, AsksTheVectorVariantOnceWhenACallIsDeclined)
         entries[NIMBRO_IMPL_VECTOR] = reinterpret_cast<nmbFunction>(vector);
         EXPECT_EQ(nmbColorRGB888ToHSV888u8(src, 1, 1, 0, dst, 0), vector(0, 0, 0, 0, 0, 0));
     }
-    entries[NIMBRO_IMPL_VECTOR] = nullptr; // as it is until a mode is set
+    entries[NIMBRO_IMPL_VECTOR] = nullptr; // the table's vector column is empty until a mode is set
     EXPECT_EQ(nmbColorRGB888ToHSV888u8(src, 1, 1, 0, dst, 0), NIMBRO_RESULT_DECLINED);
     std::copy(saved.begin(), saved.end(), entries);
     nmbImplTable[hsvId] = 0;

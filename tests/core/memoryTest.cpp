@@ -140,7 +140,7 @@ TEST_F(ScratchPool, GivesOneBufferForSeveralArrays)
         EXPECT_GE(reinterpret_cast<uint8_t*>(numbers), bytes + 3);
         EXPECT_GE(reinterpret_cast<double*>(counts), numbers + 2);
         EXPECT_TRUE(isAligned(bytes, 16) && isAligned(numbers, 16) && isAligned(counts, 16));
-        std::fill_n(counts, 5, 1u); // the sanitiser sees whether it is the buffer's
+        std::fill_n(counts, 5, 1u); // the address sanitiser finds an array that is too short
         EXPECT_FALSE((nmb::ScratchParts<int, int>({1, 1}))) << "all are taken";
     }
     EXPECT_FALSE((nmb::ScratchParts<uint8_t, uint64_t>({1, 1u << 29})));
@@ -162,7 +162,7 @@ TEST_F(ScratchPool, StartsAndStopsBesideItsUsers)
         });
     users.emplace_back([&] {
         while (!done)
-            EXPECT_EQ(take(0xFFFFFFF8), nullptr); // must not keep the pool from stopping
+            EXPECT_EQ(take(0xFFFFFFF8), nullptr); // the failed request mustn't keep the pool from stopping
     });
     for (int i = 0; i < 20000; ++i)
         i % 2 ? nmbMemDeInit() : nmbMemInit();

@@ -13,7 +13,8 @@
 
 namespace {
 
-// The first and the last exported cell, as other libraries find them.
+// Each function has a pointer variable, its cell, that other libraries find by its exported name. These are
+// the first and the last cell.
 extern "C" nmbFunction firstCell asm("nmb3ChannelTransformAffineClippedBCu8_");
 extern "C" nmbFunction* lastAddress asm("ppprobeKXTime");
 
@@ -54,7 +55,8 @@ protected:
     }
 
     CapturedLog log{"E nimbro_lib_log: "};
-    // Saved after the processor was detected: that happens once, and would overwrite what the tests set.
+    // The processor is detected only once, which overwrites cpuInfo. So that is done first, and then the
+    // result is saved.
     const nmbCpuInfo saved = (nmbAvailableHardware(nmbModePortable), cpuInfo);
     void* library = dlopen(FAKE_REMOTE, RTLD_NOW);
     FakeRemote* fake;
@@ -115,7 +117,7 @@ TEST_F(Mode, ChoosesTheStatedVariants)
 
 TEST_F(Mode, GivesTheDspsColumnBackToTheVectorVariants)
 {
-    constexpr int id = 14; // nmbAbsDiffVu8
+    constexpr int id = 14; // the id of nmbAbsDiffVu8
     nmbSetOperationMode(nmbModeDsp);
     EXPECT_EQ(nmbFuncTable[NIMBRO_IMPLS * id + NIMBRO_IMPL_DSP], *remote<nmbFunction>("nmbAbsDiffVu8R_"));
     nmbSetOperationMode(nmbModeVector);

@@ -82,7 +82,7 @@ TEST(Sequence, IsFilledAtOnce)
         EXPECT_EQ(copy[20000], 7);
         nmbClearSeq(&seq);
     }
-    // Readers stay on the last element of a full block.
+    // Behind the last element of a full block a reader stays on that element.
     const int32_t perBlock = (blockBytes - header) / 4;
     nmbSeqPushMulti(&seq, numbers.data(), perBlock);
     nmbSeqReader reader;

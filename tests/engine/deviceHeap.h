@@ -16,9 +16,9 @@ struct DeviceHeap : PlatformScope {
         nmb::platform.open = [](const char*, int) { return left-- > 0 ? 3 : -1; };
         nmb::platform.close = [](int) { return 0; };
         nmb::platform.ioctl = [](int, unsigned long request, void* record) {
-            if (request == 0xC0144900) // allocates: returns a handle
+            if (request == 0xC0144900) // allocates a block: returns its handle
                 static_cast<uint32_t*>(record)[4] = 1;
-            else if (request == 0xC0084902) // shares: returns a descriptor
+            else if (request == 0xC0084902) // shares a block: returns a descriptor
                 static_cast<uint32_t*>(record)[1] = 4;
             return 0;
         };

@@ -17,8 +17,8 @@ public:
         image = {pixels.data(), {width, height, width, {}, {}}, TARU::TARU_COLOR_LUMA_CHROMA, 1};
     }
 
-    // Draws a frame. The object's side is the frame's height / 6 * scale. When it isn't visible there is only
-    // background.
+    // Draws a frame. The object is a square, whose side is height / 6 * scale pixels. It's left out if
+    // "visible" is false.
     void draw(float centreX, float centreY, float scale = 1, float angle = 0, bool visible = true)
     {
         const float side = float(height) / 6 * scale;
@@ -55,7 +55,7 @@ public:
     const uint32_t width, height;
     std::vector<uint8_t> pixels;
     TARU::_Image image;
-    TARU::_Rect truth{}; // the object's box in the last frame, without its rotation
+    TARU::_Rect truth{}; // the object's box in the last frame, as if it weren't rotated
 
 private:
     // Value noise: pseudo-random values at integer coordinates, interpolated smoothly.

@@ -9,6 +9,6 @@ struct DeleteInstance {
         Class::deleteInstance(instance);
     }
 };
-// An instance of one of the engine's classes, deleted as clients do it.
+// A pointer to an instance of one of the engine's classes, which it deletes as clients do.
 template <class Class>
 using Owned = std::unique_ptr<Class, DeleteInstance>;

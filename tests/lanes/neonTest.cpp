@@ -1,4 +1,5 @@
-// Compares the NEON intrinsics with scalar models: on ARM to check the models, elsewhere our replacements.
+// Compares the NEON intrinsics with scalar models of them. On ARM that checks the models, elsewhere our own
+// replacements of the intrinsics.
 #include "core/convert.h"
 #include "lanes/lanes.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 using Big = _BitInt(128); // holds every sum and product of two lanes
 
-// The lanes of a register.
+// The element type of a vector, and the number of its lanes.
 struct Kind {
     int bytes, lanes;
     bool isSigned, isFloat;
@@ -22,7 +23,7 @@ struct Kind {
 template <class V>
 using Element = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;
 
-// For a vector, or a structure of several vectors such as uint8x16x2_t.
+// The Kind of a vector type, or of a structure of several vectors such as uint8x16x2_t.
 template <class V>
 constexpr Kind kindOf()
 {
@@ -127,7 +128,8 @@ struct Clamp {
     }
 };
 
-// The input of a model for one lane: the lane of each operand, the bits of the first, and the constant n.
+// What a model gets to calculate one lane of a result: this lane of the three operands as a, b and c, the
+// number of bits in an element of the first one, and the intrinsic's constant argument n.
 template <class Number>
 struct Lane {
     Number a, b, c;
@@ -178,12 +180,14 @@ template <class Number, class Result>
     });
 }
 
-// The input of a model for operations that only move lanes: lane i of "count" in the result.
+// What a model gets for operations that only move lanes: the lane i of the result, the number of lanes and of
+// bits in an element of the first operand, and the intrinsic's constant argument n.
 struct Place {
     int i, count, bits, n;
 };
 
-// The model returns the number of the lane that moves to lane i, counted through all operands.
+// For operations that only move lanes. The model returns the number of the lane that moves to lane i; the
+// lanes of the second operand count on from those of the first.
 [[gnu::noinline]] void compare(const Operation& operation, int (*model)(const Place&))
 {
     onRandomRegisters(operation, [&](const Register* in, int i, Register& wanted) {
@@ -195,7 +199,7 @@ struct Place {
     });
 }
 
-// The model is another way to calculate the whole register.
+// For operations that can be written in another way: "other" calculates the whole result.
 [[gnu::noinline]] void compare(const Operation& operation, Register (*other)(const Register* in))
 {
     for (int round = 0; round < 100; round++) {
@@ -206,7 +210,7 @@ struct Place {
     }
 }
 
-// Shifts to the left by the signed low byte of the count, or to the right if that is negative.
+// Shifts to the left by the signed low byte of "count", or to the right if that is negative.
 Big shift(Big a, Big count, bool round)
 {
     const int n = int8_t(count);
@@ -227,7 +231,7 @@ V all(int value)
     return v;
 }
 
-// In the steps of Newton's method zero times infinity is zero.
+// a * b as in the steps of Newton's method (vrecps, vrsqrts), where zero times infinity is zero.
 float stepProduct(float a, float b)
 {
     return (a == 0 && std::isinf(b)) || (std::isinf(a) && b == 0) ? 0 : a * b;
@@ -238,7 +242,7 @@ Big half(int bits)
     return Big(1) << (bits - 1);
 }
 
-// One row to a line.
+// Each row stays on its line.
 // clang-format off
 
 #define TYPE(suffix, element, signedElement, half, full, wide)                                               \
@@ -275,7 +279,8 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define U32(row, ...) row(u32, __VA_ARGS__)
 #define F32(row, ...) row(f32, __VA_ARGS__)
 
-// The arguments of the intrinsics, beside the constant n.
+// Names for the arguments in the rows below: the registers, converted to the type that the intrinsic takes. n
+// is its constant argument.
 #define A V(in[0])
 #define B V(in[1])
 #define C V(in[2])
@@ -284,7 +289,8 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define LANES_C D(in[2])
 #define POINTER (const Element<V>*)in[0].bytes
 
-// Compares the value of the last argument, calculated from the registers "in", with the "model" of CHECK_AS.
+// Defines an operation by the last argument, an expression of the registers "in", and compares it with
+// "model", which CHECK_AS or SAME defines.
 #define COMPARE(text, Result, First, V, count, ...)                                                          \
     {                                                                                                        \
         [[maybe_unused]] constexpr int bits = 8 * kindOf<V>().bytes, n = count;                              \
@@ -305,7 +311,8 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
         COMPARE(#intrinsic, decltype(run(nullptr)), First, V, count, intrinsic arguments)                    \
     }
 
-// An operation on vectors of 8 bytes (SHORT), of 16 (LONG, "q" in the name) or on both; _BY with a constant n.
+// Operations on vectors of 8 bytes (SHORT), of 16 bytes (LONG, with "q" in the intrinsic's name) or on both.
+// Those in _BY have a constant argument, "count".
 #define SHORT_BY(type, count, name, tail, arguments)                                                         \
     ROW(type, D_##type, SD_##type, V, count, name##tail##_##type, arguments)
 #define LONG_BY(type, count, name, tail, arguments)                                                          \
@@ -315,14 +322,14 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define SHORT(type, ...) SHORT_BY(type, 0, __VA_ARGS__)
 #define LONG(type, ...) LONG_BY(type, 0, __VA_ARGS__)
 #define BOTH(type, ...) BOTH_BY(type, 0, __VA_ARGS__)
-// The first operand has wider lanes (ONTO), or is memory (LOAD).
+// Operations whose first operand has wider lanes (ONTO), or is memory (LOAD).
 #define ONTO(type, name, tail, arguments) ROW(type, D_##type, void, W, 0, name##tail##_##type, arguments)
 #define LOAD_BY(type, count, longCount, name, tail, arguments)                                               \
     ROW(type, D_##type, void, Memory<V>, count, name##tail##_##type, arguments)                              \
     ROW(type, Q_##type, void, Memory<V>, longCount, name##q##tail##_##type, arguments)
 #define LOAD(type, ...) LOAD_BY(type, 0, 0, __VA_ARGS__)
 #define LOAD_LAST(type, ...) LOAD_BY(type, 64 / bits - 1, 128 / bits - 1, __VA_ARGS__)
-// Shifts by the smallest count, one between, and the largest.
+// Shifts by the smallest possible count, by one between, and by the largest.
 #define LEFT(type, ...)                                                                                      \
     BOTH_BY(type, 0, __VA_ARGS__) BOTH_BY(type, 3, __VA_ARGS__) BOTH_BY(type, bits - 1, __VA_ARGS__)
 #define LEFT_LONG(type, ...) SHORT_BY(type, 1, __VA_ARGS__) SHORT_BY(type, bits - 1, __VA_ARGS__)
@@ -347,7 +354,8 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define LANE_NAMES [ a, b, c, bits, n, clamp ]
 #define CHECK(...) CHECK_AS(Big, Lane<Big>, LANE_NAMES, __VA_ARGS__)
 #define CHECK_FLOAT(...) CHECK_AS(double, Lane<float>, LANE_NAMES, __VA_ARGS__)
-// Here the model's value is the number of the lane that moves to lane i, counted through all operands.
+// For operations that only move lanes. The last argument is the number of the lane that moves to lane i; the
+// lanes of the second operand count on from those of the first.
 #define PLACE_NAMES [ i, count, bits, n ]
 #define CHECK_MOVED(...) CHECK_AS(int, Place, PLACE_NAMES, __VA_ARGS__)
 
@@ -425,7 +433,7 @@ TEST(Neon, Shifts)
     CHECK(INTEGERS_64, BOTH, vrshl, , (A, SIGNED_B), shift(a, b, true))
     CHECK(INTEGERS_64, BOTH, vqshl, , (A, SIGNED_B), clamp(shift(a, b, false)))
     CHECK(INTEGERS_64, BOTH, vqrshl, , (A, SIGNED_B), clamp(shift(a, b, true)))
-    // One count for all lanes.
+    // Here all lanes are shifted by the same count.
     CHECK(INTEGERS_64, LEFT, vqshl, , (A, all<S>(n)), clamp(a << n))
     CHECK(INTEGERS_64, RIGHT, vrshl, , (A, all<S>(-n)), (a + half(n)) >> n)
 }
@@ -510,7 +518,8 @@ TEST(Neon, Memory)
     CHECK_MOVED(ALL, LOAD, vld1, _dup, (POINTER), 0)
     CHECK_MOVED(ALL, LOAD_LAST, vld1, _lane, (POINTER, B, n), i == n ? 0 : count + i)
 
-// Stores the first operand into memory that holds the second. n is the last lane of a vector.
+// Stores the first operand into memory that holds the second, so that the result also shows what isn't
+// written. n is the last lane of a vector.
 #define STORE_OVER(Vector, size, intrinsic, arguments)                                                       \
     {                                                                                                        \
         using V = Vector;                                                                                    \
@@ -540,7 +549,7 @@ TEST(Neon, Memory)
     SEVERAL(4)
 }
 
-// Compares intrinsics with others that give the same result.
+// Compares intrinsics with combinations of others that give the same result.
 TEST(Neon, CombinedForms)
 {
 #define SAME(Vector, type, one, other)                                                                       \
@@ -616,7 +625,8 @@ TEST(Neon, Tables)
     TABLE(4)
 }
 
-// The leading 9 bits of an estimate, from the leading 9 bits of its operand, by ARM's formulas.
+// ARM's formulas for the estimates: from the leading 9 bits of the operand to the leading 9 bits of the
+// result.
 uint32_t reciprocalEstimate(uint32_t a)
 {
     return ((1 << 19) / (2 * a + 1) + 1) / 2;

@@ -34,7 +34,8 @@ NIMBRO_API int nmbInitializeMasterFuncManager(NMB_FUNC_MANAGER* manager)
     return 1;
 }
 
-// The library has no uKTable and uGTable, but a test redirects look-ups of these names to this function.
+// The library lacks the functions uKTable and uGTable, but a test redirects look-ups of these names to this
+// one.
 NIMBRO_API int modeTable(NMB_FUNC_MANAGER*, int column)
 {
     fakeRemote.columns = 10 * fakeRemote.columns + column;
@@ -48,14 +49,15 @@ NIMBRO_API nmbFunction nmbAbsDiffVu8R_ = [] {}; // has a vector variant
 NIMBRO_API nmbFunction probeKXTimeR_ = reinterpret_cast<nmbFunction>(
     +[](uint32_t first, uint32_t second) -> uint64_t { return uint64_t(first) << 32 | second; });
 
-// One block of shared memory.
+// The library has a single block of shared memory.
 static char sharedBlock[1000];
 NIMBRO_API void* (*nmbSharedMemAllocR_)(unsigned, unsigned) = [](unsigned size, unsigned) -> void* {
     return size <= sizeof sharedBlock ? sharedBlock : nullptr;
 };
 NIMBRO_API int (*nmbSharedMemFreeR_)(void*) = [](void* block) { return block == sharedBlock ? 0 : -1; };
 
-// Scratch buffers. Without the first function, which only tests set, the library must not be used for them.
+// The functions for scratch buffers. The first one is missing until a test sets it: the library must not be
+// used for scratch buffers before.
 NIMBRO_API void* (*nmbGetScratchBufferAligned_)(unsigned, unsigned) = nullptr;
 NIMBRO_API void* (*nmbGetScratchBufferUnaligned_)(unsigned) = [](unsigned size) {
     ++fakeRemote.lent;

@@ -1,4 +1,4 @@
-// Answers that tests give to the fake remote library, and calls that it has seen.
+// What tests make the fake remote library answer, and what calls it has seen.
 #pragma once
 
 #include "nimbro/core.h"
@@ -10,5 +10,5 @@ struct FakeRemote {
     int initialized; // calls with a valid NMB_FUNC_MANAGER
     int lent;        // scratch buffers that haven't been released
     int asked;       // calls that asked for the accelerators
-    int columns;     // the variants that the mode tables were asked for, a digit for each
+    int columns;     // a digit for each call of a mode table: the variant asked for
 };

@@ -31,7 +31,7 @@ int main(void)
     EXPECT(nmbImplTable[5] == NIMBRO_IMPL_VECTOR);
     nmbAbsDiffu8(a, b, 4, 1, 0, difference, 0);
     EXPECT(!memcmp(difference, "\1\0\144\377", 4));
-    EXPECT(nmbCleanUp() == 0); /* must not find itself as the remote library's function */
+    EXPECT(nmbCleanUp() == 0); /* must not find our own function in place of the remote library's */
     EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0); /* likewise */
     EXPECT(!(nmbAvailableHardware(nmbModePerformance) & NIMBRO_HW_REMOTE_LIB));
 

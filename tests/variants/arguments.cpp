@@ -12,10 +12,12 @@
 namespace variants {
 namespace {
 
-// What lies around and between the rows.
+// Fills the memory before and between the rows of a buffer. Any other value there shows that a
+// function wrote outside the rows.
 constexpr uint8_t untouched = 0xA5;
 
-// Memory whose last byte lies before a page that can't be touched. It is kept for the next call.
+// Memory that ends directly before a page without access, so that a function that reads or writes behind a
+// buffer crashes. The memory is kept for the next call.
 class Guarded {
 public:
     uint8_t* end(size_t size)
@@ -149,7 +151,8 @@ uint32_t evaluate(const std::string& expression, const Sizes& sizes)
     return value;
 }
 
-// A size word such as "w%8" limits the size that it names.
+// Changes a size as a word of the row demands: "w%8" rounds the width up to a multiple of 8, "w>=5" makes it
+// at least 5.
 void limit(const std::string& word, Sizes& sizes)
 {
     uint32_t* size = word[0] == 'w' ? &sizes.width : word[0] == 'h' ? &sizes.height : &sizes.count;
@@ -163,7 +166,7 @@ void limit(const std::string& word, Sizes& sizes)
         *size = word[1] == '>' ? std::max(*size, by) : std::min(*size, by);
 }
 
-// An open number such as "0..15" or "1|3" as its first or last one.
+// If the word allows several numbers, such as "0..15" or "1|3", returns the first or the last of them.
 std::string chosenFrom(const std::string& word, Choice choice)
 {
     const std::string between = word.find("..") != word.npos ? ".." : "|";
@@ -192,7 +195,7 @@ bool isBuffer(const std::string& word)
            kind == "dominant" || kind == "work" || kind == "fits";
 }
 
-// Makes a matrix symmetric, with a diagonal that outweighs the rest.
+// Makes a matrix symmetric, with a diagonal that outweighs the other elements.
 void makeDominant(const Buffer& matrix)
 {
     float* const a = reinterpret_cast<float*>(matrix.data);
@@ -203,7 +206,8 @@ void makeDominant(const Buffer& matrix)
     }
 }
 
-// A disc of half the image, whole inside and empty outside.
+// Whether a pixel lies in the ellipse in the middle of an image that covers half of it. Masks for benchmarks
+// are such ellipses.
 bool inDisc(const Buffer& image, uint32_t x, uint32_t y)
 {
     const double u = (x + 0.5) / image.columns * 2 - 1, v = (y + 0.5) / image.rows * 2 - 1;
@@ -226,7 +230,7 @@ Guarded& memoryFor(int lane, size_t buffer)
 
 } // namespace
 
-// What a row says of a buffer, before there is memory for it.
+// What a function's row says of one buffer, kept until there is memory for it.
 struct Call::Plan {
     size_t argument;
     Bounds bounds;
@@ -236,12 +240,15 @@ struct Call::Plan {
     std::vector<double> numbers = {};
 };
 
-// The strides that a call hands over, with the gaps behind the rows that belong to them.
+// Chooses the strides of a call one after the other, each with a new gap behind the rows, as Sizes::gaps
+// demands.
 class Call::Strides {
 public:
     Strides(const Sizes& sizes, unsigned seed) : sizes_(sizes), random_(seed) { next(); }
 
-    // Sets the stride of the first image without one, or of all these, and returns the argument.
+    // Sets the stride of the first buffer that has none yet, or of all such buffers if "all" is true. Returns
+    // the stride argument of the call, which may also be 0 or too short if Sizes::gaps demands it. With
+    // "neverZero" it isn't 0.
     uint32_t take(std::vector<Buffer>& buffers, std::vector<Plan>& plans, bool all, bool neverZero)
     {
         uint32_t stride = 0, element = 1;
@@ -265,7 +272,8 @@ public:
         return isZero ? 0 : isShort ? stride - element : stride;
     }
 
-    // Behind rows that have no stride as an argument.
+    // The number of unused elements behind each row of a buffer whose stride is no argument of the function,
+    // but a member of its record of correspondences.
     uint32_t gap() const { return gap_; }
 
 private:
@@ -283,9 +291,9 @@ private:
     }
 
     const Sizes& sizes_;
-    Random random_; // its own, so that images are the same whatever lies between their rows
+    Random random_; // its own, so that images have the same pixels whatever the gaps
     uint32_t gap_ = 0;
-    uint32_t count_ = 0; // of the strides so far, with the one that comes next
+    uint32_t count_ = 0; // strides chosen so far, with the one that take() returns next
 };
 
 Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane)
@@ -312,7 +320,8 @@ Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane
     fill(plans, random, lane);
 }
 
-// The words for the arguments. Those behind them are marks and tolerances.
+// Splits the function's row into words, and returns those for the arguments. Marks and tolerances, which
+// stand behind them, go to marks_, absolute_ and relative_.
 std::vector<std::string> Call::parse()
 {
     std::istringstream text(function_.arguments);
@@ -379,7 +388,7 @@ void Call::planBuffer(std::string word, size_t argument, std::vector<Plan>& plan
     buffers_.push_back(buffer);
 }
 
-// The three buffers of a record of correspondences.
+// Plans the three buffers of a record of correspondences: points, their counterparts, and indices.
 void Call::planMatch(std::string word, size_t argument, std::vector<Plan>& plans, uint32_t gap)
 {
     const std::string shape = cut(word, '(', ')');
@@ -477,8 +486,9 @@ void Call::restore() const
         memcpy(data, first.data(), first.size());
 }
 
-// Makes a record of three buffers: the points, what they are seen as from two steps before them, and their
-// numbers from the last to the first.
+// Makes a record of correspondences from three buffers. The first has random points. The second gets their
+// counterparts: the first two coordinates divided by 2 + the last one, with a little noise. The third gets
+// the points' numbers, from the last to the first.
 void Call::match(size_t first)
 {
     const Buffer &from = buffers_[first], &to = buffers_[first + 1];
@@ -495,7 +505,7 @@ void Call::match(size_t first)
                            from.stride / 4, to.stride / 4, from.rows, indices, from.rows});
 }
 
-// Moves every other point of the first record to where a transform, or a pose, takes it.
+// Moves every other counterpart in the first record to where a transform, or a pose, takes its point.
 void Call::fitHalf(const Buffer& transform) const
 {
     const Buffer &from = buffers_[0], &to = buffers_[1];
@@ -528,7 +538,8 @@ uint8_t* elementOf(const Buffer& buffer, uint32_t x, uint32_t y)
     return buffer.data + size_t(y) * buffer.stride + size_t(x) * buffer.type.size;
 }
 
-// Empty when all elements agree that the rule doesn't leave out.
+// Compares the elements (x, y) for which counts(x, y) is true, with those at (left + x, top + y) of the other
+// buffer. Returns a text about the first that differs by more than the tolerance; empty if there is none.
 template <class Rule>
 std::string firstDifference(size_t number, const Buffer& mine, const Buffer& other, uint32_t left,
                             uint32_t top, Rule counts, double tolerance = 0)

@@ -1,4 +1,5 @@
-// Calls any function of the manifest on data made for it, from the words that its row gives:
+// Calls any function of the library on made-up data. The function's row (core/rows.def) has a word for each
+// argument:
 //
 //   in out inout     a buffer: an image of w x h elements. in(3*w,h/2) has other columns and rows, in(36)
 //                    is a vector; * / + - apply from left to right, and / rounds up
@@ -22,20 +23,20 @@
 //     +              never given as 0: there that doesn't mean packed rows
 //     -              may be shorter than a row
 //     in=            instead: this image's rows are as far apart as those of the one before it
-//   same             the number before it
+//   same             the argument before it once more
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these; the benchmark takes the first and
-//                    the last of each
+//                    the last of the latter two
 //
 // Behind the arguments, where a function has rules of its own (the row says why):
 //
-//   ~1 ~1e-5r        the variants may differ by 1, by that part of the larger value
-//   near2            a result's pixel depends on what lies up to 2 pixels from it: pictures are also tried in
-//                    parts
-//   !gaps            what lies behind the rows is written too
-//   !null            pointers aren't checked
-//   buffers2         holds so many scratch buffers at once; without it one
+//   ~1 ~1e-5r        results of the variants may differ by 1, or by 1e-5 of the larger one
+//   near2            a pixel of the result depends only on pixels up to 2 away from it: a part of an image
+//                    must give the same as the whole
+//   !gaps            the function also writes to the gaps between the rows
+//   !null            the function doesn't check for null pointers
+//   buffers2         the function holds up to 2 scratch buffers at once; without this word only one
 //
-// "own" alone: the arguments can't be made up; the family tests the function itself.
+// "own" alone: the arguments can't be made up. A test in the folder of the function's theme covers it.
 #pragma once
 
 #include "nimbro.h"
@@ -57,10 +58,10 @@ struct Type {
     bool pointer;
 };
 
-// An argument or a result of any type, in the first bytes.
+// Holds an argument or a result of any type, in its first bytes.
 using Value = uint64_t;
 
-// 0 for records that are large or that users don't see into.
+// The size of a record in bytes; 0 if it has 256 or more, or if its members aren't public.
 template <class T>
 constexpr uint8_t sizeOfRecord()
 {
@@ -90,7 +91,8 @@ constexpr Type typeOf()
 struct Function {
     const char* name;
     const char* arguments;
-    // What users call; null for a kernel. A function that has no implementations of its own stands for them.
+    // The function that users call; null for a kernel. Where it has no variants of its own (NMB_ALSO), it
+    // also stands in "portable" and "vector".
     nmbFunction entry;
     nmbFunction portable, vector;
     Type result;
@@ -98,29 +100,29 @@ struct Function {
     Value (*invoke)(nmbFunction implementation, const Value* arguments);
 };
 
-// Every built function, then every built kernel.
+// Every function and every kernel of the library, theme by theme.
 const std::vector<Function>& functions();
 
-// What lies behind the rows of images.
+// The gaps between the rows of images, and the strides that a call is given.
 enum class Gaps : uint8_t {
     none,
     equal,
-    different, // each image has its own
-    defaults,  // none, and strides are given as 0
-    onlyFirst, // behind the rows up to the first stride; the others are given as 0
-    onlyOne,   // behind the rows of one stride, Sizes::stride
-    tooShort,  // none, and that stride is given an element shorter than its rows
+    different, // a gap of its own for each image
+    defaults,  // no gaps, and strides are given as 0
+    onlyFirst, // a gap for the first stride; the others are given as 0
+    onlyOne,   // a gap only for the stride number Sizes::stride
+    tooShort,  // no gaps, and that stride is given an element too short
 };
 
-// Which of the numbers that a row leaves open.
+// Which number to take for an argument for which a row allows several, such as 0..15.
 enum class Choice : uint8_t { any, first, last };
 
 struct Sizes {
     uint32_t width, height, count;
     Gaps gaps = Gaps::none;
-    bool picture = false; // shapes instead of noise where a row gives no bounds, and masks of one piece
+    bool picture = false; // shapes instead of noise where a row gives no bounds, and ellipses as masks
     Choice choice = Choice::any;
-    uint32_t stride = 0; // which one differs, counted from 0
+    uint32_t stride = 0; // which stride Gaps::onlyOne and tooShort change, counted from 0
 };
 
 using Random = std::minstd_rand;
@@ -133,47 +135,53 @@ struct Buffer {
     bool compared;
 };
 
-// A function's arguments, made twice over the same seed they are the same. Each buffer ends at a page that
-// can't be touched.
+// The arguments of one call of a function. With the same seed, two calls get the same arguments. Each buffer
+// ends at a page that can't be accessed.
 class Call {
 public:
-    // Each lane has its own memory, so that two calls can be compared.
+    // "lane" is 0, 1 or 2. Calls with different lanes have different memory, so that they can be compared.
     Call(const Function& function, const Sizes& sizes, unsigned seed, int lane);
 
     Value run(nmbFunction implementation) const { return function_.invoke(implementation, values_.data()); }
-    // Gives the inout vectors what they held before the first call.
+    // Gives the vectors that are both input and output what they held before the first run.
     void restore() const;
 
     // Makes an argument null.
     void clear(size_t argument) { values_[argument] = 0; }
     bool takesNull(size_t argument) const { return takesNull_[argument]; }
-    // The correspondences that the function takes; null for others.
+    // The correspondences that the function takes; null if it takes none.
     nmbCorrespondences* record() { return correspondences_.get(); }
 
-    // How many strides are arguments, and which of them may not be shorter than a row.
+    // The number of arguments that are strides.
     uint32_t strides() const { return strideCount_; }
+    // The numbers of those strides that the function checks: it refuses one shorter than a row.
     const std::vector<uint32_t>& checkedStrides() const { return checkedStrides_; }
 
     const std::vector<Buffer>& buffers() const { return buffers_; }
     Value value(size_t argument) const { return values_[argument]; }
     const Sizes& sizes() const { return sizes_; }
-    // The first or last numbers that were taken, such as " 0 7".
+    // The numbers that were taken by Choice::first or Choice::last, such as " 0 7".
     const std::string& chosen() const { return chosen_; }
 
-    // A word behind the arguments: what it says of itself, or the other number where it isn't there.
+    // Whether the function's row has this mark behind the arguments, such as "!gaps".
     bool has(const std::string& mark) const { return marks_.contains(mark); }
+    // The number behind a mark, such as 2 in "near2"; "otherwise" if the row doesn't have the mark.
     int number(const std::string& mark, int otherwise) const;
 
-    // Makes the images those parts of a larger call's that begin at a pixel.
+    // Copies a part of each image of a larger call into the images of this one: the part that begins at pixel
+    // (x, y).
     void cutFrom(const Call& whole, uint32_t x, uint32_t y) const;
 
-    // Empty when both calls left the same result and the same memory, exactly or within the row's tolerance.
+    // Compares what two calls returned and left in memory, exactly or within the row's tolerance. Returns a
+    // text about the first difference; empty if there is none. The functions below do the same.
     std::string difference(Value result, const Call& other, Value otherResult, bool exact) const;
-    // The same for calls whose gaps differ: elements must agree, and nothing may be written between them.
+    // For calls whose gaps differ: the elements must agree, and nothing may have been written between the
+    // rows.
     std::string differenceInLayout(Value result, const Call& other, Value otherResult) const;
-    // The same for a part of a larger call: what lies near a side where more would follow may differ.
+    // For a call on the part of a larger call's images that begins at (x, y). Pixels less than "near" from a
+    // side at which the larger images go on may differ.
     std::string differenceFromWhole(const Call& whole, uint32_t x, uint32_t y, uint32_t near) const;
-    // Empty when nothing was written between or before the rows.
+    // Returns a text if anything was written before or between the rows; empty if not.
     std::string writtenOutside() const;
 
 private:
@@ -196,7 +204,7 @@ private:
     Sizes sizes_;
     std::vector<Buffer> buffers_;
     std::vector<Value> values_;
-    std::vector<std::pair<uint8_t*, std::vector<uint8_t>>> first_; // of the inout vectors
+    std::vector<std::pair<uint8_t*, std::vector<uint8_t>>> first_; // what the inout vectors held at first
     std::vector<std::vector<const void*>> rowPointers_;
     std::shared_ptr<nmbCorrespondences> correspondences_;
     std::map<std::string, int> marks_;

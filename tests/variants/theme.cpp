@@ -1,4 +1,5 @@
-// The functions of one theme: built for each, with its name, functions.h and functions.def as definitions.
+// Describes the functions of one theme, a folder of src/. It's compiled for each theme, with the theme's
+// name, functions.h and functions.def as the macros NMB_THEME, NMB_THEME_HEADER and NMB_THEME_ROWS.
 #include "arguments.h"
 
 #include NMB_THEME_HEADER
@@ -54,7 +55,8 @@ Function describe(const char* name, const char* arguments, Result (*entry)(Argum
 
 } // namespace
 
-// A function without a vector variant may still call kernels that have one.
+// Functions without a vector variant are tested in both modes too, with their portable one: it may call
+// kernels that have a vector variant.
 std::vector<Function> NMB_THEME()
 {
     return {

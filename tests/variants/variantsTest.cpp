@@ -1,5 +1,5 @@
-// Every function and kernel: both variants against each other, and what users call against the variant that
-// it should reach; then what must hold in each variant, whatever a function does.
+// Tests every function and kernel on made-up data. Both variants must agree, and the public function must
+// give what its variant gives. Then come rules that hold for each variant of any function.
 #include "arguments.h"
 #include "tables/tables.h"
 #include "tests/fakes.h"
@@ -14,8 +14,9 @@ using variants::Call;
 using variants::Function;
 using variants::Value;
 
-// Says which function has crashed: one that leaves its buffers touches a page that can't be. The signal then
-// comes again, to who had it before.
+// Prints the name of a function that crashes, as one does that leaves its buffers: these end at a page that
+// can't be accessed. Then it puts back the handler from before, "former", which gets the signal when the
+// instruction is repeated.
 struct sigaction former;
 void nameCrashed(int)
 {
@@ -35,8 +36,8 @@ protected:
 
     ~Variants() { nmbSetOperationMode(nmbModePortable); }
 
-    // Runs a check with what a function does when users call it, or with what a kernel does, in both
-    // variants.
+    // Calls check(implementation) once in the portable and once in the vector mode. The implementation is the
+    // public function, or for a kernel the variant of that mode.
     template <class Check>
     void inBothVariants(Check check) const
     {
@@ -49,7 +50,8 @@ protected:
         }
     }
 
-    // A call with one fault leaves all memory as it was, and both variants return the same.
+    // makeFaulty() returns a call with one invalid argument, which "fault" names. Expects that the call
+    // leaves all memory as it was, and that both variants return the same.
     template <class Make>
     void expectRefusal(const std::string& fault, Make makeFaulty) const
     {
@@ -66,7 +68,8 @@ protected:
     const Function& function = *GetParam();
 };
 
-// Widths around every block size; images large enough to have inner rows, small enough to be many.
+// Widths around the sizes of all blocks that vector code works on. Most images have few rows, which keeps the
+// test fast.
 using enum variants::Gaps;
 constexpr variants::Sizes shapes[] = {
     {1, 1, 1, none},      {2, 2, 2, none},       {3, 1, 3, equal},      {4, 3, 4, none},
@@ -76,7 +79,7 @@ constexpr variants::Sizes shapes[] = {
     {32, 4, 32, none},    {33, 8, 33, equal},    {40, 9, 40, none},     {47, 3, 47, equal},
     {48, 16, 48, none},   {63, 5, 63, equal},    {64, 17, 64, none},    {65, 11, 65, equal},
     {100, 10, 100, none}, {127, 13, 127, equal}, {130, 33, 130, equal}, {257, 40, 257, none},
-    {3, 260, 3, equal},   {6, 180, 6, equal}}; // more narrow rows than are worked on at once
+    {3, 260, 3, equal},   {6, 180, 6, equal}}; // more rows than fit into a band (core/bands.h)
 
 TEST_P(Variants, Agree)
 {
@@ -103,7 +106,7 @@ TEST_P(Variants, Agree)
     }
 }
 
-// Refusals by the hundred say nothing new.
+// Keeps hundreds of refused calls out of the log.
 struct SilentLog : PlatformScope {
     SilentLog()
     {
@@ -138,7 +141,7 @@ TEST_P(Variants, DontDependOnStrides)
         });
 }
 
-// The cells of the scratch functions, which count and refuse one request.
+// Replaces the functions for scratch buffers: counts the requests, and refuses one of them.
 struct ScratchCells {
     ScratchCells()
     {
@@ -273,7 +276,7 @@ TEST_P(Variants, FilterPartsAsTheWhole)
     inBothVariants([&](nmbFunction implementation) {
         const Call all(function, whole, 1, 0);
         all.run(implementation);
-        // At both sides, and where work on a wide image begins anew
+        // Parts at both ends of the rows, and around columns at which functions may split a wide image
         for (const auto& [x, y] :
              {std::pair(0u, 0u), {110, 16}, {530, 8}, {1000, 4}, {1036, 16}, {2040, 8}, {3009, 16}}) {
             const Call call(function, part, 1, 1);
