@@ -26,7 +26,7 @@ class FillRow {
 public:
     explicit FillRow(P pixel)
     {
-        std::array<P, std::lcm(16, sizeof(P)) / sizeof(P)> block;
+        std::array<P, size> block;
         block.fill(pixel);
         // Hides the block's content. Compilers that know all its bytes to be equal would call memset for each
         // block.
@@ -36,7 +36,6 @@ public:
 
     void operator()(P* row, size_t n) const
     {
-        constexpr size_t size = sizeof(vectors_) / sizeof(P);
         if (n < size) {
             std::copy_n(reinterpret_cast<const P*>(vectors_), n, row);
             return;
@@ -49,7 +48,8 @@ public:
 
 private:
     using Vector [[gnu::vector_size(16), gnu::may_alias]] = uint8_t;
-    Vector vectors_[std::lcm(16, sizeof(P)) / 16];
+    static constexpr size_t bytes = std::lcm(16, sizeof(P)), size = bytes / sizeof(P); // in pixels
+    Vector vectors_[bytes / 16];
 };
 
 // Sets all pixels. Not inlined, because in setElements() it would take registers from the loop over a mask.
