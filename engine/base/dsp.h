@@ -46,8 +46,8 @@ struct DspCompanions {
                              int32_t lastRow, int32_t pass, uint32_t* generator);
 };
 
-// Returns the companions, which the first call opens, or null on a device without them. Only tests change
-// this pointer.
+// Returns the functions of the device's companion libraries, which the first call opens, or null on a device
+// without these libraries. Only tests change this pointer.
 extern const DspCompanions* (*dspCompanions)();
 
 // Returns false when a library or one of the functions is missing.

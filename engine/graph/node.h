@@ -24,7 +24,8 @@ using Action = int32_t;
 
 enum class ChannelDirection { input, output };
 
-// A channel with its data. The slot points at the value, but can be pointed at other data between frames.
+// A channel with its data. Its member "slot" points at the value, but can be pointed at other data between
+// frames.
 template <class T>
 struct ChannelValue {
     ChannelValue(T initial = {}) : value(std::move(initial)) {}

@@ -427,8 +427,9 @@ void IrcContext::shareMatchRows(const Level& level, bool coarsest)
     rowsBefore.resize(matchStrips.size() * level.width);
 }
 
-// Copies for each strip the matches of the row that this pass treats just before the strip. Strips run in
-// parallel, so the original row changes while the strip is searched.
+// Copies for each strip the matches of the neighbouring row: the one above it in a pass that goes down, the
+// one below it in a pass that goes up. Strips run in parallel, so the neighbour's own row changes in the
+// meantime.
 void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
 {
     for (size_t i = 0; i < matchStrips.size(); ++i) {

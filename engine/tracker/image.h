@@ -19,7 +19,7 @@ struct myrImage {
     zunSize2D size() const { return {width, height}; }
 };
 
-// A box in the image of a scale.
+// A box in a scaled copy of the frame, which "scale" numbers.
 struct myrScaledBox {
     uint32_t scale;
     myrRect box;

@@ -84,7 +84,7 @@ public:
     {
         keep(NIMBRO_IMPL_DSP, rule || !__atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED));
     }
-    // The same for the DSP, even while HW_constraint_checks_enable is 0.
+    // Leaves the DSP out unless the rule holds, even while HW_constraint_checks_enable is 0.
     void dspAlwaysNeeds(bool rule) { keep(NIMBRO_IMPL_DSP, rule); }
     void remoteNeeds(bool rule)
     {

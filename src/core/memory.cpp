@@ -10,8 +10,8 @@ extern "C" {
 void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
 int (*nmbSharedMemFree_)(void* block);
 
-// The remote library finds the variables below by their exported names, like those of the library's functions
-// (tables/tables.c).
+// The optional remote library, which runs functions on DSP and GPU, finds these variables by their exported
+// names.
 using SharedAlloc = decltype(nmbSharedMemAlloc_);
 using SharedFree = decltype(nmbSharedMemFree_);
 NIMBRO_API extern SharedAlloc* const ppnmbSharedMemAlloc;
