@@ -12,7 +12,7 @@ NIMBRO_BEGIN
 
 /* ======== Elements ======== */
 
-/* Element-wise arithmetic and bitwise logic on images, and images of one value.
+/* Element-wise arithmetic and bitwise logic on images, and images filled with one value.
  *
  * Each result depends only on the elements at its own place. dst may therefore be one of the sources, if it
  * has the same element type and stride. */
@@ -26,7 +26,7 @@ enum {
 
 /* ---- Sums and differences ---- */
 
-/* src1 + src2 and src1 - src2. */
+/* src1 + src2 and src1 - src2. "policy" says what happens to results that don't fit dst. */
 NIMBRO_API nmbResult nmbAddu8(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                               const uint8_t* src2, uint32_t src2Stride, nmbOverflowPolicy policy,
                               uint8_t* dst, uint32_t dstStride);
@@ -46,7 +46,7 @@ NIMBRO_API nmbResult nmbSubtractu8s16(const uint8_t* src1, uint32_t width, uint3
                                       uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                       int16_t* dst, uint32_t dstStride);
 
-/* src1 + src2; s16 saturates. */
+/* src1 + src2. nmbAdds16 saturates; the sums of nmbAddu8u16 always fit. */
 NIMBRO_API void nmbAddu8u16(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                             const uint8_t* src2, uint32_t src2Stride, uint16_t* dst, uint32_t dstStride);
 NIMBRO_API void nmbAdds16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
@@ -54,14 +54,15 @@ NIMBRO_API void nmbAdds16(const int16_t* src1, uint32_t width, uint32_t height, 
 NIMBRO_API void nmbAddf32(const float* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                           const float* src2, uint32_t src2Stride, float* dst, uint32_t dstStride);
 
-/* src + scalar; s16 saturates. */
+/* src + scalar. nmbAddScalars16 saturates. */
 NIMBRO_API nmbResult nmbAddScalars16(const int16_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                                      int16_t scalar, int16_t* dst, uint32_t dstStride);
 NIMBRO_API nmbResult nmbAddScalarf32(const float* src, uint32_t width, uint32_t height, uint32_t srcStride,
                                      float scalar, float* dst, uint32_t dstStride);
 
-/* src1 - src2; both sources have the same stride. For u8, negative differences become 0; s16 saturates; u8s8
- * halves both sources first, so that every difference fits. nmbImageDiffu8 takes and writes packed images. */
+/* src1 - src2; both sources have the same stride. nmbImageDiffu8 and its _v2 turn negative differences into
+ * 0, nmbImageDiffs16 saturates, and nmbImageDiffu8s8 halves both sources first, so that every difference
+ * fits. nmbImageDiffu8 takes and writes packed images. */
 NIMBRO_API void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
                                uint32_t srcHeight, uint8_t* dst);
 NIMBRO_API void nmbImageDiffu8_v2(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
@@ -91,7 +92,7 @@ NIMBRO_API nmbResult nmbElementMultiplys16(const int16_t* src1, uint32_t width, 
                                            uint32_t src1Stride, const int16_t* src2, uint32_t src2Stride,
                                            int32_t shift, nmbOverflowPolicy policy, int16_t* dst,
                                            uint32_t dstStride);
-/* src * scalar / 2^shift, rounded in the same way and saturated. */
+/* src * scalar / 2^shift, halves rounded upward, then saturated. A negative shift multiplies by 2^-shift. */
 NIMBRO_API nmbResult nmbMultiplyScalars16(const int16_t* src, uint32_t width, uint32_t height,
                                           uint32_t srcStride, int16_t scalar, int32_t shift, int16_t* dst,
                                           uint32_t dstStride);
@@ -110,7 +111,8 @@ NIMBRO_API nmbResult nmbMultiplyScalarf32(const float* src, uint32_t width, uint
 NIMBRO_API nmbResult nmbAddWeightedu8(const uint8_t* src1, uint32_t width, uint32_t height,
                                       uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                       float alpha, float beta, uint8_t* dst, uint32_t dstStride);
-/* src1 * src1 / 2^shift + src2, saturated. The quotient is rounded in the same way as those above. */
+/* src1 * src1 / 2^shift + src2, saturated. Halves of the quotient are rounded upward. A negative shift
+ * multiplies by 2^-shift. */
 NIMBRO_API nmbResult nmbAddSquaredu8u16(const uint8_t* src1, uint32_t width, uint32_t height,
                                         uint32_t src1Stride, const uint16_t* src2, uint32_t src2Stride,
                                         int32_t shift, uint16_t* dst, uint32_t dstStride);
@@ -175,10 +177,11 @@ NIMBRO_API nmbResult nmbBitwiseXoru8(const uint8_t* src1, uint32_t srcWidth, uin
 NIMBRO_API nmbResult nmbBitwiseNotu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* ---- Images of one value ---- */
+/* ---- Images filled with one value ---- */
 
-/* Sets the pixels of src where the mask isn't 0. The mask has one byte for each pixel; without one, with a
- * null pointer, all pixels are set. A maskStride of 0 applies the mask's first row to every row. */
+/* Sets pixels of src to the given value, or to one value for each of 3 or 4 interleaved channels, where the
+ * mask isn't 0. The mask has one byte for each pixel; without one, with a null pointer, all pixels are set. A
+ * maskStride of 0 applies the mask's first row to every row. */
 NIMBRO_API void nmbSetElementsu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                  uint8_t value, const uint8_t* mask, uint32_t maskStride);
 NIMBRO_API void nmbSetElementss32(int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -204,7 +207,7 @@ NIMBRO_API void nmbSetElementsc4f32(float* src, uint32_t srcWidth, uint32_t srcH
                                     float value1, float value2, float value3, float value4,
                                     const uint8_t* mask, uint32_t maskStride);
 
-/* ======== Levels ======== */
+/* ======== Look-up tables and bit depths ======== */
 
 /* Replaces each pixel by its entry in a table of 256: dst = lut[src]. dst may be src. */
 NIMBRO_API nmbResult nmbTableLookupu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -217,7 +220,8 @@ enum {
     NIMBRO_DEPTH_SATURATE = 1 /* levels below 0 become 0, those above 255 become 255 */
 };
 
-/* From 8 to 16 bits, src * 2^shift, saturated; and back, src / 2^shift, rounded down. shift is at most 8. */
+/* Convert from 8 to 16 bits, src * 2^shift, saturated; and back, src / 2^shift, rounded down. shift is at
+ * most 8. */
 NIMBRO_API nmbResult nmbConvertDepthu8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t shift, int16_t* dst,
                                           uint32_t dstStride);

@@ -1,8 +1,9 @@
 /* Colour conversion and channels.
  *
- * A plane of chroma pairs of an odd width, in 4:2:2 and 4:2:0: with a stride above the width, each row
- * holds whole pairs, (width + 1) bytes; the last row too. With a stride of the width, as packed rows have
- * it, the last pair has only its first byte, and the second is taken from the pair before. */
+ * Chroma pairs of an image with an odd width, in 4:2:2 and 4:2:0: the last column has a pair of its own, so a
+ * row of pairs takes (width + 1) bytes, if the stride is larger than the width. With a stride of just the
+ * width, as packed rows have it, each row lacks the last pair's second byte. Functions that read such rows
+ * use the second byte of the pair before. */
 #ifndef NIMBRO_COLOUR_H
 #define NIMBRO_COLOUR_H
 
@@ -97,7 +98,9 @@ NIMBRO_API void nmbColorRGBA8888ToYCbCr420Planaru8(const uint8_t* src, uint32_t 
                                                    uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,
                                                    uint32_t dstCrStride);
 
-/* RGB to YCbCr in the same way, but with one plane of chroma pairs, Cb first. */
+/* RGB to full-range BT.601 with one plane of chroma pairs, Cb first. A pixel's first component is taken for
+ * BLUE, whatever the layout's name says. Chroma isn't averaged: pixels that share a sample get that of the
+ * upper left one. In 4:2:2 and 4:2:0 the width must be even. */
 NIMBRO_API void nmbColorRGB565ToYCbCr444PseudoPlanaru8(const uint8_t* src, uint32_t srcWidth,
                                                        uint32_t srcHeight, uint32_t srcStride, uint8_t* dstY,
                                                        uint8_t* dstC, uint32_t dstYStride,
@@ -180,8 +183,9 @@ NIMBRO_API void nmbColorYCbCr420PlanarToRGBA8888u8(const uint8_t* srcY, const ui
                                                    uint32_t srcCbStride, uint32_t srcCrStride, uint8_t* dst,
                                                    uint32_t dstStride);
 
-/* YCbCr to RGB in the same way, but from one plane of chroma pairs, Cb first.
- * nmbColorYCbCr422PseudoPlanarToRGB888u8 alone rejects a width of 1. */
+/* Full-range BT.601 with one plane of chroma pairs, Cb first, to pixels with red first. Chroma isn't
+ * interpolated. Widths and heights may be odd; only nmbColorYCbCr422PseudoPlanarToRGB888u8 rejects a width of
+ * 1. */
 NIMBRO_API void nmbColorYCbCr444PseudoPlanarToRGB565u8(const uint8_t* srcY, const uint8_t* srcC,
                                                        uint32_t srcWidth, uint32_t srcHeight,
                                                        uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
@@ -228,7 +232,7 @@ NIMBRO_API void nmbColorYCbCr420PseudoPlanarToRGBA8888u8(const uint8_t* srcY, co
 NIMBRO_API void nmbColorRGB888ToGrayu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* RGB888 to full-range BT.601 in the order Y, Cr, Cb. The first form takes packed rows. */
+/* RGB888 to full-range BT.601 in the order Y, Cr, Cb. nmbColorRGB888toYCrCbu8 takes packed rows. */
 NIMBRO_API void nmbColorRGB888toYCrCbu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorRGB888toYCrCbu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
@@ -249,17 +253,17 @@ NIMBRO_API void nmbColorRGBA8888ToLABu8(const uint8_t* src, uint32_t srcWidth, u
  * odd. A call with arguments that aren't accepted is logged and writes nothing. RGB565 has red in its low 5
  * bits. */
 
-/* Video range, as decoded video has it: luma with a plane of chroma pairs directly behind it, Cr FIRST, to
- * the bytes R, G, B and 255. A stride of 0 means packed rows; dstStride is rounded down to a multiple of 4.
- * The first form takes packed rows. */
+/* YCbCr 4:2:0 in video range (luma from 16 to 235), as decoded video has it, to the bytes R, G, B and 255.
+ * The plane of chroma pairs, Cr FIRST, lies directly behind the luma. A stride of 0 means packed rows;
+ * dstStride is rounded down to a multiple of 4. nmbColorYUV420toRGB8888u8 takes packed rows. */
 NIMBRO_API void nmbColorYUV420toRGB8888u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorYCrCb420PseudoPlanarToRGB8888u8(const uint8_t* src, uint32_t srcWidth,
                                                         uint32_t srcHeight, uint32_t srcYStride,
                                                         uint32_t srcCStride, uint8_t* dst,
                                                         uint32_t dstStride);
 
-/* YCbCr 4:2:0 in the same video range, but with packed rows and Cb first, to RGB565: upright, or rotated by
- * 180 degrees. */
+/* YCbCr 4:2:0 in video range (luma from 16 to 235) to RGB565, upright or rotated by 180 degrees. Rows are
+ * packed. The plane of chroma pairs, Cb first, lies directly behind the luma. */
 NIMBRO_API void nmbColorYUV420toRGB565u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
 NIMBRO_API void nmbColorYUV420toRGB565u8Rotate180(const uint8_t* src, uint32_t width, uint32_t height,
                                                   uint8_t* dst);
@@ -397,9 +401,11 @@ NIMBRO_API void nmbColorYCbCr444PseudoPlanarToYCbCr422PseudoPlanaru8(
     const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,
     uint32_t srcCStride, uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride);
 
-/* Converts from pseudo-planar to planar images in the same way. One case is left out: in 4:2:2 and 4:2:0, an
- * image of a single column in packed rows has only the first byte of each chroma pair. Converted to 4:2:2 or
- * 4:2:0, its chroma planes stay unwritten. */
+/* Converts from pseudo-planar to planar images, without colour arithmetic. Where the result has fewer chroma
+ * samples, the even columns and rows are kept; where it has more, columns and rows are repeated.
+ *
+ * An image of a single column in packed rows has only the first byte of each chroma pair in 4:2:2 and 4:2:0.
+ * Converted to 4:2:2 or 4:2:0, its chroma planes stay unwritten. */
 NIMBRO_API void nmbColorYCbCr420PseudoPlanarToYCbCr420Planaru8(const uint8_t* srcY, const uint8_t* srcC,
                                                                uint32_t srcWidth, uint32_t srcHeight,
                                                                uint32_t srcYStride, uint32_t srcCStride,
@@ -532,8 +538,8 @@ NIMBRO_API nmbResult nmbChannelCombine4Planesu8(const uint8_t* src1, uint32_t sr
  * IYUV, and half the rows in NV12, NV21 and IYUV. src2 and src3 are ignored in formats with fewer planes.
  *
  * Strides of 0 mean packed rows, except dstStride with RGB and RGBA, where it must be given. For NV12 and
- * NV21, a src2Stride below srcWidth stands for src2Stride + srcWidth / 2 bytes. All YUV formats need an
- * even width, all but UYVY and YUYV an even height. */
+ * NV21, src2Stride may also be given less half a row: srcWidth / 2 is added to a src2Stride below srcWidth.
+ * All YUV formats need an even width, all but UYVY and YUYV an even height. */
 NIMBRO_API nmbResult nmbChannelExtractu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                          const uint8_t* src3, uint32_t src3Stride, nmbChannelType srcChannel,

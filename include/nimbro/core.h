@@ -38,11 +38,11 @@ typedef struct nmbPyramidLevel_v2 {
 
 /* ---- Operation mode ---- */
 
-/* Which implementations the functions run. The first four modes are for applications. They use the vector
- * unit on desktops and on devices of the supported maker (NIMBRO_HW_SUPPORTED_PLATFORM), and portable code on
- * others; all but nmbModeCpuOnly also use what the remote library offers. The other modes choose one kind of
- * implementation on every device, for tests and comparisons; functions that lack it run their portable
- * one. */
+/* The operation mode: which implementations the functions run. The first four modes are for applications.
+ * They use the vector unit on supported platforms (see NIMBRO_HW_SUPPORTED_PLATFORM), desktops included, and
+ * portable code on others; all but nmbModeCpuOnly also use what the remote library offers. The other modes
+ * choose one kind of implementation on every device, for tests and comparisons; functions that lack it run
+ * their portable one. */
 typedef int32_t nmbOperationMode;
 enum {
     nmbModeLowPower = 0,
@@ -72,7 +72,7 @@ enum {
     NIMBRO_HW_GPU = 0x20,
     NIMBRO_HW_VFP = 0x80,
     NIMBRO_HW_ARMV7 = 0x100,
-    NIMBRO_HW_SUPPORTED_PLATFORM = 0x800, /* a device of the supported maker */
+    NIMBRO_HW_SUPPORTED_PLATFORM = 0x800, /* processor or board of the maker for whom the library was built */
     NIMBRO_HW_REMOTE_LIB = 0x1000
 };
 /* Returns 0: this library has no accelerators of its own. */
@@ -97,8 +97,8 @@ NIMBRO_API int nmbLogAssert(const char* path, int line, int priority, const char
 NIMBRO_API void* nmbMemAlign(unsigned size, unsigned alignment);
 NIMBRO_API void nmbMemAlignFree(void* block);
 
-/* The same for memory that the DSP can read and write too, where the remote library provides it; elsewhere
- * it's heap memory. nmbMemFree releases only blocks of nmbMemAlloc. */
+/* nmbMemAlloc returns memory that the DSP can read and write too, where the remote library provides it, and
+ * else heap memory as nmbMemAlign does. nmbMemFree releases only blocks of nmbMemAlloc, and ignores null. */
 NIMBRO_API void* nmbMemAlloc(unsigned size, unsigned alignment);
 NIMBRO_API void nmbMemFree(void* block);
 /* Returns 1 if the remote library provides memory that the DSP can read and write. */
@@ -108,19 +108,19 @@ NIMBRO_API void nmbInitSharedMem(void); /* does nothing */
  * nmbMemAlloc before. */
 NIMBRO_API void nmbDeInitSharedMem(void);
 
-/* Memory that CPU and DSP share, from the device's own allocator: at most 128 blocks at a time, aligned to
- * 4096 bytes. nmbSharedMemAllocK returns null on failure, nmbSharedMemFreeK 0, or -1 for an unknown block.
- * Both can be used from the start, but not between nmbDeInitSharedMem_Kora and nmbInitSharedMem_Kora; blocks
- * stay valid meanwhile. */
+/* nmbSharedMemAllocK returns memory that CPU and DSP share, from the device's own allocator: at most 128
+ * blocks at a time, aligned to 4096 bytes; null on failure. nmbSharedMemFreeK returns 0, or -1 for an unknown
+ * block. Don't call these two between nmbDeInitSharedMem_Kora and nmbInitSharedMem_Kora; blocks stay valid
+ * meanwhile. */
 NIMBRO_API void* nmbSharedMemAllocK(unsigned size, unsigned alignment);
 NIMBRO_API int nmbSharedMemFreeK(void* block);
 NIMBRO_API int nmbInitSharedMem_Kora(void);
 NIMBRO_API int nmbDeInitSharedMem_Kora(void);
 
-/* Scratch buffers: the memory that the library's functions need while they run, which they take and release
- * through the three pointers below. Between nmbMemInit and nmbMemDeInit 32 buffers are kept and used again,
- * instead of being allocated for each call; while all are taken, a request for another one gives null.
- * nmbMemDeInit waits until all are released. */
+/* Scratch buffers: the memory that the library's functions need while they run. They take and release it by
+ * calling the function pointers below. Between nmbMemInit and nmbMemDeInit 32 buffers are kept and used
+ * again, instead of being allocated for each call; while all 32 are taken, a request for another one gives
+ * null. nmbMemDeInit waits until all are released. */
 NIMBRO_API int nmbMemInit(void);
 NIMBRO_API int nmbMemDeInit(void);
 NIMBRO_API extern void* (*nmbGetScratchBufferAligned_)(unsigned size, unsigned alignment);
@@ -199,11 +199,12 @@ NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
 
 /* ---- Approximations ---- */
 
-/* Fast approximations, with which the library itself calculates in portable and vector code. Angles are in
- * quarter turns (1 stands for 90 degrees), with an error of up to 0.002. */
+/* Fast approximations, with which the library itself calculates in portable and vector code. Angles count
+ * from the x axis towards the y axis in quarter turns (1 stands for 90 degrees), with an error of up to
+ * 0.002. */
 NIMBRO_API float nmbIsqrt(float x);          /* 1 / sqrt(x), for x > 0 */
-NIMBRO_API float nmbAtan(float x);           /* -1 to 1 */
-NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4, counter-clockwise; 4 for y = -0.0 and x > 0 */
+NIMBRO_API float nmbAtan(float x);           /* -1 to 1 quarter turns */
+NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4 quarter turns; 4 for y = -0.0 and x > 0 */
 
 /* ---- Dispatch tables, and the optional remote library with implementations for DSP and GPU ---- */
 
@@ -226,16 +227,16 @@ enum {
  *     nmbFuncTable[NIMBRO_IMPLS * id + nmbImplTable[id]] */
 NIMBRO_API extern nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS];
 NIMBRO_API extern uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
-/* The same for functions with internal ids, which count from 0 again. Behind these NIMBRO_INTERNAL_IDS
- * functions stand the newer ones. */
+/* Tables of the same kind for functions with internal ids, which count from 0 again. The first
+ * NIMBRO_INTERNAL_IDS functions are followed by those that were added to the library later. */
 NIMBRO_API extern nmbFunction nmbInternalFuncTable[];
 NIMBRO_API extern uint32_t nmbInternalImplTable[];
 /* The letter by which the log names each implementation: C for portable and vector code, K for the DSP, G for
  * the GPU. */
 NIMBRO_API extern const char nmbImplChar[NIMBRO_IMPLS];
 
-/* What the remote library is given to enter its own implementations and to choose them: the four tables
- * above, with the number of ids in each and the number of implementations for each id. */
+/* Passed to the remote library, which enters its own implementations and chooses them: the four tables above,
+ * with the number of ids in each and the number of implementations for each id. */
 typedef struct NMB_FUNC_MANAGER {
     uint32_t* implTable;
     uint32_t ids;
@@ -246,14 +247,15 @@ typedef struct NMB_FUNC_MANAGER {
     uint32_t impls;
 } NMB_FUNC_MANAGER;
 
-/* Each of these calls the remote library's function of the same name, and returns 0 without it. */
+/* nmbCleanUp, nmbSelectKORAXMode and nmbKXGetClk call the remote library's function of the same name. They
+ * return 0 when the library or its function is missing. */
 NIMBRO_API int nmbCleanUp(void);
 NIMBRO_API int nmbSelectKORAXMode(unsigned mode);
 NIMBRO_API int nmbKXGetClk(void);
 /* Closes the remote library. Its code stays in memory once the dispatch tables have pointed to it. */
 NIMBRO_API void nmbRemoteLibClean(void);
 
-/* ---- The optional platform library ---- */
+/* ---- The platform library: one of the device, in which programs can look up functions by name ---- */
 
 NIMBRO_API int nmbPlatformOptLoad(void); /* 0, or -1 when it can't be loaded */
 NIMBRO_API int nmbPlatformOptClose(void);

@@ -88,8 +88,8 @@ NIMBRO_API void nmbImageGradientScharrInterleaveds16(const uint8_t* src, uint32_
 
 /* ---- Sobel filters ---- */
 
-/* Derivatives of all pixels, with windows of 3, 5 or 7 pixels. They aren't divided; those of 7x7 saturate. dx
- * or dy may be null. borderType and borderValue define the pixels outside the image, as for
+/* Sobel derivatives of all pixels, with windows of 3, 5 or 7 pixels. They aren't divided; those of 7x7
+ * saturate. dx or dy may be null. borderType and borderValue define the pixels outside the image, as for
  * nmbFilterConvSepMxNs16 in nimbro/filters.h. */
 NIMBRO_API nmbResult nmbFilterSobel3x3u8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
@@ -110,9 +110,10 @@ NIMBRO_API void nmbFilterSobel3x3u8_v2(const uint8_t* src, uint32_t srcWidth, ui
 
 /* Mark edges with 255, all other pixels with 0. The image is first smoothed by a 3x3 Gaussian.
  *
- * low and high are 0 to 255, in 1/256 of the longest gradient in the image. The pixels of edges
- * are local maxima of the gradient's length. Edges begin where it reaches "high", and go on in a straight
- * line as long as it reaches "low". The two outermost rows and columns have no edges. */
+ * low and high are 0 to 255, in 1/256 of the longest gradient in the image. The pixels of edges are local
+ * maxima of the gradient's length. From each one that reaches "high", the edge is followed to both sides
+ * along a straight line (a row, a column or a diagonal), while its pixels reach "low". The two outermost rows
+ * and columns have no edges. */
 NIMBRO_API void nmbFilterCanny3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                     int32_t low, int32_t high);
 NIMBRO_API void nmbFilterCanny3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

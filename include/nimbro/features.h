@@ -105,11 +105,12 @@ NIMBRO_API void nmbCornerHarrisAdaptiveu8(const uint8_t* src, uint32_t srcWidth,
 
 /* ======== Refinement ======== */
 
-/* Moves corners to their exact position between the pixels, calculated from the gradients in a window of
- * 2 * halfWindowWidth + 1 by 2 * halfWindowHeight + 1 pixels. This is repeated from each new position, up to
- * maxIterations times, and ends earlier when the corner is within minShift of its initial position. A corner
- * that would leave its first window keeps its initial position; so does one whose window is flat or has only
- * a straight edge. xyOut may be the same memory as xyInitial. */
+/* Moves corners to their exact position between the pixels, calculated from the gradients in a window of 2 *
+ * halfWindowWidth + 1 by 2 * halfWindowHeight + 1 pixels. This is repeated from each new position, up to
+ * maxIterations times. It ends earlier when the corner is at most minShift away from its initial position
+ * (not from the one before, as is usual). A corner that would leave its first window keeps its initial
+ * position; so does one whose window is flat or has only a straight edge. xyOut may be the same memory as
+ * xyInitial. */
 NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, uint32_t halfWindowWidth,
                                              uint32_t halfWindowHeight, uint32_t maxIterations,
@@ -144,16 +145,17 @@ NIMBRO_API uint32_t nmbMserNN8Init(uint32_t width, uint32_t height, uint32_t del
                                    nmbMserHandle** mserHandle);
 NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
 
-/* Find the stable regions of an image. pointsArray holds the points of all contours, each a column and a row,
- * one contour behind the other; it has room for pointsArraySize points. Bright regions come first. The other
- * arrays have room for maxContours contours. For each contour they hold:
+/* Find the stable regions of an image. The contour of a region is the list of all its pixels. pointsArray
+ * holds these points, each a column and a row, one contour behind the other; it has room for pointsArraySize
+ * points. Bright regions come first. The other arrays have room for maxContours contours. For each contour
+ * they hold:
  * - numPointsInContour: its number of points.
  * - recArray: its bounding rectangle, as first column, last column, last row, first row.
- * - contourVariation: 10000 times the variation at the component's next grey level, where the minimum is
- * recognised. It can exceed maxVariation.
+ * - contourVariation: 10000 times the region's variation at the next grey level after the minimum. It can
+ * exceed maxVariation.
  * - contourPolarity: 1 for a dark region, -1 for a bright one.
  * - contourNodeId: the number of the connected component in which the region was found. A component that
- * grows can give several regions.
+ * grows from level to level can give several regions.
  * - contourNodeCounter: the number of components created before the region was found.
  *
  * When there are more than maxContours regions, some are missing. When the points don't fit, numContours is

@@ -116,8 +116,8 @@ enum {
     NIMBRO_BORDER_CLAMP = 2 /* the nearest pixel of the image */
 };
 
-/* Which pixels are written. The frame are the pixels whose window reaches outside the image, the interior all
- * others. */
+/* Which pixels are written. The frame consists of the pixels whose window reaches outside the image, the
+ * interior of all others. */
 typedef uint32_t nmbFilterRegion;
 enum { NIMBRO_REGION_ALL = 0, NIMBRO_REGION_FRAME = 1, NIMBRO_REGION_INTERIOR = 2 };
 
@@ -238,9 +238,10 @@ NIMBRO_API void nmbFilterErode3x3u8_v2(const uint8_t* src, uint32_t srcWidth, ui
  * most the width and the height.
  *
  * Near the border results are coarser. The k uppermost rows of dst are all equal: each pixel is the largest
- * (or smallest) of these k rows in the knlSize columns around it. So are the k lowest rows, and in the same
- * way the k outermost columns on either side. Each corner of k x k pixels has a single value. In the rest of
- * the image, the vector variant ignores pixels in the k outermost columns. */
+ * (or smallest) in the k uppermost rows of src, in the knlSize columns around it. The k lowest rows, the k
+ * leftmost and the k rightmost columns are calculated accordingly. Each corner of k x k pixels is filled with
+ * its own largest (or smallest) pixel. In the rest of the image, the vector variant ignores pixels in the k
+ * outermost columns. */
 NIMBRO_API nmbResult nmbFilterDilateNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t knlSize, uint8_t* dst,
                                           uint32_t dstStride);
@@ -271,12 +272,13 @@ NIMBRO_API void nmbFilterThresholdOtsuu8(const uint8_t* src, uint32_t srcWidth, 
 
 /* ---- Adaptive thresholds ---- */
 
-/* maxValue where a pixel is brighter than the smoothed image there minus "value", 0 elsewhere. With a
+/* A pixel becomes maxValue where it is brighter than the smoothed image there minus "value", else 0. With a
  * thresholdType of 1 it is the other way round; an unknown type gives zeros, also in the gaps between the
  * rows.
  *
- * The image is smoothed by the Gaussian filter or the box filter of that size. It is at least as large as the
- * window, but Gaussian3x3 takes images from 2 x 2 pixels on. dst is another image than src.
+ * The image is smoothed by a Gaussian or a box filter (Mean), whose window has the size in the function's
+ * name. Images are at least as large as the window, but Gaussian3x3 takes those from 2 x 2 pixels on. dst is
+ * another image than src.
  *
  * Letters whose strokes are wider than the window come out hollow. For larger windows use
  * nmbNormalizeLocalBoxu8, whose result is negative in dark ink. */

@@ -12,7 +12,8 @@ NIMBRO_BEGIN
 
 /* Solves A x = b for a symmetric positive definite A of N rows. Only its upper triangle is read and
  * overwritten. diag is work space for N values. Returns 1; 0, and leaves x as it was, when A isn't positive
- * definite or the numbers on its diagonal span more than about 8 decimal places; -1 for a null pointer. */
+ * definite, or when its largest diagonal element is more than about 10^8 times the smallest; -1 for a null
+ * pointer. */
 NIMBRO_API int nmbSolveCholeskyf32(float* A, const float* b, float* diag, uint32_t N, float* x);
 /* Solves A x = b for a symmetric A that needs no pivoting. Only its lower triangle is read and
  * overwritten. diag is work space for N values. Returns 1, or 0 for a pivot of 0 or a null pointer. */
@@ -91,8 +92,9 @@ NIMBRO_API void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* 
 NIMBRO_API void nmbGeomHomographyFitDPf32C(const nmbCorrespondences* corrs, float* homography);
 NIMBRO_API int nmbGeomHomographyEvaluatef32(const nmbCorrespondences* corrs, const float* homography,
                                             float threshold, uint16_t* inliers, uint32_t* numInliers);
-/* Does the same as nmbGeomHomographyEvaluatef32, and also writes an error for each inlier: its squared
- * distance, times W * W. */
+/* Finds the inliers as nmbGeomHomographyEvaluatef32 does, and also writes an error for each: the squared
+ * distance between the transformed point and its partner, times W * W, where W is the transformed point's
+ * third homogeneous coordinate. */
 NIMBRO_API int nmbGeomHomographyEvaluatef32_v2(const nmbCorrespondences* corrs, const float* homography,
                                                float threshold, uint16_t* inliers, float* errors,
                                                uint32_t* numInliers);
@@ -125,9 +127,9 @@ NIMBRO_API void nmbGeomDistortPoint2x1f32(const float* cameraCalibration, const 
 NIMBRO_API void nmbGeomDistortPoint2xNf32(const float* cameraCalibration, const float* xyCamera,
                                           uint32_t srcStride, uint32_t numPoints, float* xyDevice,
                                           uint32_t dstStride);
-/* From device points to camera points. cameraCalibration has 1 / fx and 1 / fy in place of fx and fy here.
- * The distortion is undone by two steps of an iteration. The result is close near the middle of a picture,
- * but several pixels off in its corners where the distortion is strong.
+/* Convert device points to camera points. cameraCalibration has 1 / fx and 1 / fy in place of fx and fy here.
+ * The distortion is undone by a fixed-point iteration of only two steps: the result is close near the middle
+ * of a picture, but several pixels off in its corners where the distortion is strong.
  *
  * To undistort a whole picture, distort the place of each pixel of the result instead, and give these places
  * to nmbRemapu8. */
@@ -154,7 +156,9 @@ NIMBRO_API void nmbGeomProjectPoint3xNf32(const float* pose, const float* camera
 NIMBRO_API float nmbGeomPoseEvaluateErrorf32(const nmbCorrespondences* corrs, const float* pose,
                                              float* projected, float* residuals, float* invDepths,
                                              float* errorsSquared);
-/* Finds the inliers of a pose, as the Evaluate functions for transforms do. */
+/* Finds the inliers of a pose: correspondences whose scene point is projected closer to its camera point than
+ * the threshold, a squared distance. inliers has room for numIndices numbers. Returns 0 when all are inliers,
+ * else -1, as for bad arguments. */
 NIMBRO_API int nmbGeomPoseEvaluatef32(const nmbCorrespondences* corrs, const float* pose, float threshold,
                                       uint16_t* inliers, uint32_t* numInliers);
 /* One Gauss-Newton step towards a better pose, from the results of nmbGeomPoseEvaluateErrorf32. Outliers have

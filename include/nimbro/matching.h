@@ -77,9 +77,10 @@ NIMBRO_API int32_t nmbLinearSearchPrepare8x36s8(const uint32_t* dbLUT, uint32_t 
  * deviations from their mean; 0 allows all. The functions return
  * - 0 when a window is found.
  * - -1 for bad arguments.
- * - 1 or 3 when the radius or the size is too large.
+ * - 1 for a searchRadius above 9 or a searchSize above 19.
  * - 2 when the search would leave the image.
- * - 3 when no window correlates with the patch.
+ * - 3 when no window correlates with the patch, when there is no memory, and for a searchRadius of 6 to 9 or
+ * a searchSize of 12 to 19.
  * - 4 when the patch has too little contrast, 5 when the best window has. */
 NIMBRO_API int32_t nmbNCCPatchOnCircle8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                             uint32_t srcHeight, uint32_t searchCenterX,
@@ -132,22 +133,22 @@ NIMBRO_API int32_t nmbClusterEuclideanf32(const float* points, uint32_t numPoint
                                           uint32_t clusterCenterStride, float* newClusterCenters,
                                           uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
                                           float* sumOfClusterDistances);
-/* As nmbClusterEuclideanf32, for points and centres that are vectors of the length 1. The new centres are
- * scaled to this length, too. */
+/* One step of k-means as by nmbClusterEuclideanf32, for points and centres that are vectors of the length 1.
+ * The new centres are scaled to this length, too. */
 NIMBRO_API int32_t nmbClusterEuclideanNormedf32(const float* points, uint32_t numPoints, int32_t dim,
                                                 uint32_t pointStride, const uint32_t* indices,
                                                 int32_t numIndices, int32_t numClusters,
                                                 const float* clusterCenters, uint32_t clusterCenterStride,
                                                 float* newClusterCenters, uint32_t* clusterMemberCounts,
                                                 uint32_t* clusterBindings, float* sumOfClusterDistances);
-/* As nmbClusterEuclideanNormedf32 with a dim of 36. */
+/* One step of k-means as by nmbClusterEuclideanNormedf32, with a dim of 36. */
 NIMBRO_API int32_t nmbClusterEuclideanNormed36f32(const float* points, uint32_t numPoints,
                                                   uint32_t pointStride, const uint32_t* indices,
                                                   int32_t numIndices, int32_t numClusters,
                                                   const float* clusterCenters, uint32_t clusterCenterStride,
                                                   float* newClusterCenters, uint32_t* clusterMemberCounts,
                                                   uint32_t* clusterBindings, float* sumOfClusterDistances);
-/* As nmbClusterEuclideanf32, over the first numPointsToCluster points. */
+/* One step of k-means as by nmbClusterEuclideanf32, over the first numPointsToCluster points. */
 NIMBRO_API int32_t nmbClusterEuclideanu8(const uint8_t* points, uint32_t numPoints, int32_t dim,
                                          uint32_t pointStride, int32_t numPointsToCluster,
                                          int32_t numClusters, const float* clusterCenters,

@@ -31,7 +31,7 @@ NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* s
                                            float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
                                            int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
                                            int32_t nPyramidLevels);
-/* These do the same as nmbTrackLKOpticalFlowu8_v2 with pyramids that have packed rows. Arguments called
+/* Follow points as nmbTrackLKOpticalFlowu8_v2 does, with pyramids that have packed rows. Arguments called
  * reserved aren't read. */
 NIMBRO_API void nmbTrackLKOpticalFlowu8(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                         int32_t srcHeight, const nmbPyramidLevel* src1Pyr,
@@ -88,8 +88,8 @@ typedef struct nmbRect {
 
 typedef struct nmbOrientedBox {
     int32_t centerX, centerY;
-    int32_t width, height; /* width across the longer axis, height along it */
-    int32_t angle;         /* of the longer axis, in degrees: 0 upright, 90 along the rows, up to 179 */
+    int32_t width, height; /* height is the length of the longer axis */
+    int32_t angle;         /* degrees by which the longer axis is turned clockwise from upright, 0 to 179 */
 } nmbOrientedBox;
 
 /* Mean shift: clips the window to the image and moves it to the centre of the weights in it, again and again
@@ -164,7 +164,8 @@ NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t s
 /* ---- By integral images ---- */
 
 /* Compares a frame with its background by integral images of their three colour planes, as
- * nmbIntegrateImageYCbCr420PseudoPlanaru8 makes them. If it got strides of 0, pass 0 here too.
+ * nmbIntegrateImageYCbCr420PseudoPlanaru8 makes them. If you gave 0 for their strides there, do the same
+ * here.
  *
  * outputMask has a pixel for each block of srcWidth / outputWidth x srcHeight / outputHeight pixels: 255
  * where the frame's block is found nowhere near its place in the background, else 0. Blocks match when their
@@ -183,10 +184,11 @@ NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
  * rotation around the image's centre.
  *
  * For a pixel at (u, v) from the centre, e is warped - target, and the Jacobian is J = (gx, gy, u gy - v gx)
- * with gx = warped(x + 1, y) - warped(x - 1, y) + targetDX(x, y), and gy likewise. So if targetDX and
- * targetDY are differences of two neighbours as well, gx and gy are four times the gradient. sumJTJ gets the
- * sum of J^T J (3 x 3 numbers, 0 below the diagonal), sumJTE that of J^T e (3 numbers), sumError that of |e|,
- * all for levels from 0 to 1, and numPixels the number of pixels used.
+ * with gx = warped(x + 1, y) - warped(x - 1, y) + targetDX(x, y) and gy = warped(x, y + 1) - warped(x, y - 1)
+ * + targetDY(x, y). So if targetDX and targetDY are differences of two neighbours as well, gx and gy are four
+ * times the gradient. sumJTJ gets the sum of J^T J (3 x 3 numbers, 0 below the diagonal), sumJTE that of J^T
+ * e (3 numbers), sumError that of |e|, and numPixels the number of pixels used. The sums are scaled as if
+ * grey levels went from 0 to 1 instead of 255.
  *
  * warpedBorder has two numbers for each row of warpedImage: its first valid column and the one behind its
  * last. Only pixels whose four neighbours are valid are used. targetDX and targetDY have rows of stride

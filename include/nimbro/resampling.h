@@ -37,8 +37,8 @@ NIMBRO_API void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_
 /* ---- Smaller by any ratio ---- */
 
 /* Means of boxes of whole pixels, rounded down: each source pixel belongs to one box, so boxes can differ by
- * one pixel in width and height. dst may not be larger than src, and less than 20 times smaller along each
- * axis. */
+ * one pixel in width and height. dstWidth is at most srcWidth and more than srcWidth / 20; the same holds for
+ * the heights. */
 NIMBRO_API void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
@@ -114,8 +114,8 @@ NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWi
 /* ---- Pyramids ---- */
 
 /* Allocates memory for the levels from 1 on, and for level 0 if allocateBase isn't 0; else level 0 isn't
- * touched. Returns -1 if there isn't enough memory: that level and all after it then have null pointers, so
- * that the pyramid can be deleted as usual. */
+ * touched. Returns -1 if there isn't enough memory for a level. This level and all further ones then have
+ * null pointers, so that the pyramid can be deleted as usual. */
 NIMBRO_API int32_t nmbPyramidAllocate(nmbPyramidLevel* pyr, uint32_t baseWidth, uint32_t baseHeight,
                                       uint32_t bytesPerPixel, uint32_t numLevels, int32_t allocateBase);
 NIMBRO_API int32_t nmbPyramidAllocate_v2(nmbPyramidLevel_v2* pyr, uint32_t baseWidth, uint32_t baseHeight,
@@ -168,8 +168,8 @@ NIMBRO_API int32_t nmbTransformAffineu8_v2(const uint8_t* src, uint32_t srcWidth
                                            uint32_t srcStride, const float* center, const float* affine,
                                            uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight,
                                            uint32_t patchStride);
-/* Cuts out a patch of 8 x 8 pixels as nmbTransformAffineu8 does, with center and affine in units of 1 /
- * 65536 */
+/* Cuts out a patch of 8 x 8 pixels as nmbTransformAffineu8 does. center and affine are fixed-point numbers
+ * with 16 fraction bits: 65536 stands for 1. */
 NIMBRO_API int32_t nmbTransformAffine8x8u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            const int32_t* center, const int32_t* affine, uint8_t* patch);
 NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -179,7 +179,7 @@ NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWi
 /* Warps a whole image. affineMatrix is a 2 x 3 matrix that maps positions in dst to positions in src.
  * dstBorder gets two numbers for each row of dst: the first column that lies inside src, and the one after
  * the last. If none does, both are dstWidth. src may have up to 32767 columns and rows.
- * nmbTransformAffineClippedu8 is bilinear; so is the other function with NIMBRO_INTERP_AREA.
+ * nmbTransformAffineClippedu8 is bilinear; in its _v2, NIMBRO_INTERP_AREA is bilinear, too.
  *
  * Calculate the matrix in double precision and convert its elements to float at the end. A point that lies
  * outside by 0.0001 counts as outside, so a quarter turn calculated in single precision loses a row or a
@@ -204,8 +204,9 @@ NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32
 
 /* Perspective warps. proj is a 3 x 3 matrix that maps positions in dst to positions in src. Bilinear, rounded
  * down, unless chosen otherwise; NIMBRO_INTERP_AREA is bilinear, too. For bilinear sampling, points on the
- * last column or row of src lie outside. Positions are as exact as in nmbScaleu8, and the portable and the
- * vector variant may differ by some grey levels. */
+ * last column or row of src lie outside. Positions are added up in single precision, from column to column
+ * and from row to row: in images of some thousand columns they can be off by part of a pixel. The portable
+ * and the vector variant may differ by some grey levels. */
 NIMBRO_API void nmbWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,
                                      uint32_t dstwidth, uint32_t dstheight, const float* proj);
 NIMBRO_API void nmbWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -215,7 +216,7 @@ NIMBRO_API nmbResult nmbWarpPerspectiveu8_v3(const uint8_t* src, uint32_t srcWid
                                              uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                              uint32_t dstHeight, uint32_t dstStride, const float* proj,
                                              nmbInterpolationType interpolation);
-/* Perspective warps for three interleaved channels */
+/* Perspective warps for three interleaved channels, as by nmbWarpPerspectiveu8: bilinear, rounded down. */
 NIMBRO_API void nmb3ChannelWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight,
                                              uint8_t* dst, uint32_t dstwidth, uint32_t dstheight,
                                              const float* proj);
@@ -230,7 +231,8 @@ NIMBRO_API nmbResult nmbRemapu8(const uint8_t* src, uint32_t srcWidth, uint32_t 
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 const float* mapX, const float* mapY, uint32_t mapStride,
                                 nmbInterpolationType interpolation);
-/* Remaps images with four interleaved channels: nearest neighbour (NN) and bilinear (BL) */
+/* Remap images with four interleaved channels as nmbRemapu8 does: to the nearest neighbour (NN) or bilinearly
+ * (BL). */
 NIMBRO_API void nmbRemapRGBA8888NNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                      uint32_t dstStride, const float* mapX, const float* mapY,

@@ -15,8 +15,9 @@ typedef struct nmbContourLinks {
     int32_t firstChild, parent; /* children lie directly inside their parent */
 } nmbContourLinks;
 
-/* Offsets in bytes from a pixel to its eight neighbours, counter-clockwise from the right one, listed
- * twice. */
+/* A handle for the contour finders: the offsets in bytes from a pixel to its eight neighbours,
+ * counter-clockwise from the right one. They are listed twice, so that a walk over all eight can begin at any
+ * of them. */
 typedef struct nmbContourHandle {
     int32_t offsets[16];
 } nmbContourHandle;
@@ -56,8 +57,10 @@ NIMBRO_API void nmbFindContoursCcompu8(uint8_t* src, uint32_t srcWidth, uint32_t
                                        uint32_t** contourStartPoints, uint32_t* pointBuffer,
                                        uint32_t pointBufferSize, nmbContourLinks* hierarchy,
                                        const nmbContourHandle* contourHandle);
-/* As nmbFindContoursCcompu8, but with any number of levels: the outer borders of regions that lie in a hole
- * are children of the hole's border. */
+/* Finds the outer borders of all regions and the borders of their holes, in a hierarchy of any number of
+ * levels: the borders of holes are children of the region's outer border, and the outer borders of regions
+ * that lie in a hole are children of the hole's border. holeFlag is 1 for holes, else 0. maxNumContours must
+ * be at least 127. */
 NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                       uint32_t maxNumContours, uint32_t* numContours, uint32_t* holeFlag,
                                       uint32_t* numContourPoints, uint32_t** contourStartPoints,
@@ -190,8 +193,8 @@ NIMBRO_API nmbResult nmbImageSegmentationSeedRegionGrows16(const int16_t* src, u
 NIMBRO_API void nmbBoundingRectangle(const uint32_t* xy, uint32_t numPoints, uint32_t* rectTopLeftX,
                                      uint32_t* rectTopLeftY, uint32_t* rectWidth, uint32_t* rectHeight);
 
-/* Draws a line, both ends included, in an image of nChannel interleaved channels. It is clipped to the image.
- * */
+/* Draws a line, both ends included, in an image of nChannel interleaved channels. The line is clipped to the
+ * image. */
 NIMBRO_API void nmbPolyLine(int32_t x0, int32_t y0, int32_t x1, int32_t y1, uint32_t nChannel,
                             const uint8_t* color, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                             uint32_t dstStride);

@@ -53,18 +53,20 @@ NIMBRO_API nmbResult nmbMinMaxLocf32(const float* src, uint32_t srcWidth, uint32
 
 /* ---- Whole images ---- */
 
-/* A bordered table. nmbIntegrateImageu8 takes and writes packed rows. */
+/* Writes the integral image: (w + 1) x (h + 1) entries, of which the first row and column are 0.
+ * nmbIntegrateImageu8 takes and writes packed rows. */
 NIMBRO_API void nmbIntegrateImageu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t* dst);
 NIMBRO_API void nmbIntegrateImageu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t* dst, uint32_t dstStride);
-/* Two tables without a border, of the pixels and of their squares: both have w x h entries, and entry (x, y)
- * includes column x and row y. */
+/* Writes integral images of the pixels and of their squares, without a row and column of zeros: both have w x
+ * h entries, and entry (x, y) includes column x and row y. */
 NIMBRO_API void nmbIntegrateImageu8u64(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t* dstIntgrl, uint64_t* dstIntgrlSqrd,
                                        uint32_t dstIntgrlStride, uint32_t dstIntgrlSqrdStride);
-/* Three bordered tables: of a luma plane, and of both components of the interleaved chroma, which has half
- * its width and height, rounded down. For the tables, a stride of 0 isn't that of packed rows: it means 4
- * bytes for each column of the plane and 32 more. */
+/* Writes integral images of a luma plane, and of both components of the interleaved chroma, which has half
+ * the luma's width and height, rounded down. Each has one row and column more than its plane; the first ones
+ * are 0. A stride of 0 for an integral image isn't that of packed rows: it means 4 bytes for each column of
+ * the plane and 32 more. */
 NIMBRO_API void nmbIntegrateImageYCbCr420PseudoPlanaru8(const uint8_t* srcY, const uint8_t* srcC,
                                                         uint32_t srcWidth, uint32_t srcHeight,
                                                         uint32_t srcYStride, uint32_t srcCStride,
@@ -79,9 +81,10 @@ NIMBRO_API void nmbTiltedIntegralu8s32(const uint8_t* src, uint32_t srcWidth, ui
 
 /* ---- Patches and lines ---- */
 
-/* Two bordered tables of a patch: of its pixels, and of their squares. The patch must lie in the image and
- * may not be empty: nothing checks it. nmbIntegratePatchu8 and nmbIntegratePatchu8_v2 write packed rows, and
- * reject images of 2048 rows and more. */
+/* Write two integral images of a patch: of its pixels, and of their squares. Each has (patchW + 1) x (patchH
+ * + 1) entries, of which the first row and column are 0. The patch must lie in the image and may not be
+ * empty: nothing checks it. nmbIntegratePatchu8 and nmbIntegratePatchu8_v2 write packed rows, and reject
+ * images of 2048 rows and more. */
 NIMBRO_API void nmbIntegratePatchu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t patchX,
                                     uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
                                     uint32_t* intgrlSqrdImgOut);
@@ -93,8 +96,9 @@ NIMBRO_API nmbResult nmbIntegratePatchu8_v3(const uint8_t* src, uint32_t srcWidt
                                             uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
                                             uint32_t intgrlStride, uint32_t* intgrlSqrdImgOut,
                                             uint32_t intgrlSqrdStride);
-/* Two bordered tables, as above, of patches of 12 x 12 and 18 x 18 pixels. The tables are packed, with 13 x
- * 13 and 19 x 19 entries. */
+/* Write two integral images of a patch of 12 x 12 or 18 x 18 pixels: of its pixels, and of their squares.
+ * They are packed and have 13 x 13 or 19 x 19 entries, of which the first row and column are 0. The patch
+ * must lie in the image: nothing checks it. */
 NIMBRO_API void nmbIntegratePatch12x12u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
                                          uint32_t* intgrlSqrdImgOut);

@@ -17,7 +17,7 @@ NIMBRO_BEGIN
  * this, nothing is written. */
 NIMBRO_API void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          int16_t* dst, uint32_t dstStride);
-/* From the coefficients of nmbDCTu8 back to the image. Nothing is written unless width and height are
+/* Calculates an image back from the coefficients of nmbDCTu8. Nothing is written unless width and height are
  * multiples of 8. */
 NIMBRO_API void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride);
@@ -70,8 +70,8 @@ NIMBRO_API void nmbEdgeWeightings16(int16_t* edgeMap, uint32_t edgeMapWidth, uin
  * 4096. */
 NIMBRO_API nmbResult nmbFFTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               float* dst, uint32_t dstStride);
-/* From the Fourier transform back to the image, in whole levels from 0 to 255. srcWidth counts floats: it is
- * twice the image's width. Fractions of the numbers in src are dropped first. */
+/* Calculates an image back from its Fourier transform, in whole levels from 0 to 255. srcWidth counts floats:
+ * it is twice the image's width. Fractions of the numbers in src are dropped first. */
 NIMBRO_API nmbResult nmbIFFTf32(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstStride);
 

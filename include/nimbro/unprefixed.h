@@ -16,9 +16,9 @@ NIMBRO_API extern uint32_t HW_constraint_checks_enable; /* 0: the DSP also gets 
 NIMBRO_API extern uint8_t libLogPrint;                  /* not 0: every call is logged */
 NIMBRO_API extern uint32_t nNmbAvailableProc; /* processors that were online when the mode was set */
 
-/* Each enters a fixed list of functions to run on the DSP in the manager's implTable, uHWPerformanceModeTable
- * also one for the GPU. They return 1 if the manager lacks a table, and but for uHWPerformanceModeTable also
- * without a DSP; else 0. */
+/* For callers that fill an NMB_FUNC_MANAGER themselves. Each function enters a fixed list of functions in its
+ * implTable, to run on the DSP. They return 0; 1 if implTable or internalImplTable is null, or without a DSP.
+ * uHWPerformanceModeTable also enters a list for the GPU, and returns 0 even if there is neither. */
 NIMBRO_API unsigned uHWLowPowerModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uHWPerformanceModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uKCpuOffloadModeTable(NMB_FUNC_MANAGER* manager);
@@ -28,7 +28,8 @@ NIMBRO_API unsigned uHWLowPowerMode(void);
 NIMBRO_API unsigned uHWPerformanceMode(void);
 NIMBRO_API unsigned uKCpuOffloadMode(void);
 
-/* Returns a time that the remote library measures on the DSP; 0 without that library. */
+/* Passes its arguments on to the remote library, and returns the time that this library has measured on the
+ * DSP; 0 without it. */
 NIMBRO_API uint64_t probeKXTime(uint32_t first, uint32_t second);
 
 /* Random numbers. With n > 0 it sets the seed and returns 0, else it returns the next number, 1 to
@@ -51,8 +52,8 @@ NIMBRO_API extern const uint16_t POW2DOT4TABLE2[256];
 /* The cube root of i / 256; 16384 stands for 1. The last entry repeats the one before. */
 NIMBRO_API extern const uint16_t POW1O3TABLE[258];
 
-/* Convert a row of n pixels of four bytes, Y, Cb, Cr and an unused one. The first writes luma, and the chroma
- * of the even pixels as pairs (4:2:2; n is even); the second only luma. */
+/* Convert a row of n pixels of four bytes, Y, Cb, Cr and an unused one. yuva_to_yyuvC writes luma, and the
+ * chroma of the even pixels as pairs (4:2:2; n is even); yuva_to_yC writes only luma. */
 NIMBRO_API void yuva_to_yyuvC(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, uint32_t n);
 NIMBRO_API void yuva_to_yC(const uint8_t* src, uint8_t* dst, uint32_t n);
 
@@ -96,8 +97,8 @@ NIMBRO_API int32_t multh_32(int32_t a, int32_t b);
 /* Returns the sum of the fixed-point numbers a / 2^qa and b / 2^qb as a number m, and stores its exponent in
  * q: the sum is m / 2^q. */
 NIMBRO_API int32_t L_add_diffQ(int32_t a, int16_t qa, int32_t b, int16_t qb, uint16_t* q);
-/* How many random samples of modelPoints points each RANSAC must draw, so that with this confidence at least
- * one of them has no outliers; at most maxIters. */
+/* The number of samples that RANSAC must draw, so that with this confidence at least one sample has no
+ * outliers; at most maxIters. Each sample has modelPoints random points. */
 NIMBRO_API int updateNumIters(float confidence, float inlierRatio, int modelPoints, int maxIters);
 /* The real roots of x^4 + k3 x^3 + k2 x^2 + k1 x + k0. Returns their number: 0, 2 or 4. */
 NIMBRO_API int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots);
@@ -114,10 +115,11 @@ NIMBRO_API struct nmbBGCodeWord* inmbBGCodeWordListAllocate(struct nmbMemStorage
 
 /* ---- Resampling ---- */
 
-/* Clips a window of winWidth x winHeight pixels, whose first pixel lies at column ix and row iy of the image,
- * for bilinear interpolation, which also reads the right and the lower neighbour of each pixel. Sets the
- * columns and rows of the window, counted from its first pixel, for which all these lie in the image. Returns
- * where the window's first column would lie in the first of these rows. */
+/* Clips a window for bilinear interpolation, which reads the right and the lower neighbour of each pixel too.
+ * The window has winWidth x winHeight pixels, the first one at column ix and row iy of the image. Sets the
+ * range of columns and rows, counted from the window's first pixel, in which a pixel and both neighbours lie
+ * in the image. Returns the address of column ix in the first of these rows; where ix is negative, that is
+ * before the row. */
 NIMBRO_API const uint8_t* adjustRect(const uint8_t* src, int32_t* xBegin, int32_t* yBegin, int32_t* xEnd,
                                      int32_t* yEnd, int32_t srcWidth, int32_t srcHeight, int32_t srcStride,
                                      int32_t winWidth, int32_t winHeight, int32_t ix, int32_t iy);

@@ -63,8 +63,9 @@ public:
     // "requestUserData" the one that was given to the request.
     using TrackingCallback = void (*)(int status, ObjectTrackerResult* results, unsigned int count,
                                       void* userData, void* requestUserData);
-    // Reports the end of an asynchronous registration in the same way. "handle" names the new object; it is 0
-    // when none was registered.
+    // Reports the end of an asynchronous registration, with the status that the synchronous function would
+    // have returned. "handle" names the new object; it is 0 when none was registered. "userData" is the
+    // pointer that was given to newInstance, "requestUserData" the one that was given to the request.
     using RegistrationCallback = void (*)(int status, unsigned int handle, void* userData,
                                           void* requestUserData);
 
@@ -73,7 +74,7 @@ public:
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension, ColorFormat format,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);
-    // Deprecated: does the same for frames of the format TARU_COLOR_LUMA.
+    // Deprecated: creates a tracker for frames of the format TARU_COLOR_LUMA.
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);

@@ -8,8 +8,8 @@ namespace TARU {
 
 enum ColorFormat : uint32_t {
     TARU_COLOR_LUMA = 0,
-    // 4:2:0: a luma plane, then a plane of interleaved Cb and Cr at half the width and height. Their order
-    // doesn't matter to any class, and both formats are treated alike.
+    // Two names for 4:2:0: a luma plane, then a plane of interleaved chroma at half the width and height. All
+    // classes treat both formats alike, as it doesn't matter to them whether Cb or Cr comes first.
     TARU_COLOR_LUMA_CHROMA = 1,
     TARU_COLOR_LUMA_CHROMA_ALT = 2,
     TARU_COLOR_PACKED = 3, // no class accepts the packed formats
@@ -66,8 +66,8 @@ enum Status : uint32_t {
     TARU_ERROR_INTERNAL = 0xF0000001,
     TARU_ERROR_MALLOC = 0xF0000002,
     TARU_ERROR_INVALID_PARAM = 0xF0000003,
-    TARU_ERROR_UNSUPPORTED = 0xF0000004, // for an image's format, number of channels or size
-    TARU_ERROR_NO_CALLBACK = 0xF0000005, // for asynchronous calls, when newInstance got no callback
+    TARU_ERROR_UNSUPPORTED = 0xF0000004, // an image's format, number of channels or size isn't supported
+    TARU_ERROR_NO_CALLBACK = 0xF0000005, // an asynchronous call, but newInstance got no callback
 
     // Object tracker
     TARU_ERROR_OT_NO_OBJECTS = 0xF0000101,
