@@ -61,8 +61,8 @@ struct Instruction {
     std::vector<Use> reads;
     Registers writes;
     Registers updated;   // base registers of loads and stores, written in the next cycle
-    uint8_t port = 1;    // cycles for which it occupies the port of vector instructions, loads and stores
-    uint8_t alu = 0;     // cycles for which it occupies one of the two integer units
+    uint8_t port = 1;    // cycles for which the instruction occupies the port of vector unit and memory
+    uint8_t alu = 0;     // cycles for which the instruction occupies one of the two integer units
     uint8_t result = 1;  // cycles from issue until the next instruction can read the result
     uint8_t stored = 0;  // double words that go to the store buffer
     bool vector = false; // runs in the vector unit
@@ -169,8 +169,9 @@ struct Timing {
     int port, result, read, accumulate;
 };
 
-// In cycles from issue: "port" until the next vector instruction, "result" until the result is complete,
-// "read" until operands are needed, "accumulate" until a register that the instruction adds to.
+// All in cycles from issue: "port" until the next vector instruction can be issued, "result" until the result
+// is complete, "read" until the operands are read. "accumulate" is "read" for the register to which the
+// instruction adds.
 Timing vectorTiming(std::string_view name, bool quad)
 {
     const bool f32 = name.find(".f32") != name.npos;

@@ -73,7 +73,7 @@ void time(const variants::Function& function, const variants::Call& call)
             run();
             works.push_back({[] {}, run});
         } catch (const std::exception&) {
-            // OpenCV can't process images of this size.
+            // OpenCV refuses images of this width and height: there is no peer.
         }
     measure(call, works);
     printf("%-46s %12.3f %12.3f %8.2f", function.name, works[0].best * 1e6, works[1].best * 1e6,

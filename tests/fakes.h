@@ -70,9 +70,9 @@ char variantOf(uint32_t id, uint32_t chosen, Call&& call)
     return log.take().at(0).back();
 }
 
-// An allocator of device memory for one block at a time. The steps given to the constructor fail; the
-// destructor checks that all others were undone, each once. Its descriptor is 0, which a process without
-// standard input may get.
+// A device memory allocator that serves one block at a time. The steps that are passed to the constructor
+// fail; the destructor checks that every step that succeeded was undone once. The opened device has the
+// descriptor 0, which a process without standard input may get.
 class FakeDevice : PlatformScope {
 public:
     enum Step { open = 1, allocate = 2, share = 4, map = 8, giveBack = 16 };

@@ -149,7 +149,8 @@ std::function<void()> distance(const variants::Call& call)
     return [a = mat(call, 0), b = mat(call, 1)] { cv::norm(a, b, cv::NORM_HAMMING); };
 }
 
-// Calls OpenCV's inner function: for so few bytes, creating a cv::Mat would take longer than the count.
+// Calls cv::hal::normHamming directly: for so few bytes, making the cv::Mat that cv::norm needs would take
+// longer than counting the bits.
 template <int bytes>
 std::function<void()> shortDistance(const variants::Call& call)
 {

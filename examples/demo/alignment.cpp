@@ -49,8 +49,8 @@ struct Corners {
 private:
     void add(const Bytes& grey, uint32_t x, uint32_t y)
     {
-        // The patch has every second pixel of 33 x 33, because smaller surroundings of many windows look
-        // alike.
+        // The patch has every second pixel of the 33 x 33 around the corner. In smaller patches, many corners
+        // of the houses' windows look alike.
         uint8_t patch[17 * 17];
         for (uint32_t i = 0; i < 17 * 17; ++i)
             patch[i] = grey[(y - 16 + i / 17 * 2) * width + x - 16 + i % 17 * 2];

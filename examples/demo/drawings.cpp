@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-// The edges of the same houses as three drawings: in pencil, as a blueprint and in ink.
+// Draws the edges of a part of the scene in three ways: in pencil, as a blueprint and in ink.
 void drawings(Picture& picture)
 {
     constexpr uint32_t width = Picture::width, height = Picture::height, pixels = width * height;

@@ -29,8 +29,8 @@ void shrunk(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 
 } // namespace
 
-// Shows the same houses with five filters. For the median filter they have specks, which are removed in the
-// lower half.
+// Shows the same part of the scene with five filters. Before the median filter specks are added, which it
+// removes in the lower half.
 void filters(Picture& picture)
 {
     constexpr uint32_t width = Picture::width / 5, height = Picture::height, left = 85;

@@ -22,7 +22,7 @@ constexpr uint8_t frameColour = 28;
 Picture scene(float time = 0);
 
 struct Balloon {
-    float x, y, radius; // of its envelope, in pixels
+    float x, y, radius; // centre and radius of the balloon without its basket, in pixels
 
     enum Part { Outside, Surroundings, Inside };
 

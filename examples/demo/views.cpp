@@ -27,7 +27,7 @@ void placeScaled(const Picture& from, Picture& to, uint32_t left, uint32_t top, 
 
 } // namespace
 
-// Shows the scene on a tilted screen, with smaller ones beside it.
+// Shows the scene on a large tilted screen, with smaller screens beside it.
 void views(Picture& picture)
 {
     constexpr float tilt[] = {1.1066f, 0.040735f,    -166.4f,      -0.10449f, 0.99265f,

@@ -30,8 +30,8 @@ inline bool scanPage(const uint8_t* photo, uint32_t width, uint32_t height, uint
 
     // The page's borders are the outermost long lines.
     struct Border {
-        float place; // where it crosses the photograph's middle row or column, in pixels from the centre
-        float lean;  // its slope against the vertical or horizontal: pixels across for each pixel along
+        float place; // where the border crosses the photo's middle row or column, in pixels from the centre
+        float lean;  // how much the border is tilted: dx / dy of an upright one, dy / dx of a level one
     } left{}, right{}, above{}, below{};
     for (const nmbLineSegment& line : lines) {
         const float dx = line.x2 - line.x1, dy = line.y2 - line.y1;

@@ -116,7 +116,7 @@ inline bool isMarked(const uint8_t* drawn, const uint8_t* pictured, Mark mark)
     int change = 0;
     for (int c = 0; c < 3; ++c)
         change = std::max(change, std::abs(drawn[c] - pictured[c]));
-    return isPure || change > 48; // less comes from saving the copy as JPEG
+    return isPure || change > 48; // smaller changes come from saving the copy as JPEG
 }
 
 // Turns the drawing into the mask that the classes take: pure green at its green marks, elsewhere black.

@@ -241,7 +241,7 @@ TEST_P(Arithmetic, ChannelsHaveTheirOwnValuesAndRowsWholeElements)
     for (size_t i = 0; i < result.size(); ++i)
         EXPECT_EQ(result[i], i < 20 ? 2 : -1) << i;
 
-    // The functions repeat the pixel in a buffer of 192 elements. These rows are longer.
+    // The values for the channels are repeated in a buffer of 192 elements. These rows are longer.
     constexpr uint32_t width = 301;
     const std::vector<uint8_t> bytes(4 * width, 10);
     std::vector<uint8_t> three(3 * width), four(4 * width);

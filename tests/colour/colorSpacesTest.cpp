@@ -253,7 +253,7 @@ TEST_P(ColorSpaces, Packed420IsTruncatedAndHasItsOwnChromaRows)
             << i;
 }
 
-// In packed rows the last pair of an odd width lacks a byte, for which that of the pair before serves.
+// In packed rows the last chroma pair of an odd width lacks its second byte. That of the pair before is used.
 TEST_P(ColorSpaces, Packed420ConvertsOddSizesWhole)
 {
     const Bytes odd = {90, 100, 110, 120, 130, 140, 150, 160, 170, 80, 90, 100, 110, 120, 130};

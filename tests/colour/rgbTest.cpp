@@ -158,7 +158,8 @@ TEST(Rgb, ConvertsOddSizesWhole)
         EXPECT_EQ(rgb, expected);
     }
 
-    // A single column is converted too, though the portable rows log an error.
+    // A single column is converted, too, although the portable functions for a row log that they need more
+    // than one pixel.
     CapturedLog log;
     nmbColorYCbCr444PlanarToRGB888u8(y, Bytes{90, 200}.data(), Bytes{128, 128}.data(), 1, 2, 0, 0, 0,
                                      expected.data(), 0);
@@ -302,7 +303,7 @@ TEST(Rgb, AcceleratorsNeedAlignedImages)
 {
     alignas(16) uint8_t image[32];
     nmbSetOperationMode(nmbModePortable);
-    HW_constraint_checks_enable = 0; // these functions need alignment even so
+    HW_constraint_checks_enable = 0; // alignment is needed even without the checks
     const auto column = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
         return variantOf(nmb::idOf<nmbColorRGB888ToBGR888u8C>, NIMBRO_IMPL_DSP,
                          [&] { nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0); });

@@ -7,7 +7,7 @@
 
 namespace {
 
-char called; // the variant that ran
+char called; // the letter of the variant that ran
 
 template <char Letter>
 void standIn(const uint8_t*, const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t)
@@ -15,7 +15,7 @@ void standIn(const uint8_t*, const uint8_t*, uint32_t, uint32_t, uint32_t, uint8
     called = Letter;
 }
 
-constexpr uint32_t absDiffId = 5, hsvId = 398; // of nmbAbsDiffu8 and nmbColorRGB888ToHSV888u8
+constexpr uint32_t absDiffId = 5, hsvId = 398; // nmbAbsDiffu8 and nmbColorRGB888ToHSV888u8
 
 // Replaces all variants of nmbAbsDiffu8 but the portable one by functions that only set "called".
 struct Dispatch : testing::Test {

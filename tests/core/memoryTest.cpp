@@ -64,7 +64,7 @@ TEST_F(ScratchPool, ReusesItsBlocks)
     void* heap = take(100, 16);
     EXPECT_TRUE(isAligned(heap, 16));
     nmbMemInit();
-    nmbReleaseScratchBuffer_(heap); // taken before the pool started
+    nmbReleaseScratchBuffer_(heap); // this buffer was taken before the pool started
 
     void* first = take(1000);
     nmbReleaseScratchBuffer_(first);

@@ -247,7 +247,7 @@ TEST_F(Mode, KeepsBoundCodeLoadedWhenTheLibraryIsClosed)
 {
     nmbSetOperationMode(nmbModePerformance);
     nmbRemoteLibClean();
-    dlclose(library); // the test's own reference
+    dlclose(library); // gives back the test's own reference to the library
     EXPECT_EQ(probeKXTime(0, 7), 7u);
     library = dlopen(FAKE_REMOTE, RTLD_NOW);
 }

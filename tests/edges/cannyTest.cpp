@@ -194,7 +194,7 @@ TEST_P(Canny, RunsOnAcceleratorsByItsRules)
     EXPECT_EQ(variantOf(cannyWithGradients, gpu, third(0, 1)), 'G') << "the gradients count only for the DSP";
 }
 
-// ---- On Sobel derivatives
+// ---- Canny edges from Sobel derivatives
 
 nmbResult detect(const Image<uint8_t>& src, int32_t kernelSize, int32_t low, int32_t high, uint32_t norm,
                  Image<uint8_t>& dst)

@@ -152,7 +152,8 @@ TEST(Graph, CanChangeEndAndBeAwaitedTwice)
     std::atomic<bool> ended = false;
     const auto added = graph->createNode("added", copyKernel, Input<const Number>(a), Output<Number>(out));
     added->setBody([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // longer than wait() polls
+        // wait() polls for a shorter time, then sleeps.
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
         ended = true;
         return 0;
     });
@@ -248,8 +249,7 @@ TEST(Graph, LeavesNothingBehindWhenANodeCannotBePlaced)
 {
     const auto pool = JumboRunner::create(1, false, false);
     KernelRegistrationT<void(NodeStub&)> gpuOnly(0, hardwareGpu, [](NodeStub&) {});
-    // A node that passes the check of its mask, but makes the pool fail when it reads the estimates to choose
-    // a runner.
+    // The pool has a runner for this node, but choosing it fails, because that needs the node's estimates.
     struct Broken : NodeT<Copy> {
         using NodeT::NodeT;
         const Estimates& estimates() const override { throw std::runtime_error("broken"); }

@@ -23,7 +23,7 @@ uint32_t brighter(int x, int y)
     return texture(x, y) + 0x101010;
 }
 
-// A region shaped like an arch: from most of its pixels, parts of the seam lie behind other parts.
+// A region shaped like an arch. Seen from most of its pixels, some parts of its border lie behind others.
 Picture bentMask()
 {
     return {150, 83, [](int x, int y) {

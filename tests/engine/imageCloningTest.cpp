@@ -53,7 +53,7 @@ TEST(ImageCloning, FollowsTheTargetsColours)
 // Pastes a rectangular region in double precision, with mean-value coordinates of the samples on its border.
 void cloneByFormula(Picture& target, Picture& object, const Box& box)
 {
-    std::vector<std::pair<int, int>> border; // from the upper left corner downwards
+    std::vector<std::pair<int, int>> border; // counter-clockwise from the upper left corner
     const int right = box.right - 1, bottom = box.bottom - 1;
     for (int y = box.top; y < bottom; ++y)
         border.emplace_back(box.left, y);

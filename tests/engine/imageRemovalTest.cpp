@@ -202,7 +202,7 @@ TEST(ImageRemoval, ContinuesWhatCrossesTheHole)
             for (int x = 0; x < size; ++x)
                 wrong += std::abs(picture.data[4 * (y * size + x)] - brightness(x, y)) > 30;
     }
-    EXPECT_LT(wrong, 2400); // of some 20000 pixels in four holes
+    EXPECT_LT(wrong, 2400); // wrong pixels, of some 20000 in four holes
 }
 
 TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
@@ -442,8 +442,8 @@ TEST(ImageRemoval, TakesFiveRequestsAtATime)
 
 namespace {
 
-// DSP companions that search matches with the processor's own code, on a level that is rebuilt from the DSP's
-// arguments.
+// Takes the place of the DSP's companion libraries. It searches matches with the processor's own code, for
+// which it rebuilds the pyramid level (Level) from the arguments that the DSP would get.
 struct FakeDsp {
     inline static DspCompanions companions;
     inline static int sessions, closed, updates;
@@ -490,7 +490,9 @@ struct FakeDsp {
         level.target = {target[0], target[1], target[2], target[3]};
         level.search = {search[0], search[1], search[2], search[3]};
 
-        // The DSP's maps begin with the strip's first pixel, the weights with the first pixel of its patches.
+        // The DSP gets a strip of the target, from firstRow to lastRow. `state`, `match` and `distance` begin
+        // with the strip's first pixel, `weights` with the first pixel of the patches around the strip's
+        // pixels.
         const size_t first = level.at(level.target.x0, firstRow);
         const size_t pixels = level.at(level.target.x1, lastRow) + 1 - first;
         const Area patches = Area{level.target.x0, level.target.x1, firstRow, lastRow}

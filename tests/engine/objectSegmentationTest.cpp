@@ -309,7 +309,8 @@ TEST(ObjectSegmentation, ReportsASetUpThatFailed)
 {
     if (!slicGpuInit())
         GTEST_SKIP() << "no OpenCL here";
-    // In this mode the device must take its share of the clusters, which is 0 for a tiny picture.
+    // In TARU_MODE_GPU_ONLY the GPU must calculate a share of the superpixels. For a tiny picture this
+    // share is 0, and an empty buffer can't be allocated.
     const Segmentation segmentation = newSegmentation(nullptr, nullptr, TARU_MODE_GPU_ONLY);
     constexpr std::pair<Disc, Status> cases[] = {{{100, 100, 30}, TARU_SUCCESS},
                                                  {{8, 8, 3}, TARU_ERROR_MALLOC}};

@@ -58,7 +58,7 @@ TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
     float before = 0, after = 0;
     for (int frame = 0; frame < end; ++frame) {
         const float t = float(frame) / end,
-                    jump = frame < shown ? 0 : 1; // farther than the object is large
+                    jump = frame < shown ? 0 : 1; // farther than the object's own size
         video.draw(200 + 120 * t + 140 * jump, 200 + 40 * std::sin(5 * t) + 100 * jump, 1 + 0.3f * t,
                    0.1f * t, frame < hidden || frame >= shown);
         if (frame >= hidden && frame < hidden + 5)
@@ -88,7 +88,7 @@ TEST_F(ObjectTrackerTest, FindsAWideObjectAgain)
         {.colour = 1, .precision = 0, .saliency = 0, .dsp = myrDspMode::never});
     const myrFramePlanes planes{video.pixels.data(), video.pixels.data() + width * height};
     video.draw(200, 240, 2);
-    const _Rect object{120, 200, 160, 80}; // the middle of a square
+    const _Rect object{120, 200, 160, 80}; // the middle part of the square that is drawn
     const uint32_t id = tracker.registerObject(planes, object, false);
     constexpr int hidden = 30, shown = 35, end = 50;
     for (int frame = 0; frame < end; ++frame) {
@@ -255,7 +255,7 @@ TEST_F(ObjectTrackerTest, FindsTheObjectAtAPoint)
     ASSERT_EQ(tracker->RegisterObjectByPoint(&scene.image, 100, 100, &handle, TARU_OT_KEEP_COLOR),
               TARU_SUCCESS);
     ASSERT_EQ(tracker->TrackObjects(&scene.image, results, 1), TARU_SUCCESS);
-    scene.truth = {76, 88, 48, 28}; // the region, enlarged by a tenth on each side
+    scene.truth = {76, 88, 48, 28}; // the left rectangle, enlarged by a tenth on each side
     EXPECT_GT(scene.overlap(results[0]), 0.85f);
 
     std::vector<uint8_t> pixels(320 * 240);
@@ -408,7 +408,7 @@ TEST_F(ObjectTrackerTest, LetsFiveRequestsOfAKindWait)
 
 namespace {
 
-// Companions for which the object moves by one pixel per frame, or which refuse every object.
+// DSP companion libraries that report an object one pixel farther in each frame, or refuse every object.
 struct FakeCompanions {
     explicit FakeCompanions(bool fails = false)
     {
@@ -438,15 +438,16 @@ struct FakeCompanions {
                                              uint32_t* count, uint32_t* found) {
             ++state.reported.box.x;
             memcpy(to, &state, size);
-            new (detections) DetectionScaleResult{.window = {1u << 30, 0, 16, 16}}; // far outside its scale
-            *count = 1000000; // more than there is room for
+            // A window far outside the frame, and more detections than there is room for.
+            new (detections) DetectionScaleResult{.window = {1u << 30, 0, 16, 16}};
+            *count = 1000000;
             *found = 1;
             return 1;
         };
         companions.taruMV_Init = [](uint32_t, uint32_t, uint32_t, void** handle) {
             *handle = &motions;
             ++motions;
-            return 1; // a failure: taruMVData_Init isn't called
+            return 1; // reports a failure, after which the tracker mustn't call taruMVData_Init
         };
         companions.taruMV_Release = [](void**) { --motions; };
         dspCompanions = [] { return const_cast<const DspCompanions*>(&companions); };

@@ -86,7 +86,8 @@ TYPED_TEST(EveryQueue, RefusesWhatIsQueuedAlready)
     for (Element* element : {&a, &b}) {
         EXPECT_EQ(queue.PushBack(element, 0), 0);
         EXPECT_EQ(queue.PushBack(&a, 0), 1);
-        EXPECT_EQ(queue.PushBack(element, 0), 1); // the tail, although its next is null
+        // The last element is refused too, although its `next` is null.
+        EXPECT_EQ(queue.PushBack(element, 0), 1);
         EXPECT_EQ(queue.PushFront(element, 0), 1);
     }
     EXPECT_EQ(queue.Size(), 2u);

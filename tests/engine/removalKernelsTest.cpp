@@ -38,7 +38,7 @@ TEST(RemovalKernels, ChooseLevelsByTheHolesDepth)
 TEST(RemovalKernels, MeasureDistancesExactly)
 {
     const int width = 20, height = 30;
-    for (const int least : {1, 40, 250, 256}) { // the last one marks all pixels
+    for (const int least : {1, 40, 250, 256}) { // 256 marks all pixels
         const Image<uint8_t> values = noise<uint8_t>(width, height);
         const Image<uint8_t> marks(width, height, [&](int x, int y) { return values.at(x, y) < least; });
         const std::vector<float> found = squaredDistances(marks.data(), width, {0, width - 1, 0, height - 1});
@@ -54,8 +54,8 @@ TEST(RemovalKernels, MeasureDistancesExactly)
     }
 }
 
-// The stored distance between a pixel and its match is outdated when the pixel isn't awake (Level::awake is
-// 0). It must be computed again before other matches are compared with it.
+// Level::awake is 0 for pixels whose stored distance to their match is outdated, as colours have changed.
+// This distance must be computed again before other matches are compared with it.
 TEST(RemovalKernels, CompareMatchesByTheColoursOfNow)
 {
     constexpr int32_t size = 40;

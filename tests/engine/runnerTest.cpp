@@ -97,7 +97,7 @@ TEST(Runner, HandsWhatEndedItsThreadToTheNextCall)
 
 TEST(RunnerDeathTest, EndsTheProcessWhenItsCallbackThrows)
 {
-#if __has_feature(thread_sanitizer) // can't start threads in the fork of a process that had some
+#if __has_feature(thread_sanitizer) // it can't start threads in a fork of a process with threads
     GTEST_FLAG_SET(death_test_style, "threadsafe");
 #endif
     EXPECT_DEATH(

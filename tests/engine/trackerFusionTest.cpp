@@ -29,7 +29,8 @@ struct TrackerFusion : testing::Test {
                                .flow = {flow},
                                .detections = detections});
     }
-    // Gives the verifier one positive patch, at `object`, and one negative, at `other`.
+    // Teaches the verifier, a nearest-neighbour classifier, one patch of the object and one of something
+    // else.
     void learn(const myrRect& object, const myrRect& other)
     {
         const ImagePyramidGaussian& scales = frame->scaleSpace();

@@ -455,7 +455,7 @@ struct TrackerLearning : testing::Test {
 TEST_F(TrackerLearning, TellsTheObjectFromALookalike)
 {
     constexpr myrRect object{80, 80, 32, 32}, copy{200, 80, 32, 32};
-    for (uint32_t y = 80; y < 112; ++y) // a copy that differs in its lowest eighth
+    for (uint32_t y = 80; y < 112; ++y) // copies the object, with its lowest eighth inverted
         for (uint32_t x = 80; x < 112; ++x) {
             const uint8_t pixel = scene.pixels[y * 320 + x];
             scene.pixels[y * 320 + x + 120] = uint8_t(y < 108 ? pixel : 255 - pixel);
@@ -469,8 +469,8 @@ TEST_F(TrackerLearning, TellsTheObjectFromALookalike)
     EXPECT_GT(marginOf(learning, frame, object), 0.3f);
 }
 
-// The object is 50 pixels wide, and 20 in the scale that fits it best. Negative samples are as wide as the
-// models' window there: 16.
+// The object is 50 pixels wide, and 20 in the reduced frame that suits its size. Negative samples from there
+// are only 16 pixels wide, like the windows that the detector searches.
 TEST_F(TrackerLearning, TakesTheSurroundingsInTheModelsSize)
 {
     const myrTrackingHold frame = takeFrame();
@@ -577,7 +577,8 @@ TEST_F(TrackerLearning, AdaptsTheThreshold)
     }
 }
 
-// With boxes at the frame's edges, the enlarged variants would reach beyond it.
+// The detector also learns the object shifted and enlarged, which would reach beyond the frame for these
+// boxes.
 TEST_F(TrackerLearning, StaysInTheFrame)
 {
     const myrTrackingHold frame = takeFrame();
@@ -628,7 +629,9 @@ TEST(TrackerPointSelection, FindsWhatDiffersInAnyPlane)
             for (uint32_t x = 200; x < 280; ++x)
                 (plane ? chroma[y / 2 * width + x / 2 * 2 + plane - 1] : luma[y * width + x]) = 200;
         myrPointSelection selection(format(width, height, true));
-        const uint32_t side = plane ? 76 : 78; // chroma has half the resolution
+        // The square has a side of 80 pixels. It is found smaller by 2, and by 4 in chroma, which has half
+        // the resolution.
+        const uint32_t side = plane ? 76 : 78;
         EXPECT_EQ(selection.step(luma.data(), chroma.data(), 240, 340, oneFrame),
                   (myrRect{202, 302, side, side}))
             << "plane " << plane;

@@ -161,7 +161,7 @@ TEST_P(Fast, BordersBeyondTheImageLeaveNothing)
     }
 }
 
-// In a mask larger than the image, the first bit of each pixel's block counts.
+// In a mask larger than the image several bits cover a pixel: only the upper left one counts.
 TEST_P(Fast, MasksExcludeCorners)
 {
     constexpr uint32_t side = 64;

@@ -114,9 +114,10 @@ TEST_P(Mser, FindsTheStableSquare)
         const Region& region = found.regions[0];
         EXPECT_EQ(region.points.size(), 2 * 676u);
         EXPECT_EQ(region.box, (std::vector<uint16_t>{1, 26, 26, 1}));
-        EXPECT_EQ(region.variation, 15599u); // at the next level: from 625 pixels to 1600
+        // 10000 * (1600 - 625) / 625, rounded down: the growth from 25 x 25 to 40 x 40 pixels.
+        EXPECT_EQ(region.variation, 15599u);
         EXPECT_EQ(region.polarity, 1);
-        EXPECT_EQ(region.nodeId, 6u); // after the components of the other polarity
+        EXPECT_EQ(region.nodeId, 6u); // numbers go on after the components of the other polarity
         EXPECT_EQ(region.nodeCounter, 7u);
     }
 }
@@ -232,7 +233,8 @@ TEST(MserVariants, Agree)
         }
 }
 
-// Both variants write the same masks and pixel stacks for the flood.
+// Before the search for regions, both variants write the same masks (a record for each pixel) and the same
+// stacks of pixels.
 TEST(MserVariants, PrepareTheSame)
 {
     std::minstd_rand random(5);

@@ -174,7 +174,7 @@ TEST_P(Gaussian, KeepsItsOwnRulesForAccelerators)
     EXPECT_EQ(of(176, 146, NIMBRO_IMPL_DSP), 'K');
     EXPECT_EQ(of(177, 146, NIMBRO_IMPL_GPU), 'C');
     EXPECT_EQ(of(178, 146, NIMBRO_IMPL_GPU), 'G');
-    // For 5x5 the DSP has a rule that holds for images of any size, even when the checks for accelerators are
+    // For 5x5 the DSP always needs a width that is a multiple of 8, even when the checks for accelerators are
     // switched off.
     HW_constraint_checks_enable = 0;
     const auto of5x5 = [&](uint32_t width, uint32_t chosen) {

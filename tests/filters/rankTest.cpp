@@ -106,7 +106,7 @@ TEST_P(Ranks, LargeWindowsHaveAFrameOfBlocks)
                       ok);
             ASSERT_EQ(inverted(eroded), dst);
             if (width < 2 * k || height < 2 * k)
-                continue; // where opposite parts of the frame overlap, this rule doesn't hold
+                continue; // opposite margins of k pixels overlap: the expected values below don't hold
             for (uint32_t y = 0; y < height; ++y)
                 for (uint32_t x = 0; x < width; ++x) {
                     const bool inColumns = x >= k && x < right, inRows = y >= k && y < bottom;
@@ -189,8 +189,8 @@ TEST_P(Ranks, ThresholdsMarkEveryLevel)
 
 TEST_P(Ranks, TheBestLevelSeparatesTwoGroups)
 {
-    // One fifth of the pixels is bright; both groups have some spread. Adding 20 to all pixels changes
-    // nothing.
+    // One fifth of the pixels is bright; the grey levels of dark and bright pixels vary a little. When all
+    // pixels are brighter by 20, the result is the same.
     const Bytes src(50, 11, [](int x, int y) { return (x < 40 ? 30 : 150) + (x * 7 + y * 3) % 20; });
     const Bytes brighter(50, 11, [&](int x, int y) { return src.at(x, y) + 20; });
     const Bytes expected(50, 11, [](int x, int) { return x < 40 ? 0 : 255; });
@@ -202,7 +202,7 @@ TEST_P(Ranks, TheBestLevelSeparatesTwoGroups)
     nmbFilterThresholdOtsuu8(src.data(), 50, 11, 0, dst.data(), 0, 1);
     EXPECT_EQ(dst, inverted(expected));
 
-    // For an image with a single value the level is 0, so that all pixels are brighter.
+    // For an image with a single value the threshold found is 0, so that all pixels are brighter.
     const Bytes flat(50, 11, uint8_t(1));
     nmbFilterThresholdOtsuu8(flat.data(), 50, 11, 0, dst.data(), 0, 0);
     EXPECT_EQ(dst, Bytes(50, 11, uint8_t(255)));

@@ -132,8 +132,9 @@ TEST_P(Separable, TakesHintsAtTheirWord)
     EXPECT_EQ(convolve(src, smooth, derive, hinted, clamp, 0, 1, 4), NIMBRO_RESULT_OK);
     EXPECT_EQ(hinted, plain);
 
-    // The frame is calculated with the taps as given. For the interior the vector variant mirrors the last
-    // half of the kernel, the portable one the first half.
+    // Pixels whose window reaches outside the image are calculated with the taps as given. For all others the
+    // kernel is taken to be antisymmetric, as the caller says: the vector variant mirrors its last half, the
+    // portable one its first half.
     convolve(src, vector ? Taps{1, 0, -1} : Taps{7, 0, -7}, {1}, plain, clamp);
     convolve(src, {7, 5, -1}, {1}, hinted, clamp, 0, 2, 0);
     EXPECT_EQ(hinted.at(5, 5), plain.at(5, 5));
@@ -160,7 +161,8 @@ TEST_P(Separable, ReportsWhatItCannotDo)
     nmbGetScratchBufferAligned_ = take;
     EXPECT_EQ(dst, untouched);
 
-    // An invalid hint for the row kernel is noticed only after the frame's left columns have been written.
+    // A symmetry type that isn't one for row kernels is noticed only after the left columns, whose windows
+    // reach outside the image, have been written.
     EXPECT_EQ(convolve(src, one, one, dst, {2}, 0, 3), bad);
     EXPECT_EQ(dst.at(0, 2), 9);
     EXPECT_EQ(dst.at(1, 2), -7);

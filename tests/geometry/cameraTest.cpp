@@ -34,7 +34,8 @@ TEST_P(Cameras, DistortAndUndistort)
     EXPECT_NEAR(back[0], nearCentre[0], 2e-5);
     EXPECT_NEAR(back[1], nearCentre[1], 2e-5);
 
-    // This point lies so far from the centre that the second step of the iteration makes a difference.
+    // Distortion is undone in two steps. This point lies so far from the centre that the second one makes a
+    // difference.
     const float strong[] = {1 / 500.f, 1 / 400.f, 320, 240, -0.3f, 0.15f, 0.002f, -0.003f},
                 corner[] = {600, 60};
     nmbGeomUndistortPoint2x1f32(strong, corner, back);
@@ -56,7 +57,7 @@ TEST_P(Cameras, BatchesAreManySinglePoints)
             for (size_t i = 0; i < xyz.size(); ++i)
                 xyz[i] = float(i * 5 % 7) - 3;
             if (n > 2)
-                xyz[1 * scene + 2] = -2; // a depth of 0
+                xyz[1 * scene + 2] = -2; // the pose adds 2: a depth of 0
             nmbGeomDistortPoint2xNf32(camera, from.data(), planar * 4, n, result.data(), planar * 4);
             for (uint32_t i = 0; i < n; ++i)
                 nmbGeomDistortPoint2x1f32(camera, &from[i * planar], &expected[i * planar]);

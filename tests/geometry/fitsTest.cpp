@@ -186,7 +186,7 @@ TEST_P(Transforms, EvaluationsListTheInliers)
         return nmbGeomHomographyEvaluatef32_v2(&record, twofold.data(), threshold, inliers, errors.data(),
                                                count);
     });
-    EXPECT_EQ(errors[0], 1); // 0.5 * 0.5, multiplied by W * W
+    EXPECT_EQ(errors[0], 1); // the squared distance, 0.5 * 0.5, times W * W with W = 2
     EXPECT_EQ(errors[1], 0);
 
     uint16_t inlier;

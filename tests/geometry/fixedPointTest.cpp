@@ -152,7 +152,7 @@ TEST(FixedPoint, SolvesFromADecomposition)
                       x.m.data(), x.exponents(), b ? columns : 4, buffer.m.data(), buffer.exponents());
         return x;
     };
-    const Fixed b({4 + 2, 1 + 6 - 3, -2 + 6, 1 + 2 + 3}, 26); // A (1, 2, 3)
+    const Fixed b({4 + 2, 1 + 6 - 3, -2 + 6, 1 + 2 + 3}, 26); // b = A x for x = (1, 2, 3)
     const Fixed x = solve(&b, 1);
     for (size_t i = 0; i < 3; ++i)
         EXPECT_NEAR(x[i], double(i + 1), 1e-4);

@@ -233,7 +233,8 @@ TEST_P(Correlation, SaysWhyNothingIsFound)
     EXPECT_EQ(inSquare(patch, image, 20, UINT32_MAX, 5).code, 2);
     EXPECT_EQ(inCircle(patch, image, 34, 6, 2).code, 2);
     EXPECT_EQ(inCircle(patch, image, 33, 6, 2).code, 0);
-    EXPECT_EQ(inCircle(patch, image, 20, 20, 6).code, 3); // more than the integral images hold
+    // The tables for integral images have room for a radius of 5.
+    EXPECT_EQ(inCircle(patch, image, 20, 20, 6).code, 3);
     EXPECT_EQ(inSquare(patch, image, 20, 20, 12).code, 3);
     EXPECT_EQ(inCircle(patch, flat, 20, 20, 3).code, 3);
     EXPECT_EQ(inCircle(flatPatch, image, 20, 20, 3).code, 3);

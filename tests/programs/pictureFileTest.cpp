@@ -109,7 +109,7 @@ TEST(PictureFile, MarksAreGreenAndRedAlsoWhereTheirEdgesAreSmooth)
     } cases[] = {
         {{0, 255, 0, 255}, black, green},
         {{255, 0, 0, 255}, black, red},
-        {{0, 255, 0, 255}, {0, 255, 0, 255}, green}, // on an object of that colour
+        {{0, 255, 0, 255}, {0, 255, 0, 255}, green}, // a mark on an object that is pure green itself
         {{100, 255, 100, 255}, black, green},        // at the edge of a stroke on white, three fifths green
         {{160, 255, 160, 255}, black, -1},           // two fifths green
         {{3, 252, 2, 255}, black, green},            // from a JPEG file

@@ -7,8 +7,8 @@ struct FakeRemote {
     const char* version;
     unsigned hardware; // the accelerators that it reports
     int lastMode;
-    int initialized; // calls with a valid NMB_FUNC_MANAGER
+    int initialized; // how often it was passed a valid NMB_FUNC_MANAGER
     int lent;        // scratch buffers that haven't been released
-    int asked;       // calls that asked for the accelerators
-    int columns;     // a digit for each call of a mode table: the variant asked for
+    int asked;       // how often it was asked for the accelerators
+    int columns;     // a digit for each call of modeTable(): the variant asked for
 };

@@ -129,7 +129,7 @@ TEST(ScalingSizes, ThatCannotBeServedAreRefused)
     nmbScaleUpPolyu8(src.data(), 4, 4, 0, dst.data(), 4, 3, 0);
     nmbScaleUpPolyInterleaveu8(src.data(), 4, 4, 0, dst.data(), 16384, 4, 0);
     EXPECT_EQ(log.take().size(), 7u);
-    // The limits of width apply to heights, too.
+    // Too large ratios and sizes are refused for heights, too.
     nmbScaleDownMNu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
     nmbScaleDownMNInterleaveu8(src.data(), 1, 1000, 0, dst.data(), 1, 2, 0);
     nmbScaleUpPolyu8(src.data(), 1, 4, 0, dst.data(), 1, 20000, 0);
@@ -206,7 +206,8 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
         for (uint32_t x = 1; x < 160; ++x)
             EXPECT_EQ(taken[x], ratio * x - 1);
     }
-    // With these sizes, a rounded step would end far from the last column, or couldn't be represented.
+    // With these sizes, the step from one source column to the next can't be used in its rounded form: its
+    // error would add up to many columns, or it wouldn't fit its type.
     for (const auto& [from, to] :
          {std::pair{4187u, 3279u}, {3840u, 3743u}, {5042u, 3684u}, {70000u, 33u}, {7u, 66000u}}) {
         const Columns taken = columns(scaleNearestSteps, from, to);
@@ -353,11 +354,12 @@ TEST_P(Scaling, GaussiansKeepConstantsAndRamps)
 
 TEST_P(Scaling, GaussiansMeetTheirBordersAsTheyShould)
 {
-    // One bright pixel in the corner shows how weights outside the image are left out.
+    // One bright pixel in the corner shows how weights outside the image are left out. Along an axis its
+    // weight is 6 of 6 + 4 + 1 for the first pixel of the result, and 1 of 1 + 4 + 6 + 4 for the second.
     Bytes src(4 * 4), half(4), twice(16);
     src[0] = 121;
     nmbScaleDownBy2Gaussian5x5u8(src.data(), 4, 4, half.data());
-    EXPECT_EQ(half, (Bytes{36, 4, 4, 1})); // 121 * 36 / 121, 121 * 6 / 165, 121 / 225
+    EXPECT_EQ(half, (Bytes{36, 4, 4, 1}));
     nmbScaleUpBy2Gaussian5x5u8(Bytes{10, 20, 30, 40}.data(), 2, 2, twice.data());
     EXPECT_EQ(twice[0], 18);
     EXPECT_EQ(twice[15], 40);

@@ -427,11 +427,9 @@ TEST_P(Warps, BicubicKeepsWholePixels)
     const Bytes grey(src.size, 100);
     nmb3ChannelTransformAffineClippedBCu8(grey.data(), 19, 12, 0, shifted, dst.data(), 19, 12, 0,
                                           border.data());
-    EXPECT_EQ(
-        dst[57],
-        vector
-            ? 99
-            : 100); // the first pixel of a row: 4 x 4 taps in the portable variant, 3 x 3 in the vector one
+    // For the first pixel of a row, the portable variant adds up 4 x 4 taps and the vector variant 3 x 3,
+    // which round differently.
+    EXPECT_EQ(dst[57], vector ? 99 : 100);
     EXPECT_EQ(dst[0], 100);
     EXPECT_EQ(dst[60], 99);
 

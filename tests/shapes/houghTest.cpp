@@ -133,7 +133,8 @@ TEST_P(Hough, LinesRunAcrossTiles)
 TEST_P(Hough, PartsBelongToOneLine)
 {
     Picture picture = {128, 96};
-    picture.draw(0, 24, 127, 36); // the search would never end if a part could be used twice
+    // Lines are joined from parts, one for each tile. This would never end if a part could be added twice.
+    picture.draw(0, 24, 127, 36);
     EXPECT_GT(picture.lines().size(), 0u);
 }
 
@@ -217,7 +218,7 @@ TEST(HoughGeometry, FitsAreCutAtTheRectangle)
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{4.f, 0.f, 4.f, 20.f}));
     getLineCoordsByLinearRegression(xs, ys, origin, size, 1.5f, 3, a, b);
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{0.f, 4.f, 10.f, 4.f}));
-    const float rising[] = {0, 1, 2}, along[] = {0, 1, 2}; // leaves the rectangle through its lower side
+    const float rising[] = {0, 1, 2}, along[] = {0, 1, 2}; // a diagonal, cut at the lower side
     getLineCoordsByLinearRegression(rising, along, origin, size, 1.5f, 3, a, b);
     EXPECT_EQ((std::array{a[0], a[1], b[0], b[1]}), (std::array{0.f, 0.f, 10.f, 10.f}));
     float slope, intercept;

@@ -57,7 +57,8 @@ TEST_P(Regions, FloodReachesAllThatIsConnected)
         const uint32_t width = 1 + random() % 40, height = 1 + random() % 40, size = width * height;
         const bool corners = round % 2;
         Bytes image(size);
-        const uint32_t density = corners ? 45 : 62; // regions that barely hang together need the most runs
+        // At these densities, regions consist of the most runs of pixels.
+        const uint32_t density = corners ? 45 : 62;
         for (uint8_t& pixel : image)
             pixel = random() % 100 < density ? 3 : 4;
         const uint32_t seed = random() % size, x = seed % width, y = seed / width;
@@ -83,8 +84,8 @@ TEST_P(Regions, FloodReachesAllThatIsConnected)
     }
 }
 
-// Squares with smaller squares on their corners, and so on: more runs wait at once than the line buffer
-// holds.
+// Squares with smaller squares on their corners, and so on: more runs of pixels wait to be filled than fit
+// into the line buffer.
 TEST_P(Regions, FloodGoesOnAfterItsListWasFull)
 {
     constexpr int size = 64;
@@ -110,9 +111,11 @@ TEST_P(Regions, FloodGoesOnAfterItsListWasFull)
 
 TEST_P(Regions, FloodReportsItsExtent)
 {
-    const Bytes image = {0, 5, 0, 5, //
-                         0, 5, 5, 5, //
+    // clang-format off
+    const Bytes image = {0, 5, 0, 5,
+                         0, 5, 5, 5,
                          5, 0, 0, 0};
+    // clang-format on
     Bytes dst(12), lineBuffer(48 * 4);
     nmbConnectedComponent component;
     nmbFloodfillSimpleu8(image.data(), 4, 3, 0, dst.data(), 0, 3, 0, 1, &component, 4, lineBuffer.data());
@@ -197,18 +200,20 @@ TEST(Segmentation, MergesStepByStep)
         for (int c = 0; c < 3; ++c)
             colours.push_back(uint8_t((x * x + y * y + c * x) % 7 * 8));
     }
-    EXPECT_EQ(segment(grey, 8, 1, 6, 3), (Labels{1,  2,  3,  4, 3, 3, 3, 5, //
-                                                 2,  2,  3,  4, 3, 3, 3, 5, //
-                                                 2,  3,  3,  4, 3, 3, 3, 6, //
-                                                 7,  3,  3,  3, 3, 3, 3, 8, //
-                                                 9,  3,  3,  3, 3, 3, 3, 3, //
+    // clang-format off
+    EXPECT_EQ(segment(grey, 8, 1, 6, 3), (Labels{1,  2,  3,  4, 3, 3, 3, 5,
+                                                 2,  2,  3,  4, 3, 3, 3, 5,
+                                                 2,  3,  3,  4, 3, 3, 3, 6,
+                                                 7,  3,  3,  3, 3, 3, 3, 8,
+                                                 9,  3,  3,  3, 3, 3, 3, 3,
                                                  10, 11, 12, 3, 3, 3, 3, 13}));
-    EXPECT_EQ(segment(colours, 8, 3, 400, 3), (Labels{1, 2, 2, 2, 2, 3, 4, 3, //
-                                                      1, 2, 2, 2, 3, 3, 3, 3, //
-                                                      2, 2, 2, 2, 2, 2, 2, 2, //
-                                                      2, 2, 2, 2, 2, 2, 2, 2, //
-                                                      2, 2, 2, 2, 2, 2, 2, 2, //
+    EXPECT_EQ(segment(colours, 8, 3, 400, 3), (Labels{1, 2, 2, 2, 2, 3, 4, 3,
+                                                      1, 2, 2, 2, 3, 3, 3, 3,
+                                                      2, 2, 2, 2, 2, 2, 2, 2,
+                                                      2, 2, 2, 2, 2, 2, 2, 2,
+                                                      2, 2, 2, 2, 2, 2, 2, 2,
                                                       5, 6, 2, 2, 2, 2, 2, 2}));
+    // clang-format on
 }
 
 Labels growSeeds(const std::vector<int16_t>& image, uint32_t width, uint32_t channels, uint32_t threshold,

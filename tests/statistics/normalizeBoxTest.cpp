@@ -88,8 +88,8 @@ TEST_P(LocalBox, EqualPixelsHaveNoDeviation)
     }
 }
 
-// The portable variant must call nmbIntegrateImageu8u64 while calls are traced, and calculates the sums
-// itself otherwise.
+// While calls are logged, the portable variant must call nmbIntegrateImageu8u64, which the log then shows.
+// Otherwise it calculates the sums itself.
 TEST_P(LocalBox, IsTheSameWhenTraced)
 {
     const std::vector<float> image = noise();

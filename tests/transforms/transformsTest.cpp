@@ -206,8 +206,8 @@ TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
         }
 }
 
-// If another library has replaced the routine interleaves16, it is called for each line, and the result stays
-// the same.
+// If another library has replaced the routine interleaves16, it is called for each row and column, and the
+// result stays the same.
 TEST_P(Transforms, WaveletLinesAreMergedByTheKernel)
 {
     static std::vector<uint32_t> merged;
@@ -222,7 +222,8 @@ TEST_P(Transforms, WaveletLinesAreMergedByTheKernel)
         merged.push_back(n);
         interleaves16C(a, b, n, out);
     };
-    const std::vector<uint32_t> expected = {2, 2, 2, 1, 1, 1, 1, 1}; // three rows and five columns
+    // The pairs of coefficients in each of 3 rows, then in each of 5 columns.
+    const std::vector<uint32_t> expected = {2, 2, 2, 1, 1, 1, 1, 1};
     EXPECT_EQ(run(nmbIDWTHaars16, bands, 5), haar);
     EXPECT_EQ(std::exchange(merged, {}), expected);
     EXPECT_EQ(run(nmbIDWT53TabTransposes16, bands, 5), leGall);

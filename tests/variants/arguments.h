@@ -11,7 +11,7 @@
 //   dominant(w)      a symmetric matrix of so many rows for a solver: its diagonal outweighs the rest
 //   corrs(2,8)       n correspondences, but at least 8, of points with 2 or 3 coordinates, which a projection
 //                    relates
-//     fits{1,0}      a 3 x 3 transform, or a 3 x 4 pose, that brings every other of these points to its
+//     fits{1,0}      a 3 x 3 transform, or a 3 x 4 pose, that maps every other point of corrs to its
 //                    counterpart
 //   mask             a buffer of bytes, of which about half are 0
 //   work(n)          a buffer for which it doesn't matter what is left in it
@@ -19,10 +19,10 @@
 //   w h n            width, height, count; w%8 is a multiple of 8, w>=5 at least 5, n<=64 at most 64
 //   w*2/3            such an expression's value
 //   stride           bytes between the rows of the first image before it that has no stride yet
-//   strides          the same for all images before it that have none
-//     +              never given as 0: there that doesn't mean packed rows
-//     -              may be shorter than a row
-//     in=            instead: this image's rows are as far apart as those of the one before it
+//   strides          one stride for all images before it that have none yet
+//     stride+        is never given as 0, which doesn't mean packed rows for this argument
+//     stride-        may be shorter than a row
+//     out=           an image without a stride argument of its own: it has the stride of the image before it
 //   same             the argument before it once more
 //   any 7 0..15 1|3  a number: any, this one, one between, one of these; the benchmark takes the first and
 //                    the last of the latter two
@@ -111,7 +111,7 @@ enum class Gaps : uint8_t {
     defaults,  // no gaps, and strides are given as 0
     onlyFirst, // a gap for the first stride; the others are given as 0
     onlyOne,   // a gap only for the stride number Sizes::stride
-    tooShort,  // no gaps, and that stride is given an element too short
+    tooShort,  // no gaps; stride number Sizes::stride is given an element too short
 };
 
 // Which number to take for an argument for which a row allows several, such as 0..15.

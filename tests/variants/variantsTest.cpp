@@ -14,9 +14,9 @@ using variants::Call;
 using variants::Function;
 using variants::Value;
 
-// Prints the name of a function that crashes, as one does that leaves its buffers: these end at a page that
-// can't be accessed. Then it puts back the handler from before, "former", which gets the signal when the
-// instruction is repeated.
+// Handles a crash: prints the function's name, then restores "former", the handler from before, which gets
+// the signal when the instruction is repeated. A function crashes when it reads or writes outside its
+// buffers, as these end at a page that can't be accessed.
 struct sigaction former;
 void nameCrashed(int)
 {
