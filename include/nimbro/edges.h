@@ -19,7 +19,8 @@ NIMBRO_BEGIN
  * Interleaved ones write pairs of dx and dy, without the outermost pixels: two fewer in a row, and two fewer
  * rows. */
 
-/* dx is the right neighbour minus the left one, dy the one below minus the one above. */
+/* The gradient from differences of neighbours: dx is the right neighbour minus the left one, dy the one below
+ * minus the one above. */
 NIMBRO_API void nmbImageGradientInterleaveds16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                uint32_t srcStride, int16_t* gradients);
 NIMBRO_API void nmbImageGradientInterleaveds16_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

@@ -57,7 +57,8 @@ NIMBRO_API void nmbBoxFilter11x11u8(const uint8_t* src, uint32_t srcWidth, uint3
  * nmbBoxFilter11x11u8 can differ from these by 1, as it multiplies by a rounded reciprocal. */
 NIMBRO_API void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
-/* A window of N x N pixels, N odd, which may be larger than the image. Images have at least 5 x 5 pixels. */
+/* The mean of a window of N x N pixels, N odd, which may be larger than the image. Pixels outside the image
+ * count as 0. Images have at least 5 x 5 pixels. */
 NIMBRO_API void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, uint32_t N, float* dst, uint32_t dstStride);
 
@@ -251,21 +252,21 @@ NIMBRO_API nmbResult nmbFilterErodeNxNu8(const uint8_t* src, uint32_t srcWidth, 
 
 /* ---- Thresholds ---- */
 
-/* Binary images of 255 and 0. dst may be src.
- *
- * 255 where a pixel is at least the threshold. Thresholds above 255 act as 255. */
+/* Makes a binary image: 255 where a pixel is at least the threshold, else 0. Thresholds above 255 act as 255.
+ * dst may be src. */
 NIMBRO_API void nmbFilterThresholdu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                      uint32_t threshold);
 NIMBRO_API void nmbFilterThresholdu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                         uint32_t threshold);
-/* 255 where a pixel is at least lowThreshold and at most highThreshold. A low threshold above 255 marks
- * nothing. */
+/* Makes a binary image: 255 where a pixel is at least lowThreshold and at most highThreshold, else 0. A low
+ * threshold above 255 marks nothing. dst may be src. */
 NIMBRO_API nmbResult nmbFilterThresholdRangeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                uint32_t lowThreshold, uint32_t highThreshold);
-/* 255 where a pixel is brighter than the grey level that separates dark and bright pixels best (Otsu's
- * method). With a thresholdType of 1 dark pixels are marked instead. */
+/* Makes a binary image: 255 where a pixel is brighter than the grey level that separates dark and bright
+ * pixels best (Otsu's method), else 0. With a thresholdType of 1 dark pixels are marked instead. dst may be
+ * src. */
 NIMBRO_API void nmbFilterThresholdOtsuu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                          int32_t thresholdType);

@@ -156,6 +156,8 @@ NIMBRO_API int32_t nmbClusterEuclideanu8(const uint8_t* points, uint32_t numPoin
                                          uint32_t* clusterMemberCounts, uint32_t* clusterBindings,
                                          float* sumOfClusterDistances);
 
+/* The kernels of nmbSVMPredict2Classf32, for a vector x and a support vector s. gamma, coef0 and degree are
+ * arguments of that function. */
 enum {
     NIMBRO_SVM_LINEAR = 0,     /* x . s */
     NIMBRO_SVM_POLYNOMIAL = 1, /* (gamma x . s + coef0) ^ degree */
