@@ -128,8 +128,8 @@ struct Clamp {
     }
 };
 
-// What a model gets to calculate one lane of a result: this lane of the three operands as a, b and c, the
-// number of bits in an element of the first one, and the intrinsic's constant argument n.
+// The arguments with which a model calculates one lane of a result: this lane of the three operands as a, b
+// and c, the number of bits in an element of the first one, and the intrinsic's constant argument n.
 template <class Number>
 struct Lane {
     Number a, b, c;
@@ -180,8 +180,8 @@ template <class Number, class Result>
     });
 }
 
-// What a model gets for operations that only move lanes: the lane i of the result, the number of lanes and of
-// bits in an element of the first operand, and the intrinsic's constant argument n.
+// The arguments of a model for operations that only move lanes: the lane i of the result, the number of lanes
+// and of bits in an element of the first operand, and the intrinsic's constant argument n.
 struct Place {
     int i, count, bits, n;
 };

@@ -230,7 +230,7 @@ Guarded& memoryFor(int lane, size_t buffer)
 
 } // namespace
 
-// What a function's row says of one buffer, kept until there is memory for it.
+// The description of one buffer in a function's row, kept until there is memory for the buffer.
 struct Call::Plan {
     size_t argument;
     Bounds bounds;

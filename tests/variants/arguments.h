@@ -114,7 +114,7 @@ enum class Gaps : uint8_t {
     tooShort,  // no gaps; stride number Sizes::stride is given an element too short
 };
 
-// Which number to take for an argument for which a row allows several, such as 0..15.
+// Chooses a number for an argument where the row allows several, such as 0..15.
 enum class Choice : uint8_t { any, first, last };
 
 struct Sizes {
