@@ -52,8 +52,8 @@ bool hasNeon()
 #endif
 }
 
-// Opens a text that stands in for /proc/cpuinfo. It describes a processor of the supported maker, because
-// only there do the ordinary operation modes use vector code.
+// Opens a text that stands in for /proc/cpuinfo. It names NIMBRO_MAKER_IMPLEMENTER as the processor's maker,
+// because only on that maker's devices do the ordinary operation modes use vector code.
 int openProcessorText()
 {
     int ends[2];

@@ -37,8 +37,8 @@ struct DspCompanions {
     void (*taruMV_Release)(void** handle);
     void (*taruMVData_Release)(void** data, void* dataAgain);
 
-    // Improves the patch matches of image removal from firstRow to lastRow, with the same result as the CPU's
-    // code.
+    // Improves the patch matches of image removal from firstRow to lastRow, with the same result as
+    // ircUpdateNnf() on the CPU.
     void (*__taruUpdateNNFK)(const uint8_t* plane0, const uint8_t* plane1, const uint8_t* plane2,
                              uint8_t* state, const uint8_t* valid, int16_t* match, float* distance,
                              const float* weights, int32_t width, int32_t height, int32_t radius,
@@ -53,16 +53,17 @@ extern const DspCompanions* (*dspCompanions)();
 // Returns false when a library or one of the functions is missing.
 bool openDspCompanions(DspCompanions& found);
 
-// The engine's session on the DSP, as long as a feature needs it.
+// Keeps the engine's session on the DSP open while a feature uses it.
 class DspSession {
 public:
-    // The arguments of InitDsp, and whether DeInitDsp is called before it.
+    // "first" and "second" are the arguments of InitDsp. closeBefore says whether to call DeInitDsp first, in
+    // case another feature has opened the session.
     struct Settings {
         int first, second;
         bool closeBefore;
     };
 
-    // Opens the session when it is wanted and there are companions.
+    // Opens the session if "wanted" is true and the device has the companion libraries.
     DspSession(bool wanted, const Settings& settings);
     // Closes the session, even one that another feature has opened.
     ~DspSession();

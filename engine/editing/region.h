@@ -39,8 +39,8 @@ std::vector<Point> traceBorder(ByteMap map);
 // sides.
 void floodFill(ByteMap map, Point seed, uint8_t value);
 
-// Writes the value to all pixels that are 0 and connected to the map's edge through other zeros, side by
-// side.
+// Writes the value to all zeros that are connected to the map's edge through zeros: by their sides, not by
+// corners.
 void fillOutside(ByteMap map, uint8_t value);
 
 } // namespace TARU

@@ -37,8 +37,9 @@ class Batch {
 public:
     Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y), end(ring.size())
     {
-        // The ring around text all over a large picture is too long to sum up for each pixel. Its pixels in
-        // the rows near by have most of the weight.
+        // A hole such as lettering across a large picture has a ring that is too long to sum up for each
+        // pixel. Of a ring with more than "many" pixels, only those at most "near" rows away are used, if
+        // there are any: they have most of the weight.
         constexpr size_t many = 20000;
         constexpr int32_t near = 16;
         if (ring.size() <= many)
@@ -177,8 +178,8 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
     IrcRing ring;
     if (area.empty())
         return ring;
-    // Only the part of the level up to the area's end is dilated. Behind it, the level may be padded with
-    // copies of the picture's last column and row.
+    // Dilates the level only up to the area's end. Behind it there may be copies of the picture's last column
+    // and row, and known pixels that touch only these don't belong to the ring.
     nmbFilterDilate3x3u8_v2(level.state.get(), area.x1 + 1, area.y1 + 1, level.width, scratch, level.width);
     for (int32_t y = area.y0; y <= area.y1; ++y)
         for (int32_t x = area.x0; x <= area.x1; ++x)
@@ -247,7 +248,7 @@ void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd)
 
 void ircRingOffsets(const Level& level, IrcRing& ring)
 {
-    constexpr float largest = 40; // a larger difference is due to another object, not to another light
+    constexpr float largest = 40; // a larger difference comes from another object, not from other light
     for (size_t i = 0; i < ring.size(); ++i) {
         const size_t source = level.at(level.match[level.at(ring.x[i], ring.y[i])]);
         bool small = true;

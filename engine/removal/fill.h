@@ -22,10 +22,11 @@ struct Parabola {
 // envelope of n parabolas, for which "envelope" is scratch memory with n + 1 elements.
 void ircDistanceTransform1D(const float* f, float* d, Parabola* envelope, int32_t n);
 
-// Sets Level::weights for the search, as far as patches around the target area reach: 1 for known pixels, and
-// 1.5^-d for pixels of the hole at the distance d from the nearest known one.
+// Sets Level::weights for the search for matches, as far as patches around the target area reach: 1 for known
+// pixels, and 1.5^-d for pixels of the hole at the distance d from the nearest known one.
 void ircWeightMapPow(Level& level);
-// Does the same for the correction at the seam, with weights of exp(-d * d / 50) in the hole.
+// Sets Level::weights for the correction at the seam: 1 for known pixels, and exp(-d * d / 50) for pixels of
+// the hole.
 void ircWeightMapGauss(Level& level);
 
 // The ring: all known pixels that touch the hole, with a value for each channel.
@@ -47,11 +48,11 @@ void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd);
 // propose.
 void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd);
 
-// Replaces the ring's colours by their differences from the colours of the matches, or by 0 where these are
-// too large for a difference in light.
+// Replaces the ring's colours by their differences from the colours of the matches, or by 0 where a
+// difference is too large to come from other light.
 void ircRingOffsets(const Level& level, IrcRing& ring);
-// Adds means of the differences that ircRingOffsets has stored in the ring to some rows of the hole, less and
-// less towards its inside.
+// Corrects the colours in some rows of the hole by means of the differences that ircRingOffsets has stored in
+// the ring. Level::weights lets the correction fade towards the hole's inside.
 void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

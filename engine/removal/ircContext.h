@@ -19,7 +19,7 @@ int32_t levelsFor(float depth, int32_t width, int32_t height);
 
 struct Effort {
     int32_t iterations; // how often the hole is painted
-    int32_t passes;     // how often matches are improved before it is painted
+    int32_t passes;     // how often matches are improved before each painting
 };
 // Returns how much work a level gets. Level 0 is the finest.
 Effort effortFor(int32_t level, int32_t levels);
@@ -37,16 +37,18 @@ public:
     void writeTo(const _Image& image) const;
 
 private:
-    // The rows that the DSP searches, and copies of the level's maps. These begin with the target area's
-    // first pixel, and their rows are as wide as the level's.
+    // The first rows of the target area, for which the DSP searches matches, and copies of the level's maps
+    // for them. Rows of the copies are as wide as the level's.
     struct DspStrip {
-        int32_t capacity = 0;         // the number of rows for which there is memory
-        int32_t rows = 0;             // 0 when the processor searches all rows
-        size_t first = 0, pixels = 0; // the strip's first pixel in the level's maps, and their number
-        Block<uint8_t> planes[4];     // of the whole level: its three channels, and Pixel::isSource
-        Block<uint8_t> state;
+        int32_t capacity = 0;     // the number of rows for which there is memory
+        int32_t rows = 0;         // 0 when the processor searches all rows
+        size_t first = 0;         // index of the strip's first pixel in the level's maps
+        size_t pixels = 0;        // number of pixels from there to the strip's last one
+        Block<uint8_t> planes[4]; // of the whole level: its three channels, and Pixel::isSource
+        Block<uint8_t> state;     // state, match and distance begin with the strip's first pixel
         Block<Match> match;
-        Block<float> distance, weights;
+        Block<float> distance;
+        Block<float> weights; // begins with the first pixel of the patches around the strip
     };
 
     void allocate(int32_t width, int32_t height, int32_t count);

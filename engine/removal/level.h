@@ -43,7 +43,9 @@ enum State : uint8_t {
 
 struct Pixel {
     uint8_t colour[3];
-    uint8_t isSource; // 1 when its patch has no pixel of the hole: it can be a match and needs none
+    // 1 when the patch around this pixel has no pixel of the hole. Such a pixel can be a match and needs
+    // none.
+    uint8_t isSource;
 };
 
 struct Level {

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t patchSize = 2 * patchRadius + 1;
 
-// The patch around one pixel, to be compared with many.
+// The patch around one pixel, to be compared with the patches around many others.
 class Patch {
 public:
     Patch(const Level& level, int32_t x, int32_t y) : level(level), x(x), y(y)
@@ -78,7 +78,7 @@ private:
             sums = vaddq_f32(
                 sums, vmulq_f32(vld1q_f32(weight + i), toFloat(vaddq_u32(parts.val[0], parts.val[1]))));
         }
-        // The ninth pixel's two sums go into two lanes, not into one: all lanes are added up at the end.
+        // The ninth pixel. Its two sums stay in two lanes, as all lanes are added up at the end.
         const uint8x8_t last = vand_u8(vabd_u8(vld1_u8(a + 32), vld1_u8(b + 32)), vcreate_u8(0xFFFFFF));
         sums = vaddq_f32(sums, vmulq_f32(vdupq_n_f32(weight[8]), toFloat(squares(last))));
     }
@@ -215,8 +215,7 @@ private:
 
 // Tells whether to search for a better match. Sources need none, and a distance of 0 can't be improved. Pass
 // 0 treats all awake pixels. Besides, each pass treats pixels whose own match or a neighbour's has changed
-// since the pass before; neighbours outside these rows don't count, because other threads may be changing
-// them.
+// since the pass before; neighbours outside "rows" don't count, because other threads may be changing them.
 bool mayImprove(const Level& level, const Area& rows, int32_t x, int32_t y, int32_t pass)
 {
     const size_t at = level.at(x, y);
@@ -297,8 +296,8 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator)
                                     : Match{int16_t(x >> 1), int16_t(y >> 1)};
             const Match candidate = {int16_t(2 * above.x + (x & 1)), int16_t(2 * above.y + (y & 1))};
             if (level.state[at]) {
-                // The pixel still shows the object. It gets the match's colour, or the coarser level's when
-                // the match lies in the hole, too.
+                // The pixel still shows the object. It gets the match's colour, or that of the coarser level
+                // when the match lies in the hole, too.
                 if (level.state[level.at(candidate)] == hole)
                     std::copy_n(coarse.pixels[parent].colour, 3, level.pixels[at].colour);
                 else

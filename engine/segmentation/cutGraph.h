@@ -15,7 +15,7 @@ struct SegCutGraph {
         int32_t next = -1;    // the next active node; the node itself at the list's end, -1 outside the list
         int32_t parent = 0;   // the arc to the parent; 0 in no tree; toTerminal or orphaned in cutGraph.cpp
         int32_t first = 0;    // the first arc that leaves the node; 0 for none
-        int32_t stamp = 0;    // the time at which distance was correct
+        int32_t stamp = 0;    // how often flow had been sent when "distance" was last known to be right
         int32_t distance = 0; // steps to the terminal; 1 for a node that is connected to it
         float terminal = 0;   // residual capacity from the source if positive, to the sink if negative
         Tree tree = source;

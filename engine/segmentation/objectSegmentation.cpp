@@ -255,8 +255,9 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
     return refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: fail to create thread.");
 }
 
-// A run also prepares its picture when that is still to be done. This happens in callbacks, whose runs are
-// carried out before queued requests, and so perhaps before that of init.
+// Prepares the picture, and cuts out the object if the request is a run. A run may find its picture
+// unprepared: one that a callback starts is carried out at once, perhaps before the request that init() has
+// queued.
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
     const std::shared_ptr<Picture> picture = std::exchange(request.picture, nullptr);

@@ -129,8 +129,9 @@ int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels)
         runs[first].link -= end - start;
     }
 
-    // A segment that is too small joins a neighbour of its first pixel: the first of those below, to the
-    // right, above and to the left that already belongs to a superpixel.
+    // A segment of up to "most" pixels, a quarter of a superpixel's average size, joins a neighbour. That is
+    // the superpixel below, to the right, above or to the left of its first pixel: the first of these that
+    // has a number already.
     const int32_t expected = std::max(size / (state.step * state.step), 1), most = size / expected / 4;
     int32_t next = 0, known = 0;
     const auto numberBeside = [&](int32_t at) {

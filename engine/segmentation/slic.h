@@ -59,8 +59,8 @@ NIMBRO_API void __taruX01(const uint8_t* image, float* l, float* a, float* b, co
 // Places a cluster in every cell of the grid.
 void slicInitSeeds(SlicState& state);
 
-// Improves the clusters and labels each pixel with the number of its cluster, or with -1 when it has never
-// been within a step of any centre.
+// Improves the clusters and labels each pixel with the number of its cluster, or with -1 when no centre has
+// ever been within SlicState::step columns and rows of it.
 void slicIterate(SlicState& state, int32_t compactness, int32_t* labels);
 
 // Turns clusters into superpixels: splits them into connected segments, joins tiny segments to a neighbour,
@@ -71,8 +71,8 @@ int32_t slicEnforceConnectivity(const SlicState& state, int32_t* labels);
 // there are.
 int32_t slicRun(SlicState& state, int32_t compactness, std::unique_ptr<int32_t[]>& labels);
 
-// Adds each pixel of row y to the sums of its label. "labels" are those of the row; pixels with a negative
-// one are skipped.
+// Adds each pixel of row y to the sums of its label. "labels" has the labels of that row; pixels with a
+// negative label are skipped.
 void slicAccumulateStats(const SlicState& state, const int32_t* labels, int32_t y, SlicSums* sums);
 
 } // namespace TARU

@@ -16,8 +16,10 @@ struct SlicCluster {
     int16_t unused;
 };
 
-// A distance is (colour >> 1 >> colourShift) + (mantissa * position >> positionShift), where colour and
-// position are sums of absolute differences.
+// The distance between a pixel and a cluster is (colour >> 1 >> colourShift) + (mantissa * position >>
+// positionShift). colour and position are sums of absolute differences; halving turns the colour's units of
+// 1/128 into the position's of 1/64. The mantissa and the shifts give positions their weight, (compactness /
+// step)^2, and let the distance fit 16 bits.
 struct SlicWeight {
     uint32_t mantissa;
     uint32_t colourShift, positionShift;
@@ -31,8 +33,8 @@ struct SlicGpu : ClWorker {
 // Returns null when no supported device can be used. The log says why.
 std::unique_ptr<SlicGpu> slicGpuInit();
 
-// The distances in one picture. Each cluster has a block of (2 * step + 1) x (2 * step + 1), whose first
-// element belongs to pixel (x0, y0).
+// The distances in one picture. Each cluster has a block of (2 * step + 1) x (2 * step + 1) distances, the
+// first of them from pixel (x0, y0).
 class SlicGpuDistances {
 public:
     // Throws std::bad_alloc when the device can't allocate the buffers, or when there are 0 clusters.

@@ -108,7 +108,8 @@ void myrColorRegionModel::update(const myrImage& image, const myrRect& box)
         right + border <= size.width && bottom + border <= size.height)
         reinforce(window, findObject(myrWindow(image, part)));
 
-    // Pixels at the window's edge never count as object.
+    // The mask stays 0 in the window's first three and last two columns and rows. "from" can lie a column or
+    // row behind centred(window), which rounds differently: results depend on it.
     constexpr uint32_t first = 3, last = 2;
     const uint8_t* const from =
         &probability[size_t(size.height / 2 - part.h / 2) * size.width + size.width / 2 - part.w / 2];
@@ -151,8 +152,9 @@ uint32_t myrColorRegionModel::findObject(const myrImage& window)
     return label;
 }
 
-// Fades the probability inside the window and in the next column and row. Raises it for the pixels with the
-// object's label; these are all when no object was found (label 0).
+// Fades the probabilities of the window's pixels, and of the column and the row behind it. Then raises those
+// of pixels with the object's label. If no object was found (label 0), that is every pixel. Results depend on
+// the additional column and row.
 void myrColorRegionModel::reinforce(zunSize2D window, uint32_t objectLabel)
 {
     constexpr float fade = 0.952381f, gain = 12.142857f;

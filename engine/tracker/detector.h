@@ -10,7 +10,7 @@
 struct DetectionScaleResult {
     myrRect box; // in the frame
     float score;
-    myrRect window; // the same box in the image of its scale
+    myrRect window; // the box in the scaled image
     uint8_t scale;  // index in ImagePyramidGaussian
     float sx, sy;   // the frame's width and height, divided by those of the scale's image
 };
@@ -23,12 +23,12 @@ constexpr uint32_t myrMaxDetections = 500;
 class myrScanner {
 public:
     struct Region {
-        uint32_t scale;
-        myrRect box; // in the image of that scale
+        uint32_t scale; // index in ImagePyramidGaussian
+        myrRect box;    // in that scaled image
     };
 
-    // Starts the next scan. Returns the part to search of each scale in which an object between minSize and
-    // maxSize is as large as the window.
+    // Starts the next scan. Returns the regions to search: one for each scale in which the window is as large
+    // as an object between minSize and maxSize.
     const std::vector<Region>& select(const ImagePyramidGaussian& scales, myrRect searched, zunSize2D window,
                                       zunSize2D minSize, zunSize2D maxSize);
     const std::vector<Region>& selected() const { return regions; }

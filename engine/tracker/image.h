@@ -19,7 +19,7 @@ struct myrImage {
     zunSize2D size() const { return {width, height}; }
 };
 
-// A box in a scaled copy of the frame, which "scale" numbers.
+// A box in a scaled copy of the frame: the one with the index "scale" in ImagePyramidGaussian.
 struct myrScaledBox {
     uint32_t scale;
     myrRect box;

@@ -9,7 +9,7 @@ public:
     // The window is that of the detector: see myrObjectDetector.
     myrObjectLearner(const myrImage& frame, zunSize2D window);
 
-    // Queues a frame to learn from. When the hold is empty, only the detector's threshold is adapted.
+    // Queues a frame to learn from. When "frame" holds none, only the detector's threshold is adapted.
     void feed(myrLearningHold frame, const MYRObjectState& state, const myrDetections& detections);
 
     // Calls takeLinear with the detector's model and takePatches with the verifier's, each only when the
@@ -33,7 +33,7 @@ private:
     myrDetectorLearning detectorLearning;
     myrVerifierLearning verifierLearning;
 
-    std::mutex mutex; // guards the copies for takeModels
+    std::mutex mutex; // guards the next four members: the latest models, for takeModels()
     myrLinearModel linear;
     myrPatchModel patches;
     bool linearIsNew = false;

@@ -149,7 +149,7 @@ void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const 
 
 void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bool positive)
 {
-    if (at.empty()) // possible for detections of the DSP, and for a very small object
+    if (at.empty()) // the DSP may report an empty window, and a thin box may be scaled down to nothing
         return;
     int8_t values[myrMaxFeatures];
     features.setSize({at.w, at.h}, image.stride);
@@ -161,8 +161,8 @@ void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bo
     added = true;
 }
 
-// Lowers the detector's threshold after 31 frames with few detections, because a lost object would be hard to
-// find, and raises it after 31 frames with more than 100. Returns true when the threshold has changed.
+// Lowers the detector's threshold after 31 successive frames with few detections, because a lost object would
+// be hard to find, and raises it after 31 with more than 100. Returns true when the threshold has changed.
 bool myrDetectorLearning::adaptThreshold(const MYRObjectState& state)
 {
     constexpr uint32_t patience = 31;
@@ -201,8 +201,8 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
     const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
     bool learned = learnWindow(scales[scale].image, box, true);
 
-    // Negative samples have the size of the detector's window, like the detections that the verifier will
-    // check.
+    // In the object's first frame, boxes around it become negative samples. They are taken in the size of the
+    // detector's window, like the detections that the verifier will check.
     if (isFirst(state))
         for (const myrRect& neighbour : neighbours(object, frame->image().size()))
             if (myrRectOverlap(neighbour, object) <= maxOverlap) {

@@ -114,8 +114,9 @@ int64_t myrLinearTrainer::squaredWeights() const
     return myrDot16x16To64(weights, weights, length) / (2 * one);
 }
 
-// Removes settled samples. When there is still too little room, goes on with samples of factor 0, first the
-// negative and then the positive ones, and then with all others. In each group the last sample goes first.
+// Removes settled samples: negative ones beyond the margin. While there is still too little room, removes
+// samples whose dual factor is 0, so that they have no part in the weights: first negative ones, then
+// positive ones. Then removes any others. In each group the last sample goes first.
 void myrLinearTrainer::prune()
 {
     const auto rankOf = [](const Sample& sample) {

@@ -102,7 +102,8 @@ private:
     // Checks a request to track all objects, and enters their handles. On success none of them is removed
     // until release().
     Status holdAll(Tracking& request);
-    // Does the same for the listed objects. "objectIndex" is what the log calls a handle.
+    // Checks a request to track the listed objects, and enters their handles. On success none of them is
+    // removed until release(). "objectIndex" is what the log calls a handle.
     Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* objectIndex);
     Object* find(uint32_t handle);
     // True when indices[i] names an object, and no earlier entry names the same one.

@@ -90,8 +90,8 @@ uint32_t myrProjectionTracker::difference(const Profile& reference, SumAt&& sumA
     return result;
 }
 
-// Moves the box to where its profiles match the reference best. Returns false, and leaves the box alone, when
-// it touches the frame's border or has no room to move.
+// Moves the box to where the sums of its columns and rows match those of the previous box best. Returns
+// false, and leaves the box alone, when it touches the frame's border or has no room to move.
 bool myrProjectionTracker::search(const uint8_t* luma, zunSize2D size, myrRect& box)
 {
     const int32_t radius = int32_t(frame.width / 64);

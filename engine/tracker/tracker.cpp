@@ -99,8 +99,8 @@ MYRTracker::Fit MYRTracker::checkBox(const myrRect& box) const
     if (box.x / factor + width >= frames->workingSize.width ||
         box.y / factor + height >= frames->workingSize.height)
         return Fit::tooBig;
-    // The detector needs a scale in which the object's shorter side is that of a patch. The coarsest one sets
-    // the limit.
+    // The detector needs a scale in which the object's shorter side is as long as a patch's. So an object is
+    // too big when its shorter side is longer than that even in the coarsest scale.
     const auto& coarsest = frames->scaleSizes[ImagePyramidGaussian::count - 1];
     const bool tooWide = float(width) / myrPatch::side > coarsest.sx;
     const bool tooHigh = float(height) / myrPatch::side > coarsest.sy;

@@ -38,7 +38,8 @@ static_assert(sizeof(myrPatchModel::Entry) == 536 && sizeof(myrPatchModel) == 32
 // zeros.
 myrPatch myrVerifierExtract(const myrImage& image, const myrRect& window);
 
-// Adds a patch when there is room. Returns false when a negative one didn't fit, but true for a positive one.
+// Adds a patch to the positives or negatives, or drops it when these are full. Returns false only for a
+// dropped negative patch; for a dropped positive one it is true.
 bool myrPatchModelAdd(myrPatchModel& model, const myrPatch& patch, bool positive);
 // Returns how much the patch looks like the object, from 0 (like the surroundings) to 1 (like the object).
 float myrPatchModelConfidence(const myrPatchModel& model, const myrPatch& patch);

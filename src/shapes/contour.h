@@ -1,5 +1,5 @@
-// A step of nmbPreProcessu8 (which prepares an image for the contour finders) that its portable and its
-// vector variant share.
+// Clears the pixels on an image's border. The portable and the vector variant of nmbPreProcessu8, which
+// prepares images for the contour finders, share this step.
 #pragma once
 
 #include <cstddef>

@@ -28,7 +28,8 @@ struct Image {
     uint32_t width, height, stride;
 };
 
-// The caller's arrays for the contours found. Those that a finder doesn't have are null.
+// The caller's arrays for the contours found. holeFlag and links are null for finders without such a
+// parameter.
 struct Output {
     uint32_t maxContours;
     uint32_t* count;
@@ -36,7 +37,7 @@ struct Output {
     uint32_t* numPoints;
     uint32_t** starts;
     uint32_t* points;
-    uint32_t pointsSize; // in values, two for each point
+    uint32_t pointsSize; // number of coordinates for which "points" has room, two for each point
     nmbContourLinks* links;
 };
 
@@ -72,9 +73,9 @@ private:
     static constexpr int highestMark = 127;
 
     struct Step {
-        ptrdiff_t offset; // in the image
+        ptrdiff_t offset; // from a pixel to this neighbour, in bytes
         int32_t x, y;
-        const Step* next; // the first step to try after this one
+        const Step* next; // where the search for the border's next pixel begins after this step was taken
     };
 
     // Scans a row, and traces each border that it meets and that has no marks yet. Returns false when an
@@ -82,9 +83,11 @@ private:
     bool scanRow(uint32_t y)
     {
         uint8_t* const row = image.data + size_t(y) * image.stride;
-        uint8_t before = 0;      // the pixel to the left
-        int8_t lastNonZero = 0;  // for external contours: negative once the scan has left a region
-        uint32_t lastBorder = 0; // the number of the last border that the scan crossed; only for a hierarchy
+        uint8_t before = 0; // the pixel to the left
+        // The last pixel that isn't 0. External contours begin only where it is negative (the right border of
+        // a region) or where there is none yet.
+        int8_t lastNonZero = 0;
+        uint32_t lastBorder = 0; // number of the last border that the scan crossed; 0 without a hierarchy
         for (uint32_t x = 1; (x = findOtherValue(row, x, image.width, before)) < image.width; ++x) {
             const uint8_t value = row[x];
             const bool outer =
@@ -139,8 +142,8 @@ private:
     }
 
     // Starts a new contour and links it into the hierarchy: as a sibling of the last border that the scan
-    // crossed when both are outer borders or both are holes, else as its child. Where there are only two
-    // levels, outer borders have no parent.
+    // crossed when both are outer borders or both are holes, else as its child. In the hierarchy of two
+    // levels (Retrieval::components), outer borders have no parent.
     void add(bool hole, uint32_t lastBorder)
     {
         output.starts[count] = output.points + pointsUsed;
@@ -179,8 +182,8 @@ private:
     }
 
     // Traces a border from the pixel (x, y), whose neighbour in the direction "background" lies outside the
-    // region. Stores the border's points, for which "room" values are left. Returns false when they don't
-    // fit.
+    // region. Stores the border's points; "room" is the number of coordinates that still fit. Returns false
+    // when there is too little room.
     bool trace(uint32_t x, uint32_t y, int background, uint32_t* points, uint32_t& room)
     {
         const uint32_t number = hasHierarchy ? count + firstNumber : firstNumber;
@@ -211,11 +214,11 @@ private:
         }
         const uint8_t* const last = pixel + steps[back].offset;
         for (const Step* step = steps + back + 1;; step = step->next) {
-            // Tests two neighbours at a time, as in-order processors wait for every load.
+            // Tests two neighbours at a time: an in-order processor then waits for both loads together.
             while (!(pixel[step->offset] | pixel[step[1].offset]))
                 step += 2;
             step += !pixel[step->offset];
-            if (step > steps + 8) // passed the right neighbour, which is background
+            if (step > steps + 8) // the search went past the right neighbour, so that is background
                 setMark(uint8_t(-mark));
             else if (*pixel == 1)
                 setMark(mark);
@@ -233,11 +236,11 @@ private:
     const Image image;
     const Output output;
     std::optional<Scratch<uint32_t>> numbersMemory;
-    uint32_t* numbers = nullptr; // the border of each pixel with the highest mark
+    uint32_t* numbers = nullptr; // number of the border, for each pixel with the highest mark
     Step steps[17];              // to the neighbours, twice around, so that turns need no wrapping
     uint32_t count = 0;          // complete contours
     uint32_t linked = 0;         // contours in the hierarchy: the last one may be incomplete
-    uint32_t pointsUsed = 0;     // values in output.points
+    uint32_t pointsUsed = 0;     // coordinates stored in output.points
 };
 
 } // namespace
@@ -265,8 +268,9 @@ void nmbFindContoursDeleteC(nmbContourHandle* contourHandle)
     nmbMemAlignFree(contourHandle);
 }
 
-// The contour finders ignore the offsets in their handle: if it was made for another stride, they would lead
-// out of the image.
+// The contour finders ignore their last parameter, the handle from nmbFindContoursAllocate(). It holds the
+// offsets from a pixel to its neighbours; if it was made for another stride, they would lead out of the
+// image.
 
 void nmbFindContoursExternalu8C(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint32_t maxNumContours, uint32_t* numContours, uint32_t* numContourPoints,

@@ -106,7 +106,7 @@ bool partition(const DescendingKeys& order, IndexRange all, IndexRange& front, I
 void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys)
 {
     const DescendingKeys order = {keys};
-    IndexRange waiting[32]; // enough, as the shorter part is always sorted first
+    IndexRange waiting[32]; // enough for 2^32 indices, as the shorter part is always sorted first
     int count = 0;
     if (n > 1)
         waiting[count++] = {indices, indices + n - 1};
@@ -303,9 +303,9 @@ private:
     void sort()
     {
         uint32_t end = 0;
-        for (uint32_t i = 0; i <= maxDistance + 1; ++i) // counts become the first index of each bucket
+        for (uint32_t i = 0; i <= maxDistance + 1; ++i) // counts[i] becomes the first index of bucket i
             end += std::exchange(counts[i], end);
-        for (uint32_t i = 0; i < n; ++i) // and then the end of each bucket
+        for (uint32_t i = 0; i < n; ++i) // counts[i] moves on to the end of bucket i
             sorted[counts[uint32_t(unsorted[i])]++] = unsorted[i];
         for (uint32_t i = 0, begin = 0; i <= maxDistance + 1; begin = counts[i++])
             std::sort(sorted + begin, sorted + counts[i]);

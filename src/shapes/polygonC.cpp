@@ -79,8 +79,8 @@ Fraction squaredDistance(Point p, Point a, Point b)
     const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), length = uint64_t(dot(edge, edge));
     if (area <= UINT32_MAX)
         return {area * area, length};
-    // area * area doesn't fit in 64 bits: the quotient is calculated in double precision. A quotient below
-    // 2^40 keeps 22 binary places.
+    // area * area doesn't fit in 64 bits: the quotient is calculated in double precision. Below 2^40 it is
+    // stored as a fixed-point number with 22 fractional bits, which fits in 62 bits.
     const double squared = double(area) / double(length) * double(area);
     const uint64_t scale = squared < double(1ull << 40) ? 1 << 22 : 1;
     return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};
@@ -213,9 +213,9 @@ void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, ui
         return;
     const Point third = next();
 
-    // The first point takes the values nPtsContour - 1 and nPtsContour, in the middle of tmpBuff, so that the
-    // list can grow at both ends. Points are indexed from "list" on: it leaves out the first value of tmpBuff
-    // where no point begins there.
+    // The list starts in the middle of tmpBuff, with a point at element nPtsContour - 1, so that it can grow
+    // at both ends. A point has two elements, the first at an even index of "list". When nPtsContour - 1 is
+    // odd, "list" therefore begins at tmpBuff[1].
     uint32_t* const list = tmpBuff + (nPtsContour % 2 ? 0 : 1);
     uint32_t bottom = (nPtsContour - 1) / 2, top = bottom;
     const auto get = [&](uint32_t i) { return vertex(list, i); };

@@ -16,8 +16,8 @@ struct PixelPosition {
 };
 
 // Grows a region from a pixel over its four neighbours, from these over theirs, and so on. join(from, x, y)
-// says whether the pixel (x, y), reached from its neighbour "from", belongs to the region; it must refuse
-// pixels that already do. "waiting" has room for all pixels but one.
+// says whether the pixel (x, y), reached from its neighbour "from", belongs to the region; it must return
+// false for pixels that already belong to one. "waiting" has room for all pixels but one.
 template <class Coordinate, class Join>
 void growRegion(uint32_t width, uint32_t height, PixelPosition<Coordinate>* waiting,
                 PixelPosition<Coordinate> from, Join&& join)
@@ -165,9 +165,10 @@ private:
     // regions. Two flags for each pixel say whether it is similar to the pixel below ("down") and to that on
     // the left ("left"). They lie in the memory of isSmall and isNear.
     //
-    // labelRegions() writes isSmall while the flags are still read: region k overwrites the flag "down" of
-    // pixel k. That matters only when pixel k isn't labelled yet, which means that each pixel before it is a
-    // region of its own. Results depend on it.
+    // labelRegions() writes isSmall while the flags are still read: isSmall[k], written when region k is
+    // complete, overwrites down[k]. That matters only when pixel k has no label yet, which means that the
+    // pixels 0 to k - 1 lie in k different regions. Then isSmall[k] decides whether pixel k joins the pixel
+    // below. Results depend on this, so the memory must stay shared.
     uint32_t joinSimilarPixels()
     {
         uint8_t *const down = isSmall, *const left = isNear;
@@ -191,8 +192,9 @@ private:
     }
 
     // Sets each region's "best" to a neighbour with a similar mean, and isNear when a neighbour's mean
-    // differs by less than the threshold. "best" isn't the nearest of all neighbours: every pixel replaces it
-    // by the nearest of the other regions beside this pixel, if there is one. Results depend on that.
+    // differs by less than the threshold. "best" isn't the nearest of all neighbours: wherever a pixel
+    // touches regions other than its own and "best", the nearest of these replaces "best". Results depend on
+    // this.
     void findNearestNeighbours()
     {
         memset(isNear, 0, pixels);

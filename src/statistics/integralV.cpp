@@ -38,9 +38,9 @@ uint32x4x2_t runningSums(uint16x8_t values)
 
 // ---- Sums of 32 and of 64 bits
 
-// Writes a row of the table in blocks. store() writes above + before + more: "above" is the table's previous
-// row, "before" has the sum of the row's earlier values in each lane, and "more" the running sums of the next
-// values. addLast() adds the last of these running sums to "before".
+// Writes a row of the integral image in blocks. store() writes above + before + more: "above" is the integral
+// image's previous row, "before" has the sum of the row's earlier values in each lane, and "more" the running
+// sums of the next values. addLast() adds the last of these running sums to "before".
 template <class Sum>
 struct Sums;
 
@@ -107,7 +107,7 @@ struct Squares {
     static uint16x8_t eight(uint8x8_t pixels) { return vmull_u8(pixels, pixels); }
 };
 
-// Gives the same values as Pixels, but in blocks of 8: for rows that are shorter than a block of 16.
+// Pixels in blocks of 8, for rows that are shorter than a block of 16.
 struct FewPixels {
     static constexpr size_t block = 8;
     const uint8_t* from;
@@ -131,7 +131,8 @@ struct OfPairs {
     }
 };
 
-// Does the same as addRow(), in blocks of a vector.
+// Writes a row of the integral image, sums[x] = above[x] + values(0) + ... + values(x), in blocks. addRow()
+// writes rows that are too short for that, and the first row, which has none above.
 template <class Values, class Sum>
 void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
 {
@@ -162,8 +163,9 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         before = S::all(sums + x - 1) - S::all(above + x - 1);
         put(x, values.sums(x));
 #else
-        // No overlapping block on x86: the next row would load sums that two different stores have written,
-        // and x86 processors wait until such stores have reached the cache.
+        // On ARM the last block overlaps the one before, and writes some sums twice. On x86 the rest of the
+        // row is summed singly: the next row would load vectors that two stores have written, and x86
+        // processors wait until such stores have reached the cache.
         addRow(
             n - x, [=](size_t i) { return values(x + i); }, above + x, sums + x, sums[x - 1] - above[x - 1]);
 #endif
@@ -194,7 +196,8 @@ void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t w
     integrateBordered(patch, width, height, ofSquares, adding<Squares>(width));
 }
 
-// Writes the bordered table of a patch with size x size pixels. The sums of the row above stay in registers.
+// Writes the integral image of a patch with size x size pixels, behind a row and a column of zeros. The sums
+// of the row above stay in registers.
 template <uint32_t size, class Values>
 void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
 {

@@ -56,8 +56,8 @@ template <class T, class Number, class SumRow, class ToFloat>
 int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments,
                        const Number* numbers, SumRow sumRow, ToFloat toFloat)
 {
-    // Rows of narrow tiles are padded with zeros; the narrowest are faster without vectors. Narrow tiles of
-    // floats are always summed in the portable variant's order, so that they round as they do there.
+    // Tiles narrower than leastWidth are left to the portable variant. It is faster for few columns, and
+    // float sums must be added in its order to round alike. Rows of other narrow tiles are padded with zeros.
     constexpr uint32_t leastWidth = std::is_same_v<T, float> ? tileSize : 4 * sizeof(T);
     if (width < leastWidth || width > tileSize || height > tileSize)
         return momentsInTile(tile, width, height, stride, moments);
@@ -76,7 +76,8 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
         for (uint32_t y = 0; y < height; ++y)
             rows[y] = sumRow(image.row(y));
     }
-    // Lane p of "constant" becomes the moment x^p, of "linear" x^p y. The last vector has y^2, x y^2 and y^3.
+    // Lane p of "constant" becomes the moment x^p, of "linear" x^p y. "higher" gets the moments y^2, x y^2
+    // and y^3.
     float32x4_t constant = vdupq_n_f32(0), linear = constant, higher = constant;
 #pragma clang loop unroll_count(4)
     for (uint32_t row = 0; row < height; ++row) {
@@ -111,8 +112,9 @@ int32_t nmbMomentsInTileu8V(const uint8_t* tile, uint32_t width, uint32_t height
             m2 = addProducts(m2, vreinterpretq_s16_u16(wide), vld1q_s16(squares + x));
             m3 = addProducts(m3, vreinterpretq_s16_u16(wide), vld1q_s16(cubes + x));
         }
-        // From here on, floats are as exact as integers: all factors are below 2^24, so that only the last
-        // product with a power of y is rounded.
+        // From here on, floats give the same moments as integers. They are exact below 2^24, and a sum or
+        // product above that isn't multiplied again: it is rounded once, as an integer would be when it is
+        // converted.
         return toFloat(
             totals(vpaddlq_u16(m0), vpaddlq_u16(m1), vreinterpretq_u32_s32(m2), vreinterpretq_u32_s32(m3)));
     };

@@ -25,7 +25,7 @@ struct RowOfBoxes {
     SumsOfBoxes<Square> squares;
     const uint32_t* columns; // width of each box
     const float* shares;     // 1 / columns
-    uint32_t rows;           // height of all of them
+    uint32_t rows;           // height of the row's boxes
     float rowShare;          // 1 / rows
 };
 
@@ -35,7 +35,7 @@ template <class Pixel, class Sum, class Square, class... More>
 class Boxes {
 public:
     Boxes(uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight, Size more = 0)
-        // A box of twice the image's size covers all of it from any pixel: larger ones are cut to that.
+        // A box of twice the image's size covers all of it from any pixel: larger boxes are cut to that.
         : width_(width), height_(height), across_(std::min<uint64_t>(boxWidth, 2 * uint64_t(width))),
           down_(std::min<uint64_t>(boxHeight, 2 * uint64_t(height))), length_(width + across_ + block),
           memory_({length_, length_, width, width, width, (void(sizeof(More)), more)...})
@@ -116,8 +116,9 @@ private:
     const ScratchParts<Sum, Square, uint32_t, float, Pixel, More...> memory_;
 };
 
-// Adds the row of pixels "in" to running sums and subtracts the row "out"; the same with their squares,
-// unless "squares" is null.
+// Moves boxes down by a row. sums[x] is the sum of the columns 0 to x of the rows that the boxes cover: the
+// row "in" is added and the row "out" subtracted. Updates the sums of squared pixels, too, unless "squares"
+// is null.
 template <class Pixel, class Sum, class Square>
 inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sums, Square* squares)
 {
@@ -137,8 +138,8 @@ inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sum
 }
 
 // Normalises float images. rows(operation) returns a function that applies an operation to all elements of a
-// row, one by one or in vectors. real() converts counts, and inverseRoot() calculates 1 / sqrt(x), both for
-// an element or for a vector as the operation gets it.
+// row, one by one or in vectors. real() converts whole numbers to float, and inverseRoot() calculates 1 /
+// sqrt(x). Both take what the operation gets: an element or a vector.
 template <class Rows, class Real, class InverseRoot>
 inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Plane<const float> src,
                               uint32_t width, uint32_t height, uint32_t boxWidth, uint32_t boxHeight,

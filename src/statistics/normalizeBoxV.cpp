@@ -15,7 +15,9 @@ float32x4_t inverseRoot(float32x4_t x)
     return root;
 }
 
-// Does the same as moveSumsSingly(), eight pixels at a time: up to seven sums behind the row are overwritten.
+// Moves boxes down by a row. sums[x] is the sum of the columns 0 to x of the rows that the boxes cover: the
+// row "in" is added and the row "out" subtracted. Works on eight pixels at a time, and overwrites up to seven
+// sums behind the row.
 template <bool WithSquares>
 void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, uint32_t* squares)
 {
@@ -59,7 +61,7 @@ void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, u
     }
 }
 
-// Rounds halves away from zero, where the portable form rounds them upward, and saturates.
+// Rounds and saturates. Halves are rounded away from zero, where the portable variant rounds them upward.
 Vector<int8_t, 4> rounded(float32x4_t value)
 {
     const uint32x4_t sign = vandq_u32(vreinterpretq_u32_f32(value), vdupq_n_u32(0x80000000));

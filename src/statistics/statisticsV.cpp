@@ -56,7 +56,7 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
                  Groups{reinterpret_cast<const uint8_t*>(src), Plane{src, srcStride}.stride, 4});
     for (const int64x2_t more : further)
         sums = vaddq_s64(sums, more);
-    // Two divisions, each of which rounds, where the portable form divides once by the number of pixels.
+    // Divides twice, and so rounds twice. The portable variant divides once, by the number of pixels.
     *avgValue =
         static_cast<float>(total(sums)) / static_cast<float>(srcWidth) / static_cast<float>(srcHeight);
 }
@@ -64,7 +64,7 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
 namespace {
 
 // Searches the columns from "begin" to before "end" for lower and higher values than those found so far.
-// elements(row, x) loads a vector of them. Vectors hold only values: the place of a value is looked up
+// elements(row, x) loads a vector of pixels. Vectors hold only values: the place of a value is looked up
 // afterwards, in the band of rows where it first occurred.
 template <class T, class Elements>
 void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t end, uint32_t height,
@@ -103,7 +103,7 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
             // equal.
             for (uint32_t x = isAny((uint32x4_t)equal) ? begin : end; x < end; ++x)
                 if (row[x] == extreme.value) {
-                    extreme = {row[x], x, y}; // the value itself too: it may be -0 where 0 was found
+                    extreme = {row[x], x, y}; // row[x] can be -0 where the vectors found 0
                     return;
                 }
         }
@@ -124,8 +124,8 @@ Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
     Extremes<T> found(image.data[0]);
     improve(found, image, 0, whole, height, [](const T* row, size_t x) { return load<lanes>(row + x); });
     if (whole < width) {
-        // Loads the last vector of the row. The lanes that the columns before have already covered get the
-        // image's first value, which can't be a new extreme.
+        // Loads the last vector of the row. Its first lanes overlap the whole vectors. They are replaced by
+        // the image's first value, which can't be a new extreme.
         Vector<T, lanes> first;
         decltype(first < first) others;
         for (size_t i = 0; i < lanes; ++i) {

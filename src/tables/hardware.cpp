@@ -1,4 +1,6 @@
-// Detects the processor's features, whether the device is one of the supported maker's, and its accelerators.
+// Detects the processor's features, the device's maker and its accelerators. The ordinary operation modes use
+// vector code and accelerators only on devices of one maker, whom the build settings NIMBRO_MAKER_IMPLEMENTER
+// and NIMBRO_BOARD_PREFIXES describe.
 #include "tables/hardware.h"
 
 #include "core/log.h"
@@ -20,7 +22,8 @@ namespace {
 
 constexpr const char* boardPrefixes[] = {NIMBRO_BOARD_PREFIXES};
 
-// The value of the first line "key...: value" in the text; empty without such a line.
+// Returns what follows the colon and a blank in the first line that begins with the key; empty without such a
+// line.
 string_view valueOf(string_view text, string_view key)
 {
     for (size_t at = text.find(key); at != text.npos; at = text.find(key, at + key.size())) {

@@ -87,7 +87,7 @@ void fillTables(unsigned hardware)
             nmbTableInitVector(variant);
         nmbFuncManager = {nmbImplTable,        NIMBRO_TABLE_IDS,     nmbFuncTable, nmbInternalImplTable,
                           NIMBRO_INTERNAL_IDS, nmbInternalFuncTable, NIMBRO_IMPLS};
-    } else if (neon) { // the DSP's column may still hold the remote library's code
+    } else if (neon) { // replaces what an earlier mode took from the remote library
         nmbTableInitVector(NIMBRO_IMPL_DSP);
     } else {
         nmbTableInitC(NIMBRO_IMPL_DSP);

@@ -71,8 +71,9 @@ const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS] = {
 };
 
 /* Exports the variables by which other libraries find a function's implementation, such as nmbCopy_,
- * ppnmbCopy and nmbCopyR_ (tables.h), as addresses inside nmbPointerCells and nmbOffered. This function is
- * never called; but only inside one can assembler code use the compiler's numbers. */
+ * ppnmbCopy and nmbCopyR_ (tables.h), as addresses inside nmbPointerCells and nmbOffered. The function is
+ * never called. It is there because assembler code can take constants from the compiler, here the offsets,
+ * only inside a function. */
 __attribute__((used)) static void nmbPublishCells(void)
 {
 #define TEXT(x) TEXT_(x)

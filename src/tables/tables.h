@@ -23,8 +23,8 @@ enum { nmbModeVectorToo = INT32_MIN | 1, nmbModeDspToo = INT32_MIN | 0x400 };
 #define NMB_FIRST_UNUSED_ID 362
 #define NMB_UNUSED_IDS 2
 
-/* Every other id has a place (slot) in nmbPointerCells and in nmbRemoteCells. The slots whose cells are
- * exported come first: the table ids up to 395, then the internal ids up to 10. */
+/* All ids that belong to a function have a place (slot) in nmbPointerCells and in nmbRemoteCells. The slots
+ * whose cells are exported come first: the table ids up to 395, then the internal ids up to 10. */
 #define NMB_PUBLISHED_TABLE_IDS 396
 #define NMB_PUBLISHED_INTERNAL_IDS 11
 #define NMB_PUBLISHED_CELLS (NMB_PUBLISHED_TABLE_IDS - NMB_UNUSED_IDS + NMB_PUBLISHED_INTERNAL_IDS)
@@ -53,7 +53,7 @@ NIMBRO_BEGIN
 extern const nmbFunction nmbPortable[NMB_ALL_IDS];
 extern const nmbFunction nmbVector[NMB_ALL_IDS];
 
-/* The implementation of a function that the operation mode has chosen, for other libraries: exported as
+/* The function's implementation that the operation mode has chosen, for other libraries: exported as
  * nmbCopy_, and its address as ppnmbCopy. */
 struct nmbPointerCell {
     nmbFunction function;
@@ -66,7 +66,7 @@ extern struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS];
 struct nmbRemoteCell {
     const char* name;
     uint16_t id;
-    nmbFunction* cell; /* our own variable */
+    nmbFunction* cell; /* this library's variable of that name */
 };
 extern const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS];
 
@@ -107,8 +107,9 @@ int nmbCheckRemoteLibSupport(void);
 /* Returns the accelerators that the remote library reports, as NIMBRO_HW_ bits. Also takes over its functions
  * for memory that the DSP shares. */
 unsigned nmbRemoteLibAvailableHWComponent(nmbOperationMode mode);
-/* Lets the remote library enter its implementations in the dispatch tables. Returns 1 without a manager, else
- * the sum of what its functions return. */
+/* Lets the remote library enter its implementations in the dispatch tables, to which "manager" points.
+ * Returns 1 when that is null, 0 without the library, else the sum of the values that the library's functions
+ * return. */
 unsigned nmbTableHWInitRemote(NMB_FUNC_MANAGER* manager);
 /* For each function that the remote library offers in a variable such as nmbCopyR_: enters that
  * implementation in the column of "variant" and chooses it. */

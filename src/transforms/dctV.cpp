@@ -89,8 +89,8 @@ void transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4], int1
 
 constexpr int16_t halfRoot = 23170, tangent1 = 6518, tangent2 = 13573, tangent3 = 21895;
 
-// inverse() expects coefficients that have been multiplied by f(v) * f(u), where f(0) = f(4) = 1 and
-// otherwise f(k) = f(8 - k) = sqrt(2) * cos(k * pi / 16). These are the products for v = 0 to 3, times 2^14.
+// inverse() expects coefficients that have been multiplied by f(v) * f(u), where f(0) = 1, f(k) = sqrt(2) *
+// cos(k * pi / 16) for k = 1 to 4, and f(k) = f(8 - k) for k = 5 to 7. weights[v][u] is f(v) * f(u) * 2^14.
 constexpr int16_t weights[4][8] = {{16384, 22725, 21407, 19266, 16384, 19266, 21407, 22725},
                                    {22725, 31521, 29692, 26722, 22725, 26722, 29692, 31521},
                                    {21407, 29692, 27969, 25172, 21407, 25172, 27969, 29692},

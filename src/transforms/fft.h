@@ -48,8 +48,9 @@ ComplexOf<N> subtract(ComplexOf<N> a, ComplexOf<N> b)
     return {N::subtract(a.re, b.re), N::subtract(a.im, b.im)};
 }
 
-// The butterfly of four values, given in bit-reversed order: 0, 2, 1, 3. All results but the sum are still to
-// be multiplied by their factors. first and third come out turned by 90 degrees, which their factors undo.
+// The radix-4 butterfly: the Fourier transform of four values, given in bit-reversed order (0, 2, 1, 3). The
+// caller multiplies "first", "second" and "third" by their factors. "first" and "third" come out turned by 90
+// degrees (times i), and their factors turn them back.
 template <class N>
 struct Quarters {
     ComplexOf<N> sum, first, second, third;
@@ -66,7 +67,7 @@ struct Quarters {
     }
 };
 
-// The butterfly of Quarters for the last pass, whose results aren't multiplied by factors
+// The radix-4 butterfly of the last pass, in place. That pass has no factors, so no result is turned.
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {
@@ -79,9 +80,8 @@ void finishQuarters(ComplexOf<N> (&e)[4])
     e[3] = {N::add(b.re, turned), N::add(b.im, d.re)};
 }
 
-// Does all passes but the first, for n complex values that lie pitch words apart. A vector holds neighbours
-// of one transform, and step is their number; or it holds the same value of several transforms, and step is
-// 1.
+// Does all passes but the first, for n complex values that lie pitch words apart. A vector holds either
+// "step" neighbouring values of one transform or, with a step of 1, one value of each of several transforms.
 template <class N>
 void finishFft(int32_t* data, uint32_t n, size_t pitch, size_t step)
 {
@@ -284,8 +284,9 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
     const auto [line, work] = memory.parts();
 
     // Pixels are multiplied by 2^scale, so that the sum of all of them fits in 31 bits. For more than 2^23
-    // pixels the scale is negative. Rows are then transformed at the largest scale that fits one row, and
-    // their results are divided by the height.
+    // pixels the scale is negative, and would lose bits of the pixels. Then each row is multiplied by
+    // 2^rowScale instead, the most that lets the sum of a row fit. Dividing the row's transform by the height
+    // leaves it at 2^scale.
     const int scale = std::min(23 - log2(width) - log2(height), 15);
     const int rowScale = scale < 0 ? 23 - log2(width) : scale;
     for (size_t y = 0; y < height; ++y) {

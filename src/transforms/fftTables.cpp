@@ -51,7 +51,8 @@ constexpr int32_t fraction(double value) // in units of 1 / 32768; negative valu
 }
 
 // ---- Wtwiddles has three factors for each group of a pass: w^(2 a), -i w^a and -i w^(3 a), where a is the
-// group's number with its 10 bits reversed. Multiplying by -i undoes the turn by 90 degrees in Quarters.
+// group's number with its 10 bits reversed. The factor -i is there because the radix-4 butterfly (Quarters in
+// fft.h) leaves two of its results multiplied by i.
 
 constexpr int angleOf(int group)
 {
@@ -69,15 +70,15 @@ constexpr uint32_t furtherTurn(int angle)
     return word(fraction(-sine(angle)), fraction(-cosine(angle)));
 }
 
-// ---- Wtwiddles2 has the factors of splitPair(), i w^a for angles a up to a quarter turn. Their length is
-// 32767 / 32768.
+// ---- Wtwiddles2 has the factors of splitPair(), i w^a for angles a up to a quarter turn. Their absolute
+// value is 32767 / 32768.
 
 constexpr uint32_t splitting(int angle)
 {
     return word(rounded(32767 * sine(angle)), rounded(32767 * cosine(angle)));
 }
 
-// ---- COSSINTABLE has half a turn in 256 steps.
+// ---- COSSINTABLE has the cosines and sines of half a turn, in 256 steps.
 
 constexpr uint32_t halfTurn(int i)
 {

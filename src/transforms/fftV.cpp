@@ -117,7 +117,8 @@ int32x4_t half(int32x4_t a, int32x4_t b, int32x4_t down)
     return vaddq_s32(down, vandq_s32(vandq_s32(veorq_s32(a, b), down), vdupq_n_s32(1)));
 }
 
-// Does splitPair() for k to k + 3, which are all below n / 4.
+// Calculates values k to k + 3 of the transform of n pixels, and values n / 2 - k - 3 to n / 2 - k, from the
+// transform of n / 2 complex values in buffer. k + 3 must be below n / 4.
 void splitPairs(int32_t* buffer, uint32_t n, size_t k)
 {
     using N = Four<false>;

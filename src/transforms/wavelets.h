@@ -43,7 +43,7 @@ constexpr uint32_t noPlace = UINT32_MAX;
 struct Haar {
     static constexpr uint32_t lines = 1; // memory for transformImage(), in lines of pitchOf(width) numbers
 
-    // In a line of odd length, the last low frequency has no high one: a 0 takes its place.
+    // In a line of odd length, the last low frequency has no high one beside it, which then counts as 0.
     template <bool inverse>
     static uint32_t place(int32_t i, int32_t n)
     {
@@ -165,13 +165,14 @@ private:
     To* const memory_;
 };
 
-// Haar's transform of columns needs only two rows, so both are transformed along and across in one go.
+// Haar's transform of columns needs only two rows at a time, so the transforms of rows and of columns are
+// done in one go.
 template <class Variant, bool inverse, class From, class To>
 void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height,
                     Results<Variant, inverse, To> results, int16_t* memory)
 {
     const uint32_t low = height - height / 2;
-    // With an odd height, the last row of low frequencies has no row of high ones: zeros take its place.
+    // With an odd height, the last row of low frequencies has no row of high ones, which then count as 0.
     if (inverse && height % 2)
         std::fill_n(memory, width, int16_t(0));
     for (uint32_t k = 0; k < low; ++k) {
@@ -188,7 +189,8 @@ void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height
     }
 }
 
-// LeGall's transform of columns needs six transformed rows for each step, so the last eight are kept.
+// LeGall's transform of columns needs six transformed rows for each step. They are kept in a ring of eight
+// lines: row y lies in line y % 8.
 template <class Variant, bool inverse>
 void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t height,
                     Results<Variant, inverse, int16_t> results, int16_t* memory)
@@ -223,7 +225,8 @@ void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t h
     }
 }
 
-// Returns false and writes nothing when there is no memory. dst may overlap src.
+// Does one level of the transform or of its inverse. Returns false and writes nothing when there is no
+// memory. dst may overlap src.
 template <class Variant, class Wavelet, bool inverse, class From, class To>
 bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, To* dst,
                    uint32_t dstStride, bool turned)

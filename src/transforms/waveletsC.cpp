@@ -96,7 +96,8 @@ struct PortableWavelets {
             const Pair pair =
                 step<false>(LeGall(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
             set(out[k], pair[0]);
-            set(out[low + k], pair[1]); // with an odd n, the last of these is written behind the line
+            // For an odd n, the last k writes behind the line, where there is room.
+            set(out[low + k], pair[1]);
         }
     }
 

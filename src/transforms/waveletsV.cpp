@@ -104,9 +104,9 @@ struct Squares {
     }
 };
 
-// Haar's transform of eight pairs in a row, from pair k on. In an image, pixels 2 k and 2 k + 1 are a pair.
-// In a row of frequencies these are row[k] and row[low + k], as the high ones stand behind the "low" low
-// ones.
+// Haar's transform of eight pairs in a row, from pair k on. In an image, pair k consists of the pixels 2 k
+// and 2 k + 1. In a row of frequencies it consists of the low frequency row[k] and the high one row[low + k],
+// where "low" is the number of low frequencies.
 Pair pairsAt(const uint8_t* row, size_t, size_t k)
 {
     const uint8x8x2_t samples = vld2_u8(row + 2 * k);
@@ -128,7 +128,8 @@ void storePairsAt(int16_t* row, size_t low, size_t k, const Pair& pair)
     vst1q_s16(row + low + k, pair[1]);
 }
 
-// Copies fewer than eight pairs between rows with different numbers of low frequencies.
+// Copies fewer than eight pairs (see pairsAt) between a row of the image and a buffer of 16 elements, where
+// the high frequencies begin at different places: at toLow and fromLow.
 void copyPairs(uint8_t* to, size_t, const uint8_t* from, size_t, size_t pairs)
 {
     copyFew(to, from, 2 * pairs);
