@@ -38,8 +38,8 @@ public:
         shift_ = static_cast<uint32_t>(dstZeros - srcZeros - split_ + precision_) & 255;
         // The step's rounding error grows along the row. Where it moves the last pixel by more than 4, each
         // position is calculated by a division instead.
-        const int64_t last = int64_t(dst - 1) * src / dst;
-        exact_ = std::abs(last - int64_t(position(dst - 1))) > 4;
+        const uint32_t last = (dst - 1) * src / dst;
+        exact_ = std::abs(static_cast<int32_t>(last - position(dst - 1))) > 4;
     }
 
     // False for sizes whose step would have too few or too many fractional bits. Then nothing is scaled.
@@ -50,6 +50,15 @@ public:
         if (exact_)
             return static_cast<uint32_t>(uint64_t(i) * src_ / dst_);
         return std::min(src_ - 1, position(i));
+    }
+
+    // True if all source positions are multiples of one rounded step.
+    bool isEven() const { return !exact_ && !split_; }
+    // For even steps: Steps(position of pixel i, step, fractional bits, last source pixel)
+    template <class Steps>
+    Steps from(uint32_t i) const
+    {
+        return Steps(i * step_, step_, shift_, static_cast<uint16_t>(src_ - 1));
     }
 
 private:

@@ -30,6 +30,10 @@ public:
     }
     uint32_t pixel() { return std::min(toInteger<uint32_t>(position()), last_); }
 
+protected:
+    // Continues with the pixel behind the one whose centre lies at this position.
+    void skipTo(float position) { position_ = position + step_; }
+
 private:
     uint32_t last_;
     float step_, position_;

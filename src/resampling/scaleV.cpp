@@ -2,10 +2,12 @@
 #include "lanes/numbers.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
+#include "resampling/pick.h"
 #include "resampling/scale.h"
 #include "resampling/whole.h"
 
 #include <algorithm>
+#include <bit>
 
 using namespace nmb::resampling;
 
@@ -73,6 +75,48 @@ struct FourCentres : CentreWalk {
             each = position();
         return vld1q_f32(positions);
     }
+};
+
+// The source pixels under the centres of neighbouring pixels
+class CentrePixels : FourCentres {
+public:
+    CentrePixels(uint32_t src, uint32_t dst) : FourCentres(src, dst), last_(static_cast<uint16_t>(src - 1)) {}
+
+    // Writes those of the next n pixels. n must be a multiple of eight, except in the last call. There must
+    // be room for a multiple of eight.
+    void next(uint16_t* to, uint32_t n)
+    {
+        for (uint32_t i = 0; i < n;) {
+            float positions[8];
+            for (float& each : positions)
+                each = position();
+            const float32x4_t low = vld1q_f32(positions), high = vld1q_f32(positions + 4);
+            vst1q_u16(to + i, vminq_u16(vcombine_u16(truncated(low), truncated(high)), vdupq_n_u16(last_)));
+            i += 8;
+            if (positions[7] >= 32 && i + 8 <= n)
+                i += steady(to + i, n - i, vreinterpretq_u32_f32(high));
+        }
+    }
+
+private:
+    // Between two powers of two all floats are equally far apart, so that each addition of the step is
+    // rounded alike: the positions' bits grow by the same number each time.
+    uint32_t steady(uint16_t* to, uint32_t n, uint32x4_t bits)
+    {
+        constexpr uint32_t fraction = 1 << 23;
+        const uint32_t last = vgetq_lane_u32(bits, 3), step = last - vgetq_lane_u32(bits, 2),
+                       exponent = last / fraction;
+        if (vgetq_lane_u32(bits, 1) / fraction != exponent)
+            return 0;
+        EvenSteps steps(last % fraction + fraction + step, step, 150 - exponent, last_);
+        uint32_t at = last, i = 0;
+        for (; n - i >= 8 && (at + 8 * step) / fraction == exponent; i += 8, at += 8 * step)
+            vst1q_u16(to + i, steps.nextEight());
+        skipTo(std::bit_cast<float>(at));
+        return i;
+    }
+
+    uint16_t last_;
 };
 
 class RoundedMeans {
@@ -344,19 +388,10 @@ struct FloatMethod : VectorLines<Eight> {
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight)
     {
-        const ScratchParts<uint32_t, Window> memory(
-            {Size(8) * Windows::count(dstWidth), Windows::count(dstWidth)});
-        if (!memory || srcWidth > INT32_MAX / 2)
-            return scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
-        const auto [columns, windows] = memory.parts();
-        FourCentres across(srcWidth, dstWidth);
-        CentreWalk down(srcHeight, dstHeight);
-        for (size_t x = 0; x < dstWidth; x += 4) {
-            const uint32x4_t pixels = vreinterpretq_u32_s32(toWords(across.four()));
-            vst1q_u32(columns + x, vminq_u32(pixels, vdupq_n_u32(srcWidth - 1)));
-        }
-        pickPixels(src, srcWidth, columns, windows, dst, dstWidth, dstHeight,
-                   [=](uint32_t) mutable { return down.pixel(); });
+        if (srcWidth > UINT16_MAX || srcHeight > UINT16_MAX ||
+            !pickPixels(src, srcWidth, CentrePixels(srcWidth, dstWidth), CentrePixels(srcHeight, dstHeight),
+                        dst, dstWidth, dstHeight))
+            scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     }
 
     static void whole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,

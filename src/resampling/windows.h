@@ -1,12 +1,11 @@
 // Picks pixels out of a row by table look-ups, eight at a time.
 #pragma once
 
-#include "core/rows.h"
-#include "lanes/blocks.h"
 #include "lanes/neon.h"
 
 #include <algorithm>
-#include <functional>
+#include <cstddef>
+#include <cstdint>
 
 namespace nmb::resampling {
 
@@ -80,18 +79,10 @@ public:
     template <class Read, class Write, class... Row>
     void each(const Read& read, const Write& write, const Row*... rows) const
     {
-        withLoop([&](auto loop) { loop(read, write, rows...); });
-    }
-
-    // Calls run(loop) once, where loop(read, write, rows...) does the same as each(). A "run" that goes
-    // through all rows of an image saves a function call for each of them.
-    template <class Run>
-    void withLoop(Run&& run) const
-    {
         if (length_ == 16)
-            run(Loop<16>{n_, windows_});
+            Loop<16>{n_, windows_}(read, write, rows...);
         else
-            run(Loop<32>{n_, windows_});
+            Loop<32>{n_, windows_}(read, write, rows...);
     }
 
 private:
@@ -145,53 +136,5 @@ private:
     uint32_t n_ = 0, length_ = 0;
     Window* windows_ = nullptr;
 };
-
-// Copies every Step-th pixel: n pixels, of which the first is from[Step - 1]. n must be at least 16.
-template <size_t Step>
-void copyEvery(const uint8_t* from, uint8_t* to, size_t n)
-{
-    coverBlocks<16>(0, n, [=](size_t x) {
-        if constexpr (Step == 2)
-            vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[1]);
-        else
-            vst1q_u8(to + x, vld4q_u8(from + 4 * x).val[3]);
-    });
-}
-
-// Copies single pixels: pixel (x, y) of the result is source pixel (columns[x], row(y)).
-template <class Row>
-void pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, const uint32_t* columns, Window* memory,
-                Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight, Row&& row)
-{
-    // For half or a quarter of the width, every second or fourth source column is taken. The first one may be
-    // an exception: where it would have to be column -1, it is column 0.
-    const uint32_t step = dstWidth > 16 ? columns[2] - columns[1] : 0;
-    const auto isNext = [=](uint32_t a, uint32_t b) { return b - a == step; };
-    if ((step == 2 || step == 4) && columns[1] + 1 >= step &&
-        std::adjacent_find(columns + 1, columns + dstWidth, std::not_fn(isNext)) == columns + dstWidth) {
-        for (uint32_t y = 0; y < dstHeight; ++y) {
-            const uint8_t* const from = src.row(row(y));
-            uint8_t* const to = dst.row(y);
-            to[0] = from[columns[0]];
-            (step == 2 ? copyEvery<2> : copyEvery<4>)(from + columns[1] + 1 - step, to + 1, dstWidth - 1);
-        }
-        return;
-    }
-    const Windows windows(memory, dstWidth, srcWidth, 0, columns);
-    if (windows)
-        return windows.withLoop([=](const auto loop) mutable {
-            for (uint32_t y = 0; y < dstHeight; ++y)
-                loop([](uint32_t, uint32_t, uint8x8_t places,
-                        const auto& stretch) { return stretch.pick(places); },
-                     [to = dst.row(y)](uint32_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); },
-                     src.row(row(y)));
-        });
-    for (uint32_t y = 0; y < dstHeight; ++y) {
-        const uint8_t* from = src.row(row(y));
-        uint8_t* to = dst.row(y);
-        for (uint32_t x = 0; x < dstWidth; ++x)
-            to[x] = from[columns[x]];
-    }
-}
 
 } // namespace nmb::resampling

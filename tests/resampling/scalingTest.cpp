@@ -305,7 +305,8 @@ TEST(ScalingVariants, AgreeForAnySizes)
     std::minstd_rand random;
     const auto size = [&] { return uint32_t(1 + random() % (random() % 4 ? 60 : 300)); };
     for (int round = 0; round < 400; ++round) {
-        const uint32_t fromWidth = size(), fromHeight = size(), width = size(), height = size();
+        const uint32_t wide = round % 20 ? 1 : 16; // some rows are long enough for rounding errors to add up
+        const uint32_t fromWidth = wide * size(), fromHeight = size(), width = wide * size(), height = size();
         const Bytes src = noise(fromWidth * fromHeight, round);
         for (const Scale scale :
              {nearest, bilinear, area, Scale(nmbScaleDownBLu8), Scale(scaleNearestSteps)}) {

@@ -1,0 +1,101 @@
+// Copies single pixels of an image: scaling to the nearest pixel, in vectors.
+#pragma once
+
+#include "core/rows.h"
+#include "core/scratch.h"
+#include "lanes/neon.h"
+
+#include <algorithm>
+
+namespace nmb::resampling {
+
+// Makes rows of which pixel x is a copy of the pixel in source column columns[x].
+class PixelPicker {
+public:
+    // The bytes of memory that the constructor needs for rows of n pixels
+    static constexpr uint32_t bytes(uint32_t n) { return 12 * (n / 8 + 4); }
+
+    // columns[x] must not decrease with x. The object refers to "columns" and to "memory", which must be
+    // aligned to 4 bytes.
+    PixelPicker(const uint16_t* columns, uint32_t n, uint32_t srcWidth, void* memory);
+
+    // Makes "height" rows: row y from source row rows[y].
+    void pick(Plane<const uint8_t> src, const uint16_t* rows, Plane<uint8_t> dst, uint32_t height) const;
+
+private:
+    using Pick = void(const PixelPicker&, Plane<const uint8_t> src, const uint16_t* rows, Plane<uint8_t> dst,
+                      uint32_t height);
+    template <size_t Length, size_t Eights, bool Apart>
+    class Strips;
+    struct Method;
+    static const Method methods[];
+
+    const uint16_t* columns_;
+    uint32_t n_;
+    void* strips_;         // the memory: an array of Strips::Strip
+    Pick* pick_ = nullptr; // null if no kind of strips can serve the columns
+};
+
+// Source pixels in equal steps: pixel i is (first + i * step) >> shift, calculated in 32 bits of which the
+// low 16 remain, but at most "last".
+class EvenSteps {
+public:
+    EvenSteps(uint32_t first, uint32_t step, uint32_t shift, uint16_t last)
+        : next_(vaddq_u32(vdupq_n_u32(first), vmulq_n_u32(uint32x4_t{0, 1, 2, 3}, step))),
+          step_(vdupq_n_u32(4 * step)), shift_(vdupq_n_s32(-int32_t(std::min(shift, 32u)))),
+          last_(vdupq_n_u16(last))
+    {
+    }
+
+    uint16x8_t nextEight()
+    {
+        const uint16x4_t low = nextFour(), high = nextFour();
+        return vminq_u16(vcombine_u16(low, high), last_);
+    }
+
+private:
+    uint16x4_t nextFour()
+    {
+        const uint32x4_t here = next_;
+        next_ = vaddq_u32(here, step_);
+        return vmovn_u32(vshlq_u32(here, shift_));
+    }
+
+    uint32x4_t next_, step_;
+    int32x4_t shift_;
+    uint16x8_t last_;
+};
+
+// Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which writes
+// the source pixels of the next n columns or rows; n is a multiple of 8 except in the last call, and there is
+// room for a multiple of 8. Returns false if there is no memory, which needs a row of more than 160 pixels.
+template <class Columns, class Rows>
+bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Rows rows, Plane<uint8_t> dst,
+                uint32_t dstWidth, uint32_t dstHeight, unsigned alignment = 16)
+{
+    const auto pick = [&](uint16_t* fromColumns, uint8_t* memory) {
+        columns.next(fromColumns, dstWidth);
+        const PixelPicker picker(fromColumns, dstWidth, srcWidth, memory);
+        constexpr uint32_t most = 64;
+        uint16_t fromRows[most];
+        for (uint32_t y = 0, n; y < dstHeight; y += n) {
+            n = std::min(dstHeight - y, most);
+            rows.next(fromRows, n);
+            picker.pick(src, fromRows, {dst.row(y), dst.stride}, n);
+        }
+    };
+    constexpr uint32_t narrow = 160;
+    if (dstWidth <= narrow) {
+        uint16_t fromColumns[narrow];
+        alignas(4) uint8_t memory[PixelPicker::bytes(narrow)];
+        pick(fromColumns, memory);
+        return true;
+    }
+    const ScratchParts<uint16_t, uint8_t> scratch({Size(dstWidth) + 7, PixelPicker::bytes(dstWidth)},
+                                                  alignment);
+    if (scratch)
+        pick(std::get<0>(scratch.parts()), std::get<1>(scratch.parts()));
+    return bool(scratch);
+}
+
+} // namespace nmb::resampling
