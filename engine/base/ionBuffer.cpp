@@ -9,9 +9,9 @@ using TARU::logFailure;
 
 namespace {
 
-void reportRelease(bool taken)
+void reportRelease(bool freed)
 {
-    if (!taken)
+    if (!freed)
         logFailure("TARU - ION_IOC_FREE failed");
 }
 
@@ -41,7 +41,7 @@ int taru_rpc_ion_alloc(taru_rpc_ion_buffer* buffer)
         logFailure("TARU - Unable to allocate memory using ioctl %d", result.error);
     }
     logFailure("TARU - BAIL from taru_rpc_ion_alloc!!!");
-    reportRelease(result.taken);
+    reportRelease(result.freed);
     return result.failed == nmb::DeviceStep::open ? 1 : 2;
 }
 

@@ -42,9 +42,9 @@ void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, u
     choice.call(src1, src2, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// The body of the functions that compare all pixels of an image with one pixel. "bytes" is the size of a
-// packed row, written as in the condition that is logged. "portable" is the function's portable variant.
-// Behind it stand src and the values of the pixel, as the variants take them.
+// Defines the body of the functions that compare an image with one pixel. "bytes" is the size of a packed
+// row: it becomes part of the text that NMB_CHECK logs, so its wording must stay. "portable" is the portable
+// variant; src and the values of the pixel follow as further arguments.
 // clang-format off
 #define FROM_PIXEL(bytes, portable, ...)                                                                     \
     defaultStride(srcStride, bytes);                                                                         \

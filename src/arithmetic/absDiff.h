@@ -1,6 +1,7 @@
-// Absolute differences: what the portable and the vector variant share. NMB_ABSOLUTE_DIFFERENCES defines the
-// four functions of an element type from "row", which calculates a row of differences. "twoImages" compares
-// two images; "one", "three" and "four" compare an image with a pixel of so many channels.
+// Absolute differences: what the portable and the vector variant share. NMB_ABSOLUTE_DIFFERENCES defines a
+// variant's four functions for an element type. Its last four arguments are their names: "twoImages" compares
+// two images, "one", "three" and "four" compare an image with a pixel of so many channels. "row" is the row
+// function (core/pointwise.h) with which they calculate.
 #pragma once
 
 #include "arithmetic/functions.h"

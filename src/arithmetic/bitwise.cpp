@@ -2,8 +2,9 @@
 
 using namespace nmb::arithmetic;
 
-// The body of nmbBitwiseOru8 and nmbBitwiseOrs32. A stride of 0 is refused, instead of meaning packed rows.
-// Strides are in bytes, but also for s32 they are only compared with the number of columns.
+// Defines the body of nmbBitwiseOru8 and nmbBitwiseOrs32. A stride of 0 is refused, instead of meaning packed
+// rows. For s32 the check is too weak, as it compares strides in bytes with a width in elements. It stays so,
+// because its text is logged and callers may pass such strides.
 // clang-format off
 #define OR(portable)                                                                                         \
     Choice<portable> choice;                                                                                 \

@@ -43,8 +43,8 @@ void nmbSumOfSquaredDiffs36x4s8C(const int8_t* A, float invLenA, const int8_t* B
                 [](const int8_t* a, const int8_t* b) { return dotProduct(a, b, descriptorSize); });
 }
 
-// Calls public functions instead of their portable variants: they choose a variant and write a trace line
-// themselves.
+// Calls the public functions for four vectors and for one, not their portable variants: so each runs in the
+// variant that is chosen for it, and the log shows these calls.
 void nmbSumOfSquaredDiffs36xNs8C(const int8_t* A, float invLenA, const int8_t* const* B, const float* invLenB,
                                  uint32_t numB, float* distances)
 {
@@ -80,8 +80,8 @@ void nmbSort8Scoresf32C(float* inScores, float* outScores)
 {
     sortFour(inScores);
     sortFour(inScores + 4);
-    // Of equal scores, such as 0 and -0, those of the second half come first. The copy lets outScores be
-    // inScores.
+    // Merges the two sorted halves. Of equal scores, such as 0 and -0, those from the second half of inScores
+    // come first. Merging from a copy lets outScores be inScores.
     float halves[8];
     std::copy_n(inScores, 8, halves);
     std::merge(halves + 4, halves + 8, halves, halves + 4, outScores);

@@ -60,8 +60,8 @@ void nmbSort8Scoresf32V(float* inScores, float* outScores)
         high = vmaxq_f32(low, high);
         low = least;
     };
-    // Odd-even transposition sort. Each of four rounds orders the pairs 0-1, 2-3, 4-5, 6-7, then 1-2, 3-4,
-    // 5-6; "last" fills the place behind the scores.
+    // Odd-even transposition sort: each of four rounds orders the pairs 0-1, 2-3, 4-5 and 6-7, then 1-2, 3-4
+    // and 5-6. In the second step score 7 is compared with "last", infinity, and so keeps its place.
     const float32x4_t last = vdupq_n_f32(INFINITY);
     float32x4x2_t scores = vld2q_f32(inScores);
     float32x4_t &even = scores.val[0], &odd = scores.val[1];
@@ -79,7 +79,8 @@ int nmbVecNormalize36s8f32V(const int8_t* src, uint32_t srcStride, const float* 
 {
     for (size_t i = 0; i < numVectors && !stopped(stopFlag); ++i) {
         const float scale = invLengths[i] * targetNorm;
-        // 36 elements in blocks of eight, of which the last overlaps the one before it.
+        // Converts 36 elements in blocks of eight. The last block overlaps the one before it: elements 28 to
+        // 31 are written twice, with the same values.
         for (const size_t j : {0, 8, 16, 24, 28}) {
             const int16x8_t elements = vmovl_s8(vld1_s8(src + i * srcStride + j));
             float* const to = dst + i * descriptorSize + j;

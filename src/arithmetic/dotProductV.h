@@ -96,8 +96,8 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
 }
 
 // Returns the dot products of floats. The product of elements i is added to lane i % 4. Then the four lanes
-// are added in pairs, then the last n % 4 products one by one. More lanes would be faster, but round
-// differently.
+// are added in pairs, then the last n % 4 products one by one. More than four lanes would be faster, but the
+// new order of additions would change how results are rounded.
 template <size_t Count>
 inline std::array<float, Count> dots(const float* a, std::array<const float*, Count> b, size_t n)
 {

@@ -4,8 +4,9 @@ using namespace nmb::arithmetic;
 
 // ---- Functions that log rejected arguments
 
-// The body of these functions. sourceRow and resultRow are the sizes of packed rows in bytes, written as in
-// the condition that is logged. The DSP only takes images of at least leastWidth columns.
+// Defines the body of the functions in this section. sourceRow and resultRow are the sizes of packed rows in
+// bytes: they become part of the text that NMB_CHECK logs, so their wording must stay. The DSP only takes
+// images of at least leastWidth columns.
 
 // clang-format off
 #define LOGGED(sourceRow, resultRow, leastWidth, portable)                                                   \

@@ -7,12 +7,12 @@
 
 #include <functional>
 
-// The parameters of a variant's functions: NMB_SOURCE for one image or NMB_SOURCES for two, then the
-// function's own options, then NMB_RESULT. Image differences have only NMB_DIFFERENCE, as their sources share
-// a stride.
+// Parameter lists for the variants' functions: NMB_SOURCE for one image or NMB_SOURCES for two, then the
+// function's own options, then NMB_RESULT. Image differences are declared with NMB_DIFFERENCE alone: their
+// two sources share a stride.
 //
-// With these parameters, NMB_ONE_IMAGE, NMB_TWO_IMAGES and, for differences, NMB_TWO_ALIKE are the arguments
-// "images" for apply() and applyUnder().
+// In a function's body, NMB_ONE_IMAGE, NMB_TWO_IMAGES or, after NMB_DIFFERENCE, NMB_TWO_ALIKE hands these
+// parameters on to apply() or applyUnder(): the size, the destination and the sources.
 #define NMB_SOURCE(A) const A *src, uint32_t width, uint32_t height, uint32_t srcStride
 #define NMB_SOURCES(A, B)                                                                                    \
     const A *src1, uint32_t width, uint32_t height, uint32_t src1Stride, const B *src2, uint32_t src2Stride
@@ -33,8 +33,8 @@ nmbResult apply(Row row, Images... images)
     return NIMBRO_RESULT_OK;
 }
 
-// Applies a row function, which calculates a row of the result, under an overflow policy. makeRow(saturate)
-// returns it: one that saturates if "saturate" is std::true_type, or one that wraps if it is std::false_type.
+// Calculates an image under an overflow policy. makeRow(std::true_type()) must return a row function
+// (core/pointwise.h) that saturates, makeRow(std::false_type()) one that wraps.
 template <class MakeRow, class... Images>
 nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images)
 {

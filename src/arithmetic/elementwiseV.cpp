@@ -7,7 +7,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Each of these is an argument makeRow for applyUnder(): it returns a row function that saturates or wraps.
+// byteSum, byteDifference, shortSum and shortDifference are passed to applyUnder() as makeRow: they return a
+// row function that saturates or wraps.
 constexpr auto byteSum = [](auto saturate) {
     return inVectors<16>(
         [=](uint8x16_t a, uint8x16_t b) { return saturate ? vqaddq_u8(a, b) : vaddq_u8(a, b); });
@@ -26,8 +27,8 @@ constexpr auto shortDifference = [](auto saturate) {
 };
 constexpr std::true_type saturated;
 
-// The operand for vshl that divides by 2^shift. vshl reads a signed byte: it shifts to the left by a positive
-// one, and to the right by a negative one.
+// Returns the operand with which vshl divides by 2^shift: vshl shifts to the left by a positive number, to
+// the right by a negative one, and reads only a signed byte.
 int leftShift(int32_t shift)
 {
     return -std::clamp(shift, -127, 127);
@@ -205,9 +206,9 @@ nmbResult nmbMultiplyScalarf32V(NMB_SOURCE(float), float scalar, NMB_RESULT(floa
     return apply(inVectors<4, 8>([=](auto a) { return a * scalar; }), NMB_ONE_IMAGE);
 }
 
-// The sum of two images with weights in units of 1/256. They may not add up to more than 256: a weighted sum
-// of two bytes then fits 16 unsigned bits. Not inlined, because the caller's own loop would have to save more
-// registers.
+// The sum of two images with weights in units of 1/256. The weights may add up to 256 at most, so that a
+// weighted sum of two bytes fits 16 unsigned bits. Not inlined, because the caller's own loop would have to
+// save more registers.
 template <class... Images>
 [[gnu::noinline]] static nmbResult blend(uint8_t first, uint8_t second, Images... images)
 {

@@ -12,8 +12,9 @@ void nmbImageDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
     choice.call(src1, src2, srcWidth, srcHeight, srcWidth, dst, srcWidth);
 }
 
-// The body of the functions with strides. dspNeeds_ is the condition for using the DSP. "least" is the
-// smallest stride that is accepted, written as in the condition that is logged.
+// Defines the body of the functions that take strides. dspNeeds_ is the condition for using the DSP. "least"
+// is the smallest stride that is accepted: it becomes part of the text that NMB_CHECK logs, so its wording
+// must stay.
 // clang-format off
 #define DIFFERENCE(dspNeeds_, least, portable)                                                               \
     defaultStride(srcStride, srcWidth * sizeof *src1);                                                       \

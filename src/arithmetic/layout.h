@@ -50,8 +50,8 @@ bool flip(const char* function, const T* src, uint32_t width, uint32_t height, u
         else
             std::swap_ranges(upper, upper + width, lower);
     }
-    // Rows that keep their place are reversed in themselves. These are all rows if only left and right are
-    // exchanged, and the middle one of an odd height if top and bottom are too.
+    // Mirrors the rows that haven't been exchanged with another: all rows if the image is only flipped
+    // sideways, the middle one of an odd height if it is flipped both ways.
     const size_t first = upright ? height / 2 : 0, last = upright ? (height + 1) / 2 : height;
     for (size_t y = first; sideways && y < last; ++y)
         Rows::exchange(to.row(y), to.row(y) + (width + 1) / 2, width / 2);

@@ -175,8 +175,8 @@ struct Rows {
     static void reverseCopy(const T* from, T* to, size_t n)
     {
         if (n >= Size) {
-            // Makes the compiler calculate the number of runs for each row. It would otherwise keep it in
-            // memory.
+            // Hides n, so that the compiler divides it into blocks (inRuns) for each row anew. It would
+            // otherwise do so once for the image and keep the results on the stack.
             asm("" : "+r"(n));
             to += n;
             inRuns<Size>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {

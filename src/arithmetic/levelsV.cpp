@@ -15,8 +15,8 @@ nmbResult nmbTableLookupu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcH
 nmbResult nmbConvertDepthu8s16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint32_t shift, int16_t* dst, uint32_t dstStride)
 {
-    // Multiplies by 2^shift. 2^8 doesn't fit a byte: so for a shift of 8 the product with 2^7 is added to
-    // itself. Only then can results exceed 16 bits and saturate.
+    // Multiplies by 2^shift. The factor must fit a byte, so for a shift of 8 the product with 2^7 is added to
+    // itself. Only then can results exceed INT16_MAX, to which the addition saturates.
     const uint8x8_t factor = vdup_n_u8(static_cast<uint8_t>(1 << std::min(shift, 7u)));
     const auto scaled = [=](uint8x8_t levels) { return vreinterpretq_s16_u16(vmull_u8(levels, factor)); };
     const auto convert = [=](auto operation) {

@@ -11,7 +11,8 @@ using namespace nmb::arithmetic;
 namespace {
 
 // Calls block(x, y, dst) for eight pixels at a time and single(x, y) for the last width % 8 pixels of each
-// row. The two round differently, so that rows without gaps may not be joined to one long row.
+// row. The two round differently. So rows without gaps aren't joined to one long row, which would make
+// results depend on the strides.
 template <class T, class Block, class Single>
 void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane<const int16_t> src2,
                Plane<T> dst, Block block, Single single)
@@ -50,8 +51,8 @@ struct Eight {
     {
         Eight result = {operation(numbers.low...), operation(numbers.high...)};
 #ifdef __ARM_NEON
-        // Makes the compiler keep this order. It would otherwise finish all operations on one vector before
-        // those on the other.
+        // Makes the compiler alternate between the vectors. It would otherwise finish all operations on one
+        // before those on the other.
         asm("" : "+w"(result.low), "+w"(result.high));
 #endif
         return result;

@@ -2,8 +2,9 @@
 
 using namespace nmb::arithmetic;
 
-// The body of the functions in this file. "bytes" is the size of a packed row, written as in the condition
-// that is logged; the pixel's values are the last arguments. The variants replace a stride of 0.
+// Defines the body of the functions in this file. "bytes" is the size of a packed row: it becomes part of the
+// text that NMB_CHECK logs, so its wording must stay. The last arguments are the pixel's values. A stride of
+// 0 is passed on to the variants, which take it for that of packed rows.
 // clang-format off
 #define SET(bytes, portable, ...)                                                                            \
     Choice<portable> choice;                                                                                 \

@@ -48,7 +48,8 @@ public:
 
 private:
     using Vector [[gnu::vector_size(16), gnu::may_alias]] = uint8_t;
-    static constexpr size_t bytes = std::lcm(16, sizeof(P)), size = bytes / sizeof(P); // in pixels
+    // The size of a block in bytes, and in pixels.
+    static constexpr size_t bytes = std::lcm(16, sizeof(P)), size = bytes / sizeof(P);
     Vector vectors_[bytes / 16];
 };
 

@@ -5,7 +5,7 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// To which of eight pixels each of their bytes belongs. A pixel has Size bytes.
+// For each byte of eight pixels, the index of the pixel to which it belongs. A pixel has Size bytes.
 template <size_t Size>
 constexpr std::array<uint8_t, 8 * Size> pixelOfByte = [] {
     std::array<uint8_t, 8 * Size> pixels{};
@@ -78,7 +78,8 @@ private:
     void setEight(P* row) const
     {
         uint8_t* to = reinterpret_cast<uint8_t*>(row);
-        asm("" : "+r"(to)); // or the compiler would keep a pointer for each store
+        // Makes the compiler address all stores from one pointer. It would otherwise keep one for each store.
+        asm("" : "+r"(to));
         constexpr size_t rest = sizeof eight_ % 16, whole = sizeof eight_ - rest;
 #pragma clang loop unroll(full)
         for (size_t b = 0; b < whole; b += 16)

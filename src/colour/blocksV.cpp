@@ -27,8 +27,8 @@ Planes reversed(const Planes& planes)
 
 // ---- YCbCr 4:2:0 in one buffer
 
-// What 8 (Cb, Cr) pairs add to the luma of their pixels. The sum saturates to signed 16 bits, which changes
-// no result: a sum beyond them lies beyond 0..255 after the shift, too.
+// The terms that 8 (Cb, Cr) pairs add to the luma of their pixels, for red, green and blue. The sum saturates
+// to signed 16 bits, which changes no result: a sum beyond them lies beyond 0..255 after the shift, too.
 template <YuvFormula f>
 class VideoTerms {
     static_assert(f.greenCb % (1 << f.chromaShift) == 0, "green rounds down once");
@@ -38,8 +38,8 @@ public:
     {
         const int16x8_t u = centred(cb), v = centred(cr);
         const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) + excess);
-        // Chroma times its weight would exceed 16 bits. So the weight is split: a multiple of "one" becomes a
-        // shift of chroma, and only the rest is multiplied.
+        // Chroma times its weight would exceed 16 bits. So the weight is split, for red into 2 * one and a
+        // small rest: chroma is shifted, as "one" is a power of two, and only multiplied by the rest.
         red_ = vaddq_s16(vaddq_s16(base, vshlq_n_s16(v, f.shift + 1)), part<f.redCr - 2 * one>(v));
         green_ = vaddq_s16(vsubq_s16(vaddq_s16(base, part<f.greenCb>(u)), vshlq_n_s16(v, f.shift)),
                            part<f.greenCr + one>(v));
@@ -115,7 +115,7 @@ void convertColumns(typename Format::Strip strip, size_t x)
     }
 }
 
-// Converts a strip of fewer than 16 columns: copies it into buffers of 16 columns, and the result out of one.
+// Converts a strip of fewer than 16 columns, by way of buffers that are 16 columns wide.
 template <class Format>
 void convertNarrow(const typename Format::Strip& strip)
 {
@@ -148,7 +148,7 @@ void convertStrip(const typename Format::Strip& strip)
         strip.convertPair(even);
 }
 
-// ---- JPEG units
+// ---- JPEG units (MCUs): blocks of 8 x 8 samples, first those of luma, then Cb and Cr
 
 struct JpegTerms {
     int16x8_t red, green, blue;

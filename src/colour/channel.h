@@ -133,8 +133,8 @@ struct Extraction {
     }
 
 private:
-    // The stride of a plane of chroma pairs. Callers may pass it less half a row, srcWidth / 2: strides
-    // smaller than a row are taken for that.
+    // The stride of the plane of chroma pairs in NV12 and NV21. A row of pairs has srcWidth bytes; a
+    // src2Stride below that stands for src2Stride + srcWidth / 2.
     uint32_t pairsStride() const
     {
         return src2Stride < srcWidth ? src2Stride + srcWidth / 2 : src2Stride;

@@ -38,7 +38,8 @@ NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)
 
 namespace {
 
-// One channel of packed pixels as moveRow() takes it.
+// The source and the destination for moveRow(), which copies blocks of 16 pixels: byte Offset of each pixel
+// of Step bytes is copied to a plane.
 template <size_t Step, size_t Offset>
 struct ChannelSource {
     const uint8_t* at;
@@ -75,7 +76,8 @@ struct Vector {
 
 void extract(Extraction extraction, int line)
 {
-    // For YUYV this variant logs the condition as it is written for UYVY, with one more blank.
+    // The conditions for UYVY and YUYV differ only in a blank of the text that is logged when they fail. This
+    // variant logs UYVY's text for both formats.
     const nmbImageFormat format =
         extraction.srcFormat == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : extraction.srcFormat;
     if (const char* condition = extraction.failedCondition(format))

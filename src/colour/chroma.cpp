@@ -17,7 +17,8 @@ void nmbColorCbCrSwapu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
 }
 
 // Defines the public function for an upsampling. Packed rows have srcBytes * srcWidth bytes in the source and
-// dstBytes * srcWidth in the result. The last argument is the condition for the strides, as it is logged.
+// dstBytes * srcWidth in the result. The last argument is the check of the strides: it becomes part of the
+// text that NMB_CHECK logs, so its wording must stay.
 // clang-format off
 #define UPSAMPLE(function, srcBytes, dstBytes, ...)                                                          \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,  \

@@ -9,9 +9,9 @@
 
 using namespace nmb::colour;
 
-// Whether the processor can load interleaved pairs as two vectors, and store them so. Where it can't, some
-// kernels below leave all rows to the portable kernel: compilers find better shuffles for its plain loop. All
-// kernels leave it the rows that are shorter than a block.
+// Whether the processor has instructions that split interleaved pairs into two vectors, and join them.
+// Without them, some kernels below call the portable kernel for all rows: compilers find better shuffles for
+// its plain loop. With them, the portable kernel only gets rows that are too short for a vector.
 #ifdef __ARM_NEON
 static constexpr bool splitsPairs = true;
 #else

@@ -10,9 +10,10 @@
 
 namespace nmb::colour {
 
-// Weights of full-range BT.601. Those of grey have 16 fraction bits, the others 15.
-//     Cr = 128 + (R - Y) / 1.402, Cb = 128 + (B - Y) / 1.772
+// The weights of red, green and blue in grey, by BT.601, with 16 fraction bits.
 constexpr Weights greyWeights = {19595, 38469, 7471};
+// The weights of red, green and blue in Y, Cr and Cb, by full-range BT.601, with 15 fraction bits:
+//     Y = grey, Cr = 128 + (R - Y) / 1.402, Cb = 128 + (B - Y) / 1.772
 constexpr Weights yWeights = {9798, 19235, 3736};
 constexpr Weights crWeights = {16384, -13720, -2664};
 constexpr Weights cbWeights = {-5529, -10855, 16384};

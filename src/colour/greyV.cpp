@@ -10,9 +10,9 @@ namespace {
 
 // GreySums and yCrCbOf16 convert 16 pixels, in one way for NEON and in another for SSE.
 #ifdef __ARM_NEON
-// The weighted sum of red, green and blue, with 8 fraction bits. The weights have Shift fraction bits. Each
-// is split into its upper and its lower bits, whose products add up in 16 bits. Only the sum of the lower
-// products loses bits, so the rounded result is exact.
+// The weighted sum of red, green and blue, rounded down to 8 fraction bits. The weights have Shift fraction
+// bits: too many for sums of 16 bits. So the upper and the lower bits of each weight are multiplied apart,
+// and the lower sum is shifted to its place in the upper one.
 template <int Shift, Weights w>
 uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
 {
@@ -110,9 +110,9 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
 }
 #endif
 
-// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it. But when an
-// image is converted in place, the source of the pixels in both is overwritten by then: there the pixels
-// behind the last whole block are converted by themselves.
+// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it. If the image
+// is converted in place, that would convert the pixels in both blocks twice: so the last n % Size pixels then
+// get a block of their own.
 template <size_t Size, class To, class Block>
 void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
 {

@@ -1,4 +1,5 @@
-/* The signatures of the kernels. functions.def says which kernel has which signature, and how long its
+/* Function types of the kernels in functions.def: routines that portable functions call through exported
+ * pointers, so that the operation mode can replace them. Each kernel's row there also says how long its
  * buffers are. */
 #ifndef NIMBRO_COLOUR_KERNELS_H
 #define NIMBRO_COLOUR_KERNELS_H
@@ -43,8 +44,8 @@ typedef void nmbLabRow(const uint8_t* src, uint8_t* dst, uint32_t n, const uint1
                        uint16_t* index, uint16_t* knots, const uint16_t* cubeRoots);
 
 /* Vector kernels that are exported, but have no row in functions.def. nmbccbgr1 to 6 convert a row of planar
- * YCbCr: 4:4:4 to RGB565, RGB888 and RGBA8888, then 4:2:2 to the same three. 7 to 12 do the same with chroma
- * pairs. 13 converts RGB888 to RGB565. 14 does so too and mirrors the row: its src points to the last 8
+ * YCbCr: 4:4:4 to RGB565, RGB888 and RGBA8888, then 4:2:2 to the same three. 7 to 12 are their counterparts
+ * for chroma in pairs. 13 converts RGB888 to RGB565. 14 also mirrors the row: its src points to the last 8
  * pixels. */
 NIMBRO_BEGIN
 NIMBRO_API nmbPlanesToRgbRow nmbccbgr1, nmbccbgr2, nmbccbgr3, nmbccbgr4, nmbccbgr5, nmbccbgr6;

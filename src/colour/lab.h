@@ -9,7 +9,7 @@ namespace nmb::colour {
 
 // Linear light has 14 fraction bits. Values up to lastDark lie on the straight part of the sRGB curve:
 //     light = v / (255 * 12.92)
-// This slope has 12 fraction bits more.
+// darkSlope is this slope with 26 fraction bits.
 constexpr int lastDark = 10, darkSlope = 20369;
 
 // Linear light to XYZ for D65, weights with 15 fraction bits.
@@ -21,9 +21,10 @@ constexpr Weights zOfLight = {634, 3906, 31140};
 // because f(t) takes one fraction bit more than they have. Y of white is 1, so Y is only doubled.
 constexpr int xScale = 17238, zScale = 15047;
 
-// f(t) in the formulas below, from 15 fraction bits to 14: the cube root of t, and near black a line.
+// f(t) in the formulas below, from 15 fraction bits to 14: the cube root of t, but near black the line
 //     f(t) = 7.787 t + 16 / 116
-// The two meet at t = 290, but the switch lies at 145, where f falls by a hundredth.
+// The two curves meet at t = 290, but the line already ends at 145, where f drops from 0.172 to 0.164. Moving
+// its end would change results.
 constexpr int lastStraight = 145, straightSlope = 31896, straightStart = 2260;
 
 // L = 116 f(Y) - 16, a = 500 (f(X) - f(Y)), b = 200 (f(Y) - f(Z))

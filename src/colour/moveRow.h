@@ -40,7 +40,7 @@ inline bool moveRow(From from, To to, size_t n)
         a = load();
         store(b);
     }
-    // "a" holds the first of the remaining pixels, "from" points behind it.
+    // n pixels remain to be stored. The first 16 of them are in "a" already, and "from" points to the next.
     const auto rest = static_cast<ptrdiff_t>(n);
     if (rest > 32) {
         const auto b = load();

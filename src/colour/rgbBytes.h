@@ -57,8 +57,8 @@ struct MoveBytes {
     static void convert(const uint8_t* from, uint8_t* to) { vst1q_u8(to, arrange<source>(vld1q_u8(from))); }
 };
 
-// Converts from 565 to 3 or 4 bytes. Pixels are first widened to 4 bytes, of which the fourth is then left
-// out.
+// Converts from 565 to 3 or 4 bytes. Pixels are first widened to 4 bytes; if the result has 3, the fourth is
+// then left out.
 template <class Source, class Destination>
 struct WidenWords {
     static constexpr size_t pixels = 8, reach = Destination::bytes == 3 ? 10 : 8;
@@ -86,9 +86,9 @@ template <class Source, class Destination>
 struct NarrowWords {
     static constexpr size_t pixels = 8, reach = Source::bytes == 3 ? 10 : 8;
 
-    // The order of bytes for arrange(), which makes 8 words of 4 pixels. Words 0 to 3 have the first
-    // component in the low byte and the middle one in the high byte, words 4 to 7 the last component in the
-    // high byte.
+    // The order of bytes for arrange(), which makes two words of each of 4 pixels: first 4 words with a
+    // pixel's first component in the low byte and the middle one in the high byte, then 4 with the last
+    // component in the high byte. Their low byte isn't used.
     static constexpr int source(int to)
     {
         const int last = Source::blueFirst == Destination::blueFirst ? 2 : 0;

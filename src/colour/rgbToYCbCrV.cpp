@@ -61,9 +61,10 @@ private:
 template <class Layout>
 using Pixels = PlanarPixels<Layout>;
 #else
-// The same as PlanarPixels for SSE, without splitting pixels into planes. _mm_maddubs_epi16 multiplies
-// unsigned by signed bytes and adds the products in pairs. So each pixel becomes blue, green, red, green, and
-// green's weight is divided between its two places, so that no pair exceeds 16 bits.
+// Luma and chroma of 16 pixels, like PlanarPixels, but for SSE and without splitting pixels into planes.
+// _mm_maddubs_epi16 multiplies unsigned by signed bytes and adds the products in pairs. So each pixel becomes
+// blue, green, red, green, and green's weight is divided between its two places, so that no pair exceeds 16
+// bits.
 template <class Layout>
 class PackedPixels {
 public:
@@ -157,9 +158,10 @@ void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* pairs)
     vst2_u8(pairs, both);
 }
 
-// Converts a row. "chroma" says where its chroma is written, in the form that writes() returns: a row of Cb
-// and one of Cr, a row of pairs, or nothing for luma alone. Every Step pixels share the chroma of their first
-// one. Returns false, with nothing written, for rows so short that the portable kernel is quicker.
+// Converts a row to luma and, unless "chroma" is empty, to chroma: to a row of Cb and one of Cr, or to one of
+// pairs, each given as the Stream that writes() returns (lanes/blocks.h). Every Step pixels share the chroma
+// of their first one. Returns false, with nothing written, for rows so short that the portable kernel is
+// quicker.
 template <class Layout, int Step, class... Chroma>
 bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chroma)
 {

@@ -3,7 +3,8 @@
 using namespace nmb::colour;
 
 // Defines the public function for planar images. "chroma" is the smallest stride of a chroma plane, "bytes"
-// the size of a destination pixel. The log shows both as they are written here.
+// the size of a destination pixel. Both become part of the text that NMB_CHECK logs, so their wording must
+// stay.
 // clang-format off
 #define PLANAR(function, chroma, bytes)                                                                      \
     void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
@@ -33,8 +34,9 @@ PLANAR(nmbColorYCbCr420PlanarToRGB565u8, ((srcWidth+1)/2*sizeof(uint8_t)), 2)
 PLANAR(nmbColorYCbCr420PlanarToRGB888u8, ((srcWidth+1)/2*sizeof(uint8_t)), 3)
 PLANAR(nmbColorYCbCr420PlanarToRGBA8888u8, ((srcWidth+1)/2*sizeof(uint8_t)), 4)
 
-// Defines the public function for images with a plane of chroma pairs. Arguments behind "bytes" are appended
-// to the condition.
+// Defines the public function for images with a plane of chroma pairs. "chroma" and "bytes" are the smallest
+// stride of that plane and the size of a destination pixel; anything behind them is appended to the condition
+// that NMB_CHECK checks and logs.
 #define PSEUDO_PLANAR(function, chroma, bytes, ...)                                                          \
     void function(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,           \
                   uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                \

@@ -14,8 +14,8 @@ namespace {
 constexpr uint32_t pageSize = 4096;
 constexpr uint32_t cachedFlag = 1;
 
-// The operating system allocates pages in groups of these sizes. A block is aligned to the largest group that
-// it fills.
+// The operating system allocates memory in chunks of 1 MiB, 256, 64, 16 or 4 KiB. Returns the largest chunk
+// that a block of this length fills, to which the block is aligned.
 uint32_t alignmentFor(uint32_t length)
 {
     for (uint32_t alignment : {1048576u, 262144u, 65536u, 16384u})
@@ -37,8 +37,8 @@ DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const Devi
     block = {};
     const auto failed = [&](DeviceStep step, int result) {
         const int error = errno;
-        const bool taken = releaseDeviceMemory(block);
-        return DeviceResult{step, result, error, taken};
+        const bool freed = releaseDeviceMemory(block);
+        return DeviceResult{step, result, error, freed};
     };
 
     const uint32_t length = deviceMemoryLength(size);
@@ -70,17 +70,17 @@ DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const Devi
 
 bool releaseDeviceMemory(DeviceMemory& block)
 {
-    bool taken = true;
+    bool freed = true;
     if (block.mapped)
         platform.munmap(block.mapped, block.length);
     if (block.shared >= 0)
         platform.close(block.shared);
     if (block.handle)
-        taken = platform.ioctl(block.device, freeRequest, &block.handle) == 0;
+        freed = platform.ioctl(block.device, freeRequest, &block.handle) == 0;
     if (block.device >= 0)
         platform.close(block.device);
     block = {};
-    return taken;
+    return freed;
 }
 
 } // namespace nmb

@@ -43,7 +43,7 @@ struct DeviceResult {
     DeviceStep failed = DeviceStep::done;
     int result = 0;    // what the failed system call returned
     int error = 0;     // errno after that call
-    bool taken = true; // false if the system refused to free what had been allocated
+    bool freed = true; // false if the system refused to free the memory again after a later step had failed
 };
 
 // On failure everything is released again, and the block is empty.

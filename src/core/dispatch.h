@@ -29,7 +29,7 @@
 
 #include <cstddef>
 
-// NMB_CHECK logs its conditions as text. Some of them contain the type by this name.
+// NMB_CHECK logs its conditions as text, and in some of them float has this name.
 using float32_t = float;
 
 namespace nmb {
@@ -59,16 +59,17 @@ inline bool multiples(uint32_t of, Values... values)
     return (((uintptr_t)values | ...) & (of - 1)) == 0;
 }
 
-// Logs that a function refuses its arguments. Only for functions that check them before they have a Choice,
-// which logs the others.
+// Logs that a function refuses its arguments. Only for checks that come before the function has a Choice:
+// later ones are logged by NMB_CHECK.
 inline void logRefused(const char* function = __builtin_FUNCTION())
 {
     logPrint(logError, libraryTag, "Error at %s\n", function);
 }
 
-// idOf<nmbInvertu8C> is the id of nmbInvertu8, the function with this portable variant. Internal ids count on
-// from NIMBRO_TABLE_IDS. The theme's functions.h defines the id for each row of its functions.def; a Choice
-// of any other function doesn't compile.
+// idOf<nmbInvertu8C> is the id of nmbInvertu8, the function with this portable variant: its index in
+// nmbImplTable or, from NIMBRO_TABLE_IDS on, NIMBRO_TABLE_IDS plus its index in nmbInternalImplTable. The
+// theme's functions.h defines the id for each row of its functions.def; a Choice of any other function
+// doesn't compile.
 inline constexpr struct NotInTheManifest {
 } notInTheManifest;
 template <auto& portable>
@@ -79,7 +80,8 @@ class Variant {
 public:
     // If the GPU is chosen and the rule is false, the vector variant runs instead.
     void gpuNeeds(bool rule) { keep(NIMBRO_IMPL_GPU, rule); }
-    // The same for the DSP, unless HW_constraint_checks_enable is 0.
+    // If the DSP is chosen and the rule is false, the vector variant runs instead, unless
+    // HW_constraint_checks_enable is 0.
     void dspNeeds(bool rule)
     {
         keep(NIMBRO_IMPL_DSP, rule || !__atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED));
@@ -214,7 +216,7 @@ inline Kernel* current(Kernel* const& cell)
 } // namespace nmb
 
 // Returns from the function if the condition is false, and logs the condition's text. Readers of the log know
-// it, so its blanks must stay as they are; a line break counts as one blank.
+// this text, so its blanks must stay as they are; a line break counts as one blank.
 #define NMB_CHECK(choice, ...)                                                                               \
     if (!(choice).accepts(__VA_ARGS__))                                                                      \
     return (choice).logRejected(#__VA_ARGS__)

@@ -10,10 +10,10 @@ extern "C" {
 void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
 int (*nmbSharedMemFree_)(void* block);
 
-// The optional remote library, which runs functions on DSP and GPU, finds these variables by their exported
-// names.
 using SharedAlloc = decltype(nmbSharedMemAlloc_);
 using SharedFree = decltype(nmbSharedMemFree_);
+// The optional remote library, which runs functions on DSP and GPU, finds the following four variables by
+// their exported names.
 NIMBRO_API extern SharedAlloc* const ppnmbSharedMemAlloc;
 NIMBRO_API extern SharedFree* const ppnmbSharedMemFree;
 SharedAlloc* const ppnmbSharedMemAlloc = &nmbSharedMemAlloc_;
@@ -22,7 +22,8 @@ NIMBRO_API SharedAlloc nmbSharedMemAllocR_;
 NIMBRO_API SharedFree nmbSharedMemFreeR_;
 }
 
-// The byte before an aligned block holds the distance to the start of the heap block.
+// The byte before an aligned block holds its distance from the start of the heap block. The distance must fit
+// this byte, which limits the alignment.
 constexpr unsigned largestAlignment = 128;
 
 void* nmbMemAlign(unsigned size, unsigned alignment)

@@ -17,9 +17,9 @@ struct Colour {
     uint8_t red, green, blue, alpha;
 };
 
-// How Packed reads and writes pixels of 2 and 4 bytes: as one word, or byte by byte. Compilers vectorise
-// loops over pixels only with words. NEON, however, has instructions that load and store interleaved bytes:
-// there, compilers vectorise loops that only convert between formats if these work on bytes ("moving").
+// Whether Packed reads and writes pixels of 2 and 4 bytes as words or byte by byte. Compilers vectorise loops
+// that calculate with pixels only if these are words. "moving" is the better way for loops that do nothing
+// but convert between formats: for NEON bytes, as it has instructions that load and store interleaved bytes.
 enum class Access { words, bytes };
 #ifdef __ARM_NEON
 constexpr Access moving = Access::bytes;

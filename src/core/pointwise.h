@@ -31,7 +31,8 @@ void eachPlace(Row row, uint32_t width, uint32_t height, Plane<D> dst, Plane<S>.
         dst, sources...);
 }
 
-// The same, with one pixel as the last source: as if an image were filled with it.
+// Calls a row function for an image and a single pixel, which is the last source, as if an image were filled
+// with it.
 template <class Row, class T, size_t Channels, class... S>
 void eachPlace(Row row, uint32_t width, uint32_t height, const T (&pixel)[Channels], Plane<T> dst,
                Plane<S>... sources)

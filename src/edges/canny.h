@@ -66,7 +66,7 @@ inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_
     while (top > stack) {
         const size_t at = *--top;
         for (const size_t left : {at - pitch - 1, at - 1, at + pitch - 1}) {
-            uint32_t four; // the three neighbours and one pixel more
+            uint32_t four; // the three marks in this row of the 3 x 3 window, and one that is ignored
             memcpy(&four, map + left, sizeof four);
             // Finds the marks that are weakEdge (128, only the highest bit) and not edge (255, all bits): the
             // shift moves each mark's lowest bit to its highest.

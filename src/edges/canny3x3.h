@@ -150,9 +150,10 @@ inline void traceEdges(const CannyCall& call, const CannyMaps& maps)
     }
 }
 
-// If one of the three buffers can't be allocated, its number in "lines" is logged as the line number; null
-// logs nothing. thresholdOf(strongest, fraction) returns the strength of a gradient that is fraction / 256 as
-// long as the longest one.
+// Writes the edges in call.src to call.dst, and the gradients where the caller wants them. If the buffer
+// "band", "codes" or "strengths" can't be allocated, logs an error with the line number lines[0], [1] or [2],
+// unless "lines" is null. thresholdOf(strongest, fraction) returns the strength of a gradient that is
+// fraction / 256 as long as the longest one.
 template <class Steps, class Threshold>
 void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
 {

@@ -7,8 +7,8 @@ using namespace nmb::edges;
 
 namespace {
 
-// What a row of the image adds to the gradients of sixteen pixels. "difference" is the right neighbour minus
-// the left one, "smooth" the weighted sum of both neighbours and the pixel itself.
+// The sums along one row of the image that enter the gradients of sixteen pixels. "difference" is the right
+// neighbour minus the left one, "smooth" the weighted sum of both neighbours and the pixel itself.
 struct RowSums {
     int16x8x2_t difference, smooth;
 };
@@ -181,7 +181,8 @@ auto pairs(T* gradients, uint32_t stride, Scale scaled)
     };
 }
 
-// Returns the "rows" of differentiate() for a single plane: stores valueOf(dx, dy) for each pixel.
+// Returns a function to pass to differentiate() as "rows", which stores valueOf(dx, dy) for each pixel in a
+// single plane. planes() and pairs() store both derivatives.
 template <class T, class Value>
 auto plane(T* dst, uint32_t stride, Value valueOf)
 {
@@ -284,8 +285,8 @@ void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, u
 
 namespace {
 
-// What four columns of three pixels add to Sobel gradients. "smoothed" is the sum with the weights 1 2 1,
-// "difference" the bottom pixel minus the top one.
+// The sums down three rows, for four columns, that enter Sobel gradients. "smoothed" has the weights 1 2 1,
+// "difference" is the bottom pixel minus the top one.
 struct FloatSums {
     float32x4_t smoothed, difference;
 };
@@ -347,8 +348,9 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
                 finish(Columns<4>{x});
             finish(Columns<4>{n - 4});
         }
-        // If the number of gradients is odd, the last one is calculated like those of the portable variant.
-        // Its order of additions rounds large values differently.
+        // If the number of gradients is odd, the last one is calculated by the portable variant's function.
+        // It adds in another order than the vectors and so rounds large values differently: this must stay,
+        // or results would change.
         if (n % 2)
             sobelOfFloats(above + n - 1, beside + n - 1, below + n - 1, toDx + n - 1, toDy + n - 1);
     }

@@ -17,8 +17,8 @@ struct SobelKernels7 {
     static constexpr int16_t difference[] = {1, 4, 5, 0, -5, -4, -1}, smooth[] = {1, 6, 15, 20, 15, 6, 1};
 };
 
-// Convolves the image with the kernels for dx and for dy, unless that pointer is null. "convolve" is the
-// portable or the vector variant of nmbFilterConvSepMxNs16.
+// Calculates the derivatives dx and dy by convolution; either is left out if its pointer is null. "convolve"
+// is the portable or the vector variant of nmbFilterConvSepMxNs16.
 template <auto& convolve, class Kernels>
 nmbResult deriveBoth(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
                      int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue,

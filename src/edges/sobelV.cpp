@@ -74,19 +74,19 @@ int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
 
 // All Sobel kernels arise from (1 1) and (1 0 -1) by repeated convolution, which takes only additions.
 
-// Filters down the columns with the kernel (1 0 -1): returns this row minus the second last.
+// Filters down the columns with the kernel (1 0 -1): returns row y minus row y - 2.
 class Slope {
 public:
     int16x8_t next(int16x8_t row)
     {
-        const int16x8_t slope = vsubq_s16(row, secondLast_);
-        secondLast_ = last_;
-        last_ = row;
+        const int16x8_t slope = vsubq_s16(row, twoAbove_);
+        twoAbove_ = above_;
+        above_ = row;
         return slope;
     }
 
 private:
-    int16x8_t secondLast_ = {}, last_ = {};
+    int16x8_t twoAbove_ = {}, above_ = {};
 };
 
 template <class Kernels>
@@ -110,7 +110,7 @@ private:
     Slope slope_;
 };
 
-// Results for windows of 7 x 7 pixels can exceed 16 bits. This does their last step in 32 bits: step(rows...)
+// Does the last step for windows of 7 x 7 pixels, whose results can exceed 16 bits, in 32 bits: step(rows...)
 // adds up several rows, and the sum is saturated.
 template <class Step, class... Rows>
 int16x8_t saturated(Step step, Rows... rows)
@@ -196,7 +196,7 @@ private:
 
 // ---- Whole planes
 
-// How the loops go through an image, as the vector registers allow. "block" is the number of columns that are
+// The loops' order, chosen so that their vectors fit the registers. "block" is the number of columns that are
 // filtered at once. isAhead says that the sums along the next row are calculated before the results of this
 // one.
 template <class Kernels>
@@ -285,7 +285,7 @@ private:
     const Plane<int16_t> dst_;
 };
 
-// Calls set(plane) with a DerivedPlane for dx and with one for dy, unless that pointer is null.
+// Calls set(plane) with a DerivedPlane for dx and with one for dy; either is left out if its pointer is null.
 template <class Kernels, class Set>
 void eachDerivative(uint32_t width, uint32_t height, Plane<const uint8_t> src, int16_t* dx, int16_t* dy,
                     uint32_t dxyStride, Set set)
@@ -316,8 +316,8 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     if (deriveClamped<Kernels>(src, width, height, srcStride, dx, dy, dxyStride, borderType))
         return NIMBRO_RESULT_OK;
     constexpr uint32_t margins = 2 * Layout<Kernels>::reach;
-    // Pixels whose window reaches outside the image are left to nmbFilterConvSepMxNs16. In a narrow image it
-    // does all others too: they take it hardly more time.
+    // Pixels whose window reaches outside the image are left to nmbFilterConvSepMxNs16. In a narrow image
+    // that function calculates all other pixels too, which takes it hardly more time.
     const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 150;
     const bool isSmall = width < leastWidth || height <= margins;
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(

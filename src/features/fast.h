@@ -1,4 +1,5 @@
-// The FAST corner detector, which compares a pixel with 16 neighbours on a circle of radius 3.
+// The FAST corner detector. It compares a pixel with 16 neighbours on a circle of radius 3: in a corner,
+// enough successive ones are all brighter, or all darker, by more than a threshold, the "barrier".
 #pragma once
 
 #include "core/rows.h"
@@ -46,7 +47,8 @@ bool hasRun(uint32_t ring)
     return runs & runs >> (Run - 8);
 }
 
-// The barrier as a signed number. No two pixels differ by more than 255, so all higher barriers act as 255.
+// Returns the barrier as a signed number. No two pixels differ by more than 255, so all higher barriers act
+// as 255.
 inline int32_t clampBarrier(uint32_t barrier)
 {
     return static_cast<int32_t>(std::min(barrier, 255u));

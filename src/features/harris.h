@@ -14,7 +14,8 @@
 
 namespace nmb::features {
 
-// det - trace^2 / 16 of the matrix (xx xy, xy yy).
+// The Harris score det - trace^2 / 16 of the matrix (xx xy, xy yy), which has the smoothed products of the
+// gradients.
 struct HarrisScore {
     using Type = int32_t;
 
@@ -26,8 +27,10 @@ struct HarrisScore {
     }
 };
 
-// The smaller eigenvalue of the matrix: mean - sqrt(square). A comparison without the slow root shows which
-// scores are below the threshold. These are set to minus infinity, so that any corner beside them is higher.
+// The smaller eigenvalue of the matrix (xx xy, xy yy):
+//     (xx + yy) / 2 - sqrt(xy^2 + ((xx - yy) / 2)^2)
+// A comparison without the slow root shows which scores are below the threshold. These are set to minus
+// infinity, so that any corner beside them is higher.
 struct EigenvalueScore {
     using Type = float;
     // nearlyOne leaves a margin for rounding: scores near the threshold are calculated.
@@ -79,6 +82,7 @@ void addRow(const Scoring& scoring, const uint8_t* row, uint32_t width, uint32_t
             const Rows& rows)
 {
     Kernels::setProducts(row, width, stride, rows);
+    // y + 3 leads to the same buffer as y - 2, which is negative for the first rows.
     Kernels::setScores(scoring, width, rows, rows.scoresOf(y + 3));
 }
 
@@ -113,7 +117,7 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
             continue;
         const typename Scoring::Type* around[5];
         for (uint32_t i = 0; i < 5; ++i)
-            around[i] = rows.scoresOf(y + 3 + i); // the scores of row y - 2 + i
+            around[i] = rows.scoresOf(y - 2 + i);
         Kernels::eachCandidate(scoring.threshold, around[2], around[1], around[3], inColumns,
                                [&](uint32_t x) { return isWanted = !isPeak(around, x) || found(x, y); });
     }
@@ -141,8 +145,8 @@ private:
     const ScratchParts<Score, int16_t, int32_t> memory_;
 };
 
-// Finds Harris corners, for nmbCornerHarrisu8 and its like. logLine is the source line that the log names
-// when there is no memory.
+// Finds Harris corners: the common part of nmbCornerHarrisu8 and nmbCornerHarrisInMasku8. logLine is the
+// source line that the log names when there is no memory.
 template <class Kernels>
 void findHarris(int logLine, const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                 uint32_t border, Corners corners, int32_t threshold, const BitMask& mask)
@@ -167,7 +171,7 @@ inline bool hasCornerNearby(const Corners& corners, uint32_t x, uint32_t y, floa
     for (size_t i = corners.count(); i-- > 0;) {
         const int64_t dx = int64_t(corners[i][0]) - x, dy = int64_t(corners[i][1]) - y;
         if (!(static_cast<float>(dy * dy) < minSquared))
-            return false; // all earlier corners lie in the same row or above it
+            return false; // the list is sorted by rows: all corners before this one are too far above, too
         if (static_cast<float>(dx * dx + dy * dy) < minSquared)
             return true;
     }

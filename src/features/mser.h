@@ -71,7 +71,7 @@ struct MserFlood {
     // level. Each begins with a 0, which marks its bottom. tops[grey] is the index of its uppermost entry.
     uint32_t* boundary;
     uint32_t tops[256];
-    MserComponent components[257]; // the stack of growing components, and one below it
+    MserComponent components[257]; // the stack of growing components, above one that never grows
     MserRegion* regions;
     MserDetails* details; // null when the caller doesn't ask for them
     uint32_t numRegions, nodeCounter;
@@ -90,8 +90,8 @@ struct nmbMserHandle {
     uint32_t srcStride;
     uint32_t nMaxContours;
 
-    uint32_t regionsCapacity;             // entries in both lists of regions
-    nmb::features::MserFlood minus, plus; // bright regions and dark ones
+    uint32_t regionsCapacity;             // entries in minus.regions, and as many in plus.regions
+    nmb::features::MserFlood minus, plus; // the floods for bright and for dark regions
 
     nmbMserHandle* next; // in the list of all existing handles
 };

@@ -10,7 +10,7 @@ struct MserImage {
     uint32_t width, height, stride;
 };
 
-// The caller's arrays for all regions, or for those of one polarity. Those with a default are optional.
+// The caller's arrays for all regions, or for those of one polarity. Those with a null default may be null.
 struct MserOutputs {
     uint32_t* numContours;
     uint32_t* numPointsInContour;
@@ -30,21 +30,23 @@ struct MserPaths {
     uint16_t* path;
 };
 
-// The types in the caller's arrays, and the neighbours that the handle must be made for.
+// The types in the caller's arrays, and the number of neighbours with which a pixel is connected. The handle
+// must have been made for the same number.
 enum class MserForm : uint8_t {
-    wide,     // uint32_t points and int32_t polarities
-    narrow,   // uint16_t points and int8_t polarities
-    narrowNN8 // as "narrow", but with eight neighbours
+    wide,     // uint32_t points, int32_t polarities, four neighbours
+    narrow,   // uint16_t points, int8_t polarities, four neighbours
+    narrowNN8 // uint16_t points, int8_t polarities, eight neighbours
 };
 
 // Finds the regions of an image and writes them to the caller's arrays. Returns 1 when every region was found
 // and written, else 0.
 uint32_t findRegions(MserForm form, bool onThreads, nmbMserHandle* handle, const MserImage& image,
                      uint32_t maxContours, const MserOutputs& outputs);
-// As findRegions(), but a region within another shares its points.
+// Finds regions like findRegions(), but lets a region within another share its points.
 uint32_t findPaths(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
                    const MserOutputs& outputs, const MserPaths& paths);
-// As findRegions(), with arrays of its own for each polarity.
+// Finds regions like findRegions(), but writes bright ones ("minus") and dark ones ("plus") to arrays of
+// their own.
 uint32_t findByPolarity(bool onThreads, nmbMserHandle* handle, const MserImage& image, uint32_t maxContours,
                         const MserOutputs& minus, const MserOutputs& plus);
 

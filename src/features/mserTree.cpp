@@ -5,7 +5,8 @@ using namespace nmb::features;
 
 namespace {
 
-// Floods an image for one polarity. Pixels are indices in the mask; none has the index 0, which is a corner.
+// Floods an image for one polarity. Pixels are given by their indices in the mask. No flooded pixel has the
+// index 0, the corner of the mask's frame.
 template <class Record>
 class Flooding {
 public:
@@ -166,7 +167,7 @@ bool Flooding<Record>::findStableRegion()
     component.nLastRegionSize = last.nSize;
     if (flood_.numRegions == handle_.nMaxContours)
         return false;
-    // The variation is that of the present level, not the minimum.
+    // The caller gets the variation at the present level, where it has risen again, not the minimum before.
     if (flood_.details)
         flood_.details[flood_.numRegions] = {toInteger<uint32_t>(double(variation) * 10000.0),
                                              component.nNodeId, flood_.nodeCounter};
@@ -177,7 +178,7 @@ bool Flooding<Record>::findStableRegion()
 template <class Record>
 bool Flooding<Record>::run()
 {
-    uint32_t pixel = handle_.nStride + 1; // the first one inside the frame
+    uint32_t pixel = handle_.nStride + 1; // the first pixel: the outermost ones aren't flooded
     flood_.numRegions = flood_.nodeCounter = 0;
     top_ = flood_.components;
     *top_ = {.nGreyLevel = 256, .nNodeId = 0}; // above all levels, so that nothing merges into it
@@ -194,7 +195,8 @@ bool Flooding<Record>::run()
                 return true;
         if (level == top_->nGreyLevel)
             continue;
-        // The component is complete at its level.
+        // No pixel is left to flood at the component's level: it merges with the component below it on the
+        // stack, or goes on growing at the next level that has pixels.
         if (level >= top_[-1].nGreyLevel) {
             mergeComponents();
         } else {
