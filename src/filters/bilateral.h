@@ -11,7 +11,7 @@
 namespace nmb::filters {
 
 // Approximates 2^exponent within 4 %: the bits of a float, read as an integer, grow almost like its
-// logarithm. The result is never 0, so that a sum of weights can be divided by.
+// logarithm. The result is always positive, so a sum of weights is never 0 and can be divided by.
 inline float fastExp(float exponent)
 {
     const uint32_t bits = toInteger<uint32_t>((std::max(exponent, -126.0f) + 126.942696f) * 8388608.0f);
@@ -60,8 +60,8 @@ template <int reach>
 inline constexpr Disc<reach> disc;
 
 // The columns of a tile, from "begin" to before "end", for which the vector variant divides by an estimated
-// reciprocal: whole groups of eight pixels with their windows inside the image. All others are divided
-// exactly.
+// reciprocal: whole groups of eight pixels with their windows inside the image. The estimate can make a pixel
+// smaller by 1, and results depend on where it is used: in all other columns the division is exact.
 struct EstimatedColumns {
     int begin, end;
 };

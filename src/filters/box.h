@@ -41,8 +41,8 @@ template <uint32_t size, class Steps>
     for (size_t y = 0; y < reach; ++y)
         Steps::move(columns, inside, row(y), outside);
     for (size_t y = 0; y < height; ++y) {
-        Steps::move(columns, inside, row(y + reach),
-                    row(y - reach - 1)); // wraps above the image, where row() returns zeros
+        // Above the image, y - reach - 1 wraps to a huge number, for which row() returns zeros.
+        Steps::move(columns, inside, row(y + reach), row(y - reach - 1));
         Steps::template mean<size>(n, dst.row(y) + from, sums);
     }
 }
@@ -60,14 +60,14 @@ void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t src
                                       std::min(done, width - n), n);
 }
 
-// The box filter for floats. Their sums round, so the order of additions matters: both variants have the
-// same, but for windows of 1 and 3 pixels. Steps is a class with the variant's code:
+// The box filter for floats. Float sums round, so results depend on the order of the additions. Both variants
+// add in the same order, except in windows of 1 and 3 pixels. Steps is a class with the variant's code:
 //
 //     across(n, to, from, reach)                 for four rows of n pixels, sets to[i][x] to the sum of
 //                                                from[i][x - reach] to from[i][x + reach]
-//     down(n, to, sums, added, removed, scale)   adds one such row of sums to n sums, subtracts another, and
-//                                                sets to[x] to sums[x] * scale; "added" or "removed" is
-//                                                null where that row would lie outside the image
+//     down(n, to, sums, added, removed, scale)   adds the row "added" to n sums, subtracts the row "removed",
+//                                                and sets to[x] to sums[x] * scale; both rows come from
+//                                                across(), and are null where they lie outside the image
 template <class Steps>
 void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t srcStride, uint32_t size,
                float* result, uint32_t dstStride)
@@ -81,8 +81,8 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
         return;
     const auto [ring, sums] = memory.parts();
     const auto row = [&, ring = ring](size_t y) { return ring + y % kept * width; };
-    // Called for each row y, from the top. At every fourth row it sums up neighbours in that row and the next
-    // three.
+    // Must be called for each source row y, from the top. At every fourth row it sums up neighbours in that
+    // row and the next three.
     const auto make = [&](size_t y) {
         float* to[four];
         const float* from[four];

@@ -65,7 +65,8 @@ struct BoxSteps {
     }
 };
 
-// Divides exactly. BoxSteps multiplies by a rounded reciprocal instead, and so do the other filters.
+// For nmbBoxFilter11x11u8V2, which divides by the window's area exactly. BoxSteps multiplies by its rounded
+// reciprocal, which can give another mean.
 struct ExactBoxSteps : BoxSteps {
     template <uint32_t size>
     static void mean(size_t n, uint8_t* to, const uint16_t* sums)

@@ -28,13 +28,14 @@ uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
     }
 }
 
+// Returns the means of eight windows of size x size pixels from their sums: sum * scale / 65536, rounded.
 template <uint32_t size>
 uint8x8_t scaled(uint16x8_t unsignedSums)
 {
     const int16x8_t sums = vreinterpretq_s16_u16(unsignedSums);
     constexpr int16_t scale = boxScale<size>;
-    // vqrdmulh and vqdmulh return 2 * a * b / 65536. With b = scale / 2 that is the mean, which is possible
-    // for an even scale. For an odd one, b = scale gives twice the mean, which is then halved and rounded.
+    // vqrdmulh and vqdmulh return twice the product, divided by 65536. So an even scale is halved first.
+    // With an odd one the result is twice the mean, and is halved and rounded afterwards.
     if constexpr (scale % 2 == 0)
         return vmovn_u16(vreinterpretq_u16_s16(vqrdmulhq_n_s16(sums, scale / 2)));
     else
@@ -65,7 +66,7 @@ struct BoxSteps {
         };
         if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
             return;
-        // Of fewer than eight pixels the first and the last 4 (or 2) are written, which may overlap.
+        // For fewer than eight pixels: writes the first and the last 4 of them (or 2), which may overlap.
         const uint8x8_t few = eight(0);
         uint64_t pixels;
         memcpy(&pixels, &few, sizeof pixels);
@@ -160,9 +161,9 @@ struct FloatBoxSteps {
         }
     }
 
-    // across() for one row, with a window of one or three pixels; n is at least 5. Most sums are added up
-    // from their own pixels. They can round differently from running sums, such as those of the portable
-    // variant.
+    // across() for a single row of at least 5 pixels, with a window of one or three. Nearly all windows are
+    // added up afresh. The portable variant updates the sum of the window before instead, which can round
+    // differently.
     static void acrossFew(size_t n, float* to, const float* from, size_t reach)
     {
         to[0] = reach ? from[0] + from[1] : from[0];

@@ -26,8 +26,8 @@ void nmbFilterCorr3x3s8_v2(const int8_t* kernel, const uint8_t* src, uint32_t sr
     choice.call(kernel, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// Checks the arguments and calls the function. "options" are the arguments that only some of these functions
-// have, between N and src: the shift.
+// Checks the arguments of a correlation with N x N taps, and calls the variant that was chosen. "options" is
+// the shift, which nmbFilterCorrNxNu8f32 doesn't have.
 template <auto& portable, class Tap, class D, class... Options>
 static nmbResult correlate(Choice<portable> choice, const Tap* kernel, uint32_t N, const uint8_t* src,
                            uint32_t width, uint32_t height, uint32_t srcStride, D* dst, uint32_t dstStride,

@@ -41,12 +41,13 @@ struct TapsInside {
     }
 };
 
-// Divides a sum of weighted pixels by the sum of their weights: multiplies it by inverse(weight), which is
-// 2^shift / weight, rounded up. This is exact, as "shift" has as many bits as the largest sum and the largest
-// weight together.
+// Divides a sum of weighted pixels by the sum of their weights, "weight": multiplies it by inverse(weight),
+// which is 2^shift / weight, rounded up, and shifts the product to the right. The quotient is exact, because
+// 2^shift is at least the largest sum times the largest weight.
 //
-// For 32-bit pixels the product fits 64 bits only if the weights add up to 64 or more. They do: such images
-// are at least as large as the window, so that even in a corner the weights add up to 121.
+// The product must fit 64 bits. For 32-bit pixels it does if "weight" is at least 64. The smallest one is
+// 121, in the corners: such images have at least 5 x 5 pixels, so 3 x 3 of the 5 x 5 taps lie inside, which
+// weigh (6 + 4 + 1)^2.
 template <size_t Taps, class T>
 struct Division {
     static constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>,
@@ -99,7 +100,7 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
             uint32_t sum = 0;
             for (size_t j = 0; j < Taps; ++j)
                 sum += weights[j] * covered[i + j];
-            // Divides the absolute value, which rounds towards zero. (Sums of 32-bit pixels wrap.)
+            // Dividing the absolute value rounds negative pixels towards zero.
             const bool isNegative = std::is_signed_v<T> && static_cast<int32_t>(sum) < 0;
             const uint32_t quotient = Division::quotient(isNegative ? -sum : sum, inverses[i]);
             smoothed[i] = static_cast<T>(isNegative ? -quotient : quotient);

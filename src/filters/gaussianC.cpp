@@ -8,8 +8,8 @@ using namespace nmb::filters;
 
 namespace {
 
-// Sum is the type of a sum of weighted pixels. It holds all of them, but for those of 32-bit pixels, which
-// wrap.
+// Sum is the type in which weighted pixels are added up. Sums of 8-bit and 16-bit pixels always fit it, sums
+// of 32-bit pixels may wrap.
 template <size_t Taps, class Sum, class T>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
             uint32_t dstStride, int32_t blurBorder)

@@ -9,7 +9,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// The sums for a vector of pixels. They are twice as wide as the pixels, so they fill two vectors.
+// The sums for a vector of pixels. They are wider than the pixels and fill two vectors.
 template <class V>
 struct Halves {
     V low, high;
@@ -17,8 +17,8 @@ struct Halves {
     friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
 };
 
-// The image is smoothed in tiles of so many rows. Each tile also reads the Taps - 1 rows around it, a ninth
-// of all that it reads.
+// The number of rows in a tile. For each tile, Taps - 1 rows around it are read as well: a ninth of all rows
+// read.
 template <size_t Taps>
 constexpr size_t tileHeight = 8 * (Taps - 1);
 
@@ -63,7 +63,7 @@ uint8x16_t divided(Halves<uint16x8_t> sums, uint32_t inverse)
     return vcombine_u8(half(sums.low), half(sums.high));
 }
 
-// Returns pixels times 256, as the 11x11 filter's finish() does: its down() then takes the upper byte.
+// For the 11x11 filter, whose down() takes the upper byte of each result: returns the quotients times 256.
 template <size_t Taps>
 uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
 {
@@ -239,7 +239,7 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int32_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    // The sums of large pixels wrap, so they are unsigned.
+    // Sums of 32-bit pixels can overflow. They are unsigned, so that they wrap.
     const auto across = [](auto load) {
         const auto in = [&](size_t j) { return vreinterpretq_u32_s32(load(j)); };
         const uint32x4_t b = in(1), c = in(2), d = in(3);
@@ -253,8 +253,8 @@ void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t sr
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    // Each binomial weight is split into small + 4 * large, such as 45 = 1 + 4 * 11. The sums of both parts
-    // fit 16 bits, the sum of all doesn't.
+    // Each binomial weight is split into small + 4 * large, such as 45 = 1 + 4 * 11. Sums with either part of
+    // the weights fit 16 bits, sums with the whole weights don't.
     const auto across = [](auto load) {
         const auto pair = [&](size_t j) { return vaddl_u8(load(j), load(10 - j)); };
         const uint16x8_t b = pair(1), c = pair(2), e = pair(4);

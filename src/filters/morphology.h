@@ -33,8 +33,9 @@ constexpr auto extremeOf = [](auto first, auto... others) {
 // Filters an image with windows of "size" columns and rows. extremes(n, to, from...) compares
 // several rows "from" of n pixels: it sets each to[x] to the largest (or smallest) from[x].
 //
-// The frame are the pixels whose window reaches outside the image. frameCounts tells whether the windows of
-// all other pixels may include pixels in the frame's left and right columns.
+// The frame consists of the pixels whose window reaches outside the image. frameCounts is false if the
+// windows of all other pixels shall ignore pixels in the frame's left and right columns, as they do in the
+// vector variant.
 template <class Extreme, class Extremes>
 class Windows {
 public:
@@ -129,8 +130,9 @@ private:
         }
     }
 
-    // Sets the upper or the lower rows of the frame, which begin with row y. They are all equal, and the
-    // pixels of a corner are alike too.
+    // Sets the upper or the lower rows of the frame, reach_ rows from row y on. They are copies of one row:
+    // each of its pixels is the extreme of these reach_ source rows in the "size" columns around it. Its
+    // first and its last reach_ pixels, the corners, have one value each.
     void fillRows(size_t y)
     {
         uint8_t *line = lines_[0], *spare = lines_[1], *values = lines_[2];
@@ -148,8 +150,9 @@ private:
             memcpy(dst_.row(y + i), values, width_);
     }
 
-    // Sets the left or the right columns of the frame, which begin with column x, without the corners. The
-    // columns are all equal.
+    // Sets the left or the right columns of the frame, reach_ columns from column x on, without the corners.
+    // They are copies of one column: each of its pixels is the extreme of these reach_ source columns in the
+    // "size" rows around it.
     void fillColumns(size_t x)
     {
         if (2 * reach_ >= height_)

@@ -19,8 +19,8 @@ struct SmallestLanes : Smallest {
     uint8x16_t operator()(uint8x16_t a, uint8x16_t b) const { return vminq_u8(a, b); }
 };
 
-// Filters with windows of 3 x 3 pixels. Beyond the border the outermost pixels are repeated, which gives the
-// extremes of the pixels inside.
+// Filters with windows of 3 x 3 pixels. Beyond the border the outermost pixels are repeated, which doesn't
+// change the extreme of a window.
 template <class Extreme>
 void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
 {
@@ -32,7 +32,7 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
         const uint8x16_t first = across(rows.next());
         uint8x16_t last = across(rows.next()), next = across(rows.next()), pair = extreme(first, last);
         uint8_t* to = dst.row(y);
-        // The extreme of two neighbouring rows serves two windows: "both" of one is "pair" of the next.
+        // "both" is the extreme of row y and the row below. Row y + 1 needs it again, as "pair".
 #pragma clang loop unroll_count(2)
         for (; y < end; ++y) {
             const uint8x16_t following = across(rows.next()), both = extreme(last, next);

@@ -16,8 +16,8 @@ NIMBRO_END
 
 namespace nmb::filters {
 
-// Does what nmbFilterGaussian3x3u8_v2 does, but also takes images of 2 to 6 columns, which that refuses.
-// "function" is the name in logged errors and traces.
+// Smooths an image as nmbFilterGaussian3x3u8_v2 does. That function needs at least 7 columns, this one only
+// 2. "function" is the name in logged errors and traces.
 void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride, int32_t blurBorder, const char* function = "nmbFilterGaussian3x3u8_v2");
 // True while calls to smooth3x3() can be observed, because they are traced or go to the remote library.

@@ -1,15 +1,16 @@
 // Correlations with a kernel for columns and one for rows. Passes is a class with the code of the portable or
 // the vector variant for n neighbouring results:
 //
-//     line(...)                                       weighLine() or weighLineV()
-//     fractions(n, to, rows, height, width, taps)     adds up height x width products with taps in units of
-//                                                     1/2^15, and rounds
-//     across(n, to, pixels, taps, count, shift)       adds up "count" products along a row, divides by
-//                                                     2^shift
-//     down(n, to, rows, count, taps, shift)           adds up "count" products down a column, divides
-//                                                     likewise
+//     line(width, to, line, taps, count, whole, single)   filters a row as if zeros stood beyond its ends:
+//                                                         weighLine() (weigh.h) or weighLineV() (weighV.h)
+//     fractions(n, to, rows, height, width, taps)         adds up height x width products with taps in units
+//                                                         of 1/2^15, and rounds
+//     across(n, to, pixels, taps, count, shift)           adds up "count" products along a row, and divides
+//                                                         the sum by 2^shift
+//     down(n, to, rows, count, taps, shift)               adds up "count" products down a column, and divides
+//                                                         the sum by 2^shift
 //
-// down() writes bytes, all others 16-bit integers.
+// down() writes bytes, the other functions 16-bit integers.
 #pragma once
 
 #include "core/convert.h"
@@ -57,8 +58,8 @@ void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* so
         Passes::line(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
 }
 
-// Defines the function "name" for a kernel of "length" taps, from the class Passes of the file that uses
-// this.
+// Defines the function "name" for a kernel of "length" taps. The file that uses this macro must have a class
+// Passes.
 #define NMB_CORRELATE_FRACTIONS(name, length)                                                                \
     void name(const int16_t* kernel, const int16_t* srcImg, uint32_t w, uint32_t h, uint32_t srcStride,      \
               int16_t* tmpImg, int16_t* dstImg, uint32_t dstStride)                                          \

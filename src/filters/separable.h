@@ -63,7 +63,7 @@ struct SeparableCall {
     bool firstHalf;
     nmbBorderType borderType;
     int32_t borderValue;
-    bool frame, interior; // what is written: pixels whose window leaves the image; others
+    bool frame, interior; // whether to write the pixels whose window leaves the image, and the others
     bool shortColumns;    // sums of the column kernel fit 16 bits
     bool shortSums;       // sums of the row kernel fit 16 bits too
 
@@ -222,11 +222,11 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
         .frame = frame,
         .interior = interior,
         .shortColumns = largest <= INT16_MAX,
-        // To the left and right of the image, the row kernel is multiplied by the border value itself, not by
-        // sums of the column kernel. So it meets up to 255 even where all column taps are 0.
+        // The border value stands beside the image in place of a sum of the column kernel. So the row kernel
+        // is multiplied by up to 255 even where all column taps are 0.
         .shortSums = std::max<int64_t>(largest, 255) * all <= INT16_MAX};
-    // The border value may exceed a byte. If the row kernel's sums fit 16 bits, only its low 16 bits count,
-    // else all 32, which then needs 32-bit sums.
+    // The caller's border value may exceed a byte. With shortSums its low 16 bits are used, else the whole
+    // value. If that doesn't fit 16 bits, all sums of the column kernel are stored in 32 bits.
     const bool fits = call.shortSums || borderValue == int16_t(borderValue);
     return call.shortColumns && fits ? convolveSeparable<Sums, int16_t>(call)
                                      : convolveSeparable<Sums, int32_t>(call);

@@ -65,7 +65,8 @@ inline int16x8_t saturated(const LongSums& sums)
 }
 
 // A "finish" for weighV(): divides sums by 2^shift, rounds halves up, and saturates to D. A negative shift
-// multiplies instead. Unlike in scaledTo(), products of more than 32 bits saturate too.
+// multiplies instead. Products of more than 32 bits saturate here, while the portable variant keeps their low
+// 32 bits.
 template <class D>
 struct ScaledTo {
     int left;
@@ -105,8 +106,9 @@ struct Gathered {
     Sums sums = {};
 };
 
-// weigh() in vectors: finish(sums) gets an object of the class Sums, one of those above. Up to Sums::groups
-// blocks of columns are added up together, so that they share the loading of each tap.
+// Sets to[x] to finish(sums) for n columns, as weigh() does: "sums" is an object of the class Sums, one of
+// those above, and has added up taps(i)[j] * rows(i)[x + j]. Up to Sums::groups blocks of columns are added
+// up together, so that they share the loading of each tap.
 template <class Sums, class D, class Rows, class Taps, class Finish>
 void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
@@ -134,8 +136,9 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
         gather(Group{{n - size}});
 }
 
-// weighLine() in vectors. whole() also calculates the windows that reach beyond the line, from a copy of the
-// line's end with zeros behind. single() is called only for kernels of more than 32 taps.
+// Filters a line as if zeros stood before and behind it: weighLine() in vectors, with the same parameters.
+// whole() also calculates the windows that reach beyond the line, from a copy of the line's end with zeros
+// behind. single() is called only for kernels of more than 32 taps.
 template <class D, class Pixel, class Tap, class Whole, class Single>
 void weighLineV(size_t width, D* to, const Pixel* line, const Tap* taps, size_t count, Whole whole,
                 Single single)

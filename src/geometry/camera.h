@@ -22,6 +22,7 @@ struct Camera {
         return (k1 * r2 + 1) + k2 * (r2 * r2);
     }
 
+    // Converts a point on the camera's plane z = 1 to a pixel.
     template <class Number>
     Point2<Number> distort(Point2<Number> point) const
     {
@@ -31,9 +32,9 @@ struct Camera {
                 cy + fy * ((p1 * (r2 + 2 * y * y) + p2 * xy) + y * factor)};
     }
 
-    // Returns the camera point that distort() takes to this device point, by two steps of a fixed-point
-    // iteration. For this function fx and fy must hold 1 / fx and 1 / fy, as the public functions get them.
-    // divide(a, b, by) returns a / by and b / by.
+    // Converts a pixel to a point on the camera's plane z = 1: the inverse of distort(), by two steps of a
+    // fixed-point iteration. The members fx and fy must hold the reciprocals of the focal lengths here, as
+    // the public functions get them. divide(a, b, by) returns a / by and b / by.
     template <class Number, class Divide>
     Point2<Number> undistort(Point2<Number> device, Divide divide) const
     {

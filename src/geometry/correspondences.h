@@ -34,8 +34,9 @@ struct Verdict {
     bool isInlier;
 };
 
-// Lists the inliers among the correspondences, and their errors unless errors is null. judge(match) returns a
-// Verdict. Returns 0 when all are inliers, else -1.
+// Writes the indices of the inliers to "inliers", and their errors to "errors" unless that is null.
+// judge(match) returns the error of a correspondence, and whether it is an inlier. Returns 0 when all are
+// inliers, else -1.
 template <class Judge>
 int collectInliers(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors, uint32_t* numInliers,
                    Judge judge)

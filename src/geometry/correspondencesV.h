@@ -47,9 +47,10 @@ struct Verdicts {
     uint32x4_t areInliers;
 };
 
-// Does the same as collectInliers(). judgeFour(numbers) returns the Verdicts of four correspondences,
-// judge(match) the Verdict of one of the last few. Verdicts are first stored in a block and then read from
-// it: moving them from vector to core registers would make an in-order processor wait long each time.
+// Lists the inliers and their errors as collectInliers() does, but judges four correspondences at once:
+// judgeFour(indices) returns their errors and which are inliers. judge(match) is called for the last few.
+// Verdicts are first stored in a block and then read from it: moving them from vector to core registers would
+// make an in-order processor wait long each time.
 template <class JudgeFour, class Judge>
 int collectInliersInFours(const nmbCorrespondences& corrs, uint16_t* inliers, float* errors,
                           uint32_t* numInliers, JudgeFour judgeFour, Judge judge)

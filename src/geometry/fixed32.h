@@ -83,7 +83,9 @@ inline Fixed32 operator*(Fixed32 a, Fixed32 b)
 
 inline Fixed32 operator+(Fixed32 a, Fixed32 b)
 {
-    if (!a || !b) // aligning the exponents could shift bits out of the number that isn't 0
+    // A product that is 0 can have a small exponent. Aligning the other number to that would cut off low
+    // bits.
+    if (!a || !b)
         return normalised(a ? a : b);
     uint16_t q;
     const int32_t m = L_add_diffQ(a.m, a.q, b.m, b.q, &q);

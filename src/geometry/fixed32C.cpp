@@ -60,7 +60,9 @@ Fixed32 nmb::geometry::root(Fixed32 a)
     if (rest < 65536) {
         rest <<= 16;
         result <<= 16;
-    } else { // rest << 16 would overflow, so the next bit, which is 1 in this case, is taken in advance
+    } else {
+        // The remainder is too large to be shifted by 16 bits. The root's next bit is 1 then: subtracting it
+        // first makes the remainder small enough.
         rest = ((rest - result) << 16) - 16384;
         result = (result << 16) | 0x8000;
     }

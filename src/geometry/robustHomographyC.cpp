@@ -14,9 +14,9 @@ namespace {
 
 constexpr uint32_t sampleSize = 4;
 
-// The random numbers that randValue(0) returns after randValue(200). They come from a generator of their own,
-// as other threads may use randValue() at the same time. In the end randValue() is seeded to go on behind the
-// last number.
+// Draws the random numbers that randValue(0) returns after seeding with randValue(200). As all threads share
+// the state of randValue(), they come from a generator of their own. The destructor seeds randValue() with
+// the last number, so that it continues the sequence.
 class Draws {
 public:
     ~Draws() { randValue(static_cast<int>(last_)); }

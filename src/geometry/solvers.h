@@ -6,7 +6,7 @@
 //     divide(row, by, n)                 row / by
 //     inverseRoots(A, N, roots)          estimates of 1 / sqrt for the diagonal of A
 //     choleskyLess(t, a, x, n)           t - a[0] * x[0] - a[1] * x[1] ...
-//     ldlLess, luLess                    the same, but each solver has its own order of additions
+//     ldlLess, luLess                    t - a[0] * x[0] ... too, but may add in another order
 #pragma once
 
 #include "geometry/inverseRoot.h"
@@ -31,8 +31,8 @@ inline bool isConditioned(const float* roots, size_t n)
     return !(largest > 10000.0f * least);
 }
 
-// Factors A into U^T U and solves A x = b. U replaces the upper triangle of A, except on the diagonal: A has
-// the squares of U's diagonal elements there, and diag gets their inverses.
+// Factors A into U^T U and solves A x = b. U replaces the upper triangle of A, except on the diagonal: there
+// A has the squares of U's elements, while diag gets the reciprocals of the elements themselves.
 template <class Rows>
 int solveCholesky(float* A, const float* b, float* diag, size_t N, float* x)
 {
@@ -97,8 +97,8 @@ int solveLDL(float* A, const float* b, float* diag, size_t N, float* x)
     return 1;
 }
 
-// Factors A into L U and solves A x = b. Row i has been exchanged with row pivot[i], for each i in turn. L
-// and U replace A. The diagonal of U has only ones, so that of L stands there.
+// Factors A into L U and solves A x = b. Before step i, row i is exchanged with row pivot[i]. L and U replace
+// A. The diagonal of U has only ones, so that of L stands there.
 template <class Rows>
 nmbResult solveLU(float* A, float* b, size_t N, uint8_t* pivot, float* x)
 {

@@ -53,20 +53,20 @@ struct VectorRows {
             row[i] /= by;
     }
 
-    // Adds neighbouring sums, as the symmetric solvers do in less().
+    // Adds neighbouring lanes, for choleskyLess and ldlLess.
     static float32x2_t neighbours(float32x4_t sums)
     {
         return vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     }
-    // Adds the lower and the upper half, as the LU solver does in less().
+    // Adds the lower and the upper half, for luLess.
     static float32x2_t halves(float32x4_t sums)
     {
         return vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     }
 
-    // Returns t - a[0] * x[0] - a[1] * x[1] ... The products are added up in four sums, of which pairsOf
-    // makes two. With addsTwo, if two or three products are left behind the last four, two of them are added
-    // to these two sums before they are taken off t.
+    // Returns t - a[0] * x[0] - a[1] * x[1] ... Products are added up in four lanes, which pairsOf() reduces
+    // to two. With addsTwo, two of the up to three products that remain are added to these lanes. Then both
+    // lanes are subtracted from t, and the products still left one by one.
     template <float32x2_t (*pairsOf)(float32x4_t), bool addsTwo = false>
     static float less(float t, const float* a, const float* x, size_t n)
     {

@@ -16,8 +16,10 @@ void nmbSVDf32(const float* A, uint32_t m, uint32_t n, float* w, float* U, float
 void nmbSolvef32(const float* A, int32_t numCols, int32_t numRows, const float* b, float* x)
 {
     Choice<nmbSolvef32C> choice;
+    // The condition below accepts a negative numCols. A row that is too long makes NMB_CHECK refuse such a
+    // call.
     if (numCols < 0)
-        choice.row(UINT64_MAX); // makes the check below refuse the call
+        choice.row(UINT64_MAX);
     NMB_CHECK(choice, A && b && x && numRows && numCols && numRows >= numCols);
     choice.call(A, numCols, numRows, b, x);
 }

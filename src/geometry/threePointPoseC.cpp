@@ -49,18 +49,20 @@ int32_t nmb::geometry::estimatePoses(const nmbCorrespondences& corrs, float* pos
     if (area * area < 1e-10f)
         return 0;
 
-    // The scene points are moved into coordinates that begin in the first of them and have the x and y axis
-    // in their plane.
+    // Local coordinates of the scene points: the first one is the origin, and all three lie in the x-y plane.
     const Vector3 ex = unit(W[1] - W[0]), ez = unit(cross(ex, unit(W[2] - W[0]))), ey = unit(cross(ez, ex));
     const auto local = [=](Vector3 point) {
         return Vector3{dot(point - W[0], ex), dot(point - W[0], ey), dot(point - W[0], ez)};
     };
     const Vector3 L1 = local(W[1]), L2 = local(W[2]), side = L1 - L2;
+    // The triangle's squared sides, and the cosines of the angles at which the camera sees them. Side a lies
+    // between the second and the third point, b between the first and the third, c between the first and the
+    // second.
     const float a2 = dot(side, side), b2 = dot(L2, L2), c2 = dot(L1, L1);
     const float cosA = dot(ray[1], ray[2]), cosB = dot(ray[0], ray[2]), cosC = dot(ray[0], ray[1]);
 
-    // v is the third point's distance from the camera, divided by the first one's. It is a root of A4 v^4 +
-    // A3 v^3 + A2 v^2 + A1 v + A0.
+    // v is the third point's distance from the camera, divided by the first one's: a root of A4 v^4 + A3 v^3
+    // + A2 v^2 + A1 v + A0. K, a, c and sum are ratios of the squared sides that its coefficients share.
     const float K = (a2 - c2) / b2, a = a2 / b2, c = c2 / b2, sum = (a2 + c2) / b2;
     const float A4 = (K - 1) * (K - 1) - 4 * c * cosA * cosA;
     if (A4 == 0)

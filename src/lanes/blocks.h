@@ -8,8 +8,8 @@
 
 namespace nmb {
 
-// Calls block(i) for each whole block of Size elements, and single(i) for each of the remaining elements.
-// They are too few to be worth vectorising again.
+// Calls block(i) for each whole block of Size elements, and single(i) for each of the remaining elements,
+// which are too few to be worth vectorising again.
 template <size_t Size, class Block, class Single>
 inline void eachBlock(size_t elements, Block&& block, Single&& single)
 {
@@ -76,8 +76,8 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
     return true;
 }
 
-// Calls write(y, x, read(y, x)) for blocks of Size pixels that together cover an image of at least that
-// width. Each block is written only after the next one has been read, even across the end of a row: so an
+// Calls write(y, x, read(y, x)) for blocks of Size pixels that together cover an image at least Size pixels
+// wide. Each block is written only after the next one has been read, even across the end of a row: so an
 // in-order processor has work while it waits for results, and an image can be converted in place although the
 // last block of a row may overlap the one before it.
 template <size_t Size, class Read, class Write>
@@ -116,7 +116,8 @@ constexpr bool isFewBlocks(size_t n)
     return n % Size == 0 && n <= 8 * Size;
 }
 
-// moveBlocks for rows of whole blocks. Without an overlapping last block it takes fewer instructions.
+// Calls write(i, read(i)) for each block of a row that consists of whole blocks. Without the overlapping last
+// block of moveBlocks it takes fewer instructions.
 template <size_t Size, class Read, class Write>
 inline void moveWholeBlocks(size_t n, Read&& read, Write&& write)
 {
@@ -132,7 +133,8 @@ inline void moveWholeBlocks(size_t n, Read&& read, Write&& write)
 
 // ---- Rows whose pixels lie in several buffers, such as luma and chroma
 
-// One of the buffers, with Bytes bytes for every Group pixels, such as 1 for 2 where chroma is halved.
+// One of the buffers, with Bytes bytes for every Group pixels, such as 1 byte for 2 pixels where chroma is
+// halved.
 template <class Byte, size_t Bytes, size_t Group>
 struct Stream {
     static constexpr bool written = !std::is_const_v<Byte>;
@@ -183,9 +185,9 @@ inline void copyFew(T* to, const T* from, size_t n)
     copyFew(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof(T));
 }
 
-// Divides the n / Size whole blocks of a row into runs of 4, 2 and 1 blocks and calls move(length of the run)
-// for each, a std::integral_constant. Within a run, all blocks can be loaded before the first is stored, so
-// that a processor that runs instructions in order needn't wait.
+// Divides the n / Size whole blocks of a row into runs of 4, 2 and 1 blocks and calls move(length) for each
+// run; "length" is a std::integral_constant. Within a run, all blocks can be loaded before the first is
+// stored, so that a processor that runs instructions in order needn't wait.
 template <size_t Size, class Move>
 inline void inRuns(size_t n, Move&& move)
 {
@@ -241,8 +243,9 @@ private:
     alignas(16) uint8_t bytes_[S::bytes(Size)];
 };
 
-// From this width on, a row that is shorter than a block is worth a Room. Desktop processors stall when a
-// vector is loaded right after its parts were stored one by one.
+// Rows narrower than this are faster without inBlocks(), which copies a row that is shorter than a block into
+// a buffer. On desktops the limit is higher: their processors stall when a vector is loaded right after its
+// parts were stored one by one.
 #ifdef __ARM_NEON
 constexpr size_t leastRow = 4;
 #else
@@ -250,9 +253,9 @@ constexpr size_t leastRow = 16;
 #endif
 
 // Calls block(address in each stream...) for Size pixels at a time, until all pixels of a row are done. The
-// last block may overlap the one before it: so no stream may be both read and written, and a row of Size
-// pixels or more must consist of whole groups. Not inlined, so that callers needn't save vector registers for
-// rows that don't come here.
+// last block may overlap the one before it: so no stream may be both read and written, and the width of a row
+// of Size pixels or more must be a multiple of each stream's Group. Not inlined, so that callers needn't save
+// vector registers for the rows that they process without it.
 template <size_t Size, class Block, class... S>
 [[gnu::noinline]] void inBlocks(size_t pixels, Block block, S... streams)
 {

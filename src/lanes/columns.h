@@ -44,7 +44,9 @@ struct ColumnEnds {
     {
         if constexpr (sizeof vector <= 16) {
             storeEnds<Size, Part>(row, vector, n);
-        } else { // elements of twice the size fill two vectors, one for each end
+        } else {
+            // A result of 32 bytes fills two registers: the first one begins with the first Part columns, the
+            // second one with the last Part.
             memcpy(row, &vector, Part * sizeof(T));
             memcpy(row + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
         }
@@ -104,7 +106,8 @@ void inTiles(size_t begin, size_t end, Work&& work)
     }
 }
 
-// The same for an image of n columns: calls work(strip, from, to) for all strips of each tile.
+// Divides an image of n columns into strips, and its rows from "begin" up to, but without, "end" into tiles.
+// Calls work(strip, from, to) for all strips of each tile; "from" and "to" are its rows.
 template <size_t Size, size_t Height = 24, class Work>
 void inTiles(size_t n, size_t begin, size_t end, Work&& work)
 {

@@ -137,7 +137,9 @@ NMB_INLINE PairSum<V> addPairs(V a)
         return from<W>(isSigned<V> ? _mm_maddubs_epi16(ones, sse(a)) : _mm_maddubs_epi16(sse(a), ones));
     else if constexpr (size == 16 && isSigned<V>)
         return from<W>(_mm_madd_epi16(sse(a), ones));
-    else if constexpr (isSigned<V>) // SSE has no signed shift of 64 bits: adds 2^31 to each element
+    else if constexpr (isSigned<V>)
+        // SSE has no signed shift of 64 bits. Adding 2^31 to each element makes them all unsigned; 2^32 is
+        // then subtracted from each sum of two.
         return (W)addPairs((Unsigned<V>)a ^ 0x80000000) - (1ll << 32);
     else
         return (W(a) << size >> size) + (W(a) >> size);
@@ -234,8 +236,9 @@ NMB_INLINE V shiftLeft(V a, int n)
         return n < bits<V> ? a << n : V{};
 }
 
-// Shifts all lanes to the left by n, or to the right by -n. Without rounding, 0 is treated as a right shift:
-// loops that only shift to the right then need no test.
+// Shifts all lanes to the left by n, or to the right by -n. Without rounding, a shift by 0 is done as a right
+// shift: where the compiler knows that n is at most 0, it then leaves out the code for left shifts.
+// shiftRightRounded() can't shift by 0.
 template <bool round, bool saturated, class V>
 NMB_INLINE V shiftAll(V a, int n)
 {
@@ -329,8 +332,8 @@ NMB_INLINE V reciprocalRoot(V a)
     return from<V>((__m128i)(size < leastNormal ? infinity | (u ^ size) : r));
 }
 
-// The estimate for fixed-point numbers a / 2^32, from their leading 9 bits. For a below "least" the result
-// doesn't fit: all its bits are set.
+// Applies "estimate", reciprocalEstimate or rootEstimate, to fixed-point numbers a / 2^32, of which it uses
+// the leading 9 bits. For a below "least" the result doesn't fit: all its bits are set.
 template <class V, class Estimate>
 NMB_INLINE V estimateFraction(V a, uint32_t least, Estimate estimate)
 {

@@ -162,7 +162,9 @@ NMB_INLINE V evens(V a, V b)
 template <class V>
 NMB_INLINE V odds(V a, V b)
 {
-    if constexpr (sizeof(V) == 16 && bits<V> < 32) { // shifted and packed: fewer shuffles than clang finds
+    if constexpr (sizeof(V) == 16 && bits<V> < 32) {
+        // Shifts the odd lanes down to the even ones and packs these: fewer instructions than clang finds for
+        // the shuffle below.
         using Pairs = PairSum<Unsigned<V>>;
         return __builtin_convertvector(combine((Pairs)a, (Pairs)b) >> bits<V>, V);
     } else {
@@ -206,7 +208,7 @@ NMB_INLINE V from(__m128i a)
         return (V)__builtin_shufflevector(a, a, 0);
 }
 
-// table[index] for each lane; where the index lies behind the table, that lane of "outside".
+// Returns table[index] for each lane, or that lane of "outside" where the index lies behind the table.
 template <class V, int n>
 NMB_INLINE V lookUp(const Several<V, n>& table, V index, V outside = V{})
 {
@@ -264,8 +266,9 @@ NMB_INLINE Several<V, 3> inOrderOfThree(V a, V b, V c)
     return {partOfThree<0>(a, b, c), partOfThree<1>(a, b, c), partOfThree<2>(a, b, c)};
 }
 
-// The same for channels of bytes, for which a shuffle is cheaper than the blends above. "pairs" has the first
-// two channels, interleaved, of 8 pixels from pixel 4 * part on; "third" has the third channel of 16 pixels.
+// Interleaves three channels of bytes, and returns vector "part" (0 to 2) of the result. For bytes one
+// shuffle is cheaper than the blends of partOfThree(). "pairs" has the first two channels, interleaved, of 8
+// pixels from pixel 4 * part on; "third" has the third channel of 16 pixels.
 template <int part, class V>
 NMB_INLINE V withThird(V pairs, V third)
 {

@@ -1,4 +1,6 @@
-// Makes vector row functions for eachPlace().
+// Element-wise operations on images, in vectors. eachPlace() of core/pointwise.h calls a row function, row(n,
+// to, from...), which calculates n elements from n of each source. Here such functions are made from
+// operations on vectors.
 #pragma once
 
 #include "core/pointwise.h"

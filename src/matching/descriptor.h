@@ -26,14 +26,16 @@ constexpr uint8_t gradientWeights[15][16] = {{4, 4, 6, 6, 8, 8, 8, 8, 8, 8, 8, 6
                                              {4, 9, 12, 12, 10, 10, 15, 15, 15, 10, 10, 12, 12, 9, 4},
                                              {4, 4, 6, 6, 8, 8, 8, 8, 8, 8, 8, 6, 6, 4, 4}};
 
-// The limit to which sums are clamped: about 5/32 of the descriptor's length, whose square is given.
+// The limit to which a descriptor's sums are clamped: about 5/32 of its length. "squares" is the sum of their
+// squares.
 inline int32_t clampingLimit(uint32_t squares)
 {
     const uint32_t length = static_cast<uint32_t>(std::sqrt(double(squares)));
     return 20 * length >= 128 ? static_cast<int32_t>(20 * length / 128) : 1;
 }
 
-// The number of descriptors from "first" to "last" that a sample uses: at most 101.
+// The number of descriptors of which mean and variance are calculated: all from "first" to "last", but at
+// most 101.
 inline int32_t sampleSize(int32_t first, int32_t last)
 {
     const int64_t all = int64_t(last) - first + 1;

@@ -60,8 +60,8 @@ uint32_t distanceOf(uint32_t dot, uint32_t inverseA, uint32_t inverseB)
     return distance < 0 ? 0 : static_cast<uint32_t>(distance >> 12);
 }
 
-// The list of targets to ignore. Remembers the last answer, because a prepared database has all entries of a
-// target next to each other.
+// The targets whose database entries are to be ignored. contain() remembers its last answer: after
+// nmbLinearSearchPrepare8x36s8 all entries of a target lie next to each other.
 class IgnoredTargets {
 public:
     IgnoredTargets(const uint16_t* targets, uint32_t count) : targets_(targets), end_(targets + count) {}
@@ -108,7 +108,7 @@ struct Database {
 // Entries from "first" to "last", both included.
 struct EntryRange {
     int64_t first, last;
-    uint16_t minTarget; // a lower bound of their targets
+    uint16_t minTarget; // no entry has a lower target
 
     int64_t steps() const { return last - first; }
 };
@@ -134,10 +134,10 @@ void heapsort(EntryRange range, Database database)
     }
 }
 
-// Quicksort by target, whose order among equal targets users see in the database. Two measures keep it fast
-// without changing that order: when the pivot is the lowest possible target, as happens soon when many
+// Quicksort by target. Users see in the database how it orders entries of the same target, so that order must
+// stay. Two measures keep it fast: when the pivot is the lowest possible target, as happens soon when many
 // entries share one, no entry can lie below it and the comparisons are skipped; and after far too many
-// comparisons a heapsort finishes the range, though with another order among equal targets.
+// comparisons a heapsort finishes the range, though with another order of such entries.
 void linearSearchSortRange(int64_t first, int64_t last, Database database)
 {
     int64_t comparisonsLeft = 2000 * (last - first);

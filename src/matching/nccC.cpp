@@ -37,8 +37,8 @@ struct SquareTools : PublicTools {
     using Memory = ScratchTables;
 };
 
-// Logs searches that the working memory was missing or too small for, and scores beyond the limit. The
-// template's arguments are the source lines that the log names.
+// Logs searches for which there was no working memory or too little, and scores above 128, that of a perfect
+// match. The template's arguments are the source lines that the log names.
 template <int memoryLine, int sizeLine>
 void logResult(int32_t result, int32_t score)
 {

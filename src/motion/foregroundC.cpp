@@ -43,9 +43,10 @@ struct Cells {
     }
 };
 
-// Searches the background for the frame's cell at (x, y), along a diagonal staircase through the same place:
-// one step to the lower right, two back, three to the lower right again, and so on up to seven. Each step
-// moves by "across" columns and "down" rows. Cells fit in the image up to (lastX, lastY).
+// Searches the background for the frame's cell at (x, y), on a diagonal through that place: 1 step forward, 2
+// back, 3 forward and so on, up to 7. A step goes "across" columns to the right and then "down" rows, or
+// backwards, and compares the cell after either move. (lastX, lastY) is the last place where a cell fits in
+// the image.
 bool isFound(const Cells& cells, uint32_t x, uint32_t y, int64_t across, int64_t down, int64_t lastX,
              int64_t lastY)
 {
@@ -87,8 +88,9 @@ void nmbFindForegroundIntegrateImageYCbCr420u32C(const uint32_t* bgIntegralY, co
         return;
     const float perBlock = static_cast<float>(blockWidth * blockHeight) * threshold;
 
-    // Cells of 4 x 4 blocks come first. Those that aren't found in the background are divided into smaller
-    // ones, which are searched for in turn.
+    // Each pixel of the mask stands for a block of the image. Cells of 4 x 4 blocks are searched for first.
+    // Those that aren't found in the background are divided into cells of 2 x 2 blocks, and these into single
+    // blocks.
     for (const uint32_t scale : {4u, 2u, 1u}) {
         const uint32_t width = scale * blockWidth, height = scale * blockHeight;
         const auto luma =

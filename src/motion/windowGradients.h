@@ -6,9 +6,9 @@
 
 namespace nmb::motion {
 
-// Scharr's filters: the difference of two neighbours, smoothed at right angles with the weights 3, 10 and 3.
-// Where values rise by 1 from column to column, dx is 1. Each variant passes its own rows(operation): this
-// returns a function that applies the operation, which is one for single elements, to whole rows.
+// Scharr's filters: the difference of the pixels on either side, smoothed at right angles with the weights 3,
+// 10 and 3. dx is 1 where values rise by 1 from column to column. rows(operation) is the variant's own: it
+// turns an operation on single elements into a function for whole rows.
 template <class Rows>
 inline void windowGradients(Rows rows, const float* src, float* dx, float* dy, float* tmp, int32_t width,
                             int32_t height)

@@ -99,8 +99,8 @@ inline ColumnRange columnsWithin(int64_t start, int64_t step, int64_t n, int64_t
 }
 
 // How far outside the source a point may lie and still be sampled, in Q16: "before" the first column or row,
-// "behind" the last one. eachClippedRow() takes behindAtEnd in place of "behind" where it looks for the last
-// column of a row that is sampled.
+// "behind" the last one. eachClippedRow() uses "behind" to find the first column of a span, and behindAtEnd
+// to find its end.
 struct Reach {
     int32_t before, behind, behindAtEnd;
 };

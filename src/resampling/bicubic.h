@@ -83,8 +83,8 @@ struct CubicSum {
     }
 };
 
-// behindAtEnd is -1: when the last column of a row that is sampled is looked for, points on the last column
-// or row of the source count as outside.
+// behindAtEnd is -1: where the end of a span is calculated, points on the last column or row of the source
+// count as outside.
 constexpr Reach bicubicReach = {0, 0, -1};
 
 // Warps an image. In each row of the result, calls first(x, y, to) for the first pixel that lies inside the

@@ -9,10 +9,11 @@ void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
     Choice<nmbScaleDownMNu8C> choice;
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
-    choice.row(uint64_t(dstWidth) * 20); // the logged condition multiplies in 32 bits, where this could wrap
+    // Makes NMB_CHECK refuse sizes for which the products in its condition would wrap.
+    choice.row(uint64_t(dstWidth) * 20);
     choice.row(uint64_t(dstHeight) * 20);
     if (dstWidth > srcWidth || dstHeight > srcHeight)
-        src = nullptr; // refuses enlargements, which the logged condition doesn't mention
+        src = nullptr; // makes NMB_CHECK refuse enlargements, which its condition doesn't mention
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && dstWidth && dstHeight && (srcStride==0 ||
               srcStride >=srcWidth) && (dstStride == 0 || dstStride >= dstWidth) &&
               dstWidth * 20 > srcWidth && dstHeight * 20 > srcHeight);

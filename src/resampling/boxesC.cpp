@@ -76,7 +76,7 @@ void reducePairs(const uint8_t* from, uint8_t* to, uint32_t n, Next&& next)
     }
 }
 
-// Does the same as reducePairs() for boxes that are one or two pairs wide. Calculates both bytes of a pair at
+// Reduces a row of Cb, Cr pairs to n boxes that are one or two pairs wide. Calculates both bytes of a pair at
 // once: the mean of two values, rounded up, is (a | b) - ((a ^ b) >> 1).
 void reduceNarrowPairs(const uint8_t* from, uint8_t* to, uint32_t n, const uint8_t* widths)
 {
@@ -182,7 +182,7 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
         reduce(from.row(row++), result);
         if (rows == 1)
             continue;
-        if (rows == 2) { // two rows need no 16-bit sums
+        if (rows == 2) { // two rows can be averaged directly, without "sums"
             reduce(from.row(row++), reduced);
             for (size_t i = 0; i < bytes; ++i)
                 result[i] = static_cast<uint8_t>((result[i] + reduced[i] + 1) >> 1);

@@ -35,7 +35,7 @@ void nmbScaleDownBy2Gaussian5x5f32(const float* srcImg, uint32_t width, uint32_t
     Choice<nmbScaleDownBy2Gaussian5x5f32C> choice;
     choice.remoteNeeds(srcImg && multiples(16, srcImg) && multiples(2, height) && multiples(8, width));
     if (!dst)
-        srcImg = nullptr; // refuses a null dst, which the logged condition doesn't mention
+        srcImg = nullptr; // makes NMB_CHECK refuse a null dst, which its condition doesn't mention
     NMB_CHECK(choice, srcImg && width && height && ((width & 1) == 0 ) && ((height & 1) == 0));
     choice.call(srcImg, width, height, dst);
 }

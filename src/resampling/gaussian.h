@@ -17,15 +17,15 @@ constexpr uint32_t weightWithin(size_t i, size_t n)
     return n == 1 ? 10 : i == 0 ? 11 : i == n - 1 ? 15 : 16;
 }
 
-// Adds up five source rows with the weights 1 4 6 4 1. Float results depend on the order of the additions;
-// blend() has another one, and the vector variant keeps both.
+// Adds up pixels of five source rows with the weights 1 4 6 4 1. Float results depend on the order of the
+// additions, which differs from that in blend(). Both variants add in these orders.
 template <class Sum>
 constexpr Sum blendDown(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
                         std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
 {
     return static_cast<Sum>(((a + 4 * b) + 6 * c) + (4 * d + e));
 }
-// Adds up five neighbouring columns with the same weights, in its own order.
+// Adds up the sums of five neighbouring columns with the weights 1 4 6 4 1.
 template <class Sum>
 constexpr Sum blend(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
                     std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)
@@ -55,7 +55,8 @@ public:
     float operator()(float sum) const { return static_cast<float>(sum * factor_); }
 
 private:
-    // Returns 1 / weight. Results depend on these digits: all but 0.01 are rounded to single precision.
+    // Returns 1 / weight with the digits of single precision, but exactly 0.01 for 100. Results depend on
+    // that.
     static constexpr double factorOf(uint32_t weight)
     {
         switch (weight) {
@@ -195,8 +196,8 @@ private:
     }
 };
 
-// ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. Before the first row and
-// column the image is mirrored, so the second one is used there; behind the last ones, these are repeated.
+// ---- Doubling: even pixels lie on source pixels, odd ones halfway between two. The row or column before the
+// first one is a copy of the second one, the one behind the last is a copy of the last.
 
 inline size_t before(size_t i, size_t n)
 {

@@ -9,13 +9,13 @@
 namespace nmb::resampling {
 
 // Source positions along one axis: i * src / dst in fixed point. The number of fractional bits depends on the
-// sizes. The step is rounded, so positions can be some pixels off, and one too low even for small whole
-// ratios. Results depend on both.
+// sizes, and the step is rounded. So positions can be some pixels too low or too high, and one too low even
+// for small whole ratios. Results must keep these errors.
 class NearestSteps {
 public:
-    // The bits that i * src needs at most for a pixel i of the result, without the trailing zeros of src.
-    // What is left of 32 bits becomes the fraction of the step. If an axis needs 17 bits or more, both axes
-    // split i into two parts and multiply them separately.
+    // The bits that i * src needs at most for a pixel i of the result, if src is first divided by its largest
+    // power of two. What is left of 32 bits becomes the fraction of the step. If an axis needs 17 bits or
+    // more, i is split on both axes: its upper and its lower bits are multiplied by the step separately.
     static int32_t bits(uint32_t src, uint32_t dst)
     {
         return isExact(src, dst)
@@ -63,7 +63,7 @@ public:
 
 private:
     // The source pixel for pixel i of the result, calculated with the rounded step. It can lie behind the
-    // last one.
+    // source's last pixel.
     uint32_t position(uint32_t i) const
     {
         const uint32_t low = (1u << split_) - 1;

@@ -96,7 +96,8 @@ void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t
         lines[c] = filter.lines() + c * (srcWidth + lineMargin) + lineBegin;
 
     PlaceSteps steps(srcHeight, dstHeight);
-    // Chroma is sampled higher up: by 1/2 source row at equal heights, by up to 3/4 when enlarged.
+    // Interleaved chroma is sampled higher up in the source than a single channel: by 1/2 row if the heights
+    // are equal, by up to 3/4 row when enlarged. Results must keep this shift.
     if (Channels == 2)
         steps.start = (steps.step + steps.start - 0x20800) >> 1;
     for (uint32_t y = 0; y < dstHeight; ++y) {

@@ -125,7 +125,7 @@ public:
 
 private:
     // Corrects a span that ends with the source. In large images, rounding errors of "position" can let the
-    // last span but one end behind it, too.
+    // last span but one end behind the source, too.
     [[gnu::noinline]] void end(Span& span) const
     {
         if (span.last >= src_) {
@@ -203,7 +203,8 @@ struct SpanColumns {
         }
     }
 
-    // Does the same with the sum of the source rows row to row + rows - 1. "sums" has room for a source row.
+    // Adds up "rows" source rows from "row" on, and takes the sum apart into spans. "sums" has room for a
+    // source row.
     template <class Sum>
     void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
               const SpannedRow& to) const

@@ -29,10 +29,10 @@ struct Position {
     }
 };
 
-// Interpolates at positions one pixel apart, which all have the same fractions. A column is a pixel and the
-// one below it. Each is weighted only once, as the right neighbour of a position; multiplied by ratio_, this
-// sum is also its share as the left neighbour of the next position. A right-hand weight of 0 would make
-// ratio_ infinite, so it is at least 0.0001.
+// Interpolates at positions one pixel apart, which all have the same fractions. weighted() adds up a pixel
+// and the one below it, with their weights as right neighbours of a position. Multiplied by ratio_, the left
+// neighbours' weight divided by the right ones', that sum also serves the next position. A right-hand weight
+// of 0 would make ratio_ infinite, so it is at least 0.0001.
 class Blend {
 public:
     Blend(float right, float lower)
