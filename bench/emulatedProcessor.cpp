@@ -517,7 +517,8 @@ void translate(uint64_t, qemu_plugin_tb* code)
     qemu_plugin_register_vcpu_tb_exec_cb(code, execute, 0, block);
 }
 
-// Prints the blocks that took 90 % of the time, with the cycles before each instruction.
+// Prints the blocks that took 90 % of the time. In front of each instruction stands how many cycles after the
+// previous one it was issued, on average.
 void list(uint64_t, void*)
 {
     std::sort(blocks.begin(), blocks.end(), [](Block* a, Block* b) { return a->cycles > b->cycles; });

@@ -57,8 +57,9 @@ private:
     inline static std::vector<std::string> lines;
 };
 
-// Chooses a variant for the function with this id, and returns the letter of the one that a call runs: C for
-// the CPU, K for the DSP, G for the GPU.
+// Sets the variant "chosen" for the function with this id, makes the call, and returns the letter of the
+// variant that ran: C for the CPU, K for the DSP, G for the GPU. It is another one if the arguments break the
+// rules of the chosen one.
 template <class Call>
 char variantOf(uint32_t id, uint32_t chosen, Call&& call)
 {
@@ -70,9 +71,10 @@ char variantOf(uint32_t id, uint32_t chosen, Call&& call)
     return log.take().at(0).back();
 }
 
-// A device memory allocator that serves one block at a time. The steps that are passed to the constructor
-// fail; the destructor checks that every step that succeeded was undone once. The opened device has the
-// descriptor 0, which a process without standard input may get.
+// A device memory allocator that serves one block at a time. A block takes four steps: opening the device,
+// allocating, sharing and mapping. Those that are passed to the constructor fail; with giveBack, freeing a
+// block fails. The destructor checks that whatever was opened, allocated, shared or mapped was also released.
+// The opened device has the descriptor 0, which a process without standard input may get.
 class FakeDevice : PlatformScope {
 public:
     enum Step { open = 1, allocate = 2, share = 4, map = 8, giveBack = 16 };

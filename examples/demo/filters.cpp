@@ -29,8 +29,8 @@ void shrunk(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 
 } // namespace
 
-// Shows the same part of the scene with five filters. Before the median filter specks are added, which it
-// removes in the lower half.
+// Shows the same part of the scene with five filters. For the median filter, specks are added to the image,
+// and only the lower half is filtered to show the difference.
 void filters(Picture& picture)
 {
     constexpr uint32_t width = Picture::width / 5, height = Picture::height, left = 85;

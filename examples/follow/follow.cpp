@@ -3,7 +3,8 @@
 //     ffmpeg -i video.avi -pix_fmt nv12 -f rawvideo - | follow 768 576 X Y WIDTH HEIGHT
 //
 // X, Y, WIDTH and HEIGHT are the object's box in the first frame. For each further frame the program prints
-// the box and its confidence in percent: below 40, or with zeros, the object is lost.
+// the box and its confidence in percent. Below 40 the object is lost; if it isn't found at all, all five
+// numbers are 0.
 #include <taru.h>
 
 #include <chrono>

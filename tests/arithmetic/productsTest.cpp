@@ -101,7 +101,8 @@ TEST_P(Products, APatchWithASingleOneShiftsTheImage)
         uint8_t patch[64] = {};
         patch[at] = 1;
         const auto pixel = [&](uint32_t x, uint32_t y) { return image[(y + at / 8) * width + x + at % 8]; };
-        // The last windows end at the image's lower right corner.
+        // "row" gets the patch's products with the windows of 8 x 8 pixels in the image's last 8 rows, "grid"
+        // those with 12 x 11 windows, of which the last one ends at the image's lower right corner.
         std::vector<uint32_t> row(width - 7), grid(132);
         nmbDotProduct8x8u8(patch, image.data(), width, height, 4, height - 4, width - 7, row.data());
         for (uint32_t x = 0; x < row.size(); ++x)
@@ -138,8 +139,8 @@ TEST_P(Products, DistancesOfDescriptors)
     const std::vector<float> inverse(6, 1.0f / 6);
     float distances[6];
     nmbSumOfSquaredDiffs36xNs8(same.data(), inverse[0], vectors, inverse.data(), 6, distances);
-    // The inverse length 1 / 6 is rounded up, so that the distance of equal vectors is slightly below 0. The
-    // portable variant returns its absolute value.
+    // 36 ones have the length 6. As 1 / 6 is rounded up, the squared distance of equal vectors, 2 - 2 * 36 *
+    // (1 / 6)^2, is slightly below 0. The portable variant returns its absolute value.
     const float equal = vector ? -0x1p-22f : 0x1p-22f;
     EXPECT_EQ(std::to_array(distances), (std::array{equal, 4.0f, 2.0f, 2.0f, 4.0f, equal}));
     nmbSumOfSquaredDiffss8(same.data(), inverse[0], 36, vectors, inverse.data(), 6, distances);

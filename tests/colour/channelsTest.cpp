@@ -89,8 +89,8 @@ TEST(Channels, LieWhereEachFormatHasThem)
             }
 }
 
-// Instead of the stride of the chroma pairs, callers may pass the distance from the middle of a row to the
-// next row.
+// The stride of a plane of chroma pairs may also be given less half a row, here 2 instead of 4: a stride that
+// is smaller than a row is taken for that.
 TEST(Channels, FollowTheChromaRowsOfPairs)
 {
     const Bytes luma(4 * 4);

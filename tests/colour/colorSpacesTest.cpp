@@ -147,7 +147,8 @@ TEST_P(ColorSpaces, LightnessRisesWithGrey)
     EXPECT_LE(falls, 1) << "where the curve's straight part ends";
 }
 
-// JPEG units and planes of the same samples give the same colours, but for rounding.
+// JPEG units (MCUs: h x v blocks of luma, one of Cb, one of Cr) give the same colours as planes with the same
+// samples, but for rounding.
 TEST_P(ColorSpaces, JpegUnitsConvertLikePlanes)
 {
     constexpr uint32_t width = 37, height = 27;

@@ -303,7 +303,7 @@ TEST(Rgb, AcceleratorsNeedAlignedImages)
 {
     alignas(16) uint8_t image[32];
     nmbSetOperationMode(nmbModePortable);
-    HW_constraint_checks_enable = 0; // alignment is needed even without the checks
+    HW_constraint_checks_enable = 0; // this function needs the alignment all the same
     const auto column = [&](const uint8_t* src, uint32_t width, uint32_t stride) {
         return variantOf(nmb::idOf<nmbColorRGB888ToBGR888u8C>, NIMBRO_IMPL_DSP,
                          [&] { nmbColorRGB888ToBGR888u8(src, width, 1, stride, image, 0); });

@@ -20,7 +20,7 @@ extern "C" nmbFunction* lastAddress asm("ppprobeKXTime");
 
 constexpr int vectorId = 5;       // nmbAbsDiffu8
 constexpr int remoteId = 26;      // nmbBGCodeBookClearStaleu8, offered by the fake remote library
-constexpr int internalProbe = 10; // the internal id of probeKXTime
+constexpr int internalProbe = 10; // probeKXTime's index in nmbInternalImplTable
 
 void* openFake(const char* path, int flags)
 {

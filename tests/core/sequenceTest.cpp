@@ -82,7 +82,7 @@ TEST(Sequence, IsFilledAtOnce)
         EXPECT_EQ(copy[20000], 7);
         nmbClearSeq(&seq);
     }
-    // Behind the last element of a full block a reader stays on that element.
+    // Where a sequence ends with a full block, nmbNextSeqElem leaves the reader on the last element.
     const int32_t perBlock = (blockBytes - header) / 4;
     nmbSeqPushMulti(&seq, numbers.data(), perBlock);
     nmbSeqReader reader;

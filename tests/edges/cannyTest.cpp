@@ -108,9 +108,9 @@ std::vector<Image<uint8_t>> unevenImages()
 TEST_P(Canny, FollowsItsDefinition)
 {
     constexpr int w = 41, h = 33, weak = 1, strong = 2;
-    // Offsets in the image for each direction of a gradient: to a neighbour in that direction, and to one
-    // along the edge.
-    constexpr int along[] = {0, 1, w, w + 1, w - 1}, beside[] = {0, w, 1, w - 1, w + 1};
+    // The offset to a pixel's neighbour across the edge (in the gradient's direction) and to the one along
+    // the edge, for each direction in "ways".
+    constexpr int across[] = {0, 1, w, w + 1, w - 1}, along[] = {0, w, 1, w - 1, w + 1};
     for (const Image<uint8_t>& src : unevenImages())
         for (const auto& [low, high] : {std::pair(0, 0), {16, 64}, {32, 128}, {128, 255}, {255, 255}}) {
             Image<uint8_t> smooth(w, h), edges(w, h), dst(w, h);
@@ -131,14 +131,14 @@ TEST_P(Canny, FollowsItsDefinition)
             }
             const int64_t strongest = *std::max_element(strengths.begin(), strengths.end());
             for (const int i : inside) {
-                const int strength = strengths[i], step = along[ways[i]];
+                const int strength = strengths[i], step = across[ways[i]];
                 if (step && strength >= strengths[i + step] && strength > strengths[i - step])
                     marks[i] = strength >= high * high * strongest >> 16 ? strong
                                : strength >= low * low * strongest >> 16 ? weak
                                                                          : 0;
             }
             for (const int seed : inside)
-                for (const int step : {beside[ways[seed]], -beside[ways[seed]]})
+                for (const int step : {along[ways[seed]], -along[ways[seed]]})
                     for (int i = seed; marks[seed] == strong && marks[i]; i += step) {
                         if (i != seed && edges.pixels[i])
                             break;

@@ -26,12 +26,14 @@ TEST(EdgePixels, LieOnTheGridAndAreListedOnce)
     };
     using Places = std::vector<uint32_t>;
     EXPECT_EQ(found(2, 2, 40, 8, 256), (Places{20, 2, 20, 10, 20, 18, 20, 26, 20, 34}));
-    EXPECT_EQ(found(0, 0, 19, 8, 256), (Places{20, 2, 20, 10, 20, 18})); // the region moves to (2, 2)
+    // A region that begins at (0, 0) is searched as if it began at (2, 2), in its full size.
+    EXPECT_EQ(found(0, 0, 19, 8, 256), (Places{20, 2, 20, 10, 20, 18}));
     EXPECT_EQ(found(2, 2, 40, 8, 2), (Places{20, 2, 20, 10}));
     EXPECT_EQ(found(2, 2, 40, 0, 256), Places());
     EXPECT_EQ(found(2, 2, 40, 8, 0), Places());
-    // The edge is column 20. It lies beside the first region. In the others it is a column of the grid, which
-    // must not list again what the grid's rows have listed.
+    // The edge is column 20. A region of columns 4 to 15 doesn't reach it. In one of columns 12 to 23, every
+    // 8th row and column is searched, among them column 20 itself: pixels that were found in a row must not
+    // be listed again.
     EXPECT_EQ(found(4, 2, 12, 8, 256), Places());
     EXPECT_EQ(found(12, 2, 12, 8, 256), (Places{20, 2, 20, 10, 20, 3, 20, 12}));
     EXPECT_EQ(found(12, 2, 12, 8, 3), (Places{20, 2, 20, 10, 20, 3}));
@@ -59,7 +61,7 @@ TEST(EdgePixels, OfLevelEdgesStandOutFromTheRowsAroundThem)
     using Places = std::vector<uint32_t>;
     drawRow(8);
     EXPECT_EQ(found(12), (Places{2, 8, 7, 8, 12, 8, 6, 8, 10, 8}));
-    drawRow(9); // an edge of two equal rows has no largest gradient
+    drawRow(9); // as strong as row 8: neither is a maximum across the edge
     EXPECT_EQ(found(12), Places());
 }
 

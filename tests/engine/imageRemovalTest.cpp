@@ -217,8 +217,9 @@ TEST(ImageRemoval, LeavesNothingOfAnObjectAtTheEdge)
         EXPECT_EQ(instance->Run(&picture, &mask, nullptr, 0), TARU_SUCCESS);
         EXPECT_EQ(picture.bytes, whole.bytes);
     }
-    // So little is left that there is no patch to copy. On coarse levels, pixels that count as known may
-    // still contain a little of the object's colour.
+    // The object leaves only a frame of 3 pixels, too narrow for a patch to copy. On the coarser levels,
+    // pixels that are averages of the frame and a little of the object still count as known, and bring in
+    // some of its colour.
     Picture picture = whole, mask(203, 157);
     picture.fill(3, 3, 197, 151, 0xFF0000FF);
     mask.fill(3, 3, 197, 151, green);
@@ -252,8 +253,8 @@ TEST(ImageRemoval, ContinuesStripesToThePicturesEdges)
     }
 }
 
-// The lines leave no patch to copy. They are so long that the means of the colours around them are computed
-// from the nearest rows only.
+// Every third column is marked, so there is no unmarked patch to copy. The marks have so many neighbours
+// (over 20000) that the mean colour for a pixel is computed only from those at most 16 rows away.
 TEST(ImageRemoval, RemovesLinesAllOverAPicture)
 {
     constexpr uint32_t size = 180;
@@ -402,7 +403,7 @@ TEST(ImageRemoval, RefusesWhatItCannotDo)
     EXPECT_EQ(log.take().at(0), "newInstance - Invalid parameter 'pTaruContext'");
 }
 
-// The two marks lie so far apart that the rectangle around them is too wide.
+// The part of the picture that contains both marks is wider than 32767 pixels, which is the limit.
 TEST(ImageRemoval, ReportsAFailureAndLeavesThePictureAlone)
 {
     Picture picture(33000, 12), mask(33000, 12);

@@ -347,7 +347,7 @@ TEST(ObjectSegmentation, RunsOneAtATimeBehindTheCaller)
             Order& order = *static_cast<Order*>(creationUserData);
             EXPECT_EQ(status, 0);
             order.reported.push_back(callUserData);
-            if (order.reported.size() == 1) { // callbacks may start both kinds of runs
+            if (order.reported.size() == 1) { // callbacks may call Run_Sync and Run_Async
                 EXPECT_EQ(order.segmentation->Run_Sync(order.strokes, &order.masks[1]), TARU_SUCCESS);
                 EXPECT_EQ(order.segmentation->Run_Async(order.strokes, &order.masks[2], &order.masks[2]),
                           TARU_SUCCESS);

@@ -58,7 +58,7 @@ TEST_F(ObjectTrackerTest, FollowsAnObjectAndFindsItAgain)
     float before = 0, after = 0;
     for (int frame = 0; frame < end; ++frame) {
         const float t = float(frame) / end,
-                    jump = frame < shown ? 0 : 1; // farther than the object's own size
+                    jump = frame < shown ? 0 : 1; // 1 moves it by more than its own size
         video.draw(200 + 120 * t + 140 * jump, 200 + 40 * std::sin(5 * t) + 100 * jump, 1 + 0.3f * t,
                    0.1f * t, frame < hidden || frame >= shown);
         if (frame >= hidden && frame < hidden + 5)
@@ -335,7 +335,7 @@ TEST_F(ObjectTrackerTest, ReportsEveryRequestOnce)
         EXPECT_EQ(own, userData);
         if (++client.reported < 30)
             client.ask(results);
-        if (client.reported == 10) // queued requests still name the object
+        if (client.reported == 10) // removes the object once no queued request names it
             EXPECT_EQ(client.tracker->UnregisterObject(client.handle), TARU_SUCCESS);
     };
     const auto registration = [](int status, unsigned handle, void* userData, void*) {
@@ -375,7 +375,7 @@ TEST_F(ObjectTrackerTest, LetsFiveRequestsOfAKindWait)
     const auto tracking = [](int, ObjectTrackerResult*, unsigned, void* userData, void*) {
         Client& client = *static_cast<Client*>(userData);
         client.trackings.wait();
-        if (!client.tracked++) // five queued requests still name the object
+        if (!client.tracked++) // removes the object after the five queued requests
             EXPECT_EQ(client.tracker->UnregisterObject(client.handle), TARU_SUCCESS);
     };
     const auto registration = [](int status, unsigned, void* userData, void*) {
@@ -500,7 +500,9 @@ TEST_F(ObjectTrackerTest, LeavesAnObjectToTheDsp)
     const myrFramePlanes planes{scene.pixels.data(), nullptr};
     const uint32_t id = core.registerObject(planes, scene.truth, false);
     core.trackObjects(planes, &id, 1, results);
-    core.waitForLearning(); // the learning reads the pixels of detections
+    // Learning reads the pixels of detections. The fake DSP's detection lies far outside the frame, and must
+    // have been dropped before.
+    core.waitForLearning();
 }
 
 TEST_F(ObjectTrackerTest, FallsBackToTheProcessor)

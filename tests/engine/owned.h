@@ -9,6 +9,7 @@ struct DeleteInstance {
         Class::deleteInstance(instance);
     }
 };
-// A pointer to an instance of one of the engine's classes, which it deletes as clients do.
+// Owns an instance of one of the engine's classes, which clients must delete by the class's static
+// deleteInstance().
 template <class Class>
 using Owned = std::unique_ptr<Class, DeleteInstance>;

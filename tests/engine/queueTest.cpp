@@ -86,7 +86,7 @@ TYPED_TEST(EveryQueue, RefusesWhatIsQueuedAlready)
     for (Element* element : {&a, &b}) {
         EXPECT_EQ(queue.PushBack(element, 0), 0);
         EXPECT_EQ(queue.PushBack(&a, 0), 1);
-        // The last element is refused too, although its `next` is null.
+        // An element that is in the queue is refused, even the last one, whose `next` is null.
         EXPECT_EQ(queue.PushBack(element, 0), 1);
         EXPECT_EQ(queue.PushFront(element, 0), 1);
     }

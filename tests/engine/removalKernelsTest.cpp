@@ -38,7 +38,7 @@ TEST(RemovalKernels, ChooseLevelsByTheHolesDepth)
 TEST(RemovalKernels, MeasureDistancesExactly)
 {
     const int width = 20, height = 30;
-    for (const int least : {1, 40, 250, 256}) { // 256 marks all pixels
+    for (const int least : {1, 40, 250, 256}) { // pixels below "least" are marked; 256: all
         const Image<uint8_t> values = noise<uint8_t>(width, height);
         const Image<uint8_t> marks(width, height, [&](int x, int y) { return values.at(x, y) < least; });
         const std::vector<float> found = squaredDistances(marks.data(), width, {0, width - 1, 0, height - 1});

@@ -116,8 +116,9 @@ TEST(TrackerScales, ShrinkThreeTimesPerOctave)
     EXPECT_EQ(myrScaleSpaceClosest(scales, 0), 0u);
 }
 
-// Includes the smallest frames, and sizes that the working size doesn't divide: the sanitiser sees accesses
-// outside their memory, the colour shows pixels that were never written.
+// Frames are reduced by a whole factor. The sizes include the smallest frames and some that aren't multiples
+// of their factor: the sanitiser sees accesses outside their memory, the colour shows pixels that were never
+// written.
 TEST(TrackerFrames, KeepAConstantColourInEveryScale)
 {
     const zunSize2D sizes[] = {{16, 16}, {104, 48}, {161, 241}, {323, 481}, {487, 970}, {650, 1201}};
@@ -137,8 +138,8 @@ TEST(TrackerFrames, KeepAConstantColourInEveryScale)
         }
 }
 
-// A horizontal ramp keeps its position and its value in every plane, for every factor between frame and
-// working size.
+// A horizontal ramp keeps its position and its value in every plane, for every factor by which frames are
+// reduced.
 TEST(TrackerFrames, KeepPositionsAtTheWorkingSize)
 {
     const struct {
@@ -629,8 +630,8 @@ TEST(TrackerPointSelection, FindsWhatDiffersInAnyPlane)
             for (uint32_t x = 200; x < 280; ++x)
                 (plane ? chroma[y / 2 * width + x / 2 * 2 + plane - 1] : luma[y * width + x]) = 200;
         myrPointSelection selection(format(width, height, true));
-        // The square has a side of 80 pixels. It is found smaller by 2, and by 4 in chroma, which has half
-        // the resolution.
+        // Frames of this size are reduced by 2, which blurs the square's border. So 2 of its 80 columns are
+        // missing on the left, and 2 rows at the top; in chroma also on the right and at the bottom.
         const uint32_t side = plane ? 76 : 78;
         EXPECT_EQ(selection.step(luma.data(), chroma.data(), 240, 340, oneFrame),
                   (myrRect{202, 302, side, side}))

@@ -131,7 +131,8 @@ TEST_P(Fast, OnlyTheHighestOfNeighboursRemain)
     EXPECT_EQ(find(image, 9, 10, true), expected);
 }
 
-// Another library's detector may list corners in any order. Non-maximum suppression needs an ordered list.
+// Another library's detector may list corners in any order. Non-maximum suppression needs an ordered list,
+// and returns any other one unchanged.
 TEST(FastScores, UnorderedListsAreCopied)
 {
     const uint32_t xy[] = {5, 9, 5, 4, 6, 9}, scores[] = {1, 2, 3};

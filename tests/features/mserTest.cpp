@@ -98,7 +98,7 @@ Bytes landscape(uint32_t width, uint32_t height, unsigned seed)
 }
 
 // Squares within squares, each a little darker, with sides of 20, 24, 25, 26 and 40 pixels. That of 26 is
-// stable.
+// stable: it has grown least in comparison with the square two grey levels darker.
 TEST_P(Mser, FindsTheStableSquare)
 {
     constexpr uint32_t width = 80, height = 70;
@@ -114,7 +114,8 @@ TEST_P(Mser, FindsTheStableSquare)
         const Region& region = found.regions[0];
         EXPECT_EQ(region.points.size(), 2 * 676u);
         EXPECT_EQ(region.box, (std::vector<uint16_t>{1, 26, 26, 1}));
-        // 10000 * (1600 - 625) / 625, rounded down: the growth from 25 x 25 to 40 x 40 pixels.
+        // The variation is that of the next grey level, whose square of 40 x 40 pixels is compared with that
+        // of 25 x 25: 10000 * (1600 - 625) / 625 = 15600, less 1 by rounding.
         EXPECT_EQ(region.variation, 15599u);
         EXPECT_EQ(region.polarity, 1);
         EXPECT_EQ(region.nodeId, 6u); // numbers go on after the components of the other polarity
@@ -233,8 +234,8 @@ TEST(MserVariants, Agree)
         }
 }
 
-// Before the search for regions, both variants write the same masks (a record for each pixel) and the same
-// stacks of pixels.
+// Before the search for regions, both variants write the same mask (the grey value and the direction flags of
+// each pixel) and the same tops of the stacks of pixels.
 TEST(MserVariants, PrepareTheSame)
 {
     std::minstd_rand random(5);
@@ -299,7 +300,7 @@ TEST_P(Mser, AllFormsGiveTheSameRegions)
     nmbMseru8(handle, image.data(), width, height, 0, most, &count, sizes.data(), room, points.data());
     EXPECT_EQ(count, expected.count);
 
-    // nmbMserExtu8_v3, whose regions share their points
+    // nmbMserExtu8_v3, which stores the points of a region and of those within it only once
     const uint32_t size = 4 * width * height;
     std::vector<uint16_t> path(size), boxes(4 * most);
     std::vector<uint32_t> begins(most);

@@ -89,8 +89,8 @@ TEST_P(Refinement, ExactPositions)
         uint32_t from[2];
         Point to;
     } cases[] = {{4, 1, 4, 0.01f, {13, 9}, {16.5958f, 9.6710f}},
-                 {5, 2, 5, 0.01f, {16, 8}, {16, 8}},             // leaves the window in y only
-                 {4, 3, 3, 0.2f, {15, 12}, {15, 12}},            // leaves the window in x only
+                 {5, 2, 5, 0.01f, {16, 8}, {16, 8}},             // moves too far in y: stays at "from"
+                 {4, 3, 3, 0.2f, {15, 12}, {15, 12}},            // moves too far in x: stays at "from"
                  {3, 4, 2, 2.6f, {10, 4}, {10.1304f, 6.3661f}},  // ends as the shift is below minShift
                  {5, 4, 6, 1.3f, {16, 9}, {13.2447f, 12.0384f}}, // goes on, as the shift is above minShift
                  {4, 1, 3, 1.2f, {15, 13}, {15, 13}}};           // nearly a straight edge

@@ -117,7 +117,8 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
     EXPECT_EQ(nmbFilterConvolveMxNu8(row, 3, 1, 0, &ten, 1, 1, 0, &sum, 0, NIMBRO_BORDER_FILL, 7), ok);
     EXPECT_EQ(sum, 24);
 
-    // nmbFilterCorr3x3s8 divides by 16: a middle tap of 16 copies the image, and 135 / 16 is rounded down.
+    // nmbFilterCorr3x3s8 divides by 16 and rounds down. A middle tap of 16 copies the image; nine taps of 1
+    // turn pixels of 15 into 9 * 15 / 16.
     const int8_t middle[9] = {0, 0, 0, 0, 16, 0, 0, 0, 0}, ones[9] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
     const Image<uint8_t> picture = noise<uint8_t>(21, 5), flat(21, 5, uint8_t(15));
     Image<uint8_t> copy = picture, mean(21, 5, uint8_t(9));
@@ -125,7 +126,7 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
     nmbFilterCorr3x3s8(middle, picture.data(), 21, 5, copy.data());
     EXPECT_EQ(copy, picture);
     nmbFilterCorr3x3s8_v2(ones, flat.data(), 21, 5, 0, mean.data(), 0);
-    EXPECT_EQ(mean.at(1, 1), 135 / 16);
+    EXPECT_EQ(mean.at(1, 1), 9 * 15 / 16);
     EXPECT_EQ(mean.at(20, 1), 9);
 }
 

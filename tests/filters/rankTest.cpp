@@ -106,7 +106,7 @@ TEST_P(Ranks, LargeWindowsHaveAFrameOfBlocks)
                       ok);
             ASSERT_EQ(inverted(eroded), dst);
             if (width < 2 * k || height < 2 * k)
-                continue; // opposite margins of k pixels overlap: the expected values below don't hold
+                continue; // the border strips, k pixels wide, overlap: "expected" doesn't hold there
             for (uint32_t y = 0; y < height; ++y)
                 for (uint32_t x = 0; x < width; ++x) {
                     const bool inColumns = x >= k && x < right, inRows = y >= k && y < bottom;

@@ -222,7 +222,9 @@ TEST_P(Cameras, RefinementReturnsTheBestPose)
     aside[3] = 0.1f;
     const Pose turned = {std::cos(1.9f),  0, std::sin(1.9f), 0.3f, 0, 1, 0, 0,
                          -std::sin(1.9f), 0, std::cos(1.9f), 3};
-    EXPECT_NEAR(refine(1, 30, turned, result), 0.18, 0.01); // the first step makes the error larger
+    // The first step makes the error larger. With a minimum of 1 iteration the refinement ends there and
+    // returns the error of the initial pose; with 30 it goes on and finds the true one.
+    EXPECT_NEAR(refine(1, 30, turned, result), 0.18, 0.01);
     EXPECT_LT(refine(30, 30, turned, result), 1e-6);
 
     float projected[54], residuals[54], invDepths[27], errors[27];

@@ -116,7 +116,8 @@ TEST_P(Transforms, ThreePointsMakeAnAffinity)
     expectNear(result, affinity, 1e-5f);
 }
 
-// Some homography fits any three points of a line, so three inliers prove nothing.
+// The points lie on a line, their counterparts on a parabola: no homography fits four of them, and fewer
+// inliers don't count.
 TEST_P(Transforms, RobustFitNeedsFourThatAgree)
 {
     Grid points(1, affinity);
@@ -186,7 +187,9 @@ TEST_P(Transforms, EvaluationsListTheInliers)
         return nmbGeomHomographyEvaluatef32_v2(&record, twofold.data(), threshold, inliers, errors.data(),
                                                count);
     });
-    EXPECT_EQ(errors[0], 1); // the squared distance, 0.5 * 0.5, times W * W with W = 2
+    // Errors are squared distances times W * W, where W is the transformed point's third homogeneous
+    // coordinate: 0.5 * 0.5 * 2 * 2.
+    EXPECT_EQ(errors[0], 1);
     EXPECT_EQ(errors[1], 0);
 
     uint16_t inlier;

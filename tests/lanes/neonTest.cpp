@@ -23,7 +23,8 @@ struct Kind {
 template <class V>
 using Element = std::remove_cvref_t<decltype(std::declval<V&>()[0])>;
 
-// The Kind of a vector type, or of a structure of several vectors such as uint8x16x2_t.
+// Returns the element type and the number of lanes of a vector type, or of a structure of several vectors
+// such as uint8x16x2_t, whose lanes are counted together.
 template <class V>
 constexpr Kind kindOf()
 {
@@ -279,8 +280,8 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define U32(row, ...) row(u32, __VA_ARGS__)
 #define F32(row, ...) row(f32, __VA_ARGS__)
 
-// Names for the arguments in the rows below: the registers, converted to the type that the intrinsic takes. n
-// is its constant argument.
+// Names for an intrinsic's arguments in the rows below: the random registers in[0] to in[2], converted to the
+// type that it takes. n is its constant argument.
 #define A V(in[0])
 #define B V(in[1])
 #define C V(in[2])
@@ -289,8 +290,9 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
 #define LANES_C D(in[2])
 #define POINTER (const Element<V>*)in[0].bytes
 
-// Defines an operation by the last argument, an expression of the registers "in", and compares it with
-// "model", which CHECK_AS or SAME defines.
+// Compares an operation with "model", which CHECK_AS or SAME defines. The operation is the last argument, an
+// expression of the registers in[0] to in[2]. They hold random lanes of the types First, V and V; Result is
+// the type of the result, and "count" the constant argument n.
 #define COMPARE(text, Result, First, V, count, ...)                                                          \
     {                                                                                                        \
         [[maybe_unused]] constexpr int bits = 8 * kindOf<V>().bytes, n = count;                              \
@@ -341,8 +343,9 @@ TYPE(f32, float32, int32, 2, 4, float32x4_t)
     BOTH_BY(type, 0, name, __VA_ARGS__)                                                                      \
     SHORT_BY(type, 64 / bits - 1, name, __VA_ARGS__) LONG_BY(type, 128 / bits - 1, name##q, __VA_ARGS__)
 
-// Checks an intrinsic for each of the types. Its name is put together from name, tail and type; the last argument is
-// the model's value for one lane.
+// Checks an intrinsic for each of the types. Its name is put together from name, tail and type: vld1, _lane
+// and u8 give vld1_lane_u8. "row" chooses the vectors' sizes: SHORT, LONG, BOTH and so on. The last argument
+// is the model: a Result for one lane, calculated from the members of a Lane under the given names.
 #define CHECK_AS(Result, Lane, names, types, row, name, tail, arguments, ...)                                \
     {                                                                                                        \
         Result (*const model)(const Lane&) = [](const Lane& lane) -> Result {                                \
@@ -518,8 +521,8 @@ TEST(Neon, Memory)
     CHECK_MOVED(ALL, LOAD, vld1, _dup, (POINTER), 0)
     CHECK_MOVED(ALL, LOAD_LAST, vld1, _lane, (POINTER, B, n), i == n ? 0 : count + i)
 
-// Stores the first operand into memory that holds the second, so that the result also shows what isn't
-// written. n is the last lane of a vector.
+// Stores in[0] into memory that holds in[1], so that the result also shows what isn't written. The constant
+// argument n is the number of the last lane in a vector of "size" bits.
 #define STORE_OVER(Vector, size, intrinsic, arguments)                                                       \
     {                                                                                                        \
         using V = Vector;                                                                                    \

@@ -40,7 +40,8 @@ TEST_P(Classification, PointsJoinTheNearestCentre)
         for (const auto& centre : centres)
             for (size_t i = 0; i < d; ++i)
                 centers.push_back(i == 0 ? centre[0] : i == d - 1 ? centre[1] : 3);
-        const uint32_t indices[] = {0, 1, 2, 3, 3}; // point 3 is as far from centre 0 as from centre 1
+        // Point 3, which is listed twice, is as far from centre 0 as from centre 1: it goes to the first one.
+        const uint32_t indices[] = {0, 1, 2, 3, 3};
         const uint32_t stride = 4 * uint32_t(dim);
         const auto check = [&](const Clusters& result, uint32_t twice) {
             EXPECT_EQ(result.members, (std::vector<uint32_t>{2 + twice, 1, 0}));

@@ -63,7 +63,8 @@ TEST_P(Search, DescriptorOfAPattern)
                                       -10, 14,  126, 126, 36,  31,  126, 126, -11, -2, 112, 125}));
 }
 
-// Transposing the patch transposes the cells and exchanges the sums in x and y.
+// Transposing the patch transposes the descriptor's 3 x 3 cells, and exchanges the sums of gradients in x
+// with those in y.
 TEST_P(Search, DescriptorOfATransposedPatch)
 {
     std::minstd_rand random;
@@ -90,7 +91,8 @@ TEST_P(Search, MeansOfASample)
     EXPECT_EQ(nmbDescriptorSampledMeanAndVar36f32(descriptors.data(), 10, 199, indices.data(), means,
                                                   deviations, 1),
               0);
-    EXPECT_FLOAT_EQ(means[35], 139); // the first 101 descriptors of the range: 189 to 89
+    // Only the first 101 descriptors are used, indices[10] to indices[110]. Their elements are 189 to 89.
+    EXPECT_FLOAT_EQ(means[35], 139);
     EXPECT_NEAR(deviations[0], 101 * 100 * 102 / 12, 1);
     nmbDescriptorSampledMeanAndVar36f32(descriptors.data(), 3, 3, indices.data(), means, deviations, 0);
     EXPECT_EQ(means[0], 196);
@@ -156,7 +158,7 @@ TEST_P(Search, TreeFindsAllNeighbours)
     }
     search(n + 1, expected[20].first, 0);
     EXPECT_LE(count, 20u);
-    search(5, 9, 0); // ends as soon as 5 are found
+    search(5, 9, 0); // at most 5 neighbours
     EXPECT_EQ(count, 5u);
     search(0, 9, 100);
     EXPECT_EQ(count, 0u);
@@ -212,7 +214,8 @@ private:
     nmbKDTree36s8f32* tree_ = nullptr;
 };
 
-// With few checks, neighbours are found only if the search takes the nearest branches first.
+// A search that may compare only a few vectors finds the nearest one only if it takes the nearest branches
+// first.
 TEST_P(Search, TreeFindsNeighboursSoon)
 {
     const Vectors vectors(1000, 1);
@@ -343,8 +346,8 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
 {
     constexpr uint32_t n = 50000;
     const Vectors vectors(n, 0.5);
-    // The entries have a single target; seven; more targets than there are entries; and targets that ascend
-    // from 0 to 999 again and again.
+    // Each entry of the database belongs to a target: all to the same one; to one of seven; to one of 65536,
+    // more than there are entries; or to the targets 0 to 999 in turns.
     for (const auto& [factor, targets] : {std::pair(1u, 1u), {40503u, 7u}, {40503u, 65536u}, {1u, 1000u}}) {
         Database database(vectors);
         for (uint32_t i = 0; i < n; ++i)
@@ -369,9 +372,9 @@ TEST(LinearSearch, PrepareSortsRangesByTarget)
     EXPECT_EQ(database.prepare({0, n}), 0);
 }
 
-// Entries of one target come out in the order that a plain quicksort gives them, even in its worst case, in
-// which the pivot (the middle entry) always has the lowest target. Only for far larger ranges another sort
-// takes over.
+// Entries of the same target come out in the order that a plain quicksort gives them, even in its worst case,
+// in which the pivot (the middle entry) always has the lowest target. Only if such a range is far longer, as
+// in "large", does a heapsort take over.
 TEST(LinearSearch, PrepareSortsPlainly)
 {
     const auto unfortunate = [](size_t n, size_t entriesOfTarget) {

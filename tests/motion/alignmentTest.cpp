@@ -72,7 +72,8 @@ TEST_P(Alignment, UsesOnlyPixelsWithinTheBorder)
                               stride, products, errors, &error, &pixels);
         };
         sum();
-        // All pixels have the same gradients, 23 and 19.
+        // Pixels count if they and their four neighbours lie within the border: 2 in row 2, and 6 in each of
+        // the rows 3 to 6. All have the gradients 23 and 19.
         EXPECT_EQ(pixels, 26u);
         const int expected[] = {13754, 11362, -9913, 0, 9386, -8189, 0, 0, 54569},
                   expectedErrors[] = {9062, 7486, 176};

@@ -49,8 +49,8 @@ protected:
 TEST_F(Foreground, IsWhatTheBackgroundLacks)
 {
     constexpr uint32_t columns = 40, rows = 20;
-    // Two squares of the frame differ from the background, the left one in luma and the right one only in Cr.
-    // They are too large for the search to reach similar background beside them.
+    // Two squares of the frame have a colour that the background has nowhere: the left one differs in luma,
+    // the right one only in Cr.
     const auto isIn = [](uint32_t x, uint32_t y, uint32_t left) {
         return x >= left && x < left + 64 && y >= 48 && y < 112;
     };
@@ -109,12 +109,14 @@ TEST_F(SmallForeground, IsSearchedAlongAStaircase)
 TEST_F(Foreground, NothingMatchesWithoutTolerance)
 {
     const Bytes mask = compare(40, 20, 0);
-    EXPECT_EQ(std::count(mask.begin(), mask.end(), 255), 36 * 16); // all but the two outermost blocks
+    EXPECT_EQ(std::count(mask.begin(), mask.end(), 255), 36 * 16); // all but two blocks at each side
 }
 
 TEST_F(Foreground, MasksOfAnySizeAreFilledWithinTheirBounds)
 {
-    compare(190, 90, 0); // blocks of one pixel: the image has more of them than the mask
+    // Blocks are rounded down to one pixel. The image has 320 x 160 of them, more than fit in the mask;
+    // compare() checks the bytes behind its rows.
+    compare(190, 90, 0);
     const Bytes larger = compare(width + 1, height, 0);
     EXPECT_EQ(std::count(larger.begin(), larger.end(), 255), 0);
 }

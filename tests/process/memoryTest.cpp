@@ -58,7 +58,8 @@ int main()
             }
         }
     };
-    // Objects left behind by failures would soon exceed the limit of five.
+    // The tracker takes five objects. If failed registrations left theirs behind, later ones would soon
+    // report TARU_ERROR_OT_TOO_MANY_OBJECTS instead.
     const int registering = refuseEach(
         [&] {
             return tracker->RegisterObject(&image, {10, 10, 20, 20}, &handle, TARU_OT_KEEP_COLOR);

@@ -31,8 +31,10 @@ int main(void)
     EXPECT(nmbImplTable[5] == NIMBRO_IMPL_VECTOR);
     nmbAbsDiffu8(a, b, 4, 1, 0, difference, 0);
     EXPECT(!memcmp(difference, "\1\0\144\377", 4));
-    EXPECT(nmbCleanUp() == 0); /* must not take our own function for the remote library's */
-    EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0); /* nor here */
+    /* These call the remote library's functions of the same names, if it has any. Here they must not find
+     * themselves, through the remote library's link to ours. */
+    EXPECT(nmbCleanUp() == 0);
+    EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0);
     EXPECT(!(nmbAvailableHardware(nmbModePerformance) & NIMBRO_HW_REMOTE_LIB));
 
     const float corners[] = {0, 0, 9, 0, 9, 9, 0, 9, 5, 4};

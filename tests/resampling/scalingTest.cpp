@@ -195,9 +195,9 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
     EXPECT_EQ(columns(scaleNearestSteps, 10, 5), (Columns{0, 2, 4, 6, 8}));
     EXPECT_EQ(columns(scaleNearestSteps, 3, 5), (Columns{0, 0, 1, 1, 2}));
     EXPECT_EQ(columns(nearest, 10, 3), (Columns{1, 5, 8}));
-    EXPECT_EQ(columns(nearest, 8, 12),
-              (Columns{0, 1, 1, 2, 3, 3, 4, 5, 5, 6, 6,
-                       7})); // rounding errors of 2 / 3 add up: column 10 lies at 7, but is taken from 6
+    // The centre of column 10 lies at (10 + 1/2) * 2/3 = 7. The sum of the rounded steps is slightly less, so
+    // the column is taken from column 6.
+    EXPECT_EQ(columns(nearest, 8, 12), (Columns{0, 1, 1, 2, 3, 3, 4, 5, 5, 6, 6, 7}));
     EXPECT_EQ(columns(scaleNearestSteps, 65, 441)[440], 64u);
     EXPECT_EQ(columns(scaleNearestSteps, 129, 257)[129], 64u);
     for (const uint32_t ratio : {2, 3, 4}) {

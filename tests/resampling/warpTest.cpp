@@ -281,7 +281,8 @@ TEST_P(Warps, PatchesMustLieInside)
     nmbTransformAffineu8(four.data(), 2, 2, down, identity, patch.data(), 1, 1);
     EXPECT_EQ(patch[0], 62);
 
-    // Positions are rounded in a fixed way, which shows in the last of ten columns.
+    // Positions are sums of steps, rounded after each one. So the last of ten columns lies slightly before
+    // 36.4, and is 101 instead of 0.4 * 255 = 102.
     Bytes stripes(64 * 2);
     for (size_t i = 1; i < stripes.size(); i += 2)
         stripes[i] = 255;
@@ -308,7 +309,7 @@ TEST_P(Warps, EightByEightPatchesAreIntegers)
         const int32_t centre[] = {x, y};
         return nmbTransformAffine8x8u8(src.data, 20, 16, centre, affine, patch.data());
     };
-    // The last of these places put the patch at the source's last column and row.
+    // At (4, 4) the patch begins in the source's first column and row, at (16, 12) it ends in the last ones.
     for (const int32_t x : {4, 10, 16})
         for (const int32_t y : {4, 12}) {
             EXPECT_EQ(take(x << 16, y << 16, identity), 0);

@@ -212,7 +212,8 @@ TEST_P(Contours, EndWithTheFirstFullArray)
 {
     Image image(rings);
     EXPECT_EQ(Found(image, list, 2).count, 2u);
-    // The first three contours have 24, 20 and 8 points; one value more is needed.
+    // The first three contours have 24, 20 and 8 points of two values each, so they end after 48, 88 and 104
+    // values. The array must be larger by at least one.
     for (const uint32_t pointsSize : {1u, 2u, 4u, 49u, 88u, 89u, 90u, 106u}) {
         Image again(rings);
         const Found found(again, tree, 127, pointsSize);
@@ -259,7 +260,7 @@ TEST(Drawing, LinesLeaveOutTheirEnd)
         inmbDrawLine(image.pixels.data(), 5, 2, image.stride, c.from, c.to, 0, 'x');
         EXPECT_EQ(image.rows(), c.rows);
     }
-    // With slopes in integers, rows are rounded down.
+    // inmbDrawLineFix rounds the line's rows, 0, -1/3 and -2/3, down to 0, -1 and -1.
     Image image({"....", "...."});
     inmbDrawLineFix(&image.at(0, 1), 4, 2, image.stride, {0, 0}, {3, -1}, 0, 'x');
     EXPECT_EQ(image.rows(), (Rows{".xx.", "x..."}));
@@ -372,8 +373,8 @@ TEST_P(Contours, ThatMakeNoSenseAreNotDrawn)
         EXPECT_EQ(tooSmall.rows(), Image(tooSmall.width, tooSmall.height).rows());
     }
 
-    // An outermost contour isn't drawn when it and the contours inside it have more points than the buffer's
-    // size: here 56 and 4.
+    // An outermost contour isn't drawn if it and the contours inside it have more points than the buffer's
+    // size. The large square has 56 with those inside it, the small one 4.
     for (const uint32_t pointsSize : {55u, 56u}) {
         Found all(big = Image(rings), tree);
         all.points.resize(pointsSize);
@@ -428,7 +429,8 @@ TEST_P(Contours, MakeAMaskOfLargeRegions)
             pixel = pixel == 255 ? '#' : pixel;
         EXPECT_EQ(image.rows(), c.mask);
     }
-    // 225 squares of 3 x 3 pixels: 126 remain, less the last pixel of two rows each.
+    // Of 225 squares of 3 x 3 pixels, the first 126 remain. Filling leaves out the last pixel of their second
+    // and third rows, so each has 7.
     Image squares(64, 64);
     for (uint32_t i = 0; i < 60 * 60; ++i)
         squares.at(2 + i % 60, 2 + i / 60) = i % 4 < 3 && i / 60 % 4 < 3;

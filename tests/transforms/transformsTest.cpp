@@ -332,7 +332,7 @@ TEST_P(Transforms, EdgesKeepTheirHighFrequencies)
     for (size_t y = 0; y < 6; ++y)
         EXPECT_EQ(Shorts(map.begin() + y * 6, map.begin() + (y + 1) * 6), y < 3 ? upper : lower) << y;
 
-    // These low frequencies are so large that sums of four need more than 16 bits.
+    // With low frequencies of 16384, the smoothed ones (above + 2 * low + below) need more than 16 bits.
     map.assign(16, 400);
     for (size_t y = 0; y < 2; ++y)
         map[4 * y] = 0, map[4 * y + 1] = 16384;
@@ -342,7 +342,9 @@ TEST_P(Transforms, EdgesKeepTheirHighFrequencies)
 
 TEST_P(Transforms, FlatPartsLoseHighFrequenciesUpToALimit)
 {
-    for (const uint32_t size : {2, 3, 7, 38}) { // odd sizes: the longer bands' last frequencies stay the same
+    // In odd sizes, the bands at the right and below have a row or column more than the diagonal one. It
+    // stays as it is.
+    for (const uint32_t size : {2, 3, 7, 38}) {
         const uint32_t low = size - size / 2;
         Shorts map(size * size, 5), expected = map;
         for (uint32_t i = 0; i < map.size(); ++i) {
@@ -375,7 +377,7 @@ TEST_P(Transforms, WeightsMayBeAnyNumbers)
         uint32_t base;
         int32_t cap;
         uint32_t limit, gain;
-        int16_t positive; // what a frequency of 300 becomes beside an edge of 400
+        int16_t positive; // the result for a high frequency of 300 at an edge of strength 400
     };
     for (const auto& [base, cap, limit, gain, positive] : {Arguments{32768, 1000, 1000, 0, 300},
                                                            {40000, 1000, 1000, 0, 366},

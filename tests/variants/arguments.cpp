@@ -293,7 +293,7 @@ private:
     const Sizes& sizes_;
     Random random_; // its own, so that images have the same pixels whatever the gaps
     uint32_t gap_ = 0;
-    uint32_t count_ = 0; // strides chosen so far, with the one that take() returns next
+    uint32_t count_ = 0; // strides chosen so far; the last one is still to be taken
 };
 
 Call::Call(const Function& function, const Sizes& sizes, unsigned seed, int lane)
@@ -505,7 +505,8 @@ void Call::match(size_t first)
                            from.stride / 4, to.stride / 4, from.rows, indices, from.rows});
 }
 
-// Moves every other counterpart in the first record to where a transform, or a pose, takes its point.
+// Makes the transform, or pose, fit half of the correspondences: moves the counterparts of the points 0, 2, 4
+// and so on to where it takes these points.
 void Call::fitHalf(const Buffer& transform) const
 {
     const Buffer &from = buffers_[0], &to = buffers_[1];

@@ -172,14 +172,15 @@ public:
     // (x, y).
     void cutFrom(const Call& whole, uint32_t x, uint32_t y) const;
 
-    // Compares what two calls returned and left in memory, exactly or within the row's tolerance. Returns a
-    // text about the first difference; empty if there is none. The functions below do the same.
+    // Compares what this call and another one returned and left in memory, exactly or within the row's
+    // tolerance. Returns a text about the first difference; empty if there is none.
     std::string difference(Value result, const Call& other, Value otherResult, bool exact) const;
-    // For calls whose gaps differ: the elements must agree, and nothing may have been written between the
-    // rows.
+    // Compares calls whose gaps differ, with a result like difference(): the elements must agree, and nothing
+    // may have been written between the rows.
     std::string differenceInLayout(Value result, const Call& other, Value otherResult) const;
-    // For a call on the part of a larger call's images that begins at (x, y). Pixels less than "near" from a
-    // side at which the larger images go on may differ.
+    // Compares this call, on the part of a larger call's images that begins at (x, y), with the larger one.
+    // The result is like that of difference(). Pixels less than "near" from a side at which the larger images
+    // go on may differ.
     std::string differenceFromWhole(const Call& whole, uint32_t x, uint32_t y, uint32_t near) const;
     // Returns a text if anything was written before or between the rows; empty if not.
     std::string writtenOutside() const;

@@ -276,7 +276,8 @@ TEST_P(Variants, FilterPartsAsTheWhole)
     inBothVariants([&](nmbFunction implementation) {
         const Call all(function, whole, 1, 0);
         all.run(implementation);
-        // Parts at both ends of the rows, and around columns at which functions may split a wide image
+        // (x, y) is the upper left corner of a part within the whole image: at both ends of the rows, and
+        // around columns at which functions may split a wide image.
         for (const auto& [x, y] :
              {std::pair(0u, 0u), {110, 16}, {530, 8}, {1000, 4}, {1036, 16}, {2040, 8}, {3009, 16}}) {
             const Call call(function, part, 1, 1);
