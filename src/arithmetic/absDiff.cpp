@@ -44,7 +44,8 @@ void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, u
 
 // Defines the body of the functions that compare an image with one pixel. "bytes" is the size of a packed
 // row: it becomes part of the text that NMB_CHECK logs, so its wording must stay. "portable" is the portable
-// variant; src and the values of the pixel follow as further arguments.
+// variant. The arguments behind it, src and the pixel's values, are the first ones of the variant that is
+// called.
 // clang-format off
 #define FROM_PIXEL(bytes, portable, ...)                                                                     \
     defaultStride(srcStride, bytes);                                                                         \

@@ -9,8 +9,9 @@ namespace {
 
 constexpr auto differencesOfBytes = inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vabdq_u8(a, b); });
 
-// If |a - b| exceeds 2^31 - 1, the two operators differ: vabdq_s32 returns the low 32 bits of |a - b|,
-// wrappingDifference() those of -|a - b|. Only the last of an odd number of elements is calculated singly.
+// inVectors<4, 2> calculates elements in vectors, and only the last of an odd number singly. If |a - b|
+// exceeds 2^31 - 1, that one differs from what a vector would give: it is the low 32 bits of -|a - b|, not of
+// |a - b|.
 struct WordDifference {
     int32x4_t operator()(int32x4_t a, int32x4_t b) const { return vabdq_s32(a, b); }
     int32_t operator()(int32_t a, int32_t b) const { return wrappingDifference(a, b); }

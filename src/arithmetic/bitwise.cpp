@@ -3,8 +3,8 @@
 using namespace nmb::arithmetic;
 
 // Defines the body of nmbBitwiseOru8 and nmbBitwiseOrs32. A stride of 0 is refused, instead of meaning packed
-// rows. For s32 the check is too weak, as it compares strides in bytes with a width in elements. It stays so,
-// because its text is logged and callers may pass such strides.
+// rows. For s32 the check is too weak: it compares strides in bytes with a width in elements, and so accepts
+// strides at which rows overlap. It stays so, because its text is logged and callers may pass such strides.
 // clang-format off
 #define OR(portable)                                                                                         \
     Choice<portable> choice;                                                                                 \
@@ -30,7 +30,8 @@ void nmbBitwiseOru8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth,
     OR(nmbBitwiseOru8C);
 }
 
-// Calls the variant of nmbBitwiseAndu8 or nmbBitwiseXoru8. dst may be src1, but only with the same stride.
+// Checks the arguments of nmbBitwiseAndu8 or nmbBitwiseXoru8 and calls the variant. dst may be one of the
+// sources, if it has the same stride; another stride is refused for src1 only.
 template <auto& portable>
 static nmbResult combine(Choice<portable> choice, const uint8_t* src1, uint32_t width, uint32_t height,
                          uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride, uint8_t* dst,

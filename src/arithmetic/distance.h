@@ -8,8 +8,9 @@ namespace nmb::arithmetic {
 
 constexpr size_t descriptorSize = 36;
 
-// The squared distance of two vectors scaled to unit length, from the inverses of their lengths and their dot
-// product. Rounding may take it below 0. Both variants must multiply in this order to round alike.
+// The squared distance of two vectors scaled to unit length: 2 - 2 * dotProduct / (lengthA * lengthB).
+// Rounding may take it below 0. To round alike, both variants must multiply the inverse lengths first, and
+// their product by the dot product.
 template <class Sum>
 inline float squaredDistance(float invLenA, float invLenB, Sum dotProduct)
 {

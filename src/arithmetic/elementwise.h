@@ -11,8 +11,9 @@
 // function's own options, then NMB_RESULT. Image differences are declared with NMB_DIFFERENCE alone: their
 // two sources share a stride.
 //
-// In a function's body, NMB_ONE_IMAGE, NMB_TWO_IMAGES or, after NMB_DIFFERENCE, NMB_TWO_ALIKE hands these
-// parameters on to apply() or applyUnder(): the size, the destination and the sources.
+// In a function's body, three macros pass these parameters to apply() or applyUnder(), which calculate the
+// image: NMB_ONE_IMAGE those of NMB_SOURCE, NMB_TWO_IMAGES those of NMB_SOURCES, NMB_TWO_ALIKE those of
+// NMB_DIFFERENCE.
 #define NMB_SOURCE(A) const A *src, uint32_t width, uint32_t height, uint32_t srcStride
 #define NMB_SOURCES(A, B)                                                                                    \
     const A *src1, uint32_t width, uint32_t height, uint32_t src1Stride, const B *src2, uint32_t src2Stride
@@ -26,6 +27,7 @@
 
 namespace nmb::arithmetic {
 
+// Calculates an image with a row function (core/pointwise.h).
 template <class Row, class... Images>
 nmbResult apply(Row row, Images... images)
 {
@@ -33,8 +35,8 @@ nmbResult apply(Row row, Images... images)
     return NIMBRO_RESULT_OK;
 }
 
-// Calculates an image under an overflow policy. makeRow(std::true_type()) must return a row function
-// (core/pointwise.h) that saturates, makeRow(std::false_type()) one that wraps.
+// Calculates an image under an overflow policy. makeRow(std::true_type()) must return a row function that
+// saturates, makeRow(std::false_type()) one that wraps.
 template <class MakeRow, class... Images>
 nmbResult applyUnder(nmbOverflowPolicy policy, MakeRow makeRow, Images... images)
 {

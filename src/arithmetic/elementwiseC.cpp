@@ -108,7 +108,8 @@ nmbResult nmbElementMultiplyu8C(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nm
 nmbResult nmbElementMultiplyu8s16C(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nmbOverflowPolicy policy,
                                    NMB_RESULT(int16_t))
 {
-    // 255 * 255 / 2 fits int16_t: with a positive shift nothing can overflow, and any policy is accepted.
+    // 255 * 255 / 2 fits int16_t: with a positive shift nothing can overflow. The policy is then ignored,
+    // even if it is invalid.
     return applyUnder(shift > 0 ? 0 : policy, fitted<int16_t>(product<uint32_t>(shift)), NMB_TWO_IMAGES);
 }
 

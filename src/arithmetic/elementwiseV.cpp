@@ -27,8 +27,9 @@ constexpr auto shortDifference = [](auto saturate) {
 };
 constexpr std::true_type saturated;
 
-// Returns the operand with which vshl divides by 2^shift: vshl shifts to the left by a positive number, to
-// the right by a negative one, and reads only a signed byte.
+// Returns the operand with which vshl divides by 2^shift. vshl shifts to the left by a positive number, to
+// the right by a negative one, and reads only a signed byte: so shifts above 127 are replaced by 127, which
+// also moves out all bits.
 int leftShift(int32_t shift)
 {
     return -std::clamp(shift, -127, 127);

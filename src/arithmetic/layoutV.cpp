@@ -175,8 +175,8 @@ struct Rows {
     static void reverseCopy(const T* from, T* to, size_t n)
     {
         if (n >= Size) {
-            // Hides n, so that the compiler divides it into blocks (inRuns) for each row anew. It would
-            // otherwise do so once for the image and keep the results on the stack.
+            // Makes the compiler forget n, so that inRuns() divides it into blocks for each row anew. The
+            // compiler would otherwise do so once for the image and keep the results on the stack.
             asm("" : "+r"(n));
             to += n;
             inRuns<Size>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
@@ -270,7 +270,8 @@ void nmbCopyRotated17x17u8V(const uint8_t* region, uint8_t* patch, uint32_t orie
         for (int u = -patchReach; u < patchReach; u += 8) {
             // Two neighbouring pixels of the upper and of the lower row, for each of eight points.
             uint16_t upper[8], lower[8];
-            uint16x4_t parts[2][2]; // fractions of x and y, for both halves of the points
+            // The fractions of x (parts[0]) and y (parts[1]), each for points 0 to 3 and for points 4 to 7.
+            uint16x4_t parts[2][2];
             for (int half = 0; half < 2; ++half) {
                 const int32x4_t across = vaddq_s32(steps, vdupq_n_s32(u + 4 * half));
                 const int32x4_t x =

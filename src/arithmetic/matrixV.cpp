@@ -105,7 +105,7 @@ float nmbBlockDotProductf32V(const float* src1, uint32_t width, uint32_t height,
                              const float* src2, uint32_t src2Stride)
 {
     float32x4_t sums = vdupq_n_f32(0);
-    float rest = 0; // for the last width % 4 elements of every row
+    float rest = 0; // sum of the products of the last width % 4 elements of every row
     for (size_t y = 0; y < height; ++y) {
         const float *const a = Plane{src1, src1Stride}.row(y), *const b = Plane{src2, src2Stride}.row(y);
         eachBlock<4>(

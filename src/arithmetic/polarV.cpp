@@ -59,8 +59,9 @@ struct Eight {
     }
 };
 
-// The angles of eight pixels in 1/256 turns, from 0 to 256. Same formula as nmbAtan2, but the division is a
-// product with the estimated inverse.
+// The angles of eight pixels in 1/256 turns. Those just below a full turn are rounded to 256, which becomes 0
+// when it is stored as a byte. The formula is that of nmbAtan2, but the division is a product with the
+// estimated inverse.
 uint16x8_t phases(int16x8_t x16, int16x8_t y16)
 {
     using V = float32x4_t;

@@ -50,8 +50,9 @@ uint16_t matchOne(Patch patch, const uint8_t* window, size_t stride)
     return static_cast<uint16_t>(total(sums));
 }
 
-// The sums of absolute differences of the patch and four windows that begin at neighbouring columns: they
-// share the patch's registers and the additions across lanes.
+// The sums of absolute differences of the patch and four windows that begin at neighbouring columns. Each
+// vector of the patch is loaded once for all four, and the same instructions add up the lanes of all four
+// sums.
 template <size_t Side, class Patch>
 uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
 {

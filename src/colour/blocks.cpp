@@ -39,7 +39,8 @@ void nmbColorYUV420toRGB565u8Rotate180(const uint8_t* src, uint32_t width, uint3
 }
 
 // Defines a public function for images without strides. "src" is what the function calls its source: the
-// condition that is logged contains this name. "bytes" is the size of a destination pixel.
+// condition that is logged contains this name. "bytes" is the size of a destination pixel. The GPU needs a
+// width that is a multiple of "gpuWidth", the DSP needs dspRule to be true.
 // clang-format off
 #define PACKED(function, src, bytes, gpuWidth, dspRule)                                                      \
     void function(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)                         \

@@ -27,8 +27,9 @@ Planes reversed(const Planes& planes)
 
 // ---- YCbCr 4:2:0 in one buffer
 
-// The terms that 8 (Cb, Cr) pairs add to the luma of their pixels, for red, green and blue. The sum saturates
-// to signed 16 bits, which changes no result: a sum beyond them lies beyond 0..255 after the shift, too.
+// The terms that 8 (Cb, Cr) pairs add to the luma of their pixels, for red, green and blue. Luma plus term
+// saturates to signed 16 bits, which changes no result: a sum beyond this range also lies beyond 0..255 after
+// the shift.
 template <YuvFormula f>
 class VideoTerms {
     static_assert(f.greenCb % (1 << f.chromaShift) == 0, "green rounds down once");
@@ -38,8 +39,8 @@ public:
     {
         const int16x8_t u = centred(cb), v = centred(cr);
         const int16x8_t base = vdupq_n_s16((f.offset >> f.chromaShift) + excess);
-        // Chroma times its weight would exceed 16 bits. So the weight is split, for red into 2 * one and a
-        // small rest: chroma is shifted, as "one" is a power of two, and only multiplied by the rest.
+        // Chroma times a large weight would exceed 16 bits. So such weights are split into the nearest power
+        // of two, for which chroma is only shifted, and a small rest, by which it is multiplied.
         red_ = vaddq_s16(vaddq_s16(base, vshlq_n_s16(v, f.shift + 1)), part<f.redCr - 2 * one>(v));
         green_ = vaddq_s16(vsubq_s16(vaddq_s16(base, part<f.greenCb>(u)), vshlq_n_s16(v, f.shift)),
                            part<f.greenCr + one>(v));

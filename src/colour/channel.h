@@ -37,7 +37,7 @@ struct Place {
     uint8_t plane, step, offset;
     bool halfWidth = false, halfHeight = false;
 };
-// Where each channel of an image format lies: places[format][position of the channel].
+// Where the channels of each image format lie: places[format][channel], in the order R G B A or Y Cb Cr.
 constexpr Place places[][4] = {
     {{0, 3, 0}, {0, 3, 1}, {0, 3, 2}},                         // RGB
     {{0, 4, 0}, {0, 4, 1}, {0, 4, 2}, {0, 4, 3}},              // RGBA
@@ -63,7 +63,8 @@ struct Extraction {
     uint32_t dstStride;
 
     // Returns null if the arguments are valid, else the text of the condition that they fail, for the log.
-    // "format" chooses the condition. Source strides of 0 are first replaced by those of packed rows.
+    // "format" is srcFormat, or one with the same condition in another wording. Source strides of 0 are first
+    // replaced by those of packed rows.
     const char* failedCondition(nmbImageFormat format)
     {
         const uint32_t chroma = places[srcFormat][1].halfWidth ? srcWidth / 2 : srcWidth;
@@ -133,8 +134,9 @@ struct Extraction {
     }
 
 private:
-    // The stride of the plane of chroma pairs in NV12 and NV21. A row of pairs has srcWidth bytes; a
-    // src2Stride below that stands for src2Stride + srcWidth / 2.
+    // The stride of the plane of chroma pairs in NV12 and NV21, whose rows have srcWidth bytes. For packed
+    // rows, failedCondition() sets src2Stride to srcWidth / 2, and callers may do so too: the missing half is
+    // added.
     uint32_t pairsStride() const
     {
         return src2Stride < srcWidth ? src2Stride + srcWidth / 2 : src2Stride;

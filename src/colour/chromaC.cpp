@@ -161,8 +161,8 @@ void nmbUpsampleHorizontalInterleavedu8C(const uint8_t* src, uint32_t srcWidth, 
 }
 
 // Doubles the number of rows. edge(src, dst) writes the first and the last row, which have a source row on
-// one side only. between(near, far, dst) writes every other row from the two source rows around it, the
-// nearer one first.
+// one side only. between(near, far, dst) writes each of the other rows from the two source rows around it,
+// the nearer one first.
 template <class Edge, class Between>
 static void upsampleRows(Plane<const uint8_t> src, uint32_t height, Plane<uint8_t> dst, Edge&& edge,
                          Between&& between)

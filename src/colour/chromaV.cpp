@@ -182,7 +182,9 @@ static uint8x16x2_t between(TwoRows from, size_t at, size_t next)
                 vmlal_u8(vmovl_u8(vget_high_u8(far)), vget_high_u8(near), three)};
     };
     const Sums left = sums(at), right = sums(at + next);
-    // Calculates (3 x + y + 8) >> 4 as (x + (x + y) / 2 + 4) >> 3: both new samples share the sum x + y.
+    // For each new sample, x is the sum in the nearer column and y that in the farther one.
+    // (3 x + y + 8) >> 4 is calculated as (x + (x + y) / 2 + 4) >> 3: x + y is the same for both samples
+    // between two columns.
     const uint16x8_t low = vaddq_u16(left.low, right.low), high = vaddq_u16(left.high, right.high);
     const auto weighed = [=](Sums x) {
         return vcombine_u8(vrshrn_n_u16(vsraq_n_u16(x.low, low, 1), 3),

@@ -111,8 +111,8 @@ uint8x16x3_t yCrCbOf16(const uint8_t* from)
 #endif
 
 // Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it. If the image
-// is converted in place, that would convert the pixels in both blocks twice: so the last n % Size pixels then
-// get a block of their own.
+// is converted in place, that would convert the pixels in both blocks twice: so the last n % Size pixels are
+// then copied to a buffer and converted there.
 template <size_t Size, class To, class Block>
 void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
 {

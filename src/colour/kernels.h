@@ -37,9 +37,9 @@ typedef void nmbExtractPseudoPlanar(const uint8_t* src1, uint32_t srcWidth, uint
                                     uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                     nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride);
 
-/* Converts n pixels to Lab. curve is POW2DOT4TABLE2, cubeRoots is POW1O3TABLE. lookup, index and knots are
- * scratch for 32, 24 and 48 values, which a kernel needn't use. A vector kernel takes multiples of 8
- * pixels. */
+/* Converts n pixels to Lab. curve is POW2DOT4TABLE2, from sRGB to linear light; cubeRoots is POW1O3TABLE.
+ * lookup, index and knots have room for 32, 24 and 48 intermediate results; a kernel needn't use them. A
+ * vector kernel takes multiples of 8 pixels. */
 typedef void nmbLabRow(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curve, uint16_t* lookup,
                        uint16_t* index, uint16_t* knots, const uint16_t* cubeRoots);
 

@@ -86,8 +86,9 @@ void rgb2labV(const uint8_t* src, uint8_t* dst, uint32_t n, const uint16_t* curv
                              linearLight<0>(pixels, from.val[0], curve)};
         const int16x8_t x = light.weighted(xOfLight), y = light.weighted(yOfLight),
                         z = light.weighted(zOfLight);
-        // X and Z are multiplied by factors of about 2, but scaled() only by factors below 1. So twice the
-        // value is added, and only the difference of the factor from 2 multiplied.
+        // X and Z are multiplied by factors of about 2, but scaled() takes only factors below 1: so
+        // value * factor is calculated as 2 * value + value * (factor - 2). The factors have 13 fraction bits
+        // (16384 is 2), scaled() needs 15: hence the 4.
         const int16x8_t fx = cubeRoot(vaddq_s16(vaddq_s16(x, x), scaled(x, 4 * (xScale - 16384))), cubeRoots),
                         fy = cubeRoot(vaddq_s16(y, y), cubeRoots),
                         fz = cubeRoot(vaddq_s16(vaddq_s16(z, z), scaled(z, 4 * (zScale - 16384))), cubeRoots);

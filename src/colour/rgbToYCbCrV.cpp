@@ -159,9 +159,9 @@ void storeChroma(uint8x8_t cbs, uint8x8_t crs, uint8_t* pairs)
 }
 
 // Converts a row to luma and, unless "chroma" is empty, to chroma: to a row of Cb and one of Cr, or to one of
-// pairs, each given as the Stream that writes() returns (lanes/blocks.h). Every Step pixels share the chroma
-// of their first one. Returns false, with nothing written, for rows so short that the portable kernel is
-// quicker.
+// pairs. Each is passed as the result of writes() (lanes/blocks.h): a pointer whose type says how many bytes
+// there are for how many pixels. Every Step pixels share the chroma of their first one. Returns false, with
+// nothing written, for rows so short that the portable kernel is quicker.
 template <class Layout, int Step, class... Chroma>
 bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chroma)
 {

@@ -160,10 +160,11 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
 {
     constexpr bool fromQuarter = From::sampling == Sampling::s420, toQuarter = To::sampling == Sampling::s420;
     constexpr bool splits = From::pairs && To::half && !To::pairs;
-    if (splits && src.cut && width == 1) // the only pair lacks a byte, and stays unsplit
+    if (splits && src.cut && width == 1) // the only pair lacks a byte: no chroma is written
         return;
-    // Rows without gaps between them are converted as one long row. Not so in 4:2:0, nor where columns are
-    // added: interpolation would mix a row's last sample with the next row's first.
+    // Rows without gaps between them are converted as one long row. Not so in 4:2:0, where two rows of pixels
+    // share a row of chroma, nor where columns are added: interpolation would mix a row's last sample with
+    // the next row's first.
     if (!fromQuarter && !toQuarter && From::half <= To::half &&
         rowsCanJoin(From::half || To::half ? Sampling::s422 : Sampling::s444, width))
         joinRows(width, height, src.isPacked() && dst.isPacked());

@@ -14,8 +14,8 @@ namespace {
 constexpr uint32_t pageSize = 4096;
 constexpr uint32_t cachedFlag = 1;
 
-// The operating system allocates memory in chunks of 1 MiB, 256, 64, 16 or 4 KiB. Returns the largest chunk
-// that a block of this length fills, to which the block is aligned.
+// The operating system allocates memory in chunks of 1 MiB, 256, 64, 16 or 4 KiB. A block is aligned to the
+// largest chunk that isn't longer than the block.
 uint32_t alignmentFor(uint32_t length)
 {
     for (uint32_t alignment : {1048576u, 262144u, 65536u, 16384u})

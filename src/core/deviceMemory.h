@@ -49,7 +49,8 @@ struct DeviceResult {
 // On failure everything is released again, and the block is empty.
 DeviceResult allocateDeviceMemory(DeviceMemory& block, uint32_t size, const DeviceMemoryKind& kind);
 
-// Returns false if the system refused to free the memory; the rest is released all the same.
+// Returns false if the system refused to free the memory; its mapping and the descriptors are closed all the
+// same.
 bool releaseDeviceMemory(DeviceMemory& block);
 
 // The size rounded up to whole pages; 0 if that exceeds 32 bits.

@@ -80,8 +80,8 @@ class Variant {
 public:
     // If the GPU is chosen and the rule is false, the vector variant runs instead.
     void gpuNeeds(bool rule) { keep(NIMBRO_IMPL_GPU, rule); }
-    // If the DSP is chosen and the rule is false, the vector variant runs instead, unless
-    // HW_constraint_checks_enable is 0.
+    // If the DSP is chosen and the rule is false, the vector variant runs instead. Programs can set the
+    // exported variable HW_constraint_checks_enable to 0: then the rule is ignored, and the DSP runs.
     void dspNeeds(bool rule)
     {
         keep(NIMBRO_IMPL_DSP, rule || !__atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED));
@@ -156,8 +156,9 @@ private:
     void keep(uint32_t accelerator, bool rule)
     {
         uint32_t chosen = variant_;
-        // Hides the value from the compiler. If that knew that variant_ equals "accelerator", it could read
-        // the implementation at a constant address, and so before the choice.
+        // Hides from the compiler that "chosen" is variant_. It could otherwise conclude from the comparison
+        // that variant_ equals the constant "accelerator", and read the implementation at a constant address,
+        // and so before the choice.
         asm("" : "+r"(chosen));
         if (chosen == accelerator && !rule)
             replaceByVector();
@@ -190,7 +191,7 @@ public:
         return as(entry())(arguments...);
     }
 
-    // If a DSP or GPU implementation declines the call, the vector variant runs it.
+    // If a DSP or GPU implementation returns NIMBRO_RESULT_DECLINED, the vector variant runs instead.
     template <class... Arguments>
     nmbResult callStatus(Arguments... arguments)
     {

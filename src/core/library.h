@@ -9,7 +9,8 @@ extern "C" {
 // The remote library's functions for memory that CPU and DSP share; null without them.
 NIMBRO_API extern void* (*nmbSharedMemAlloc_)(unsigned size, unsigned alignment);
 NIMBRO_API extern int (*nmbSharedMemFree_)(void* block);
-// Makes scratch buffers come from the remote library from now on, if it offers all three functions for them.
+// Makes scratch buffers come from the remote library from now on, if it has all three functions: for aligned
+// buffers, for unaligned ones, and to release them.
 __attribute__((visibility("hidden"))) void nmbMemLoadRemoteScratch();
 }
 

@@ -17,9 +17,9 @@ struct Colour {
     uint8_t red, green, blue, alpha;
 };
 
-// Whether Packed reads and writes pixels of 2 and 4 bytes as words or byte by byte. Compilers vectorise loops
-// that calculate with pixels only if these are words. "moving" is the better way for loops that do nothing
-// but convert between formats: for NEON bytes, as it has instructions that load and store interleaved bytes.
+// How the class Packed, below, reads and writes pixels of 2 and 4 bytes: as words or byte by byte. Compilers
+// vectorise loops that calculate with pixels only if these are words. Loops that do nothing but convert
+// between formats use "moving". With NEON it means bytes, as NEON can load and store interleaved bytes.
 enum class Access { words, bytes };
 #ifdef __ARM_NEON
 constexpr Access moving = Access::bytes;

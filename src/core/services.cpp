@@ -1,4 +1,5 @@
-// Version, time, log, and the optional platform library.
+// Version, time, log, and the platform library: an optional one of the device, in which programs look up
+// functions by name.
 #include "core/library.h"
 #include "core/log.h"
 #include "core/platform.h"

@@ -32,8 +32,8 @@ struct CannyThresholds {
 // The tangent of 22.5 degrees in units of 1/32768. The tangent of 67.5 degrees is larger by exactly 2.
 constexpr uint32_t cannyTangent = 13573;
 
-// The strengths of the gradients in a row, in the row above and in the row below. Each row has another 0
-// before its first pixel and behind its last.
+// The strengths of the gradients in a row, in the row above and in the row below. Each row has a 0 before its
+// first pixel and behind its last.
 struct CannyStrengths {
     const uint32_t *above, *here, *below;
 
@@ -60,7 +60,7 @@ private:
 
 // Turns each weakEdge in the map of marks into an edge if it touches an edge, also at a corner, until nothing
 // changes. The stack holds the places in the map of those edges whose neighbours haven't been checked yet;
-// "top" is its end.
+// "top" points behind the last one.
 inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top)
 {
     while (top > stack) {

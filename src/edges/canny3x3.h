@@ -25,8 +25,9 @@ namespace nmb::edges {
 // high one.
 enum CannyCode : uint8_t { across = 1, down, falling, rising, direction = 7, weak = 0x20, strong = 0x40 };
 
-// Pointers to one pixel in the maps of codes, strengths and gradients. A strength is the squared length of a
-// gradient. It fits 16 bits, as neighbours in the smoothed image differ by 128 at most.
+// Pointers to one pixel in the maps of codes, strengths and gradients. A gradient is the difference from the
+// left and from the upper neighbour, a strength its squared length. It fits 16 bits: after smoothing with the
+// weights 1 2 1, neighbours differ by 128 at most.
 struct CannyRow {
     uint8_t* codes;
     uint16_t* strengths;

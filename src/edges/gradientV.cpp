@@ -63,7 +63,7 @@ int16x8_t smoothedDown(int16x8_t above, int16x8_t middle, int16x8_t below)
 
 // Calculates the gradients of all pixels but the outermost ones, a block of columns at a time. For each
 // block, rows(columns, y) must return a function store(dx, dy): its first call writes the gradients of row y,
-// each further call those of the next row. The block's columns count from column 1 of the image.
+// each further call those of the next row. Column 0 of "columns" is column 1 of the image.
 template <GradientWeights weights, class Rows>
 void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
 {
@@ -323,8 +323,9 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
             columns.store(toDx, gradients.dx);
             columns.store(toDy, gradients.dy);
         };
-        // While the row has four more columns, the sums of the next block are kept for its turn, so that each
-        // pixel is loaded only once.
+        // The gradients of four columns also need the sums of the next two. While there are four more
+        // columns, the sums of all four are calculated and kept for the next round, so that each pixel is
+        // loaded only once.
         size_t x = 0;
         FloatSums left = {};
         if (width >= 8)

@@ -285,7 +285,8 @@ private:
     const Plane<int16_t> dst_;
 };
 
-// Calls set(plane) with a DerivedPlane for dx and with one for dy; either is left out if its pointer is null.
+// Calls set(plane) for dx and for dy, unless the pointer is null. "plane" is the DerivedPlane that calculates
+// this derivative of the image.
 template <class Kernels, class Set>
 void eachDerivative(uint32_t width, uint32_t height, Plane<const uint8_t> src, int16_t* dx, int16_t* dy,
                     uint32_t dxyStride, Set set)

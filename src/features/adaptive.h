@@ -28,8 +28,8 @@ constexpr int16_t wide[] = {36,   75,   144,  260,  443,  708,  1063, 1499, 1986
 // Products of gradients are also calculated for a frame of this width around the image.
 constexpr uint32_t frame = 2;
 
-// The products xx, yy and xy of the gradients in x and y: planes of width + 2 * frame columns, or rows of
-// them.
+// The products xx, yy and xy of the gradients in x and y: pointers to three planes of width + 2 * frame
+// columns, or to the same row in each of them.
 using Products = std::array<int16_t*, 3>;
 
 // The peak of the parabola through the scores at position - 1, position and position + 1, in steps of 1/128
@@ -80,7 +80,7 @@ void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
 //     setScores(products, n, scores)
 //         writes the Harris scores of n pixels, from their smoothed products
 //     divideScores(products, n, scores)
-//         divides n scores by the gradients' strength in the wider neighbourhood
+//         divides n scores by the gradients' strength in the wider neighbourhood, (xx + yy)^2 / 40000
 //     eachPeak(scores, width, threshold, columns, found)
 //         calls found(x) for each corner in a row of scores; "width" is the distance of rows, "columns" the
 //         part of the row that is searched

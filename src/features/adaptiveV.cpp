@@ -16,7 +16,8 @@ uint32x4_t multiplyHigh(uint32x4_t a, uint32_t b)
 }
 
 // Integer division, rounded towards zero, for divisors from 1 to 2^16. The reciprocal is exact to about 23
-// bits. The remainder of the first estimate is divided again, after which the quotient is off by one at most.
+// bits, so the remainder of the first estimate is divided again. After that the quotient is off by one at
+// most, which the last remainder shows: it is corrected.
 int32x4_t divide(int32x4_t a, int32x4_t divisor)
 {
     const float32x4_t reciprocal = estimatedInverse<2>(vcvtq_f32_s32(divisor));
@@ -100,7 +101,8 @@ struct VectorKernels {
         const auto quotient = [&](size_t x) {
             const int16x4_t trace = vadd_s16(vld1_s16(smooth[0] + x), vld1_s16(smooth[1] + x));
             const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
-            const uint32x4_t strength = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15); // square / 40000
+            // square / 40000, as a product with 2^47 / 40000
+            const uint32x4_t strength = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15);
             return divide(vld1q_s32(scores + x), vmaxq_s32(vreinterpretq_s32_u32(strength), vdupq_n_s32(1)));
         };
         moveBlocks<4, 2>(n, quotient, [=](size_t x, int32x4_t block) { vst1q_s32(scores + x, block); });

@@ -59,7 +59,8 @@ public:
         }
     }
 
-    // Also accepts a mask that is eight times as wide as the image, but just as high.
+    // Also accepts a mask with a byte for each pixel, eight times as wide as the image but just as high. Only
+    // the highest bit of each byte counts.
     void allowWide(uint32_t maskWidth, uint32_t maskHeight, uint32_t width, uint32_t height)
     {
         if (!fits_ && maskWidth == uint64_t(width) * 8 && maskHeight == height)

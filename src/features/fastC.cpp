@@ -11,7 +11,8 @@ namespace {
 template <int Run>
 uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barrier)
 {
-    // lowest[i] and highest[i] are the extremes of a run that begins at neighbour i. join() makes the runs
+    // lowest[i] and highest[i] are the least and the greatest brightness in a run that begins at neighbour i.
+    // The 16 neighbours are there twice, so that runs can go on past the last one. join() makes the runs
     // longer: from 1 to 2, 4, 8 and Run neighbours.
     int32_t lowest[32], highest[32];
     for (int i = 0; i < 32; ++i)
@@ -32,8 +33,8 @@ uint32_t score(const uint8_t* centre, const int32_t* ringOffsets, uint32_t barri
     return std::max<int64_t>(barrier, difference - 1);
 }
 
-// Calculates the FAST scores of an image's corners. The kernel is called through its exported pointer, which
-// can change between two calls.
+// Calculates the FAST scores of an image's corners. The exported pointer to the kernel is read anew for each
+// corner, as another thread may change it.
 class Scorer {
 public:
     Scorer(nmbCornerScore* const& kernel, const uint8_t* src, uint32_t width, uint32_t stride,
@@ -72,7 +73,8 @@ struct LogLocation {
     int line;
 };
 
-// As findScored(), with non-maximum suppression unless nmsEnabled is 0. tempBuf then holds all corners.
+// Finds and scores corners. Unless nmsEnabled is 0, only local maxima are kept (non-maximum suppression).
+// This needs tempBuf, for the list of all corners.
 template <class Detect>
 void findMaxima(LogLocation location, const Scorer& scorer, uint32_t* xy, uint32_t* scores,
                 uint32_t nCornersMax, uint32_t* count, uint32_t nmsEnabled, uint32_t* tempBuf, Detect detect)

@@ -54,7 +54,8 @@ Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vect
 // The value of the best run, where a run is only as good as its worst neighbour. With min as "worse" and max
 // as "better" this is the largest value that all neighbours of some run reach; the other way round it is the
 // smallest value that no neighbour of some run exceeds. The runs that begin at the neighbours 2 * i and
-// 2 * i + 1 differ only in one neighbour, so both are tested at once with the better one of the two.
+// 2 * i + 1 differ only in one neighbour: the first has 2 * i, the second 2 * i + Run. The better of these
+// two neighbours gives the better run, so only one run is calculated for both.
 template <int Run, size_t Size, class Worse, class Better>
 Vector<uint8_t, Size> bestRun(const uint8_t* pixels, const Ring& ring, Worse worse, Better better)
 {
@@ -135,7 +136,7 @@ struct VectorSearch {
     }
 };
 
-// Unlike the portable variant, this one also accepts masks that are eight times as wide but just as high.
+// Unlike the portable variant, this one also accepts masks with a byte for each pixel.
 BitMask maskOf(const uint8_t* bits, uint32_t maskWidth, uint32_t maskHeight, uint32_t width, uint32_t height)
 {
     BitMask mask(bits, maskWidth, maskHeight, width, height);

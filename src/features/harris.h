@@ -196,8 +196,8 @@ nmbResult findGoodFeatures(const uint8_t* src, uint32_t width, uint32_t height, 
     return NIMBRO_RESULT_OK;
 }
 
-// Finds the highest Harris score in the 5 x 5 pixels around a position, and returns 1; or 0 when there is
-// none, or when the position is too near to the image's border.
+// Finds the highest Harris score in the 5 x 5 pixels around a position, and returns 1. Returns 0 if all
+// scores are negative, or if the position is too near to the image's border.
 template <class Kernels>
 uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t posX,
                           uint32_t posY, uint32_t* maxX, uint32_t* maxY, uint32_t* maxScore)

@@ -64,7 +64,7 @@ struct MserDetails {
 
 // The flood of one polarity (dark or bright regions). The floods of both polarities may run at the same time.
 struct MserFlood {
-    void* mask; // rows of nStride MserMaskRecords, or MserMaskRecordNN8s
+    void* mask; // rows of nStride MserMaskRecords, or of MserMaskRecordNN8s if pixels have eight neighbours
     MserPixelNode* pixels;
     MserHistory* history;
     // Stacks of pixels that wait to be flooded, one for each grey level, with room for all pixels of that

@@ -17,7 +17,7 @@ void store(MserMaskRecordNN8* to, uint8x16_t grey, uint8x16_t flags)
     vst4q_u8(reinterpret_cast<uint8_t*>(to), (uint8x16x4_t{{grey, zero, flags, zero}}));
 }
 
-// An image has at least 51 columns, so a row is never shorter than a block.
+// Blocks of 16 pixels always fit a row: nmbMserHandles are only made for images wider than 50 pixels.
 template <class Record, bool minus>
 uint32_t setMaskInVectors(nmbMserHandle* handle)
 {

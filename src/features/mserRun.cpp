@@ -109,7 +109,8 @@ private:
     std::optional<Scratch<MserDetails>> details_;
 };
 
-// Drops regions until both polarities together have at most nMaxContours. False when some were dropped.
+// Drops the regions found last until both polarities together have at most nMaxContours. The polarity with
+// more regions loses them, or both if each has nMaxContours. Returns false if some were dropped.
 bool trim(nmbMserHandle& handle)
 {
     uint32_t &minus = handle.minus.numRegions, &plus = handle.plus.numRegions;

@@ -23,7 +23,7 @@ struct MserOutputs {
 };
 
 // The caller's arrays for regions that share their points: the points of region i begin at path[begins[i]].
-// "size" is the number of values in path.
+// "size" is the number of values for which path has room, two for each point.
 struct MserPaths {
     uint32_t* begins;
     uint32_t size;

@@ -46,7 +46,8 @@ private:
     {
         *++top_ = {.nGreyLevel = levelOf(pixel), .nNodeId = flood_.nodeCounter++};
     }
-    // Adds the present size of "state" to its history, and makes this the history of "component".
+    // Adds the present size of "state" to its history, which then becomes that of "component": "state"
+    // itself, or the component with which it merges.
     void addHistory(MserComponent& component, const MserComponent& state)
     {
         flood_.history[numHistory_] = {state.nGreyLevel, state.nSize, state.history};

@@ -23,6 +23,8 @@ NIMBRO_END
 namespace nmb::features {
 
 // The normal equations for the corner's offset from the window's centre: (xx xy, xy yy) * offset = (x, y).
+// Each pixel adds weight * (gx gx, gx gy; gx gy, gy gy) to the matrix, where (gx, gy) is its gradient, and
+// the product of this with its position (dx, dy) to (x, y).
 struct GradientSums {
     float xx, xy, yy, x, y;
 
