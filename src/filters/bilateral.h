@@ -42,7 +42,7 @@ struct BilateralTile {
 template <int reach>
 struct Disc {
     static constexpr int count = reach == 2 ? 13 : reach == 3 ? 29 : 49;
-    int16_t at[count] = {};       // offset of each pixel from the middle one, in a tile
+    int16_t at[count] = {};       // offset of each pixel from the middle one, in BilateralTile::pixels
     uint32_t squared[count] = {}; // squared distance of each pixel from the middle one
 
     constexpr Disc()
@@ -71,11 +71,11 @@ struct EstimatedColumns {
 //
 // For each row of a tile, filter(n, to, pixels, values, spatial, colour, estimated) must write n pixels:
 //
-//     to               the row's first pixel in the result
-//     pixels, values   the same pixel in the tile, as a byte and as a float; its window lies around it
-//     spatial          as above
-//     colour           the weight of a difference of 0: colour[d] exists for d from -255 to 255
-//     estimated        the columns that need no exact division
+//    to               the row's first pixel in the result
+//    pixels, values   the same pixel in the tile, as a byte and as a float; its window lies around it
+//    spatial          as above
+//    colour           as above, but with weights for d from -255 to 255: points into the middle of a table
+//    estimated        the columns that need no exact division
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
                      uint8_t* result, uint32_t dstStride, const float* spatial, const float* colour,
@@ -129,11 +129,13 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 
 } // namespace nmb::filters
 
-// NMB_BILATERAL defines a filter with fixed standard deviations: "spatial" is the table of weights for the
-// window, colorWeight that for grey levels. NMB_BILATERAL_OF_SIGMAS defines a filter with the caller's
-// standard deviations. If they are those of the tables, 50 and fixedSigmaSpace, it calls "fixed", the filter
-// that uses the tables. Both need a function filterRow<reach> in the file that uses them: the "filter" of
-// filterBilateral().
+// NMB_BILATERAL defines a filter with fixed standard deviations. Its weights come from two tables: "spatial"
+// for the pixels of the window, colorWeight for differences in grey level.
+//
+// NMB_BILATERAL_OF_SIGMAS defines a filter with the caller's standard deviations. For a sigmaColor of 50 and
+// a sigmaSpace of fixedSigmaSpace it calls "fixed", the filter that has tables for them.
+//
+// Both macros need a function filterRow<reach> in the file that uses them: the "filter" of filterBilateral().
 #define NMB_BILATERAL(function, reach, spatial)                                                              \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dst, uint32_t dstStride)                                                          \

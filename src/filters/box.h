@@ -81,8 +81,8 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
         return;
     const auto [ring, sums] = memory.parts();
     const auto row = [&, ring = ring](size_t y) { return ring + y % kept * width; };
-    // Must be called for each source row y, from the top. At every fourth row it sums up neighbours in that
-    // row and the next three.
+    // Must be called for each source row y, from the top. Every fourth call, for a y that is a multiple of 4,
+    // sets row(y) to row(y + 3) to the sums along these source rows. The calls between do nothing.
     const auto make = [&](size_t y) {
         float* to[four];
         const float* from[four];

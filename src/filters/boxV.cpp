@@ -66,7 +66,8 @@ struct BoxSteps {
         };
         if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
             return;
-        // For fewer than eight pixels: writes the first and the last 4 of them (or 2), which may overlap.
+        // Fewer than eight pixels are written in two parts, which may overlap: the first and the last 4
+        // pixels, or of 3 pixels, the width of the narrowest images, the first and the last 2.
         const uint8x8_t few = eight(0);
         uint64_t pixels;
         memcpy(&pixels, &few, sizeof pixels);
@@ -161,9 +162,9 @@ struct FloatBoxSteps {
         }
     }
 
-    // across() for a single row of at least 5 pixels, with a window of one or three. Nearly all windows are
-    // added up afresh. The portable variant updates the sum of the window before instead, which can round
-    // differently.
+    // Sums up windows of 1 or 3 pixels (a "reach" of 0 or 1) along a single row of at least 5 pixels. The
+    // vector loop adds up each window afresh. The portable variant updates the sum of the window before
+    // instead, which can round differently.
     static void acrossFew(size_t n, float* to, const float* from, size_t reach)
     {
         to[0] = reach ? from[0] + from[1] : from[0];

@@ -52,8 +52,9 @@ public:
     // that weigh() doesn't take.
     bool fitsSign() const { return fitsSign_; }
 
-    // Writes n results, at least 16. "from" is the upper left pixel of the first window. finish(sums) turns
-    // the sums of products of neighbouring windows, ShortSums or LongSums, into their results.
+    // Writes n results, where n is the constructor's "columns". "from" is the upper left pixel of the first
+    // window. finish(sums) turns the sums of products of neighbouring windows, ShortSums or LongSums, into
+    // their results.
     template <class D, class Finish>
     void weigh(size_t n, D* to, const uint8_t* from, Finish finish) const
     {
@@ -73,9 +74,9 @@ private:
     };
     static constexpr size_t mostTaps = 121, leastColumns = 24;
 
-    // Weighs 16 * count neighbouring windows with the taps from "tap" to before "end". step(sum, pixels,
-    // weight) adds the products for eight of them, or subtracts them. "from" is the upper left pixel of the
-    // first window.
+    // Weighs 16 * count neighbouring windows with the taps from "tap" to before "end". For eight of them at a
+    // time, step(sum, pixels, weight) returns sum + pixels * weight, or for negative taps sum - pixels *
+    // weight. "from" is the upper left pixel of the first window.
     template <size_t count, class Step>
     static void add(const Tap* tap, const Tap* end, const uint8_t* from, uint16x8x2_t (&sums)[count],
                     Step step)

@@ -65,7 +65,7 @@ nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size
     });
 }
 
-// correlateInside() with the function sums() that weighWhole() chooses.
+// Filters the pixels whose window lies inside the image, in the fastest way for these taps.
 template <class Tap, class D, class Finish>
 nmbResult correlateWhole(const Tap* kernel, uint32_t length, Finish finish, const uint8_t* src,
                          uint32_t width, uint32_t height, uint32_t srcStride, D* dst, uint32_t dstStride)

@@ -167,7 +167,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
             smoothOutermostRows<Taps, Size>(width, height, dst, sumsOf, down);
             if constexpr (Taps > 3)
                 smoothOutermostColumns<Taps, Size>(width, height, src, dst, across);
-            else // the margins are single columns, too few for vectors
+            else // one column on each side is too few for vectors
                 for (const size_t x : {0u, width - 1})
                     smoothLine<Taps, false>(x, 0, height, width, height, src, dst);
             return;

@@ -90,12 +90,13 @@ private:
         }
     }
 
-    // Sets all pixels but the frame. Down the columns, each row is compared only three times, however high
-    // the window is:
+    // Sets all pixels but the frame. Down the columns, three comparisons for each row are enough, however
+    // high the window is. Rows are taken in groups as high as a window, so that a window which begins in a
+    // group covers the rest of that group and the beginning of the next one:
     //
-    // Rows are taken in groups as high as a window. A window that begins in a group covers the rest of that
-    // group and the beginning of the next one. The extremes of each rest are calculated first, from the
-    // group's last row up, and kept in dst. The beginning grows by a row with each further window.
+    //  1. The extremes of a group's rests are calculated first, from its last row up, and kept in dst.
+    //  2. With each further window, the beginning grows by one row.
+    //  3. The extreme of a window is that of its rest and its beginning.
     void fillInterior()
     {
         const size_t window = 2 * reach_ + 1, rows = height_ - 2 * reach_, columns = width_ - 2 * reach_;
@@ -131,8 +132,8 @@ private:
     }
 
     // Sets the upper or the lower rows of the frame, reach_ rows from row y on. They are copies of one row:
-    // each of its pixels is the extreme of these reach_ source rows in the "size" columns around it. Its
-    // first and its last reach_ pixels, the corners, have one value each.
+    // each of its pixels is the extreme of these reach_ source rows in the "size" columns around it. In each
+    // corner, all pixels get the extreme of the corner's source pixels.
     void fillRows(size_t y)
     {
         uint8_t *line = lines_[0], *spare = lines_[1], *values = lines_[2];

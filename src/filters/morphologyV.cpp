@@ -32,7 +32,8 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
         const uint8x16_t first = across(rows.next());
         uint8x16_t last = across(rows.next()), next = across(rows.next()), pair = extreme(first, last);
         uint8_t* to = dst.row(y);
-        // "both" is the extreme of row y and the row below. Row y + 1 needs it again, as "pair".
+        // "pair" is the extreme of rows y - 1 and y, "both" that of rows y and y + 1, which is the "pair" of
+        // the next row.
 #pragma clang loop unroll_count(2)
         for (; y < end; ++y) {
             const uint8x16_t following = across(rows.next()), both = extreme(last, next);

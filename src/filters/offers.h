@@ -20,9 +20,8 @@ namespace nmb::filters {
 // 2. "function" is the name in logged errors and traces.
 void smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride, int32_t blurBorder, const char* function = "nmbFilterGaussian3x3u8_v2");
-// True while calls to smooth3x3() can be observed, because they are traced or go to the remote library.
-// Callers must then make one call for each row that they need. Otherwise they may smooth several rows at
-// once.
+// True while calls to smooth3x3() can be observed, because they are traced or go to the remote library. Then
+// each row that is needed must be smoothed by a call of its own. Otherwise one call may smooth several.
 bool isSmooth3x3Observed();
 
 } // namespace nmb::filters

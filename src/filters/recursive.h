@@ -74,7 +74,7 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const Scratch<float> forward(Size(width) * height); // the image, smoothed along rows and then down
     if (!forward)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> state(Size(width) * 2); // two rows: the last one smoothed upwards, and its links
+    const Scratch<float> state(Size(width) * 2); // two rows: the smoothed row below, and a row's links
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 
@@ -109,9 +109,9 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
         }
     }
 
-    // Smooths from bottom to top. "state" is the smoothed row below. It begins as a copy of the last row,
-    // which links of 1 keep unchanged. dst may overlap src, whose pixels the links still need, so results
-    // wait in "smoothed" until the end.
+    // Smooths from bottom to top. "state" is the smoothed row below. For the last row, which has none, it is
+    // a copy of that row, and links of 1 take it over unchanged. dst may overlap src, whose pixels the links
+    // still need, so results wait in "smoothed" until the end.
     const auto pixelsOf = [&](size_t y) { return reinterpret_cast<uint8_t*>(smoothed + y * n); };
     std::copy_n(smoothed + (height - 1) * n, n, +state);
     std::fill_n(links, n, 1.0f);

@@ -67,8 +67,8 @@ struct SeparableCall {
     bool shortColumns;    // sums of the column kernel fit 16 bits
     bool shortSums;       // sums of the row kernel fit 16 bits too
 
-    // True if the row kernel's hint is invalid. Such a call fails, but only after it has written the frame's
-    // left columns.
+    // True if the row kernel's hint is invalid. Such a call fails, but only after it has written the pixels
+    // whose window leaves the image on the left: callers may rely on these.
     bool refusesRow() const { return interior && !row.hasValidHint(); }
 };
 
@@ -201,8 +201,9 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
     if (!interior && !frame)
         return NIMBRO_RESULT_OK;
 
-    // "positive" and "negative" are the sums of white pixels with the positive and with the negative taps of
-    // the column kernel. "all" is the sum of the row kernel's taps without their signs.
+    // The column kernel's largest sum is "positive", for an image that is white (255) under its positive taps
+    // and black under the others; its smallest one is -negative. "all" is the sum of the row kernel's taps
+    // without their signs.
     int64_t positive = 0, negative = 0, all = 0;
     for (uint32_t i = 0; i < columnLength; ++i)
         (columnKernel[i] > 0 ? positive : negative) += 255 * std::abs(columnKernel[i]);

@@ -23,8 +23,8 @@ nmbResult nmbFilterThresholdRangeu8V(const uint8_t* src, uint32_t srcWidth, uint
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                      uint32_t lowThreshold, uint32_t highThreshold)
 {
-    // No pixel reaches a low threshold above 255, which a byte can't hold: the empty range from 1 to 0 stands
-    // for it.
+    // No pixel reaches a lowThreshold above 255, which doesn't fit a byte. Instead the range is from low = 1
+    // to high = 0, in which no pixel lies either.
     const bool none = lowThreshold > 255;
     const uint8x16_t low = vdupq_n_u8(none ? 1 : uint8_t(lowThreshold));
     const uint8x16_t high = vdupq_n_u8(none ? 0 : uint8_t(std::min(highThreshold, 255u)));

@@ -34,7 +34,8 @@ struct HomographySums {
     Total vx{}, vy{}, v{}, vxx{}, vxy{}, vyy{};
     Total qx{}, qy{}, qxx{}, qxy{}, qyy{}; // q = u * u + v * v
 
-    // pux is the product pu * px, and so on: callers choose the precision in which it is calculated.
+    // Adds the correspondence (px, py) -> (pu, pv). pux is pu * px, puy is pu * py, and so on: callers choose
+    // the precision in which these products are calculated.
     void add(Number px, Number py, Number pu, Number pv, Number pux, Number puy, Number pvx, Number pvy)
     {
         xx += px * px;

@@ -61,8 +61,9 @@ Fixed32 nmb::geometry::root(Fixed32 a)
         rest <<= 16;
         result <<= 16;
     } else {
-        // The remainder is too large to be shifted by 16 bits. The root's next bit is 1 then: subtracting it
-        // first makes the remainder small enough.
+        // The remainder is too large to be shifted by 16 bits. It exceeds the root, so the root's next bit,
+        // 1/2, is set. With it, the remainder shrinks by (root + 1/2)^2 - root^2 = root + 1/4, and fits.
+        // After the shift, 1/4 is 16384.
         rest = ((rest - result) << 16) - 16384;
         result = (result << 16) | 0x8000;
     }

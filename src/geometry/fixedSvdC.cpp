@@ -147,7 +147,8 @@ void svd_jacobi_32(Fixed32* B, Fixed32* w, Fixed32* V, size_t L, size_t k)
         }
         std::fill_n(row, L, Fixed32(0x55555555, __builtin_clrsb(static_cast<int32_t>(L))));
         // A row of length 0 was filled with equal numbers. If that is a linear combination of the rows before
-        // it, at least one axis isn't.
+        // it, unit vectors are tried instead, (1, 0, 0 ...), (0, 1, 0 ...) and so on: at least one of them
+        // isn't.
         for (size_t axis = 0; !makeOrthonormal(B, row, L) && axis < L; ++axis) {
             std::fill_n(row, L, Fixed32());
             row[axis] = fixedOne;

@@ -31,7 +31,8 @@ float cubicRoot(float P, float Q)
 
 int find_quartic_real_roots(float k3, float k2, float k1, float k0, float* roots)
 {
-    // With x = y - quarter, x^4 + k3 x^3 + k2 x^2 + k1 x + k0 = 0 becomes y^4 + p y^2 + q y + r4 / 4 = 0.
+    // With x = y - quarter, x^4 + k3 x^3 + k2 x^2 + k1 x + k0 = 0 becomes y^4 + p y^2 + q y + r = 0. The
+    // formulas below need r only as r4 = 4 r.
     const float quarter = k3 * 0.25f, half = k3 * 0.5f;
     const float p = k2 - 0.375f * (k3 * k3);
     const float q = half * (half * half - k2) + k1;

@@ -14,9 +14,9 @@ namespace {
 
 constexpr uint32_t sampleSize = 4;
 
-// Draws the random numbers that randValue(0) returns after seeding with randValue(200). As all threads share
-// the state of randValue(), they come from a generator of their own. The destructor seeds randValue() with
-// the last number, so that it continues the sequence.
+// Draws the numbers that randValue(0) returns after randValue(200), but with a state of its own: that of
+// randValue() is shared by all threads. The destructor seeds randValue() with the last number drawn, so later
+// calls of randValue(0) continue the sequence.
 class Draws {
 public:
     ~Draws() { randValue(static_cast<int>(last_)); }

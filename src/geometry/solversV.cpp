@@ -64,9 +64,9 @@ struct VectorRows {
         return vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     }
 
-    // Returns t - a[0] * x[0] - a[1] * x[1] ... Products are added up in four lanes, which pairsOf() reduces
-    // to two. With addsTwo, two of the up to three products that remain are added to these lanes. Then both
-    // lanes are subtracted from t, and the products still left one by one.
+    // Returns t - a[0] * x[0] - a[1] * x[1] ... Products are added up in four lanes, which pairsOf() then
+    // reduces to two. With addsTwo, the next two products are added to these two lanes, if as many remain.
+    // Then both lanes are subtracted from t, and after them the last products, one by one.
     template <float32x2_t (*pairsOf)(float32x4_t), bool addsTwo = false>
     static float less(float t, const float* a, const float* x, size_t n)
     {

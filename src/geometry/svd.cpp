@@ -16,8 +16,8 @@ void nmbSVDf32(const float* A, uint32_t m, uint32_t n, float* w, float* U, float
 void nmbSolvef32(const float* A, int32_t numCols, int32_t numRows, const float* b, float* x)
 {
     Choice<nmbSolvef32C> choice;
-    // The condition below accepts a negative numCols. A row that is too long makes NMB_CHECK refuse such a
-    // call.
+    // NMB_CHECK's condition accepts a negative numCols. choice.row() makes it refuse the call all the same,
+    // as if the size of a row didn't fit 32 bits.
     if (numCols < 0)
         choice.row(UINT64_MAX);
     NMB_CHECK(choice, A && b && x && numRows && numCols && numRows >= numCols);

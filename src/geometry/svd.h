@@ -102,8 +102,8 @@ public:
             if (w_[i] != 0)
                 continue;
             std::fill_n(row(i), L_, static_cast<float>(1.0 / double(L_)));
-            // The row was filled with equal numbers. If that is a linear combination of the others, at least
-            // one axis isn't.
+            // The row was filled with equal numbers. If that is a linear combination of the others, unit
+            // vectors are tried instead, (1, 0, 0 ...), (0, 1, 0 ...) and so on: at least one of them isn't.
             for (size_t axis = 0; !makeOrthonormal(i) && axis < L_; ++axis) {
                 std::fill_n(row(i), L_, 0.0f);
                 row(i)[axis] = 1;
@@ -181,9 +181,9 @@ inline void transpose(const float* from, size_t width, size_t height, float* to)
             to[x * height + y] = from[y * width + x];
 }
 
-// The exponent of the power of two by which a matrix must be scaled before it is decomposed; 0 for most. In
-// very large or very small matrices, squares of squared lengths would leave the range of float. Their
-// exponent is as high as possible, for the sake of their small elements.
+// The exponent of the power of two by which a matrix must be scaled before it is decomposed. It is 0 unless
+// squares of squared lengths would leave the range of float, because the matrix is very large or very small.
+// Then it is the highest for which they don't overflow, for the sake of small elements.
 inline int scalingExponent(const float* A, size_t n)
 {
     constexpr int lowest = -36;

@@ -7,8 +7,8 @@
 
 namespace nmb::geometry {
 
-// Replaces each of n numbers, one for each solution, by sqrt(b2 / number): the distance from the camera to
-// the first point. b2 is the squared distance between the first and the third point.
+// Turns n squared ratios, one for each solution, into distances from the camera to the first point: sqrt(b2 /
+// ratio). b2 is the squared distance between the first and the third point.
 using DepthsOf = void(float b2, float* squares, int32_t n);
 
 inline void depthsSingly(float b2, float* squares, int32_t n)

@@ -22,9 +22,9 @@ inline void eachBlock(size_t elements, Block&& block, Single&& single)
         single(i);
 }
 
-// Calls block(i) for blocks of Size elements that together cover the elements from "begin" to "end". The last
-// block may overlap the one before it, so a block mustn't write what it reads: the elements in both would
-// change twice. Returns false, without a call, if there are fewer elements than Size.
+// Calls block(i) for blocks of Size elements that together cover the elements from "begin" to before "end".
+// The last block may overlap the one before it, so a block mustn't write what it reads: the elements in both
+// would change twice. Returns false, without a call, if there are fewer elements than Size.
 template <size_t Size, class Block>
 inline bool coverBlocks(size_t begin, size_t end, Block&& block)
 {
@@ -55,7 +55,8 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
         i += 2 * Size;
     };
     const size_t whole = end - end % (AtOnce * Size);
-    // An in-order processor would wait before storing a result that it has only just calculated.
+    // Several blocks are read before the first is written: an in-order processor would wait before storing a
+    // result that it has only just calculated.
     while (i < whole) {
         if constexpr (AtOnce == 2) {
             two();

@@ -138,8 +138,9 @@ NMB_INLINE PairSum<V> addPairs(V a)
     else if constexpr (size == 16 && isSigned<V>)
         return from<W>(_mm_madd_epi16(sse(a), ones));
     else if constexpr (isSigned<V>)
-        // SSE has no signed shift of 64 bits. Adding 2^31 to each element makes them all unsigned; 2^32 is
-        // then subtracted from each sum of two.
+        // The sum below this one would need a signed right shift of 64-bit elements, which SSE doesn't have.
+        // Instead, adding 2^31 to each element makes them all unsigned; 2^32 is then subtracted from each sum
+        // of two.
         return (W)addPairs((Unsigned<V>)a ^ 0x80000000) - (1ll << 32);
     else
         return (W(a) << size >> size) + (W(a) >> size);
@@ -291,14 +292,16 @@ NMB_INLINE Vector<float, count<V>> toFloat(V a)
     return __builtin_convertvector(a, Vector<float, count<V>>);
 }
 
-// ARM defines to the bit what vrecpe and vrsqrte return as estimates of 1 / x and 1 / sqrt(x). The operand's
-// fraction is cut to 8 bits for the first and 7 for the second, half a unit is added, and the result is
-// rounded to 8 bits. "normal" holds the bits of positive floats that are neither subnormal nor infinite.
+// ARM defines to the bit what vrecpe and vrsqrte return as estimates of 1 / x and 1 / sqrt(x). The fraction
+// of x is cut to 8 bits for vrecpe and to 7 for vrsqrte, half a unit of the last bit is added, and the result
+// is rounded to 8 bits.
 NMB_INLINE Words roundEstimate(Floats value)
 {
     return ((Words)value + 0x4000) & 0xffff8000;
 }
 
+// Here and in rootEstimate(), "normal" has the bits of positive floats that are neither subnormal nor
+// infinite.
 NMB_INLINE Words reciprocalEstimate(Words normal)
 {
     return roundEstimate(1 / (Floats)((normal & 0xffff8000) | 0x4000));

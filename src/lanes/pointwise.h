@@ -35,8 +35,9 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
 #pragma clang diagnostic pop
 
 // Makes a row function from an operation on vectors of Size elements. The elements behind the last multiple
-// of Single are calculated one by one, outside the vector unit, which would replace subnormal floats by zero.
-// Everything is inlined: in narrow images a call for each row or block would cost as much as its arithmetic.
+// of Single are calculated one by one: there subnormal floats are kept, while the vector unit replaces them
+// by zero, and results depend on it. Everything is inlined: in narrow images a call for each row or block
+// would cost as much as its arithmetic.
 template <size_t Size, size_t Single = 1, class Operation>
 constexpr auto inVectors(Operation operation)
 {

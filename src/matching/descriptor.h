@@ -34,8 +34,8 @@ inline int32_t clampingLimit(uint32_t squares)
     return 20 * length >= 128 ? static_cast<int32_t>(20 * length / 128) : 1;
 }
 
-// The number of descriptors of which mean and variance are calculated: all from "first" to "last", but at
-// most 101.
+// The number of descriptors of which mean and variance are calculated: all from index "first" to "last", both
+// included, but at most 101.
 inline int32_t sampleSize(int32_t first, int32_t last)
 {
     const int64_t all = int64_t(last) - first + 1;

@@ -134,10 +134,11 @@ void heapsort(EntryRange range, Database database)
     }
 }
 
-// Quicksort by target. Users see in the database how it orders entries of the same target, so that order must
-// stay. Two measures keep it fast: when the pivot is the lowest possible target, as happens soon when many
-// entries share one, no entry can lie below it and the comparisons are skipped; and after far too many
-// comparisons a heapsort finishes the range, though with another order of such entries.
+// Quicksort by target. It leaves entries of the same target in an order that follows from its exact steps.
+// Users see that order in the database, so the steps must stay. Two measures keep it fast: when the pivot is
+// the lowest possible target, as happens soon when many entries share one, no entry can lie below it and the
+// comparisons are skipped; and after far too many comparisons a heapsort finishes the range, though with
+// another order of such entries.
 void linearSearchSortRange(int64_t first, int64_t last, Database database)
 {
     int64_t comparisonsLeft = 2000 * (last - first);

@@ -1,5 +1,5 @@
 // A k-d tree over vectors of 36 bytes. Each vector is given with the inverse of its length and counts as
-// scaled to the length 1. All functions are exported symbols, hence their names.
+// scaled to the length 1. All functions are exported: other libraries know them by these names.
 #pragma once
 
 #include "nimbro/matching.h"

@@ -349,7 +349,6 @@ int32_t nmbKDTreeQuery36s8f32C(nmbKDTree36s8f32* kdtree, const int8_t* query, fl
     *numNNsFound = 0;
     if (!tree->count || !maxNNs)
         return 0;
-    // There can't be more neighbours than vectors.
     KDTrees36s8f32ResultSet result = {};
     if (!allocate(result.entries, static_cast<uint32_t>(std::min(maxNNs, tree->count)))) {
         logAssertion(source, 1032, "newContents != __null");

@@ -102,7 +102,7 @@ public:
     using Difference = std::make_signed_t<Sum>;
     using Sums = WindowSums<Sum>;
 
-    // "numerators" is working memory: a row of the integral images' stride for each row of positions.
+    // "numerators" is working memory, with room for integrals.stride * (2 * halfHeight + 1) numbers.
     CorrelationSearch(const Integrals& integrals, Means means, Sums patch, int32_t halfWidth,
                       int32_t halfHeight, float* numerators)
         : patchVariance(static_cast<Difference>(patch.squares - means.product(patch.sum, patch.sum))),
@@ -112,8 +112,9 @@ public:
     }
 
     // Finds the position with the highest correlation, the first one among equals. Row dy is searched from
-    // column -extent(dy) to extent(dy). writeDots(dx, dy, n, products) writes the patch's dot products with n
-    // windows: the one at (dx, dy) and those to the right of it. Returns false when no window correlates.
+    // column -extent(dy) to extent(dy), both included. writeDots(dx, dy, n, products) writes the patch's dot
+    // products with n windows: the one at (dx, dy) and those to the right of it. Returns false when no window
+    // has a positive correlation.
     template <class Extent, class WriteDots>
     bool run(Extent extent, WriteDots writeDots, Sum* products)
     {
@@ -167,7 +168,8 @@ public:
     }
 
     // The offset of the correlation's peak from the best position, whose score is given. 0 when a neighbour
-    // doesn't correlate, at the first position, and at the last two.
+    // has no positive correlation, and at the ends of the search, where one neighbour is missing. The last
+    // position but one counts as an end, too: results depend on it.
     float offsetX(int16_t score) const { return offset(x, halfWidth_, 1, 0, score); }
     float offsetY(int16_t score) const { return offset(y, halfHeight_, 0, 1, score); }
 

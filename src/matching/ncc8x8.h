@@ -21,6 +21,7 @@ struct Search8x8 {
     uint32_t findSubPixel;
     float *subX, *subY;
 
+    // The working memory of a search: integral images of its region, and the numerators of CorrelationSearch
     struct Tables {
         uint32_t sums[tableSide * tableSide], squares[tableSide * tableSide];
         float numerators[tableSide * tableSide];
@@ -30,11 +31,11 @@ struct Search8x8 {
     enum : int32_t { found, badSize, leavesImage, notFound, flatPatch, flatWindow, noMemory, exceedsTables };
     static int32_t publicResult(int32_t result) { return result >= noMemory ? int32_t(notFound) : result; }
 
-    // Search the positions in a circle or in a square. Tools is a class of the portable or the vector
-    // variant, with
+    // inCircle() and inSquare() search the positions in a circle or in a square. Tools is a class of the
+    // portable or the vector variant, with
     //
     //     Memory
-    //         a smart pointer to Tables, which is null when there is no memory
+    //         a smart pointer to Tables, null when there is no memory
     //     integrate(rows, width, x, side, sums, squares)
     //         writes the integral images of the pixels, and of their squares, for the square of "side" pixels
     //         from column x on in "rows", an image of this width

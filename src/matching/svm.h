@@ -22,7 +22,8 @@ struct SupportVectorMachine {
     float rho;
 };
 
-// base ^ degree by repeated squaring, for floats and for vectors of floats. Negative degrees give "one".
+// base ^ degree by repeated squaring, for floats and for vectors of floats. "one" is the number 1 in the type
+// Number, and also the result for negative degrees.
 template <class Number>
 Number power(Number base, int32_t degree, Number one)
 {

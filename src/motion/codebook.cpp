@@ -4,7 +4,8 @@ using namespace nmb::motion;
 
 namespace {
 
-// Lets an accelerator serve a call only if the frame and the mask are aligned. "mask" may be null.
+// Lets an accelerator serve a call only if the addresses of the frame and the mask are aligned, and their
+// width and strides as well. "mask" may be null.
 void limit(Variant& choice, const void* src, uint32_t width, uint32_t stride, const void* mask,
            uint32_t maskStride)
 {

@@ -43,10 +43,10 @@ struct Cells {
     }
 };
 
-// Searches the background for the frame's cell at (x, y), on a diagonal through that place: 1 step forward, 2
-// back, 3 forward and so on, up to 7. A step goes "across" columns to the right and then "down" rows, or
-// backwards, and compares the cell after either move. (lastX, lastY) is the last place where a cell fits in
-// the image.
+// Searches the background for the frame's cell at (x, y), to and fro on a diagonal through that place: 1 step
+// forward, 2 back, 3 forward and so on, at last 7 forward. A step forward goes "across" columns to the right,
+// compares the cell, goes "down" rows and compares it again; a step back goes to the left and up instead.
+// (lastX, lastY) is the last place where a cell fits in the image.
 bool isFound(const Cells& cells, uint32_t x, uint32_t y, int64_t across, int64_t down, int64_t lastX,
              int64_t lastY)
 {

@@ -99,7 +99,8 @@ int32_t within(int32_t length, uint32_t size, int32_t centre)
         std::max<int64_t>(std::min<int64_t>(length, 2 * (int64_t(size) - centre)), INT32_MIN));
 }
 
-// Fits the window and the box to the weights in and around the window that the mean shift has found.
+// Fits "window", and "box", an oriented box, to the object that the mean shift has found: to the weights in
+// the window and in a margin around it. Returns "iterations", or -1 if the weights add up to 0.
 template <class T>
 int32_t fitBox(const Weights<T>& weights, nmbRect& window, nmbOrientedBox& box, int32_t iterations)
 {

@@ -65,7 +65,8 @@ int32_t nmbTrackBMOpticalFlow16x16u8(const uint8_t* src1, const uint8_t* src2, u
                                      uint32_t searchStep, uint32_t reservedI, uint32_t* numVectors,
                                      uint32_t* blockX, uint32_t* blockY, uint32_t* matchX, uint32_t* matchY)
 {
-    // The grid cells that the pixels from <= x < to touch: their length in pixels, all together
+    // The length in pixels, along one axis, of all the grid cells that the pixels from <= x < to touch. A
+    // cell is gridStep pixels long.
     const auto extent = [=](uint32_t from, uint32_t to) {
         return gridStep ? (to / gridStep + (to % gridStep != 0) - from / gridStep) * gridStep : 0;
     };

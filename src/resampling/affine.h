@@ -100,7 +100,7 @@ inline ColumnRange columnsWithin(int64_t start, int64_t step, int64_t n, int64_t
 
 // How far outside the source a point may lie and still be sampled, in Q16: "before" the first column or row,
 // "behind" the last one. eachClippedRow() uses "behind" to find the first column of a span, and behindAtEnd
-// to find its end.
+// to find its end: bicubic warps end a span before the source's last column or row, but can begin there.
 struct Reach {
     int32_t before, behind, behindAtEnd;
 };

@@ -100,7 +100,8 @@ uint16x8_t mix(uint16x8_t a, uint16x8_t b, uint16x8_t part)
     const uint16x8_t high =
         vcombine_u16(vshrn_n_u32(vmull_u16(vget_low_u16(step), vget_low_u16(part)), 16),
                      vshrn_n_u32(vmull_u16(vget_high_u16(step), vget_high_u16(part)), 16));
-    // vmull_u16 took a negative step for step + 65536, so the high half is too large by "part".
+    // vmull_u16 is unsigned and takes a negative step for step + 65536. That makes the product too large by
+    // 65536 * part, and its high half by "part".
     const uint16x8_t tooMuch =
         vandq_u16(part, vreinterpretq_u16_s16(vshrq_n_s16(vreinterpretq_s16_u16(step), 15)));
     return vaddq_u16(a, vsubq_u16(high, tooMuch));

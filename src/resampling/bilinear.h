@@ -39,8 +39,8 @@ bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     if (!image)
         return false;
     // At exactly half the size all positions end in 1/2, which gives the means of 2 x 2 pixels, with halves
-    // rounded up. Floats hold the 1/2 only in positions below 2^23, so images that come near this size take
-    // the general way.
+    // rounded up. Floats hold the 1/2 only in positions below 2^23, so only images well below that size are
+    // halved here.
     constexpr uint32_t largest = 1 << 21;
     if (dstWidth < largest && dstHeight < largest && srcWidth == 2 * dstWidth && srcHeight == 2 * dstHeight &&
         Method::halve({src, srcStride}, {dst, dstStride}, dstWidth, dstHeight))

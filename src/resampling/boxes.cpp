@@ -9,7 +9,8 @@ void nmbScaleDownMNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
     Choice<nmbScaleDownMNu8C> choice;
     choice.gpuNeeds(multiples(16, src, dst) && multiples(8, srcStride, dstStride));
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, src, dst, srcStride, dstStride));
-    // Makes NMB_CHECK refuse sizes for which the products in its condition would wrap.
+    // NMB_CHECK's condition multiplies dstWidth and dstHeight by 20, in 32 bits. choice.row() makes it refuse
+    // sizes for which these products would wrap.
     choice.row(uint64_t(dstWidth) * 20);
     choice.row(uint64_t(dstHeight) * 20);
     if (dstWidth > srcWidth || dstHeight > srcHeight)

@@ -11,14 +11,15 @@ namespace nmb::resampling {
 // ---- Halving: destination pixel i is centred on source pixel 2 * i. Taps outside the image are left out,
 // and the sum is divided by the weight of the remaining ones.
 
-// The sum of the taps that lie inside the image, for destination row or column i of n
+// The sum of the taps that lie inside the image, for row or column i of a destination that has n of them
 constexpr uint32_t weightWithin(size_t i, size_t n)
 {
     return n == 1 ? 10 : i == 0 ? 11 : i == n - 1 ? 15 : 16;
 }
 
-// Adds up pixels of five source rows with the weights 1 4 6 4 1. Float results depend on the order of the
-// additions, which differs from that in blend(). Both variants add in these orders.
+// Adds up pixels of five source rows with the weights 1 4 6 4 1; blend() does it for five columns. Float
+// results depend on the order of the additions, which differs between the two functions. Both variants keep
+// to it.
 template <class Sum>
 constexpr Sum blendDown(std::type_identity_t<Sum> a, std::type_identity_t<Sum> b, std::type_identity_t<Sum> c,
                         std::type_identity_t<Sum> d, std::type_identity_t<Sum> e)

@@ -9,8 +9,8 @@
 namespace nmb::resampling {
 
 // Source positions along one axis: i * src / dst in fixed point. The number of fractional bits depends on the
-// sizes, and the step is rounded. So positions can be some pixels too low or too high, and one too low even
-// for small whole ratios. Results must keep these errors.
+// sizes, and the step is rounded. So positions can be some pixels too low or too high, and even where src is
+// a small multiple of dst, one pixel too low. Results must keep these errors.
 class NearestSteps {
 public:
     // The bits that i * src needs at most for a pixel i of the result, if src is first divided by its largest
@@ -36,8 +36,8 @@ public:
         const uint32_t odd = dst >> dstZeros;
         step_ = (src >> srcZeros) * (((1u << precision_) + (odd >> 1)) / odd);
         shift_ = static_cast<uint32_t>(dstZeros - srcZeros - split_ + precision_) & 255;
-        // The step's rounding error grows along the row. Where it moves the last pixel by more than 4, each
-        // position is calculated by a division instead.
+        // The step's rounding error grows along the row. Where it moves the last position by more than 4
+        // source pixels, each position is calculated by a division instead.
         const uint32_t last = (dst - 1) * src / dst;
         exact_ = std::abs(static_cast<int32_t>(last - position(dst - 1))) > 4;
     }
@@ -54,7 +54,8 @@ public:
 
     // True if all source positions are multiples of one rounded step.
     bool isEven() const { return !exact_ && !split_; }
-    // For even steps: Steps(position of pixel i, step, fractional bits, last source pixel)
+    // Returns an object that steps through the source positions from that of pixel i on, such as EvenSteps
+    // (pick.h). Only if isEven().
     template <class Steps>
     Steps from(uint32_t i) const
     {

@@ -33,11 +33,11 @@ private:
     const uint16_t* columns_;
     uint32_t n_;
     void* strips_;         // the memory: an array of Strips::Strip
-    Pick* pick_ = nullptr; // null if no kind of strips can serve the columns
+    Pick* pick_ = nullptr; // null if none of the methods[] suits the columns
 };
 
-// Source pixels in equal steps: pixel i is (first + i * step) >> shift, calculated in 32 bits of which the
-// low 16 remain, but at most "last".
+// Source pixels in equal steps, for scaling: pixel i is the low 16 bits of (first + i * step) >> shift, or
+// "last" if that is less. The sum wraps at 32 bits.
 class EvenSteps {
 public:
     EvenSteps(uint32_t first, uint32_t step, uint32_t shift, uint16_t last)
@@ -68,7 +68,7 @@ private:
 
 // Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which writes
 // the source pixels of the next n columns or rows; n is a multiple of 8 except in the last call, and there is
-// room for a multiple of 8. Returns false if there is no memory, which needs a row of more than 160 pixels.
+// room for a multiple of 8. Rows of more than 160 pixels need scratch memory: returns false if there is none.
 template <class Columns, class Rows>
 bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Rows rows, Plane<uint8_t> dst,
                 uint32_t dstWidth, uint32_t dstHeight, unsigned alignment = 16)

@@ -8,8 +8,9 @@
 namespace nmb::resampling {
 
 // Divides rows into strips of Eights groups of eight columns. The last strip ends with the row and may
-// overlap the one before it. A strip's source pixels lie in a Stretch (windows.h) of Length pixels; if Apart,
-// those of group i are among the 16 from 8 * i on.
+// overlap the one before it. A strip's source pixels lie in a Stretch (windows.h) of Length pixels. Groups
+// look theirs up in the whole Stretch or, if Apart, in a part of their own: group i in the 16 pixels from 8 *
+// i on.
 template <size_t Length, size_t Eights, bool Apart>
 class PixelPicker::Strips {
 public:
@@ -60,7 +61,7 @@ private:
 
     struct Strip {
         uint32_t begin;       // the first column of the Stretch
-        uint8_t places[size]; // indices into the pixels of the group
+        uint8_t places[size]; // indices into the Stretch, or if Apart into the part of the group
     };
 
     template <bool AreSame>

@@ -18,7 +18,7 @@ void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                     multiples(8, src, dst, srcStride, dstStride, srcWidth, dstWidth) &&
                     srcWidth * 254 >= dstWidth && srcWidth <= dstWidth && srcHeight <= dstHeight);
     if (!canEnlarge(srcWidth, srcHeight, dstWidth, dstHeight))
-        src = nullptr; // makes NMB_CHECK refuse these sizes, which its condition doesn't mention
+        src = nullptr; // makes NMB_CHECK refuse the call, though its condition doesn't mention it
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride == 0 || srcStride >= srcWidth) &&
               dstWidth && dstHeight && (dstStride == 0 || dstStride >= dstWidth));
     choice.call(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);

@@ -53,8 +53,9 @@ void free(Level* pyramid, uint32_t numLevels, uint32_t startLevel)
 
 // ---- Gaussian pyramids
 
-// Checks again what the public functions have refused already, for callers of the variants themselves. "line"
-// is the number that the log shows for the first condition.
+// Checks again what the public functions have refused already, for callers of the variants themselves. The
+// log shows "line" as the source line of a missing argument, and line + 2 as that of a size that can't be
+// halved often enough.
 bool isPyramid(bool arguments, uint32_t width, uint32_t height, uint32_t numLevels, int line)
 {
     constexpr char source[] = "src/cpu/nimbroPyramidC";

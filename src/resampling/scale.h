@@ -124,8 +124,9 @@ public:
     }
 
 private:
-    // Corrects a span that ends with the source. In large images, rounding errors of "position" can let the
-    // last span but one end behind the source, too.
+    // Ends a span with the source's last pixel and makes sure that its weights add up to 1, within 1/1024.
+    // Called for the last span, and in large images also for the one before it, which rounding errors of
+    // "position" can let end behind the source.
     [[gnu::noinline]] void end(Span& span) const
     {
         if (span.last >= src_) {
@@ -243,8 +244,8 @@ struct SpanColumns {
 
 // Scales an image of which at least one axis is reduced: each pixel of the result is the mean of the source
 // area that it covers. The type Sum must hold the sum of all pixels in such an area. Method::Columns(columns,
-// source width, tables) has the functions read() and average() of SpanColumns. "tables" has room for
-// Method::spanTables(dstWidth) elements of type Method::SpanTable.
+// source width, tables) has the functions read() and average() of SpanColumns. "tables" is its working
+// memory: Method::spanTables(dstWidth) elements of type Method::SpanTable.
 template <class Method, class Sum>
 nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
@@ -334,9 +335,9 @@ inline void scaleWhole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
     }
 }
 
-// ---- The choice between these ways to scale. A Method has what Interpolation and averageSpans ask for, and
-// setCentres(), nearest() and whole(): the functions setCentres, scaleNearest and scaleWhole, or others that
-// do the same.
+// ---- The choice between nearest, bilinear and area scaling. A Method has what Interpolation (interpolate.h)
+// and averageSpans() ask for, and setCentres(), nearest() and whole(): the functions setCentres, scaleNearest
+// and scaleWhole, or others that do the same.
 
 template <class Method>
 nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

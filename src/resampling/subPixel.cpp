@@ -29,10 +29,10 @@ struct Position {
     }
 };
 
-// Interpolates at positions one pixel apart, which all have the same fractions. weighted() adds up a pixel
-// and the one below it, with their weights as right neighbours of a position. Multiplied by ratio_, the left
-// neighbours' weight divided by the right ones', that sum also serves the next position. A right-hand weight
-// of 0 would make ratio_ infinite, so it is at least 0.0001.
+// Interpolates at positions one pixel apart, which all have the same fractions. Between columns a and b the
+// value is left * a + right * b, and between b and the next column, c, it is left * b + right * c. weighted()
+// returns right * b, and ratio_ = left / right turns it into left * b. A "right" of 0 would make ratio_
+// infinite, so it is at least 0.0001.
 class Blend {
 public:
     Blend(float right, float lower)
