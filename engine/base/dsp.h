@@ -37,8 +37,8 @@ struct DspCompanions {
     void (*taruMV_Release)(void** handle);
     void (*taruMVData_Release)(void** data, void* dataAgain);
 
-    // Improves the patch matches of image removal from firstRow to lastRow, with the same result as
-    // ircUpdateNnf() on the CPU.
+    // Improves the patch matches of image removal in the rows from firstRow to lastRow, both included, with
+    // the same result as ircUpdateNnf() on the CPU.
     void (*__taruUpdateNNFK)(const uint8_t* plane0, const uint8_t* plane1, const uint8_t* plane2,
                              uint8_t* state, const uint8_t* valid, int16_t* match, float* distance,
                              const float* weights, int32_t width, int32_t height, int32_t radius,

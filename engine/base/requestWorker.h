@@ -17,8 +17,8 @@
 namespace TARU {
 
 // A request is any record that can be copied. Every accepted request is carried out and completed exactly
-// once, first in, first out. The destructor finishes the queued requests, and refuses those that their
-// reports submit meanwhile.
+// once, first in, first out. The destructor completes the queued requests. Meanwhile submit() refuses new
+// ones, even from a Report that is told the end of a queued one.
 template <class Request>
 class RequestWorker {
 public:

@@ -56,7 +56,8 @@ public:
     // When this throws, the caller still owns the node.
     NodeBase* addNode(std::unique_ptr<NodeBase>&& node);
     NodeBase* findNode(const std::string& nodeName) const;
-    // Creates and adds a node. The views name the channel of each kernel parameter, in order.
+    // Creates and adds a node. The views are an Input or an Output for each parameter of the kernel, in
+    // order: they name the channels that it reads and writes.
     template <class Signature, class... Views>
     NodeT<Signature>* createNode(std::string nodeName, KernelRegistrationT<Signature>& registration,
                                  Views... views)

@@ -20,7 +20,7 @@ struct Connection {
     const void* channel;
     GraphNode* source = nullptr;
     int32_t sourcePin = -1;
-    std::vector<std::pair<GraphNode*, uint32_t>> sinks{}; // each with the index of its pin
+    std::vector<std::pair<GraphNode*, uint32_t>> sinks{}; // with the index of the pin that reads the channel
 };
 
 class INotifyFinish {

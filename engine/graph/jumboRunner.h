@@ -65,7 +65,7 @@ public:
     // destructors of global graphs still wait for frames that run on it.
     static JumboRunner& getDefault();
 
-    // Waits for running tasks and drops the others. Only valid when the pool's graphs are gone.
+    // Waits for the threads to end. All graphs that use the pool must have been destroyed before.
     ~JumboRunner();
 
     // Throws when no runner of the pool can run the node.
@@ -105,12 +105,15 @@ protected:
                                                              {hardwareDsp, &dspRunners},
                                                              {hardwareOther, &otherRunners}};
     std::vector<HardwareRunner*> runners; // all of them; among equally good ones, the first gets the task
-    SortedTasks pending;                  // by rank, so the most urgent task is the last
+    // Sorted by GraphNode::rank, the least time from a task's start to the end of its frame. The last task is
+    // the most urgent one.
+    SortedTasks pending;
     // Mask of the hardware that pending tasks can use. Bits of tasks that were started may remain.
     uint32_t pendingKinds = 0;
     std::vector<uint64_t> availability; // the time when each runner can take a task
     // Filled only during a dispatch: tasks that compete for the idle runners of one kind of hardware, sorted
-    // by rank minus excess. The last one starts first: it is urgent and loses little time on this hardware.
+    // by rank minus excess, the time that a task loses compared with its fastest hardware. The last one
+    // starts first: it is urgent and loses little.
     std::unordered_map<HardwareType, SortedTasks> queuedByKind;
     size_t room = 0; // tasks for which memory is reserved
     std::vector<HardwareRunner*> idleScratch;

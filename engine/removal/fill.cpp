@@ -30,9 +30,9 @@ void weigh(Level& level, Weight weight)
                 level.weights[level.at(x, y)] = float(weight(*distance));
 }
 
-// Computes weighted means of a ring's values, for pixels of one row. The weight is the inverse squared
-// distance between the pixel and a pixel of the ring. Pixels are collected and computed 8 at a time, as
-// vectors.
+// Computes weighted means of IrcRing::value, which holds colours or corrections of colours, for pixels in one
+// row of the hole. The weight is the inverse squared distance between the pixel and a pixel of the ring.
+// Pixels are collected and computed 8 at a time, as vectors.
 class Batch {
 public:
     Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y), end(ring.size())
@@ -178,8 +178,8 @@ IrcRing ringAround(const Level& level, Area area, uint8_t* scratch)
     IrcRing ring;
     if (area.empty())
         return ring;
-    // Dilates the level only up to the area's end. Behind it there may be copies of the picture's last column
-    // and row, and known pixels that touch only these don't belong to the ring.
+    // Behind the area's end there may be copies of the picture's last column and row. They are left out of
+    // the dilation: a known pixel that touches the hole only among these copies has no seam to hide.
     nmbFilterDilate3x3u8_v2(level.state.get(), area.x1 + 1, area.y1 + 1, level.width, scratch, level.width);
     for (int32_t y = area.y0; y <= area.y1; ++y)
         for (int32_t x = area.x0; x <= area.x1; ++x)
@@ -248,7 +248,9 @@ void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd)
 
 void ircRingOffsets(const Level& level, IrcRing& ring)
 {
-    constexpr float largest = 40; // a larger difference comes from another object, not from other light
+    // How much a ring pixel may differ from its match in each channel. A larger difference comes from another
+    // object, not from other light.
+    constexpr float largest = 40;
     for (size_t i = 0; i < ring.size(); ++i) {
         const size_t source = level.at(level.match[level.at(ring.x[i], ring.y[i])]);
         bool small = true;

@@ -29,7 +29,8 @@ void ircWeightMapPow(Level& level);
 // the hole.
 void ircWeightMapGauss(Level& level);
 
-// The ring: all known pixels that touch the hole, with a value for each channel.
+// The ring: all known pixels that touch the hole. "value" has the three channels of their colours or, after
+// ircRingOffsets(), of corrections.
 struct IrcRing {
     std::vector<int32_t> x, y;
     std::vector<float> value[3];
@@ -39,20 +40,22 @@ struct IrcRing {
 // Returns the ring's pixels within an area, with their colours. "scratch" has the size of the state map.
 IrcRing ringAround(const Level& level, Area area, uint8_t* scratch);
 
-// Colours some rows of the hole with means of the ring's colours, weighted by the inverse squared distance.
+// In the following functions, rowStart and rowEnd are the first and the last row to be treated.
+
+// Colours the hole with means of the ring's colours, weighted by the inverse squared distance.
 void ircInitialFill(Level& level, const IrcRing& ring, int32_t rowStart, int32_t rowEnd);
 
 // Gives each pixel of the hole the colour of its match.
 void ircCopyCentre(Level& level, int32_t rowStart, int32_t rowEnd);
-// Gives each pixel of the hole a mean of the colours that its own match and those of its four neighbours
-// propose.
+// Gives each pixel p of the hole a weighted mean of the colours at match(p + d) - d, where d is 0 or the step
+// to one of the four neighbours.
 void ircSmoothVote(Level& level, int32_t rowStart, int32_t rowEnd);
 
-// Replaces the ring's colours by their differences from the colours of the matches, or by 0 where a
-// difference is too large to come from other light.
+// Replaces the colour of each ring pixel by its difference from the colour of the pixel's match, or by 0
+// where that is too large to come from other light. Known pixels so near the hole have matches, too.
 void ircRingOffsets(const Level& level, IrcRing& ring);
-// Corrects the colours in some rows of the hole by means of the differences that ircRingOffsets has stored in
-// the ring. Level::weights lets the correction fade towards the hole's inside.
+// Adds to the colours of the hole weighted means of the differences that ircRingOffsets has stored in the
+// ring. Level::weights lets the correction fade towards the hole's inside.
 void ircBlendRows(Level& level, const IrcRing& ring, Area area, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

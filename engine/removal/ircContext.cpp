@@ -204,8 +204,8 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
 
 void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 {
-    // These maps don't come from the engine's allocator, which locks its blocks in RAM. They are only written
-    // around the hole, and need no RAM elsewhere.
+    // The maps "awake", "moved", "weights", "distance" and "match" don't come from the engine's allocator,
+    // which locks its blocks in RAM. They are only written around the hole, and need no RAM elsewhere.
     const size_t pixels = size_t(width) * height;
     awake = std::make_unique_for_overwrite<uint8_t[]>(pixels);
     moved = std::make_unique_for_overwrite<uint8_t[]>(pixels);
@@ -357,9 +357,9 @@ void IrcContext::fillLevel(int32_t number)
     }
 }
 
-// Marks the pixels for which the next iteration looks for better matches: all, or those beside which the last
-// iteration changed a match. The others would hardly find one, and small holes would take six times as long.
-// Returns the share of marked pixels.
+// Marks the pixels for which the next iteration looks for better matches: all, or only those whose own match
+// or a neighbour's has changed in the last iteration. Other pixels would hardly find a better one; marking
+// them too makes small holes take six times as long. Returns the share of marked pixels.
 float IrcContext::wake(Level& level, bool changesAll)
 {
     const Area& target = level.target;

@@ -43,12 +43,12 @@ private:
         int32_t capacity = 0;     // the number of rows for which there is memory
         int32_t rows = 0;         // 0 when the processor searches all rows
         size_t first = 0;         // index of the strip's first pixel in the level's maps
-        size_t pixels = 0;        // number of pixels from there to the strip's last one
+        size_t pixels = 0;        // from the strip's first to its last pixel in the maps, both included
         Block<uint8_t> planes[4]; // of the whole level: its three channels, and Pixel::isSource
         Block<uint8_t> state;     // state, match and distance begin with the strip's first pixel
         Block<Match> match;
         Block<float> distance;
-        Block<float> weights; // begins with the first pixel of the patches around the strip
+        Block<float> weights; // begins with the upper left pixel of all patches around the strip's pixels
     };
 
     void allocate(int32_t width, int32_t height, int32_t count);

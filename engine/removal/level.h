@@ -60,7 +60,7 @@ struct Level {
     // iterations: some passes improve the matches, then the hole is painted with them.
     float* weights;  // how much each pixel counts in the distance between patches
     float* distance; // of each pixel's patch from that of its match
-    uint8_t* moved;  // the latest pass of this iteration that changed the match, counted from 1; 0 for none
+    uint8_t* moved;  // 1 + the latest pass of this iteration that changed the match; 0 for none
     uint8_t* awake;  // not 0 where this iteration has computed the distance; pass 0 improves these matches
 
     Area target; // holds all pixels that need matches

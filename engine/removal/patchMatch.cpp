@@ -140,7 +140,8 @@ struct Range {
     int32_t first, size;
 };
 
-// The positions from centre - radius to centre + radius that lie between first and last.
+// The positions from "first" to "last", both included, that are at most "radius" away from the centre. When
+// there are none, the size is 0 or negative.
 Range window(int32_t centre, int32_t radius, int32_t first, int32_t last)
 {
     first = std::max(centre - radius, first);

@@ -34,7 +34,7 @@ struct SlicGpu : ClWorker {
 std::unique_ptr<SlicGpu> slicGpuInit();
 
 // The distances in one picture. Each cluster has a block of (2 * step + 1) x (2 * step + 1) distances, the
-// first of them from pixel (x0, y0).
+// first of them from the pixel (SlicCluster::x0, SlicCluster::y0).
 class SlicGpuDistances {
 public:
     // Throws std::bad_alloc when the device can't allocate the buffers, or when there are 0 clusters.

@@ -10,7 +10,7 @@ namespace {
 constexpr int iterations = 10;
 constexpr uint32_t farthest = 0xFFFFFFFF;
 
-// The middle of each channel's range. Subtracting it lets differences of colours fit 16 bits, in 1/128.
+// The middle of each channel's range. Colours are stored as their distance from it, in 1/128.
 constexpr float middleL = 50, middleA = 6.0277443f, middleB = -6.6944847f;
 int16_t toQ7(float value, float middle)
 {
@@ -21,8 +21,8 @@ struct Q7Planes {
     std::unique_ptr<int16_t[]> l, a, b;
 };
 
-// Positions have the weight (compactness / step)^2. Where that is 1/4 or more, both terms of the distance are
-// scaled down, so that their sum fits 16 bits.
+// Positions have the weight (compactness / step)^2. Where that is 1/4 or more, both terms of the distance,
+// colour and position, are scaled down, so that their sum fits 16 bits.
 SlicWeight weightOf(int32_t step, int32_t compactness)
 {
     const float ratio = float(compactness) / float(step);

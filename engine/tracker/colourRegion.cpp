@@ -108,8 +108,9 @@ void myrColorRegionModel::update(const myrImage& image, const myrRect& box)
         right + border <= size.width && bottom + border <= size.height)
         reinforce(window, findObject(myrWindow(image, part)));
 
-    // The mask stays 0 in the window's first three and last two columns and rows. "from" can lie a column or
-    // row behind centred(window), which rounds differently: results depend on it.
+    // The mask stays 0 in the window's first three and last two columns and rows. "from", the window's first
+    // pixel in "probability", can lie a column or row behind centred(window), which rounds differently:
+    // results depend on it.
     constexpr uint32_t first = 3, last = 2;
     const uint8_t* const from =
         &probability[size_t(size.height / 2 - part.h / 2) * size.width + size.width / 2 - part.w / 2];

@@ -47,7 +47,7 @@ uint32_t myrImageComputeLayout(myrImageLayout& layout, const myrImage& image,
             layout.scale[i].plane[k] = areas.place(scale.height * scale.stride);
         layout.scale[i].data = layout.scale[i].plane[0];
     }
-    // The DSP expects buffers of this size. Tiny frames need more.
+    // The DSP expects buffers of this size. Tiny frames need more, because rows and images are padded.
     const nmb::Size usual = nmb::Size(planeSize(image.height, image.stride)) * (image.planes == 1 ? 5 : 12);
     if (!usual.fits())
         throw std::bad_alloc();

@@ -57,12 +57,13 @@ private:
     myrImage frame;
     nmbPyramidLevel_v2 levels[myrPyramidLevels];
     ImagePyramidGaussian scales;
-    std::mutex mutex; // guards the building of both pyramids
+    std::mutex mutex; // guards the building of levels and scales
     bool pyramidBuilt = false;
     bool scalesBuilt = false;
 };
 
-// While a hold exists, its frame's buffer isn't reused. An empty hold has no frame.
+// While a hold exists, its frame's buffer isn't reused. Holds is the member of the buffer that counts the
+// holds of this kind. An empty hold has no frame.
 template <std::atomic<uint32_t> myrFrameBuffer::*Holds>
 class myrFrameHold {
 public:

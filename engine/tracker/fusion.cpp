@@ -15,7 +15,8 @@ using Clusters = std::vector<Cluster>;
 
 void verifyFlow(const myrFusionInput& input, MYRResult& flow)
 {
-    // The box from optical flow needs a higher score than a detection, for which more than 0 is enough.
+    // The box from optical flow counts as verified when its score is above 0.05. For a detection, a score
+    // above 0 is enough.
     constexpr float surplus = 0.05f;
     if (flow.box.empty())
         return;

@@ -13,7 +13,8 @@ struct myrCorners {
     void moveTo(const myrRect& box);
 };
 
-// Moves the corners with the flow and returns their box, rounded. The box is empty when too few points agree,
-// or when a side would be shorter than minSide or as long as the frame's.
+// Moves the corners with the flow and returns their box, rounded. The box is empty when too few points are
+// found again or most of them don't return to their start when they are tracked back, and when a side would
+// be shorter than minSide or as long as the frame's.
 myrRect myrMedianFlow(const nmbPyramidLevel_v2* previous, const nmbPyramidLevel_v2* current, uint32_t levels,
                       myrCorners& corners, uint32_t minSide);

@@ -99,11 +99,12 @@ private:
     Status registerNow(Registration request, unsigned int* handle);
     Status queue(const Registration& request);
 
-    // Checks a request to track all objects, and enters their handles. On success none of them is removed
-    // until release().
+    // Checks a request to track all objects, and lists their handles in request.handles. On success none of
+    // them is removed until release().
     Status holdAll(Tracking& request);
-    // Checks a request to track the listed objects, and enters their handles. On success none of them is
-    // removed until release(). "objectIndex" is what the log calls a handle.
+    // Checks a request to track the objects whose handles are in "indices", and copies these to
+    // request.handles. On success none of the objects is removed until release(). "objectIndex" is the log's
+    // word for a handle.
     Status holdListed(Tracking& request, const uint32_t* indices, uint32_t count, const char* objectIndex);
     Object* find(uint32_t handle);
     // True when indices[i] names an object, and no earlier entry names the same one.

@@ -9,7 +9,8 @@ using nmb::toInteger;
 
 namespace {
 
-constexpr int32_t maxDifference = 655; // sum of squared differences over all planes
+// A pixel joins a region when its squared difference from the seed, summed over all planes, is below this.
+constexpr int32_t maxDifference = 655;
 
 // The bounding box of all labelled pixels; empty when there are none.
 myrRect bounds(myrRegionMap& map, int32_t width, int32_t height)

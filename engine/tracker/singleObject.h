@@ -53,7 +53,7 @@ private:
     Step follow(myrFrameBuffer& frame, myrFrameBuffer& previousFrame) override;
     void takeModels();
 
-    // Kernels of the graph's nodes.
+    // The functions that the graph's nodes run.
     static void flow(zun::graph::NodeStub&, Self* self, MYRResult* found);
     static void prepareScan(zun::graph::NodeStub&, Self* self);
     static void scan(zun::graph::NodeStub&, Self* self, uint32_t scale);

@@ -256,7 +256,8 @@ MYRTracker::Saliency MYRTracker::getSaliencyMap(const uint32_t* ids, uint32_t co
                          working.height, working.width);
         sum.swap(smooth);
     }
-    // The working size is rounded up, so only the part that the frame covers is scaled.
+    // Scales the map to the frame's size. The map has the working size, which is rounded up: columns and rows
+    // that the frame doesn't cover are left out.
     const uint32_t factor = format.factor();
     nmbScaleUpPolyu8(sum.data(), format.width / factor, format.height / factor, working.width, map,
                      format.width, format.height, format.lumaStride);

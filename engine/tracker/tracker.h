@@ -48,7 +48,8 @@ public:
     void trackObjects(const myrFramePlanes& frame, const uint32_t* ids, uint32_t count,
                       TARU::ObjectTrackerResult* results);
     void unregisterObject(uint32_t id);
-    // Writes one byte for each pixel of the frame, with the luma's stride. All ids must be registered.
+    // Writes how probable it is for each pixel of the frame that one of the objects covers it, from 0 to 255,
+    // in rows with the luma's stride. All ids must be registered.
     Saliency getSaliencyMap(const uint32_t* ids, uint32_t count, uint8_t* map);
 
     uint32_t objectCount() const { return uint32_t(objects.size()); }

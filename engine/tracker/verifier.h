@@ -43,8 +43,8 @@ myrPatch myrVerifierExtract(const myrImage& image, const myrRect& window);
 bool myrPatchModelAdd(myrPatchModel& model, const myrPatch& patch, bool positive);
 // Returns how much the patch looks like the object, from 0 (like the surroundings) to 1 (like the object).
 float myrPatchModelConfidence(const myrPatchModel& model, const myrPatch& patch);
-// The score is the confidence minus the positive threshold. Without positives or without negatives, the score
-// is 0 and the result undecided.
+// The score is the confidence minus model.positiveThreshold; a patch with a score above 0 counts as the
+// object. Without positives or without negatives, the score is 0 and the result undecided.
 myrClassification myrPatchModelClassify(const myrPatchModel& model, const myrPatch& patch);
 
 myrClassification myrVerifierCheckBox(const myrPatchModel& model, const ImagePyramidGaussian& scales,

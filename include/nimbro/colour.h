@@ -538,8 +538,8 @@ NIMBRO_API nmbResult nmbChannelCombine4Planesu8(const uint8_t* src1, uint32_t sr
  * IYUV, and half the rows in NV12, NV21 and IYUV. src2 and src3 are ignored in formats with fewer planes.
  *
  * Strides of 0 mean packed rows, except dstStride with RGB and RGBA, where it must be given. For NV12 and
- * NV21, src2Stride may also be given less half a row: srcWidth / 2 is added to a src2Stride below srcWidth.
- * All YUV formats need an even width, all but UYVY and YUYV an even height. */
+ * NV21, a src2Stride below srcWidth is increased by srcWidth / 2: for packed rows, srcWidth / 2 is valid,
+ * too. All YUV formats need an even width, all but UYVY and YUYV an even height. */
 NIMBRO_API nmbResult nmbChannelExtractu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
                                          const uint8_t* src3, uint32_t src3Stride, nmbChannelType srcChannel,

@@ -8,9 +8,10 @@ NIMBRO_BEGIN
 
 /* ======== Descriptors and their search ======== */
 
-/* Describes a packed patch of 17 x 17 pixels by 36 bytes: for each of 3 x 3 cells the weighted sums of its
- * gradients in x and in y, and of their magnitudes, scaled so that the largest is 127. normSquared is the sum
- * of the 36 squares. Returns 0; or -1, with nothing written, for a patch without gradients. */
+/* Describes a packed patch of 17 x 17 pixels by 36 bytes: for each of 3 x 3 cells four weighted sums, of its
+ * gradients in x, of those in y, and of the absolute values of both, scaled so that the largest is 127.
+ * normSquared is the sum of the 36 squares. Returns 0; or -1, with nothing written, for a patch without
+ * gradients. */
 NIMBRO_API int32_t nmbDescriptor17x17u8To36s8(const uint8_t* patch, int8_t* descriptor, int32_t* normSquared);
 /* Writes, for each of the 36 elements, its mean and the sum of the squared deviations from the mean (not
  * divided by the number of descriptors). The descriptors are those with the numbers indices[first] to
@@ -57,9 +58,9 @@ NIMBRO_API void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, 
                                       uint32_t* correspondenceDBIdx, uint32_t* correspondencSrcDescIdx,
                                       uint32_t* correspondenceDistanceQ31, uint32_t maxNumCorrespondences,
                                       uint32_t* numCorrespondences);
-/* Sorts each range of a database by target, which makes the search faster. All four arrays are reordered
- * alike: fill descDBOriginalIdx with 0, 1, 2 ... to see where the entries came from. Returns 0, or -1 when a
- * range exceeds the database. */
+/* Sorts each range of a database by target, which makes the search faster. The arrays from descDB to
+ * descDBOriginalIdx are reordered alike: fill descDBOriginalIdx with 0, 1, 2 ... to see where the entries
+ * came from. Returns 0, or -1 when a range exceeds the database. */
 NIMBRO_API int32_t nmbLinearSearchPrepare8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, int8_t* descDB,
                                                 uint32_t* descDBInvLenQ38, uint16_t* descDBTargetId,
                                                 uint32_t* descDBOriginalIdx, uint32_t numDescDB);

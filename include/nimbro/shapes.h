@@ -31,9 +31,9 @@ NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
  * borders keep marks.
  *
  * Contour c has numContourPoints[c] points, x before y, from contourStartPoints[c] on. The points of all
- * contours lie in pointBuffer, one contour behind the other. It has room for pointBufferSize values: two are
- * needed for each point, and one more. All other arrays have maxNumContours entries. When an array is full
- * the search ends; numContours then counts the complete contours. */
+ * contours lie in pointBuffer, one contour behind the other. It has room for pointBufferSize values: the
+ * search needs two for each point, and a single one more at the end. All other arrays have maxNumContours
+ * entries. When an array is full the search ends; numContours then counts the complete contours. */
 
 /* Finds only the outer borders of regions that lie in no hole of another region. The hierarchy links them as
  * siblings. */

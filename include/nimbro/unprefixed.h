@@ -28,8 +28,8 @@ NIMBRO_API unsigned uHWLowPowerMode(void);
 NIMBRO_API unsigned uHWPerformanceMode(void);
 NIMBRO_API unsigned uKCpuOffloadMode(void);
 
-/* Passes its arguments on to the remote library, and returns the time that this library has measured on the
- * DSP; 0 without it. */
+/* Calls the remote library's probeKXTime, which measures times on the DSP and defines what arguments and
+ * result mean. Returns 0 without the remote library. */
 NIMBRO_API uint64_t probeKXTime(uint32_t first, uint32_t second);
 
 /* Random numbers. With n > 0 it sets the seed and returns 0, else it returns the next number, 1 to

@@ -87,7 +87,7 @@ public:
     // Finds all objects in the next frame. pResult[i] belongs to the i-th registered object; nSize is the
     // array's length.
     virtual Status TrackObjects(_Image* pImage, ObjectTrackerResult* pResult, unsigned int nSize) = 0;
-    // Finds only the objects listed in pIndices, up to five different handles. pResult[i] belongs to
+    // Finds only the objects whose handles are in pIndices: at most five, each once. pResult[i] belongs to
     // pIndices[i].
     virtual Status TrackObjectsExt(_Image* pImage, unsigned int* pIndices, unsigned int nNumIndices,
                                    ObjectTrackerResult* pResult, unsigned int nSize) = 0;

@@ -1,5 +1,5 @@
 // Declares the portable and the vector variant of each function that functions.def lists, and the exported
-// pointers to the kernels.
+// pointers to the kernels: routines that these functions share.
 #pragma once
 
 #include "features/kernels.h"

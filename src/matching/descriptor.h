@@ -1,5 +1,5 @@
 // Descriptors of patches of 17 x 17 pixels. The inner 15 x 15 pixels are divided into 3 x 3 cells of 5 x 5,
-// each with four weighted sums: of the gradients in x and in y, and of their magnitudes.
+// each with four weighted sums: of the gradients in x, of those in y, and of the absolute values of both.
 #pragma once
 
 #include <cmath>

@@ -1,4 +1,5 @@
-// Declares the variants and kernels that functions.def lists, and the namespace of motion/.
+// Declares the variants of the functions in functions.def, the kernels (routines that these functions share),
+// and the namespace of motion/.
 #pragma once
 
 #include "motion/kernels.h"

@@ -1,4 +1,5 @@
-/* The types of the kernels that functions.def lists */
+/* Function types of the kernels in functions.def: routines that portable functions call through exported
+ * pointers, so that the operation mode can replace them. */
 #ifndef NIMBRO_MOTION_KERNELS_H
 #define NIMBRO_MOTION_KERNELS_H
 

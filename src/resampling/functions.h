@@ -1,4 +1,5 @@
-// Declares the variants and kernels that functions.def lists, and the namespace of resampling/.
+// Declares the variants of the functions in functions.def, the kernels (routines that these functions share),
+// and the namespace of resampling/.
 #pragma once
 
 #include "resampling/kernels.h"

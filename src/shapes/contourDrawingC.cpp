@@ -3,8 +3,8 @@
 
 using namespace nmb::shapes;
 
-// Draws a contour with all contours inside it. When they have more points than the finder's buffer can hold
-// (pointBufferSize), their links must form a loop: then nothing is drawn.
+// Draws a contour with all contours inside it. Draws nothing when they have more points than pointBufferSize,
+// the size of the finder's buffer: the hierarchy's links then form a loop.
 template <class Canvas>
 static void drawContour(const Canvas& canvas, const Canvas& holeCanvas, const Contours& contours,
                         int32_t outermost, uint32_t pointBufferSize, bool outline)
@@ -12,7 +12,8 @@ static void drawContour(const Canvas& canvas, const Canvas& holeCanvas, const Co
     uint32_t points = 0, left = pointBufferSize;
     const bool fits = eachWithin(contours, outermost, [&](int32_t contour) {
         const uint32_t here = contours.starts[contour] ? contours.numPoints[contour] : 0;
-        const uint32_t taken = std::max(here, 1u); // so that loops of empty contours end too
+        // Contours without points count as 1, so that a loop of such contours uses up "left", too.
+        const uint32_t taken = std::max(here, 1u);
         if (taken > left)
             return false;
         left -= taken;

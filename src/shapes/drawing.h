@@ -264,8 +264,9 @@ struct Contours {
     const nmbContourLinks* hierarchy;
 };
 
-// Calls visit(c) for a contour and all contours inside it, parents before their children. The children of a
-// contour without a start pointer are skipped. Ends, and returns false, as soon as a call returns false.
+// Calls visit(c) for a contour and all contours inside it, parents before their children. A contour whose
+// entry in "starts" is null is visited, but not the contours inside it. When a call returns false, no more
+// follow, and the result is false.
 template <class Visit>
 bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, uint32_t level = 0)
 {
@@ -282,8 +283,9 @@ bool eachWithin(const Contours& contours, int32_t contour, const Visit& visit, u
     return true;
 }
 
-// Writes a contour's edges to "edges" and returns their number. A hole is also filled with the hole colour. A
-// contour without a start pointer, or with points outside the image, has no edges.
+// Writes a contour's edges to "edges" and returns their number. If the contour is a hole, fills it at once
+// with the colour of holeCanvas. Returns 0 for a contour whose entry in "starts" is null, or with points
+// outside the image.
 template <class Slopes, class Canvas>
 uint32_t retrieveContour(const Canvas& holeCanvas, const Contours& contours, int32_t contour,
                          typename Slopes::Edge* edges)

@@ -14,7 +14,7 @@ int32_t inmbIscolinear(int32_t ax, int32_t ay, int32_t bx, int32_t by, int32_t c
     return onOneLine(ax, ay, bx, by, cx, cy);
 }
 
-// ---- sorting and copying, for edges of both kinds
+// ---- sorting and copying, for INMB_Edges and INMB_Edges_Fix
 
 template <class Edge, class Order>
 static void sortEdges(Edge* edges, int32_t left, int32_t right, Order* compare)

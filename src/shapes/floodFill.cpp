@@ -12,8 +12,8 @@ void nmbFloodfillSimpleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     choice.dspNeeds(srcWidth * srcHeight > smallImage && multiples(8, srcStride, dstStride, src, dst));
     choice.gpuNeeds(multiples(16, src, dst, lineBuffer, dstStride) && multiples(8, srcStride) &&
                     srcStride >= srcWidth && dstStride >= srcWidth);
-    // With a stride below the width, rows of dst would overlap: row() makes NMB_CHECK fail. Its condition
-    // doesn't test this, because the log quotes the condition, and logged texts don't change.
+    // With a stride below the width, rows of dst would overlap. NMB_CHECK can't test this: the log quotes its
+    // condition, and logged texts don't change. Reporting a row that is too wide makes it refuse the call.
     if (dstStride < srcWidth)
         choice.row(UINT64_MAX);
     NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= srcWidth) && dstStride &&

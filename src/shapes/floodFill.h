@@ -61,8 +61,8 @@ struct Row {
         return x;
     }
     // Returns the column of the first pixel from x on that isn't open, or "end" when there is none. After 8
-    // open pixels it calls skip(row, x, end), which returns x or a later column up to which all pixels are
-    // open.
+    // open pixels it calls skip(row, x, end), which returns x or a later column: all pixels from x to before
+    // that column are open.
     template <class Skip>
     uint32_t nextClosed(uint32_t x, uint32_t end, Skip&& skip) const
     {

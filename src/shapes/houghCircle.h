@@ -55,8 +55,8 @@ struct Ray {
     }
 
 private:
-    // The last radius at which a coordinate is between 0 and size; first - 1 when it is outside already at
-    // "first".
+    // The last radius at which a coordinate is at least 0 and below size; first - 1 when it is outside
+    // already at "first".
     static int64_t lastInside(int32_t from, int32_t step, int64_t first, uint32_t size)
     {
         const int64_t end = int64_t(size) * 1024, start = from + first * step;

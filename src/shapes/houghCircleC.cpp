@@ -137,7 +137,7 @@ struct CircleSearch {
     uint32_t width, height;
     const uint8_t* edges;
     int16_t *dx, *dy;        // replaced, at edge pixels, by the step along the gradient in 1/1024 pixels
-    uint32_t* accumulator;   // cleared; rows of width + 2 cells
+    uint32_t* accumulator;   // at first all 0; in rows of width + 2 cells, the last two unused
     uint8_t *work, *workEnd; // overlaps the edges and gradients: usable once the votes are cast
 };
 
@@ -250,8 +250,8 @@ public:
     }
     explicit operator bool() const { return bool(counts); } // false without memory
 
-    // Calculates the distances of the edge points from (x, y), and keeps those whose square lies between the
-    // limits.
+    // Calculates the distances of the edge points from (x, y), and keeps those whose square is at least
+    // minSquared and at most maxSquared.
     void measure(const nmbSeq& points, float x, float y, float minSquared, float maxSquared)
     {
         std::fill_n(+counts, maxDistance + 2, 0u);
@@ -379,8 +379,9 @@ void nmbHoughCircleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
                        void* data)
 {
     *numCircle = 0;
-    // data holds the votes, both planes of the gradient, and the edges. Its size is sufficient except for
-    // images that are one pixel wide or high or have only a few pixels.
+    // data has 16 bytes for each pixel. It holds the votes, both planes of the gradient, and the edges.
+    // Images that are one pixel wide or high, or have only a few pixels, would need more: in these no circle
+    // is found.
     const uint64_t size = uint64_t(srcWidth) * srcHeight,
                    votes = (uint64_t(srcWidth) + 2) * (uint64_t(srcHeight) + 2) * sizeof(uint32_t),
                    used = votes + size * (2 * sizeof(int16_t) + 1);

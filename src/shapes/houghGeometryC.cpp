@@ -6,8 +6,8 @@
 
 namespace {
 
-// The two points where a line crosses the border of its tile, y before x. Coordinates are calculated in
-// double precision and rounded to float only here.
+// The two points where a line crosses the border of its tile, y before x. The setters take coordinates in
+// double precision and round them to float.
 struct Crossing {
     float *p1, *p2;
 

@@ -112,8 +112,8 @@ NIMBRO_API void mergeLineSegments(int32_t numTilesX, int32_t numTilesY, int32_t 
                                   int32_t numAngles, int32_t imageWidth, int32_t imageHeight,
                                   int32_t maxLinesPerTile, HoughTileLine* tileLines, const uint16_t* counts,
                                   nmbLineSegment* pLines, uint32_t* pNumLines, int32_t maxLines);
-// Starts a line from the line "candidateIndex" of a tile, extends it at both ends as far as possible and
-// marks all its parts as used. Overwrites *tile.
+// Starts a line from the line "candidateIndex" of *tile, extends it at both ends as far as possible and marks
+// all its parts as used. *tile then serves as working memory: its content is lost.
 NIMBRO_API void buildLineFromSegments(const HoughLineParams* params, HoughTileInfo* tile,
                                       uint32_t candidateIndex, HoughGlobalLine* line,
                                       HoughTileLine* tileLines, const uint16_t* counts);
@@ -123,8 +123,8 @@ enum {
     houghOnward, // lines that continue the reference, which ends at refPoint in a neighbour tile
 };
 // Searches a tile for up to three unused lines that are nearly parallel to the reference and match it as
-// "mode" says. Their indices go to "matched", filled up with 0xFFFF; "result" becomes a segment fitted to all
-// of them. Returns 0 when there are none, else 1.
+// "mode" says. Their indices go to "matched", whose other entries become 0xFFFF. "result" becomes a single
+// segment, fitted to the lines found. Returns 0 when none is found, else 1.
 NIMBRO_API uint32_t searchSimilarLinesInTile(const HoughLineParams* params, const HoughTileInfo* tile,
                                              const HoughGlobalLine* reference, HoughGlobalLine* result,
                                              uint16_t matched[3], const HoughTileLine* tileLines,

@@ -69,10 +69,10 @@ bool liesBeside(const HoughGlobalLine& reference, float angle, float distance, u
     return std::abs(reference.rho - distance) < 4;
 }
 
-// Whether a tile's line, given by its angle and distance, continues a line of a neighbour tile that has the
-// angle theta and ends at (x, y): it must pass within 4 pixels of this point. Coordinates are relative to the
-// first line's tile. The lines are nearly parallel, so the distance is taken along the normal of the line
-// that ends.
+// Whether a tile's line, given by "angle" and "distance", continues a line of a neighbour tile that has the
+// angle theta and ends at (x, y): it must pass within 4 pixels of this point. x and y are relative to the
+// tile of the line that continues. As the lines are nearly parallel, the 4 pixels are measured along the
+// normal of the line that ends.
 bool continues(float x, float y, float theta, float angle, float distance, uint16_t width)
 {
     const double c = cos(double(theta)), s = sin(double(theta));

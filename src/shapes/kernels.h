@@ -9,8 +9,9 @@
 typedef void nmbBinaryImage(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride);
 
 /* Hough transform of the tile of w x h pixels at (x0, y0): every edge pixel votes for the lines through it,
- * one for each angle. shapes/houghLine.h says how a line's distance is measured. The accumulator has
- * numAngles + 3 rows of numDists + 2 cells. */
+ * one for each angle. shapes/houghLine.h says how a line's distance is measured. The accumulator has a row of
+ * numDists cells for each angle. Empty cells surround it, and an empty row separates the angles below pi / 2
+ * from the others: in all numAngles + 3 rows of numDists + 2 cells. */
 typedef void nmbHoughVotes(const uint8_t* src, uint32_t srcStride, uint16_t* accum, int32_t x0, int32_t y0,
                            int32_t w, int32_t h, int32_t numAngles, int32_t numDists, const float* cosTab,
                            const float* sinTab);

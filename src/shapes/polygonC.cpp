@@ -76,12 +76,14 @@ Fraction squaredDistance(Point p, Point a, Point b)
         return {uint64_t(dot(fromA, fromA)), 1};
     if (dot(edge, fromB) >= 0)
         return {uint64_t(dot(fromB, fromB)), 1};
-    const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), length = uint64_t(dot(edge, edge));
+    // The squared distance is area^2 / squaredLength; the area is that of the parallelogram with the sides
+    // "edge" and "fromA".
+    const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), squaredLength = uint64_t(dot(edge, edge));
     if (area <= UINT32_MAX)
-        return {area * area, length};
-    // area * area doesn't fit in 64 bits: the quotient is calculated in double precision. Below 2^40 it is
-    // stored as a fixed-point number with 22 fractional bits, which fits in 62 bits.
-    const double squared = double(area) / double(length) * double(area);
+        return {area * area, squaredLength};
+    // area * area doesn't fit in 64 bits, so the division is done in double precision. Its result becomes an
+    // integer, below 2^40 one with 22 fractional bits, which fits in 62 bits.
+    const double squared = double(area) / double(squaredLength) * double(area);
     const uint64_t scale = squared < double(1ull << 40) ? 1 << 22 : 1;
     return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};
 }
@@ -213,15 +215,15 @@ void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, ui
         return;
     const Point third = next();
 
-    // The list starts in the middle of tmpBuff, with a point at element nPtsContour - 1, so that it can grow
-    // at both ends. A point has two elements, the first at an even index of "list". When nPtsContour - 1 is
-    // odd, "list" therefore begins at tmpBuff[1].
-    uint32_t* const list = tmpBuff + (nPtsContour % 2 ? 0 : 1);
+    // The hull starts in the middle of tmpBuff, at tmpBuff[nPtsContour - 1], so that it can grow at both
+    // ends. "points" is tmpBuff as pairs (x, y). It begins at tmpBuff[1] when the hull starts at an odd
+    // index.
+    uint32_t* const points = tmpBuff + (nPtsContour % 2 ? 0 : 1);
     uint32_t bottom = (nPtsContour - 1) / 2, top = bottom;
-    const auto get = [&](uint32_t i) { return vertex(list, i); };
+    const auto get = [&](uint32_t i) { return vertex(points, i); };
     const auto put = [&](uint32_t i, Point p) {
-        list[2 * size_t(i)] = p.x;
-        list[2 * size_t(i) + 1] = p.y;
+        points[2 * size_t(i)] = p.x;
+        points[2 * size_t(i) + 1] = p.y;
     };
     const bool left = turnsLeft(first, second, third);
     for (const Point p : {third, left ? first : second, left ? second : first, third})
@@ -242,5 +244,5 @@ void nmbFindConvexHullC(const uint32_t* polygonContour, uint32_t nPtsContour, ui
         put(--bottom, p);
     }
     *nPtsHull = 2 * (top - bottom + 1);
-    memcpy(convexHull, list + 2 * size_t(bottom), *nPtsHull * sizeof(uint32_t));
+    memcpy(convexHull, points + 2 * size_t(bottom), *nPtsHull * sizeof(uint32_t));
 }

@@ -54,9 +54,9 @@ public:
         : src(src), width(width), height(height), srcStride(srcStride), threshold(threshold),
           minRegionSize(minRegionSize), pixels(size_t(width) * height)
     {
-        // For each pixel the work buffer has 12 bytes for labels, "best" and "waiting", and one byte for each
-        // flag and mean. It may begin at any address: "waiting" needs an entry less than there are pixels,
-        // which leaves room to align the words.
+        // For each pixel the work buffer has 12 bytes for labels, "best" and "waiting", and 2 + Channels
+        // bytes for isSmall, isNear and the means. It may begin at any address: "waiting" needs an entry less
+        // than there are pixels, which leaves room to align the words.
         uint32_t* const words =
             reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
         labels = words;
@@ -191,10 +191,10 @@ private:
         });
     }
 
-    // Sets each region's "best" to a neighbour with a similar mean, and isNear when a neighbour's mean
-    // differs by less than the threshold. "best" isn't the nearest of all neighbours: wherever a pixel
-    // touches regions other than its own and "best", the nearest of these replaces "best". Results depend on
-    // this.
+    // Sets isNear for each region with a neighbour whose mean colour differs by less than the threshold, and
+    // "best" to the neighbour with which the region may merge. That isn't the one with the nearest colour of
+    // all: wherever a pixel touches regions other than its own and "best", the one of them with the nearest
+    // colour replaces "best". Results depend on this.
     void findNearestNeighbours()
     {
         memset(isNear, 0, pixels);

@@ -1,4 +1,5 @@
-// Declares the variants and kernels of the functions in functions.def.
+// Declares the variants of the functions in functions.def, and the kernels: routines that these functions
+// share.
 #pragma once
 
 #include "statistics/kernels.h"

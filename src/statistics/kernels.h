@@ -1,4 +1,5 @@
-/* The signatures of the kernels in functions.def. */
+/* Function types of the kernels in functions.def: routines that portable functions call through exported
+ * pointers, so that the operation mode can replace them. */
 #ifndef NIMBRO_STATISTICS_KERNELS_H
 #define NIMBRO_STATISTICS_KERNELS_H
 

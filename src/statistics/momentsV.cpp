@@ -112,9 +112,9 @@ int32_t nmbMomentsInTileu8V(const uint8_t* tile, uint32_t width, uint32_t height
             m2 = addProducts(m2, vreinterpretq_s16_u16(wide), vld1q_s16(squares + x));
             m3 = addProducts(m3, vreinterpretq_s16_u16(wide), vld1q_s16(cubes + x));
         }
-        // From here on, floats give the same moments as integers. They are exact below 2^24, and a sum or
-        // product above that isn't multiplied again: it is rounded once, as an integer would be when it is
-        // converted.
+        // From here on, floats give the same moments as integers. They are exact below 2^24. Only sums and
+        // products that aren't multiplied any further get larger: they are rounded once, like an integer that
+        // is converted.
         return toFloat(
             totals(vpaddlq_u16(m0), vpaddlq_u16(m1), vreinterpretq_u32_s32(m2), vreinterpretq_u32_s32(m3)));
     };

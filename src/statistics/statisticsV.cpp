@@ -56,7 +56,8 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
                  Groups{reinterpret_cast<const uint8_t*>(src), Plane{src, srcStride}.stride, 4});
     for (const int64x2_t more : further)
         sums = vaddq_s64(sums, more);
-    // Divides twice, and so rounds twice. The portable variant divides once, by the number of pixels.
+    // Divides by the width and then by the height, and so rounds twice. The portable variant divides once, by
+    // the number of pixels.
     *avgValue =
         static_cast<float>(total(sums)) / static_cast<float>(srcWidth) / static_cast<float>(srcHeight);
 }

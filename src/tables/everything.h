@@ -1,5 +1,5 @@
-/* Declares every implementation and kernel of the library: for the tables, and for the test and the benchmark
- * of all functions. */
+/* Declares all variants of the library's functions, and of the kernels (routines that functions share): for
+ * the tables, and for the test and the benchmark of all functions. */
 #ifndef NIMBRO_TABLES_EVERYTHING_H
 #define NIMBRO_TABLES_EVERYTHING_H
 

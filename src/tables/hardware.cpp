@@ -52,7 +52,8 @@ bool hasWord(string_view value, string_view word)
     return false;
 }
 
-// A number as a terminated text, which strtol needs. The longest numbers fit easily; the rest is cut off.
+// A copy of a value with a terminating zero, which strtol needs. Values of more than 31 characters are cut
+// off: no number is that long.
 struct NumberText {
     explicit NumberText(string_view value) { value.copy(text, sizeof text - 1); }
     char text[32] = "";

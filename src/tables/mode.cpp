@@ -74,7 +74,7 @@ void switchVectorOn()
 }
 
 NMB_FUNC_MANAGER nmbFuncManager;
-bool initialised; // all columns of the tables are filled
+bool initialised; // the dispatch tables have an entry for every variant of each function
 pthread_mutex_t modeMutex = PTHREAD_MUTEX_INITIALIZER;
 
 void fillTables(unsigned hardware)
@@ -87,7 +87,8 @@ void fillTables(unsigned hardware)
             nmbTableInitVector(variant);
         nmbFuncManager = {nmbImplTable,        NIMBRO_TABLE_IDS,     nmbFuncTable, nmbInternalImplTable,
                           NIMBRO_INTERNAL_IDS, nmbInternalFuncTable, NIMBRO_IMPLS};
-    } else if (neon) { // replaces what an earlier mode took from the remote library
+    } else if (neon) {
+        // An earlier mode may have entered the remote library's functions as DSP variants.
         nmbTableInitVector(NIMBRO_IMPL_DSP);
     } else {
         nmbTableInitC(NIMBRO_IMPL_DSP);

@@ -29,7 +29,7 @@ void keepLoaded()
     (void)reference;
 }
 
-// Calls the remote library's function of that name; 0 without the library or the function.
+// Calls the remote library's function "name" and returns its result; 0 without the library or the function.
 template <class... Arguments>
 int forward(const char* name, Arguments... arguments)
 {
@@ -45,8 +45,8 @@ int majorOf(const char* version)
     return sscanf(version, "%d.%d.%d", &major, &minor, &patch) == 3 ? major : -1;
 }
 
-// The remote library offers a function in a pointer variable of this name. If it has one that isn't null,
-// "cell", our own pointer, is set to that function.
+// Sets "cell", a pointer of this library, to the function that the remote library offers in its pointer
+// variable "name". Does nothing when that variable is missing or null.
 template <class Function>
 void install(Function*& cell, void* library, const char* name)
 {
@@ -80,7 +80,8 @@ int nmbCheckRemoteLibSupport()
     void* library = nmbCheckRemoteLibPresent();
     if (!library)
         return 0;
-    // The remote library may fill all 8 bytes without a terminating zero.
+    // The ninth byte stays 0: nmbGetVersion() of the remote library may fill the 8 that it gets without a
+    // terminating zero.
     char own[9] = "", remote[9] = "";
     nmbGetVersion(own, 8);
     if (const auto version = findFunction<void(char*, unsigned)>(library, "nmbGetVersion"))

@@ -61,6 +61,7 @@ struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS] = {
 #include "tables/all.def"
 };
 
+/* The variables nmbCopyR_ and so on, which this library exports but never uses: they stay null. */
 static nmbFunction nmbOffered[NMB_PUBLISHED_CELLS];
 
 const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS] = {

@@ -6,8 +6,8 @@
 
 #include "nimbro/core.h"
 
-/* All ids in one numbering: those of nmbFuncTable, then the internal ids, then those that new functions get
- * here. */
+/* All ids in one numbering: those of nmbFuncTable, then those of nmbInternalFuncTable (the internal ids),
+ * then those that new functions get here. */
 enum {
     NMB_LAST_FIXED_ID = NIMBRO_TABLE_IDS + NIMBRO_INTERNAL_IDS - 1,
 #define NMB_NEW_BOTH(function, arguments) function##Id,
@@ -24,7 +24,7 @@ enum { nmbModeVectorToo = INT32_MIN | 1, nmbModeDspToo = INT32_MIN | 0x400 };
 #define NMB_UNUSED_IDS 2
 
 /* All ids that belong to a function have a place (slot) in nmbPointerCells and in nmbRemoteCells. The slots
- * whose cells are exported come first: the table ids up to 395, then the internal ids up to 10. */
+ * whose cells are exported come first: those of the ids 0 to 395, then those of the internal ids 0 to 10. */
 #define NMB_PUBLISHED_TABLE_IDS 396
 #define NMB_PUBLISHED_INTERNAL_IDS 11
 #define NMB_PUBLISHED_CELLS (NMB_PUBLISHED_TABLE_IDS - NMB_UNUSED_IDS + NMB_PUBLISHED_INTERNAL_IDS)
@@ -53,8 +53,8 @@ NIMBRO_BEGIN
 extern const nmbFunction nmbPortable[NMB_ALL_IDS];
 extern const nmbFunction nmbVector[NMB_ALL_IDS];
 
-/* The function's implementation that the operation mode has chosen, for other libraries: exported as
- * nmbCopy_, and its address as ppnmbCopy. */
+/* The variant of a function that the operation mode has chosen, for other libraries. For nmbCopy, the member
+ * "function" is exported as nmbCopy_, and "address", which points to "function", as ppnmbCopy. */
 struct nmbPointerCell {
     nmbFunction function;
     nmbFunction* address;
@@ -62,7 +62,8 @@ struct nmbPointerCell {
 extern struct nmbPointerCell nmbPointerCells[NMB_CELL_SLOTS];
 
 /* The remote library offers an implementation in a variable named after the function, such as nmbCopyR_. This
- * library exports variables of the same names, which are always null. */
+ * library exports variables of the same names, too, because other libraries may link to them; here they are
+ * always null. */
 struct nmbRemoteCell {
     const char* name;
     uint16_t id;
@@ -71,7 +72,7 @@ struct nmbRemoteCell {
 extern const struct nmbRemoteCell nmbRemoteCells[NMB_CELL_SLOTS];
 
 struct nmbKernelCell {
-    nmbFunction* cell; /* holds the variant that portable code calls */
+    nmbFunction* cell; /* the exported pointer through which functions call the kernel */
     nmbFunction portable;
     nmbFunction vector;
 };
@@ -107,8 +108,8 @@ int nmbCheckRemoteLibSupport(void);
 /* Returns the accelerators that the remote library reports, as NIMBRO_HW_ bits. Also takes over its functions
  * for memory that the DSP shares. */
 unsigned nmbRemoteLibAvailableHWComponent(nmbOperationMode mode);
-/* Lets the remote library enter its implementations in the dispatch tables, to which "manager" points.
- * Returns 1 when that is null, 0 without the library, else the sum of the values that the library's functions
+/* Lets the remote library enter its implementations in the dispatch tables that "manager" lists. Returns 1
+ * when "manager" is null, 0 without the library, else the sum of the values that the library's functions
  * return. */
 unsigned nmbTableHWInitRemote(NMB_FUNC_MANAGER* manager);
 /* For each function that the remote library offers in a variable such as nmbCopyR_: enters that

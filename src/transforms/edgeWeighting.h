@@ -25,7 +25,8 @@ inline uint32_t behind(uint32_t i, uint32_t n)
 struct WeightedRow {
     const int16_t *above, *low, *below;
     int16_t *across, *down, *diagonal;
-    uint32_t lowWidth, width; // in images of odd width, there is one low frequency more than high ones
+    uint32_t width;    // the number of high frequencies in each row
+    uint32_t lowWidth; // that of low ones: one more in images of odd width
 };
 
 template <class Row>
@@ -42,8 +43,8 @@ void eachWeightedRow(int16_t* map, uint32_t width, uint32_t height, uint32_t str
                         .across = upper + lowWidth,
                         .down = lower,
                         .diagonal = lower + lowWidth,
-                        .lowWidth = lowWidth,
-                        .width = width / 2});
+                        .width = width / 2,
+                        .lowWidth = lowWidth});
     }
 }
 

@@ -33,9 +33,9 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
 
 constexpr uint32_t partWidth = 64;
 
-// The low frequencies of part of a row: smoothed over three rows, and their differences from the row below.
-// Element 0 belongs to the column before the part, and one column more follows behind it. The rest is room
-// for whole vectors.
+// What the weights need of part of a row of low frequencies: "smoothed" is above + 2 * low + below, "steps"
+// is low - below (see WeightedRow). Element 0 belongs to the column before the part, and one column more
+// follows behind it. The rest is room for whole vectors.
 template <class Number>
 struct Part {
     Number smoothed[partWidth + 16], steps[partWidth + 16];
@@ -68,8 +68,8 @@ struct Weights {
 // NarrowWeights and WideWeights work on eight columns: across() and down() return the strengths of edges, and
 // operator() multiplies high frequencies by the weights that follow from these.
 
-// Needs low frequencies that pass canSmoothInShorts(), and weights and limits below 32768. Strengths then fit
-// in 16 unsigned bits.
+// Needs low frequencies that pass canSmoothInShorts(), and weights, sideLimit and diagonalLimit below 32768.
+// Strengths then fit in 16 unsigned bits.
 struct NarrowWeights : Weights {
     using Number = int16_t;
 
@@ -95,7 +95,7 @@ struct NarrowWeights : Weights {
     }
 };
 
-// Takes low frequencies, weights and limits of any size.
+// Takes low frequencies, weights, sideLimit and diagonalLimit of any size.
 struct WideWeights : Weights {
     using Number = int32_t;
     struct Edges {

@@ -67,7 +67,8 @@ struct Quarters {
     }
 };
 
-// The radix-4 butterfly of the last pass, in place. That pass has no factors, so no result is turned.
+// The radix-4 butterfly of the last pass, in place. That pass doesn't multiply by factors, which could turn
+// results back, so none comes out turned by 90 degrees.
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {

@@ -7,15 +7,17 @@
 // A variant is a class with
 //
 //     squares<inverse>(upper, lower, first, second, width)   Haar's transform of the squares of 2 x 2
-//                                                            elements in the rows "upper" and "lower"; first
-//                                                            and second get the results
+//                                                            elements in the rows "upper" and "lower"
 //     along(line, out, n)                                    LeGall's transform of a row of n samples
 //     back<Wavelet>(low, high, out, n)                       the inverse transform of a line of n samples,
 //                                                            from its bands
-//     across<inverse>(rows, first, second, width)            LeGall's transform of columns: two rows of
-//                                                            results, from the rows rows[-2] to rows[3]
+//     across<inverse>(rows, first, second, width)            LeGall's transform of columns, from the rows
+//                                                            rows[-2] to rows[3]
 //     turn(rows, pitch, width, dst, column, n)               writes n rows, up to 8, as columns of dst, from
 //                                                            "column" on
+//
+// "first" and "second" get the two rows of the result: the low and the high frequencies of the columns or,
+// from the inverse transform, two neighbouring rows of the image.
 #pragma once
 
 #include "core/rows.h"
@@ -84,7 +86,8 @@ void transformLine(int16_t* line, int16_t* out, uint32_t n)
 struct Bands {
     int16_t *low, *high;
 
-    // memory is a line of n numbers with room on both sides.
+    // memory is a line of n numbers with room on both sides. The gap between the bands, cellsBefore numbers,
+    // takes up part of the room behind the line.
     Bands(int16_t* memory, uint32_t n) : low(memory), high(memory + (n - n / 2) + cellsBefore) {}
 
     int16_t& operator[](int32_t i) { return (i & 1 ? high : low)[i >> 1]; }
@@ -130,8 +133,8 @@ public:
         return turned_ ? staged(inverse ? k % 8 * 2 + 1 : k % 8 + 8) : dst_.row(secondRow(k));
     }
 
-    // Must be called after each step k. If the result is turned, it writes the rows that have been collected,
-    // every eight steps.
+    // Must be called after each step k. For a result with rows and columns exchanged, it writes the collected
+    // rows as columns, every eight steps and after the last one.
     void finish(uint32_t k)
     {
         if (!turned_ || (k % 8 != 7 && k + 1 != low_))

@@ -16,9 +16,9 @@ int32_t rounded(int32_t value)
 
 using Pair = std::array<int32_t, 2>;
 
-// step<inverse>(wavelet, at) calculates two results: the low and the high frequency of one place or, for the
-// inverse transform, two neighbouring samples. at(0) and at(1) return the elements at their places. LeGall's
-// filters also need those around them, from at(-2) to at(3).
+// step<inverse>(wavelet, at) turns the neighbouring samples at(0) and at(1) into a low and a high frequency
+// or, for the inverse transform, the low frequency at(0) and the high one at(1) into two neighbouring
+// samples. LeGall's filters also read the elements around these, from at(-2) to at(3).
 
 template <bool inverse>
 Pair step(Haar, auto at)
