@@ -23,11 +23,6 @@ struct Q11Method {
             setQ11(axis, i, position(i));
     }
 
-    static bool together(const Q11Axis&, const uint8_t*, const uint8_t*, uint16_t, uint16_t, uint8_t*)
-    {
-        return false;
-    }
-
     void along(const Q11Axis& columns, const uint8_t* row, uint32_t* line) const
     {
         for (size_t x = 0; x < columns.size; ++x) {

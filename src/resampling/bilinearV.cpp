@@ -12,6 +12,11 @@ namespace {
 struct Q11Numbers {
     using Weight = uint16_t;
     using Line = uint32_t;
+    static constexpr bool mixesLines = false;
+    static constexpr size_t blocksOfRows = 2;
+    struct Exact { // there is no faster way
+        static bool set(const uint16_t*, const uint16_t*, uint8_t*) { return false; }
+    };
 
     uint32x4_t low, high;
 

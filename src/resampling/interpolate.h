@@ -37,7 +37,13 @@ struct Axis {
 //                                                       Method::tables(width) elements of type Method::Table
 //     along(columns, row, line)                         interpolates a source row to a line
 //     between(near line, far line, weights..., to, n)   interpolates two lines to a row of the result
-//     together(columns, two rows, weights..., to)       along() and between() at once, or returns false
+//
+// and may have
+//
+//     together(columns, near line or null, near row, far row, far line, weights..., to)
+//                                                       does along() for the far row and between() at once,
+//                                                       or returns false. Without a near line it does along()
+//                                                       for the near row, too, but doesn't store that line.
 template <class Method>
 class Interpolation {
 public:
@@ -45,15 +51,17 @@ public:
     using Line = typename Method::Line;
 
     Interpolation(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
-        : memory_({lengthOf(dstWidth), lengthOf(dstWidth), lengthOf(dstWidth), lengthOf(dstHeight),
-                   lengthOf(dstHeight), lengthOf(dstHeight), 2 * lengthOf(dstWidth),
-                   Method::tables(dstWidth)})
+        : memory_({lengthOf(dstWidth), lengthOf(dstHeight), 2 * lengthOf(dstWidth), Method::tables(dstWidth)})
     {
         if (!memory_)
             return;
-        const auto& [at, near, far, rowAt, rowNear, rowFar, lines, tables] = memory_.parts();
-        columns = {at, near, far, dstWidth, srcWidth - 1, srcWidth > 1};
-        rows = {rowAt, rowNear, rowFar, dstHeight, srcHeight - 1, srcHeight > 1};
+        const auto axis = [](void* memory, uint32_t src, uint32_t dst) {
+            uint32_t* const at = static_cast<uint32_t*>(memory);
+            Weight* const near = reinterpret_cast<Weight*>(at + lengthOf(dst));
+            return Axis<Weight>{at, near, near + lengthOf(dst), dst, src - 1, src > 1};
+        };
+        columns = axis(std::get<0>(memory_.parts()), srcWidth, dstWidth);
+        rows = axis(std::get<1>(memory_.parts()), srcHeight, dstHeight);
     }
 
     explicit operator bool() const { return bool(memory_); }
@@ -63,8 +71,8 @@ public:
     {
         // Local copies: the compiler needn't read them again after each store.
         const Axis<Weight> columns = this->columns, rows = this->rows;
-        Line* const lines = std::get<6>(memory_.parts());
-        const Method method(columns, columns.last + 1, std::get<7>(memory_.parts()));
+        Line* const lines = std::get<2>(memory_.parts());
+        const Method method(columns, columns.last + 1, std::get<3>(memory_.parts()));
         struct {
             Line* line;
             size_t row;
@@ -73,10 +81,17 @@ public:
             const size_t nearRow = rows.at[y], farRow = nearRow + rows.next;
             if (far.row == nearRow)
                 std::swap(near, far);
-            const bool isShared = near.row == nearRow || (y + 1 < rows.size && rows.at[y + 1] <= farRow);
-            if (!isShared && method.together(columns, src.row(nearRow), src.row(farRow), rows.near[y],
-                                             rows.far[y], dst.row(y)))
-                continue;
+            if constexpr (requires { &Method::together; }) {
+                // A near line that isn't here yet won't be stored, so no other row may need it.
+                const bool hasNear = near.row == nearRow,
+                           isNearDone = y + 1 == rows.size || rows.at[y + 1] != nearRow;
+                if (far.row != farRow && (hasNear || isNearDone) &&
+                    method.together(columns, hasNear ? near.line : nullptr, src.row(nearRow), src.row(farRow),
+                                    far.line, rows.near[y], rows.far[y], dst.row(y))) {
+                    far.row = farRow;
+                    continue;
+                }
+            }
             if (near.row != nearRow)
                 method.along(columns, src.row(near.row = nearRow), near.line);
             if (far.row != farRow)
@@ -91,8 +106,13 @@ private:
     // The elements to allocate for a line or an axis of "size" pixels: rounded up to whole vectors
     static size_t lengthOf(uint32_t size) { return (size_t(size) + 15) / 16 * 16; }
 
-    const ScratchParts<uint32_t, Weight, Weight, uint32_t, Weight, Weight, Line, typename Method::Table>
-        memory_;
+    // The elements of an Axis for one pixel: three arrays lie behind each other.
+    struct Pixel {
+        uint32_t at;
+        Weight near, far;
+    };
+
+    const ScratchParts<Pixel, Pixel, Line, typename Method::Table> memory_;
 };
 
 } // namespace nmb::resampling

@@ -19,24 +19,45 @@ namespace nmb::resampling {
 //     withMix(near weight, far weight, run)          calls run(mix): mix(near, far) interpolates between two
 //                                                    lines and returns eight pixels
 //     single(near pixel, far pixel, weights...)      interpolates one element between columns
+//     Exact                                          a faster way to interpolate between columns, for the
+//     weights
+//                                                    of which set(near, far, places) returns true
+//     blocksOfRows                                   the most source rows of which two blocks at once fit the
+//                                                    vector registers
+//     mixesLines                                     whether these also have room to mix a new line with a
+//     stored
+//                                                    one
 template <class Numbers>
 class VectorLines {
 public:
     using Weight = typename Numbers::Weight;
     using Line = typename Numbers::Line;
-    using Table = Window;
-
-    static uint32_t tables(uint32_t width) { return Windows::count(width); }
-
-    VectorLines(const Axis<Weight>& columns, uint32_t srcWidth, Window* windows)
-        : windows_(windows, columns.size, srcWidth, 1, columns.at)
+    using Exact = typename Numbers::Exact;
+    // The memory for tables holds a Window and an Exact for each block of eight columns.
+    using Table = uint8_t;
+    static Size tables(uint32_t width)
     {
+        return Size(Windows::count(width)) * Size(sizeof(Window) + sizeof(Exact));
+    }
+
+    VectorLines(const Axis<Weight>& columns, uint32_t srcWidth, uint8_t* memory)
+    {
+        const uint32_t n = columns.size, count = Windows::count(n);
+        Window* const windows = reinterpret_cast<Window*>(memory);
+        exact_ = reinterpret_cast<Exact*>(windows + count);
+        windows_ = Windows(windows, n, srcWidth, 1, columns.at);
+        firstExact_ = count;
+        for (uint32_t i = count; windows_ && i--; firstExact_ = i) {
+            const uint32_t x = Windows::first(n, i);
+            if (!exact_[i].set(columns.near + x, columns.far + x, windows[i].places))
+                break;
+        }
     }
 
     void along(const Axis<Weight>& columns, const uint8_t* row, Line* line) const
     {
         const bool isDone = eachEight(
-            columns, [](Numbers numbers) { return numbers; },
+            columns, [](size_t, Numbers numbers) { return numbers; },
             [=](size_t x, const Numbers& numbers) { numbers.store(line + x); }, row);
         for (size_t x = 0; !isDone && x < columns.size; ++x) {
             const uint8_t* at = row + columns.at[x];
@@ -63,35 +84,67 @@ public:
         });
     }
 
-    // Calculates a row of the result straight from two source rows, without storing their lines. This is
-    // faster where no other row of the result needs these lines. Returns false for rows that are too short.
-    bool together(const Axis<Weight>& columns, const uint8_t* nearRow, const uint8_t* farRow,
-                  Weight nearWeight, Weight farWeight, uint8_t* to) const
+    bool together(const Axis<Weight>& columns, const Line* near, const uint8_t* nearRow,
+                  const uint8_t* farRow, Line* far, Weight nearWeight, Weight farWeight, uint8_t* to) const
     {
+        if (near && !Numbers::mixesLines)
+            return false;
+        const auto write = [=](size_t x, const Mixed& mixed) {
+            mixed.far.store(far + x);
+            vst1_u8(to + x, mixed.pixels);
+        };
         bool isDone = false;
         Numbers::withMix(nearWeight, farWeight, [&](const auto& mix) {
-            isDone = eachEight(
-                columns, mix, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }, nearRow, farRow);
+            if (near)
+                isDone = eachEight(
+                    columns,
+                    [=](size_t x, const Numbers& far) {
+                        return Mixed{far, mix(Numbers(near + x), far)};
+                    },
+                    write, farRow);
+            else
+                isDone = eachEight(
+                    columns,
+                    [=](size_t, const Numbers& near, const Numbers& far) {
+                        return Mixed{far, mix(near, far)};
+                    },
+                    write, nearRow, farRow);
         });
         return isDone;
     }
 
 private:
+    struct Mixed {
+        Numbers far;
+        uint8x8_t pixels;
+    };
+
     // For each block of eight columns, of which x is the first: interpolates along each source row, which
-    // gives one Numbers for each, and calls write(x, read(these Numbers...)). Returns false for rows that are
-    // too short.
+    // gives one Numbers for each, and calls write(x, read(x, these Numbers...)). Returns false for rows that
+    // are too short.
     template <class Read, class Write, class... Row>
     bool eachEight(const Axis<Weight>& columns, Read read, Write write, const Row*... rows) const
     {
         const uint32_t* const at = columns.at;
         const Weight *const near = columns.near, *const far = columns.far;
         if (windows_) {
-            windows_.each(
-                [=](size_t, size_t x, uint8x8_t places, const auto&... stretches) {
-                    const uint8x8_t next = vadd_u8(places, vdup_n_u8(1));
-                    return read(Numbers(stretches.pick(places), stretches.pick(next), near + x, far + x)...);
-                },
-                write, rows...);
+            const auto each = [&](uint32_t begin, uint32_t end, const auto& numbers) {
+                windows_.template each<Numbers::blocksOfRows>(
+                    begin, end,
+                    [=](size_t i, size_t x, uint8x8_t places, const auto&... stretches) {
+                        const uint8x8_t next = vadd_u8(places, vdup_n_u8(1));
+                        return read(x, numbers(i, x, stretches.pick(places), stretches.pick(next))...);
+                    },
+                    write, rows...);
+            };
+            each(0, firstExact_, [=](size_t, size_t x, uint8x8_t a, uint8x8_t b) {
+                return Numbers(a, b, near + x, far + x);
+            });
+            if constexpr (std::is_invocable_v<Exact, uint8x8_t, uint8x8_t>)
+                if (const uint32_t count = Windows::count(columns.size); firstExact_ < count)
+                    each(firstExact_, count, [exact = exact_](size_t i, size_t, uint8x8_t a, uint8x8_t b) {
+                        return exact[i](a, b);
+                    });
             return true;
         }
         const auto gathered = [=](size_t x, const uint8_t* row) {
@@ -99,10 +152,12 @@ private:
             return Numbers(pairs.first, pairs.second, near + x, far + x);
         };
         return columns.next &&
-               coverBlocks<8>(0, columns.size, [=](size_t x) { write(x, read(gathered(x, rows)...)); });
+               coverBlocks<8>(0, columns.size, [=](size_t x) { write(x, read(x, gathered(x, rows)...)); });
     }
 
     Windows windows_;
+    Exact* exact_;
+    uint32_t firstExact_; // the block from which on Exact serves all blocks
 };
 
 } // namespace nmb::resampling

@@ -52,15 +52,11 @@ public:
         return std::min(src_ - 1, position(i));
     }
 
-    // True if all source positions are multiples of one rounded step.
+    // Whether (*this)(i) is the smaller one of the last source pixel and the low 16 bits of i * step() >>
+    // shift().
     bool isEven() const { return !exact_ && !split_; }
-    // Returns an object that steps through the source positions from that of pixel i on, such as EvenSteps
-    // (pick.h). Only if isEven().
-    template <class Steps>
-    Steps from(uint32_t i) const
-    {
-        return Steps(i * step_, step_, shift_, static_cast<uint16_t>(src_ - 1));
-    }
+    uint32_t step() const { return step_; }
+    uint32_t shift() const { return shift_; }
 
 private:
     // The source pixel for pixel i of the result, calculated with the rounded step. It can lie behind the

@@ -1,37 +1,54 @@
+#include "lanes/neon.h"
 #include "resampling/functions.h"
 #include "resampling/nearest.h"
 #include "resampling/pick.h"
 
+#include <algorithm>
 #include <cstdio>
 
 using namespace nmb::resampling;
 
 namespace {
 
-// What pickPixels asks for: the source pixels of neighbouring columns or rows
+// What pickPixels (pick.h) asks for: the source pixels of neighbouring columns or rows
 class StepPixels {
 public:
-    explicit StepPixels(const NearestSteps& steps) : steps_(steps) {}
+    StepPixels(const NearestSteps& steps, uint32_t src) : steps_(steps), last_(static_cast<uint16_t>(src - 1))
+    {
+    }
 
     void next(uint16_t* to, uint32_t n)
     {
-        const uint32_t end = done_ + n;
         if (steps_.isEven()) {
-            EvenSteps even = steps_.from<EvenSteps>(done_);
-            for (uint32_t i = 0; i < n; i += 8)
-                vst1q_u16(to + i, even.nextEight());
+            even(to, n);
         } else {
             // Stores can't change a local copy, so the compiler can vectorise the loop.
             const NearestSteps steps = steps_;
-            for (uint32_t i = done_; i < end; ++i)
-                *to++ = static_cast<uint16_t>(steps(i));
+            for (uint32_t i = 0; i < n; ++i)
+                to[i] = static_cast<uint16_t>(steps(done_ + i));
         }
-        done_ = end;
+        done_ += n;
     }
 
 private:
+    void even(uint16_t* to, uint32_t n) const
+    {
+        const uint32_t step = steps_.step();
+        const int32x4_t shift = vdupq_n_s32(-static_cast<int32_t>(std::min(steps_.shift(), 32u)));
+        const uint32x4_t fourSteps = vdupq_n_u32(4 * step);
+        uint32x4_t low = vmulq_n_u32(vaddq_u32(vdupq_n_u32(done_), uint32x4_t{0, 1, 2, 3}), step);
+        for (uint32_t i = 0; i < n; i += 8) {
+            const uint32x4_t high = vaddq_u32(low, fourSteps);
+            const uint16x8_t pixels =
+                vcombine_u16(vmovn_u32(vshlq_u32(low, shift)), vmovn_u32(vshlq_u32(high, shift)));
+            vst1q_u16(to + i, vminq_u16(pixels, vdupq_n_u16(last_)));
+            low = vaddq_u32(high, fourSteps);
+        }
+    }
+
     NearestSteps steps_;
     uint32_t done_ = 0;
+    uint16_t last_; // the last source pixel
 };
 
 } // namespace
@@ -43,9 +60,9 @@ int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     if ((srcWidth == dstWidth && srcHeight == dstHeight) || !map.columns.fits() || !map.rows.fits() ||
         srcWidth > UINT16_MAX || srcHeight > UINT16_MAX)
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    if (pickPixels({src, srcStride ? srcStride : srcWidth}, srcWidth, StepPixels(map.columns),
-                   StepPixels(map.rows), {dst, dstStride ? dstStride : dstWidth}, dstWidth, dstHeight,
-                   unalignedScratch))
+    if (pickPixels({src, srcStride ? srcStride : srcWidth}, srcWidth, StepPixels(map.columns, srcWidth),
+                   StepPixels(map.rows, srcHeight), {dst, dstStride ? dstStride : dstWidth}, dstWidth,
+                   dstHeight, unalignedScratch))
         return 0;
     puts("Error - no enough memory");
     return 1;

@@ -3,7 +3,6 @@
 
 #include "core/rows.h"
 #include "core/scratch.h"
-#include "lanes/neon.h"
 
 #include <algorithm>
 
@@ -34,36 +33,6 @@ private:
     uint32_t n_;
     void* strips_;         // the memory: an array of Strips::Strip
     Pick* pick_ = nullptr; // null if none of the methods[] suits the columns
-};
-
-// Source pixels in equal steps, for scaling: pixel i is the low 16 bits of (first + i * step) >> shift, or
-// "last" if that is less. The sum wraps at 32 bits.
-class EvenSteps {
-public:
-    EvenSteps(uint32_t first, uint32_t step, uint32_t shift, uint16_t last)
-        : next_(vaddq_u32(vdupq_n_u32(first), vmulq_n_u32(uint32x4_t{0, 1, 2, 3}, step))),
-          step_(vdupq_n_u32(4 * step)), shift_(vdupq_n_s32(-int32_t(std::min(shift, 32u)))),
-          last_(vdupq_n_u16(last))
-    {
-    }
-
-    uint16x8_t nextEight()
-    {
-        const uint16x4_t low = nextFour(), high = nextFour();
-        return vminq_u16(vcombine_u16(low, high), last_);
-    }
-
-private:
-    uint16x4_t nextFour()
-    {
-        const uint32x4_t here = next_;
-        next_ = vaddq_u32(here, step_);
-        return vmovn_u32(vshlq_u32(here, shift_));
-    }
-
-    uint32x4_t next_, step_;
-    int32x4_t shift_;
-    uint16x8_t last_;
 };
 
 // Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which writes

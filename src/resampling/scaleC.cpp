@@ -13,11 +13,6 @@ struct FloatMethod {
     FloatMethod(const Axis<float>&, uint32_t, Table*) {}
     static uint32_t tables(uint32_t) { return 0; }
 
-    static bool together(const Axis<float>&, const uint8_t*, const uint8_t*, float, float, uint8_t*)
-    {
-        return false;
-    }
-
     void along(const Axis<float>& columns, const uint8_t* row, float* line) const
     {
         for (size_t x = 0; x < columns.size; ++x) {

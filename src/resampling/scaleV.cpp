@@ -1,4 +1,5 @@
 #include "core/size.h"
+#include "lanes/lanes.h"
 #include "lanes/numbers.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
@@ -16,6 +17,9 @@ namespace {
 struct Eight {
     using Weight = float;
     using Line = float;
+    static constexpr bool mixesLines = true;
+    static constexpr size_t blocksOfRows = 1;
+    struct Exact;
 
     float32x4_t low, high;
 
@@ -64,58 +68,102 @@ struct Eight {
     }
 };
 
-struct FourCentres : CentreWalk {
-    using CentreWalk::CentreWalk;
+// The weights of eight columns, if they are multiples of 2^-16 that add up to 1. Interpolation with them is
+// exact, in floating point as well as in integers, which take less time. Beyond the first 128 source pixels
+// all positions are such multiples: a float has no more fractional bits there.
+struct Eight::Exact {
+    uint16_t farWeights[8]; // Q16
 
-    // Source positions of the next four pixels' centres
-    float32x4_t four()
+    // Returns false for other weights. "places" are the near pixels' indices into a Stretch (windows.h).
+    bool set(const float* near, const float* far, uint8_t* places)
     {
-        float positions[4];
-        for (float& each : positions)
-            each = position();
-        return vld1q_f32(positions);
+        uint32x4_t weights[2], isExact[2], isWhole[2];
+        for (size_t half = 0; half < 2; ++half) {
+            const float32x4_t weight = vld1q_f32(far + 4 * half);
+            const int32x4_t fixed = vcvtq_n_s32_f32(weight, 16);
+            weights[half] = vreinterpretq_u32_s32(fixed);
+            isExact[half] =
+                vandq_u32(vceqq_f32(vcvtq_n_f32_s32(fixed, 16), weight),
+                          vceqq_f32(vsubq_f32(vdupq_n_f32(1), weight), vld1q_f32(near + 4 * half)));
+            isWhole[half] = vceqq_u32(weights[half], vdupq_n_u32(1 << 16));
+        }
+        if (isAny(vmvnq_u32(vandq_u32(isExact[0], isExact[1]))))
+            return false;
+        vst1q_u16(farWeights, vcombine_u16(vmovn_u32(weights[0]), vmovn_u32(weights[1])));
+        // A weight of 1 doesn't fit 16 bits. It becomes 0, and the far pixel the near one.
+        const uint8x8_t whole = vmovn_u16(vcombine_u16(vmovn_u32(isWhole[0]), vmovn_u32(isWhole[1])));
+        vst1_u8(places, vsub_u8(vld1_u8(places), whole));
+        return true;
+    }
+
+    Eight operator()(uint8x8_t near, uint8x8_t far) const
+    {
+        const uint16x8_t a = vmovl_u8(near), b = vmovl_u8(far), farWeight = vld1q_u16(farWeights),
+                         nearWeight = vmvnq_u16(farWeight); // too small by 2^-16
+        const auto four = [](uint16x4_t a, uint16x4_t b, uint16x4_t nearWeight, uint16x4_t farWeight) {
+            const uint32x4_t sum = vmlal_u16(vmull_u16(b, farWeight), a, nearWeight);
+            return vcvtq_n_f32_s32(vreinterpretq_s32_u32(vaddw_u16(sum, a)), 16);
+        };
+        return {
+            four(vget_low_u16(a), vget_low_u16(b), vget_low_u16(nearWeight), vget_low_u16(farWeight)),
+            four(vget_high_u16(a), vget_high_u16(b), vget_high_u16(nearWeight), vget_high_u16(farWeight))};
     }
 };
 
-// The source pixels under the centres of neighbouring pixels
-class CentrePixels : FourCentres {
+class EightCentres : CentreWalk {
 public:
-    CentrePixels(uint32_t src, uint32_t dst) : FourCentres(src, dst), last_(static_cast<uint16_t>(src - 1)) {}
+    using CentreWalk::CentreWalk;
 
-    // Writes those of the next n pixels. n must be a multiple of eight, except in the last call. There must
-    // be room for a multiple of eight.
-    void next(uint16_t* to, uint32_t n)
+    // Calls use(i, positions) for the next n pixels, eight at a time, with the source positions of the
+    // centres of pixels i to i + 7. n must be a multiple of eight, except in the last call.
+    template <class Use>
+    void next(size_t n, const Use& use)
     {
-        for (uint32_t i = 0; i < n;) {
+        for (size_t i = 0; i < n;) {
             float positions[8];
             for (float& each : positions)
                 each = position();
-            const float32x4_t low = vld1q_f32(positions), high = vld1q_f32(positions + 4);
-            vst1q_u16(to + i, vminq_u16(vcombine_u16(truncated(low), truncated(high)), vdupq_n_u16(last_)));
+            use(i, Eight(positions));
             i += 8;
-            if (positions[7] >= 32 && i + 8 <= n)
-                i += steady(to + i, n - i, vreinterpretq_u32_f32(high));
+            // Between two powers of two all floats are equally far apart, so each addition of the step is
+            // rounded alike: the bits of the positions grow by the same number each time. Only the first step
+            // behind the power of two may differ.
+            constexpr uint32_t fraction = 1 << 23;
+            const auto bits = [&](size_t lane) { return std::bit_cast<uint32_t>(positions[lane]); };
+            uint32_t last = bits(7);
+            const uint32_t exponent = last / fraction, growth = 8 * (last - bits(6));
+            if (i >= n || bits(5) / fraction != exponent)
+                continue;
+            const float step = positions[7] - positions[6];
+            const Eight steps(float32x4_t{1, 2, 3, 4} * step, float32x4_t{5, 6, 7, 8} * step),
+                eightSteps(vdupq_n_f32(8 * step), vdupq_n_f32(8 * step));
+            Eight eight = Eight(vdupq_n_f32(positions[7]), vdupq_n_f32(positions[7])) + steps;
+            for (; i < n && (last + growth) / fraction == exponent; i += 8) {
+                use(i, eight);
+                eight = eight + eightSteps;
+                last += growth;
+            }
+            skipTo(std::bit_cast<float>(last));
         }
+    }
+};
+
+// What pickPixels (pick.h) asks for: the source pixels under the centres of neighbouring columns or rows
+class CentrePixels : EightCentres {
+public:
+    CentrePixels(uint32_t src, uint32_t dst) : EightCentres(src, dst), last_(static_cast<uint16_t>(src - 1))
+    {
+    }
+
+    void next(uint16_t* to, uint32_t n)
+    {
+        EightCentres::next(n, [=, last = vdupq_n_u16(last_)](size_t i, Eight positions) {
+            const uint16x8_t pixels = vcombine_u16(truncated(positions.low), truncated(positions.high));
+            vst1q_u16(to + i, vminq_u16(pixels, last));
+        });
     }
 
 private:
-    // Between two powers of two all floats are equally far apart, so that each addition of the step is
-    // rounded alike: the positions' bits grow by the same number each time.
-    uint32_t steady(uint16_t* to, uint32_t n, uint32x4_t bits)
-    {
-        constexpr uint32_t fraction = 1 << 23;
-        const uint32_t last = vgetq_lane_u32(bits, 3), step = last - vgetq_lane_u32(bits, 2),
-                       exponent = last / fraction;
-        if (vgetq_lane_u32(bits, 1) / fraction != exponent)
-            return 0;
-        EvenSteps steps(last % fraction + fraction + step, step, 150 - exponent, last_);
-        uint32_t at = last, i = 0;
-        for (; n - i >= 8 && (at + 8 * step) / fraction == exponent; i += 8, at += 8 * step)
-            vst1q_u16(to + i, steps.nextEight());
-        skipTo(std::bit_cast<float>(at));
-        return i;
-    }
-
     uint16_t last_;
 };
 
@@ -360,29 +408,24 @@ struct FloatMethod : VectorLines<Eight> {
     // Does the same as setCentres() of the portable variant, four pixels at a time.
     static void setCentres(const Axis<float>& axis)
     {
-        if (axis.last >= INT32_MAX / 2)
+        if (axis.last >= 1 << 22) // a float can't hold all positions
             return resampling::setCentres(axis);
-        const uint32_t src = axis.last + 1;
-        const float32x4_t half = vdupq_n_f32(0.5f), one = vdupq_n_f32(1),
-                          end = vdupq_n_f32(static_cast<float>(src) - 0.5f);
-        const uint32x4_t last = vdupq_n_u32(axis.next ? axis.last : UINT32_MAX);
-        FourCentres walk(src, axis.size);
-        for (size_t i = 0; i < axis.size; i += 4) {
-            const float32x4_t position = walk.four();
-            const uint32x4_t isBehind = vcgeq_f32(position, end),
-                             isOutside = vorrq_u32(isBehind, vcltq_f32(position, half));
-            const int32x4_t whole = toWords(vmaxq_f32(vsubq_f32(position, half), vdupq_n_f32(0)));
-            const uint32x4_t pixel =
-                vbslq_u32(isBehind, vdupq_n_u32(axis.last), vreinterpretq_u32_s32(whole));
-            const float32x4_t part = vsubq_f32(vsubq_f32(position, vcvtq_f32_s32(whole)), half);
-            const uint32x4_t near = vreinterpretq_u32_f32(vbslq_f32(isOutside, one, vsubq_f32(one, part))),
-                             far = vbicq_u32(vreinterpretq_u32_f32(part), isOutside);
-            // As in Axis::set: the last source pixel is stored as the right neighbour of the one before it.
-            const uint32x4_t isLast = vcgeq_u32(pixel, last);
-            vst1q_u32(axis.at + i, vaddq_u32(pixel, isLast));
-            vst1q_f32(axis.near + i, vreinterpretq_f32_u32(vbicq_u32(near, isLast)));
-            vst1q_f32(axis.far + i, vreinterpretq_f32_u32(vbslq_u32(isLast, near, far)));
-        }
+        const float32x4_t half = vdupq_n_f32(0.5f), last = vdupq_n_f32(static_cast<float>(axis.last));
+        // As in Axis::set: the last source pixel is stored as the right neighbour of the one before it.
+        const int32x4_t lastNear = vdupq_n_s32(static_cast<int32_t>(axis.last - axis.next));
+        const auto four = [=](size_t i, float32x4_t centres) {
+            const float32x4_t positions =
+                vminq_f32(vmaxq_f32(vsubq_f32(centres, half), vdupq_n_f32(0)), last);
+            const int32x4_t pixels = vminq_s32(toWords(positions), lastNear);
+            const float32x4_t far = vsubq_f32(positions, vcvtq_f32_s32(pixels));
+            vst1q_u32(axis.at + i, vreinterpretq_u32_s32(pixels));
+            vst1q_f32(axis.near + i, vsubq_f32(vdupq_n_f32(1), far));
+            vst1q_f32(axis.far + i, far);
+        };
+        EightCentres(axis.last + 1, axis.size).next(axis.size, [=](size_t i, Eight centres) {
+            four(i, centres.low);
+            four(i + 4, centres.high);
+        });
     }
 
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,

@@ -74,15 +74,22 @@ public:
     // or eight neighbouring columns come from more than 32 source pixels.
     explicit operator bool() const { return length_; }
 
-    // For each window i, of which x is the first column: loads a Stretch of each source row, calls read(i, x,
-    // places, stretches...) and passes its result on to write(x, result).
+    // For each window i from "begin" up to, but without, "end", of which x is the first column: loads a
+    // Stretch of each source row, calls read(i, x, places, stretches...) and passes its result on to write(x,
+    // result). With up to MostRows source rows it reads two windows before it writes, which hides the latency
+    // of the look-ups. More rows may not fit the registers.
+    template <size_t MostRows, class Read, class Write, class... Row>
+    void each(uint32_t begin, uint32_t end, const Read& read, const Write& write, const Row*... rows) const
+    {
+        if (length_ == 16)
+            Loop<16, MostRows>{n_, windows_}(begin, end, read, write, rows...);
+        else
+            Loop<32, MostRows>{n_, windows_}(begin, end, read, write, rows...);
+    }
     template <class Read, class Write, class... Row>
     void each(const Read& read, const Write& write, const Row*... rows) const
     {
-        if (length_ == 16)
-            Loop<16>{n_, windows_}(read, write, rows...);
-        else
-            Loop<32>{n_, windows_}(read, write, rows...);
+        each<1>(0, count(n_), read, write, rows...);
     }
 
 private:
@@ -104,29 +111,26 @@ private:
         return true;
     }
 
-    template <size_t Length>
+    template <size_t Length, size_t MostRows>
     struct Loop {
         uint32_t n;
         const Window* windows;
 
         template <class Read, class Write, class... Row>
-        void operator()(Read read, Write write, const Row*... rows) const
+        void operator()(uint32_t i, uint32_t end, Read read, Write write, const Row*... rows) const
         {
             const auto readAt = [=, this](uint32_t i, uint32_t x) {
                 const Window& window = windows[i];
                 return read(i, x, vld1_u8(window.places), Stretch<Length>(rows + window.begin)...);
             };
-            const uint32_t all = count(n);
-            uint32_t i = 0;
-            // Two windows at once hide the latency of the look-ups.
-            if constexpr (sizeof...(Row) == 1)
-                for (; i + 2 < all; i += 2) {
+            if constexpr (sizeof...(Row) <= MostRows)
+                for (; i + 2 < end; i += 2) {
                     const uint32_t x = 8 * i;
                     const auto a = readAt(i, x), b = readAt(i + 1, x + 8);
                     write(x, a);
                     write(x + 8, b);
                 }
-            for (; i < all; ++i) {
+            for (; i < end; ++i) {
                 const uint32_t x = first(n, i);
                 write(x, readAt(i, x));
             }
