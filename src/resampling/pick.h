@@ -35,9 +35,12 @@ private:
     Pick* pick_ = nullptr; // null if none of the methods[] suits the columns
 };
 
+// The most columns for which pickPixels takes no scratch buffer
+constexpr uint32_t mostWithoutScratch = 160;
+
 // Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which writes
 // the source pixels of the next n columns or rows; n is a multiple of 8 except in the last call, and there is
-// room for a multiple of 8. Rows of more than 160 pixels need scratch memory: returns false if there is none.
+// room for a multiple of 8. Returns false if there is no scratch memory.
 template <class Columns, class Rows>
 bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Rows rows, Plane<uint8_t> dst,
                 uint32_t dstWidth, uint32_t dstHeight, unsigned alignment = 16)
@@ -53,10 +56,9 @@ bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Ro
             picker.pick(src, fromRows, {dst.row(y), dst.stride}, n);
         }
     };
-    constexpr uint32_t narrow = 160;
-    if (dstWidth <= narrow) {
-        uint16_t fromColumns[narrow];
-        alignas(4) uint8_t memory[PixelPicker::bytes(narrow)];
+    if (dstWidth <= mostWithoutScratch) {
+        uint16_t fromColumns[mostWithoutScratch];
+        alignas(4) uint8_t memory[PixelPicker::bytes(mostWithoutScratch)];
         pick(fromColumns, memory);
         return true;
     }

@@ -167,6 +167,31 @@ private:
     uint16_t last_;
 };
 
+// What pickPixels (pick.h) asks for, from column or row "begin" of the result on: each source pixel is
+// repeated "times" times.
+class RepeatedPixels {
+public:
+    RepeatedPixels(uint32_t times, uint32_t begin)
+        : times_(times), left_(times - begin % times), pixel_(static_cast<uint16_t>(begin / times))
+    {
+    }
+
+    void next(uint16_t* to, uint32_t n)
+    {
+        for (uint32_t i = 0; i < n; ++i, --left_) {
+            if (!left_) {
+                left_ = times_;
+                ++pixel_;
+            }
+            to[i] = pixel_;
+        }
+    }
+
+private:
+    uint32_t times_, left_;
+    uint16_t pixel_;
+};
+
 class RoundedMeans {
 public:
     explicit RoundedMeans(uint32_t n)
@@ -440,10 +465,29 @@ struct FloatMethod : VectorLines<Eight> {
     static void whole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                       uint32_t dstWidth, uint32_t dstHeight)
     {
+        if (srcWidth <= dstWidth && srcHeight <= dstHeight && (srcWidth < dstWidth || srcHeight < dstHeight))
+            return repeat(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
         if (srcWidth < dstWidth || srcHeight < dstHeight ||
             !reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst, dstWidth,
                                        dstHeight))
             scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
+    }
+
+private:
+    // Enlarges by whole factors, in groups of columns that are few enough for pickPixels to do without
+    // scratch memory.
+    static void repeat(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                       uint32_t dstWidth, uint32_t dstHeight)
+    {
+        if (srcWidth > UINT16_MAX || srcHeight > UINT16_MAX)
+            return scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
+        const uint32_t columns = std::min(dstWidth, mostWithoutScratch);
+        for (uint32_t x = 0; x < dstWidth; x += columns) {
+            x = std::min(x, dstWidth - columns);
+            pickPixels(src, srcWidth, RepeatedPixels(dstWidth / srcWidth, x),
+                       RepeatedPixels(dstHeight / srcHeight, 0), {dst.data + x, dst.stride}, columns,
+                       dstHeight);
+        }
     }
 };
 

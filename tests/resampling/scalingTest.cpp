@@ -306,7 +306,10 @@ TEST(ScalingVariants, AgreeForAnySizes)
     const auto size = [&] { return uint32_t(1 + random() % (random() % 4 ? 60 : 300)); };
     for (int round = 0; round < 400; ++round) {
         const uint32_t wide = round % 20 ? 1 : 16; // some rows are long enough for rounding errors to add up
-        const uint32_t fromWidth = wide * size(), fromHeight = size(), width = wide * size(), height = size();
+        const uint32_t fromWidth = wide * size(), fromHeight = size();
+        const bool isWhole = round % 20 == 1; // enlarges by whole factors
+        const uint32_t width = isWhole ? fromWidth * (1 + random() % 5) : wide * size(),
+                       height = isWhole ? fromHeight * (1 + random() % 5) : size();
         const Bytes src = noise(fromWidth * fromHeight, round);
         for (const Scale scale :
              {nearest, bilinear, area, Scale(nmbScaleDownBLu8), Scale(scaleNearestSteps)}) {
