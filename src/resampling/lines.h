@@ -19,14 +19,11 @@ namespace nmb::resampling {
 //     withMix(near weight, far weight, run)          calls run(mix): mix(near, far) interpolates between two
 //                                                    lines and returns eight pixels
 //     single(near pixel, far pixel, weights...)      interpolates one element between columns
-//     Exact                                          a faster way to interpolate between columns, for the
-//     weights
-//                                                    of which set(near, far, places) returns true
-//     blocksOfRows                                   the most source rows of which two blocks at once fit the
-//                                                    vector registers
-//     mixesLines                                     whether these also have room to mix a new line with a
-//     stored
-//                                                    one
+//     blocksOfRows                                   1 or 2: for how many source rows two blocks of eight fit
+//                                                    into the vector registers
+//     mixesLines                                     whether there is room to mix with a stored line, too
+//     Exact                                          a class that interpolates between columns faster, with
+//                                                    weights for which its set() returns true
 template <class Numbers>
 class VectorLines {
 public:

@@ -110,6 +110,7 @@ struct Eight::Exact {
     }
 };
 
+// Calculates the positions of CentreWalk eight at a time.
 class EightCentres : CentreWalk {
 public:
     using CentreWalk::CentreWalk;
