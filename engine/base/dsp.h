@@ -70,7 +70,7 @@ public:
     DspSession(const DspSession&) = delete;
     DspSession& operator=(const DspSession&) = delete;
 
-    // Null when the feature doesn't use the DSP.
+    // Null when the feature for which the session was opened runs on the CPU.
     const DspCompanions* get() const { return isUsed ? companions : nullptr; }
     void giveUp() { isUsed = false; }
 

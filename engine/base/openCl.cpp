@@ -58,7 +58,7 @@ bool open(OpenCl& found)
     if (!complete)
         return false;
     // The first call starts the driver, which registers its own exit handler. Handlers run in reverse order,
-    // so the gate, registered next, closes before the driver shuts down.
+    // so the gate, registered next, closes before the driver shuts down, and waits for threads that use it.
     cl_uint platforms = 0;
     found.clGetPlatformIDs(0, nullptr, &platforms);
     return std::atexit([] { gate.close(); }) == 0;

@@ -151,7 +151,8 @@ void Graph::cancelPending()
     outstanding -= withdrawn;
 }
 
-// Withdraws the tasks that haven't started. The frame ends when the running ones have finished.
+// Withdraws the tasks that haven't started. The graph's run for this frame ends when those that have started
+// are finished.
 void Graph::failFrame()
 {
     state = failing;

@@ -27,6 +27,7 @@ enum class myrReduction {
 
 // The memory that myrReduce needs for its temporary images, in bytes.
 nmb::Size myrReduceScratch(const myrFrameFormat& format);
-// Fills the working image: plane 0 from luma and, when it has three planes, the others from chroma.
+// Scales a frame down to the image in which the tracker works. Plane 0 is made from luma; planes 1 and 2, if
+// the image has them, from chroma.
 void myrReduce(const myrFrameFormat& format, const uint8_t* luma, const uint8_t* chroma,
                const myrImage& working, myrReduction reduction, myrScratch& scratch);

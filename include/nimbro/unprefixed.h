@@ -16,9 +16,10 @@ NIMBRO_API extern uint32_t HW_constraint_checks_enable; /* 0: the DSP also gets 
 NIMBRO_API extern uint8_t libLogPrint;                  /* not 0: every call is logged */
 NIMBRO_API extern uint32_t nNmbAvailableProc; /* processors that were online when the mode was set */
 
-/* For callers that fill an NMB_FUNC_MANAGER themselves. Each function enters a fixed list of functions in its
- * implTable, to run on the DSP. They return 0; 1 if implTable or internalImplTable is null, or without a DSP.
- * uHWPerformanceModeTable also enters a list for the GPU, and returns 0 even if there is neither. */
+/* For callers with tables of their own, which say where each function of the library runs. Sets the entries
+ * of those functions to NIMBRO_IMPL_DSP that the mode with its name runs on the DSP; uHWPerformanceModeTable
+ * also sets some to NIMBRO_IMPL_GPU. Returns 0; 1 if implTable or internalImplTable is null, or without a
+ * DSP. Without one uHWPerformanceModeTable returns 0 all the same. */
 NIMBRO_API unsigned uHWLowPowerModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uHWPerformanceModeTable(NMB_FUNC_MANAGER* manager);
 NIMBRO_API unsigned uKCpuOffloadModeTable(NMB_FUNC_MANAGER* manager);

@@ -42,7 +42,8 @@ bool addBlock(nmbMemStorage& storage)
     return true;
 }
 
-// Takes up to payloadOf(storage) bytes from the current block, or from a new one if they don't fit there.
+// Takes memory from the current block, or from a new one if it doesn't fit there. "bytes" may be as many as a
+// block holds, payloadOf(storage).
 template <class Blocks>
 void* carve(nmbMemStorage& storage, uint32_t bytes)
 {

@@ -60,7 +60,7 @@ struct HarrisRows {
     uint32_t pitch;
     Score* scores;     // five rows: that of image row y has the index y % 5
     int16_t* products; // three rows: xx, yy and xy of the last image row
-    int32_t* sums;     // the state of the vertical smoothing: 12 values for each column
+    int32_t* sums;     // the vertical smoothing's last sums: four for each product of a column
 
     int16_t* productRow(uint32_t i) const { return products + size_t(i) * pitch; }
     Score* scoresOf(uint32_t y) const { return scores + size_t(y % 5) * pitch; }

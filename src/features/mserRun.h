@@ -30,12 +30,12 @@ struct MserPaths {
     uint16_t* path;
 };
 
-// The types in the caller's arrays, and the number of neighbours with which a pixel is connected. The handle
-// must have been made for the same number.
+// The types of coordinates and polarities in the caller's arrays, and the number of neighbours with which a
+// pixel is connected. The handle must have been made for the same number.
 enum class MserForm : uint8_t {
-    wide,     // uint32_t points, int32_t polarities, four neighbours
-    narrow,   // uint16_t points, int8_t polarities, four neighbours
-    narrowNN8 // uint16_t points, int8_t polarities, eight neighbours
+    wide,     // uint32_t coordinates, int32_t polarities, four neighbours
+    narrow,   // uint16_t coordinates, int8_t polarities, four neighbours
+    narrowNN8 // uint16_t coordinates, int8_t polarities, eight neighbours
 };
 
 // Finds the regions of an image and writes them to the caller's arrays. Returns 1 when every region was found

@@ -182,8 +182,8 @@ inline void transpose(const float* from, size_t width, size_t height, float* to)
 }
 
 // The exponent of the power of two by which a matrix must be scaled before it is decomposed. It is 0 unless
-// squares of squared lengths would leave the range of float, because the matrix is very large or very small.
-// Then it is the highest for which they don't overflow, for the sake of small elements.
+// the squares of squared row lengths would leave the range of float, because the matrix is very large or very
+// small. Then it is the highest for which they don't overflow, for the sake of small elements.
 inline int scalingExponent(const float* A, size_t n)
 {
     constexpr int lowest = -36;

@@ -59,7 +59,7 @@ uint8_t roundedUp(uint32_t sum, uint32_t n)
     return static_cast<uint8_t>(std::min(255u, (sum * mn_div1024_table[n] + 1023) >> 10));
 }
 
-// Reduces a row of Cb, Cr pairs to n boxes, whose widths next() returns.
+// Divides a row of Cb, Cr pairs into n boxes, whose widths next() returns, and writes their means.
 template <class Next>
 void reducePairs(const uint8_t* from, uint8_t* to, uint32_t n, Next&& next)
 {

@@ -10,7 +10,7 @@ using namespace nmb::resampling;
 
 namespace {
 
-// What pickPixels (pick.h) asks for: the source pixels of neighbouring columns or rows
+// Tells pickPixels from which source column each column of the result comes, or the same for rows.
 class StepPixels {
 public:
     StepPixels(const NearestSteps& steps, uint32_t src) : steps_(steps), last_(static_cast<uint16_t>(src - 1))

@@ -81,8 +81,8 @@ Fraction squaredDistance(Point p, Point a, Point b)
     const uint64_t area = uint64_t(std::abs(cross(edge, fromA))), squaredLength = uint64_t(dot(edge, edge));
     if (area <= UINT32_MAX)
         return {area * area, squaredLength};
-    // area * area doesn't fit in 64 bits, so the division is done in double precision. Its result becomes an
-    // integer, below 2^40 one with 22 fractional bits, which fits in 62 bits.
+    // area * area doesn't fit in 64 bits, so the quotient is calculated in double precision. Quotients below
+    // 2^40 are returned in units of 2^-22, so that small ones stay exact.
     const double squared = double(area) / double(squaredLength) * double(area);
     const uint64_t scale = squared < double(1ull << 40) ? 1 << 22 : 1;
     return {std::max<uint64_t>(uint64_t(squared * double(scale)), 1), scale};

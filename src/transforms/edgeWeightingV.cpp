@@ -7,8 +7,8 @@ using namespace nmb::transforms;
 
 namespace {
 
-// Smoothing adds up four low frequencies. If all are from -8192 to 8191, as those of 8-bit images are, their
-// sums fit in 16 bits.
+// Smoothing adds up four low frequencies of a wavelet transform. If all are from -8192 to 8191, as those of
+// 8-bit images are, their sums fit in 16 bits.
 constexpr int16_t shortLimit = 8192;
 
 bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32_t lowHeight)

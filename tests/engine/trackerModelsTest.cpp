@@ -456,7 +456,8 @@ struct TrackerLearning : testing::Test {
 TEST_F(TrackerLearning, TellsTheObjectFromALookalike)
 {
     constexpr myrRect object{80, 80, 32, 32}, copy{200, 80, 32, 32};
-    for (uint32_t y = 80; y < 112; ++y) // copies the object, with its lowest eighth inverted
+    // The copy beside the object has negated brightness in its lowest eighth.
+    for (uint32_t y = 80; y < 112; ++y)
         for (uint32_t x = 80; x < 112; ++x) {
             const uint8_t pixel = scene.pixels[y * 320 + x];
             scene.pixels[y * 320 + x + 120] = uint8_t(y < 108 ? pixel : 255 - pixel);

@@ -34,8 +34,8 @@ TEST_P(Cameras, DistortAndUndistort)
     EXPECT_NEAR(back[0], nearCentre[0], 2e-5);
     EXPECT_NEAR(back[1], nearCentre[1], 2e-5);
 
-    // Distortion is undone in two steps. This point lies so far from the centre that the second one makes a
-    // difference.
+    // Distortion is undone by two iterations. This point lies so far from the centre that the second one
+    // makes a difference.
     const float strong[] = {1 / 500.f, 1 / 400.f, 320, 240, -0.3f, 0.15f, 0.002f, -0.003f},
                 corner[] = {600, 60};
     nmbGeomUndistortPoint2x1f32(strong, corner, back);
