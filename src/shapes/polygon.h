@@ -149,8 +149,7 @@ void fillConvex(const Canvas<Channels>& canvas, const int32_t* polygon, uint32_t
         return;
     uint32_t top = 0;
     int64_t left = x(0), right = left, bottom = y(0);
-    for (uint32_t i = 0, before = n - 1; i < n; before = i++) {
-        drawSegment(canvas, {x(before), y(before), x(i), y(i)});
+    for (uint32_t i = 1; i < n; ++i) {
         left = std::min(left, x(i));
         right = std::max(right, x(i));
         bottom = std::max(bottom, y(i));
@@ -158,7 +157,11 @@ void fillConvex(const Canvas<Channels>& canvas, const int32_t* polygon, uint32_t
             top = i;
     }
     const int64_t first = y(top), last = std::min<int64_t>(bottom, int64_t(canvas.height) - 1);
-    if (n < 3 || right < 0 || bottom < 0 || left >= canvas.width || first > last)
+    if (right < 0 || bottom < 0 || left >= canvas.width || first > last)
+        return;
+    for (uint32_t i = 0, before = n - 1; i < n; before = i++)
+        drawSegment(canvas, {x(before), y(before), x(i), y(i)});
+    if (n < 3)
         return;
 
     EdgeWalker walkers[2] = {{top, 1, 0, 0, first}, {top, n - 1, 0, 0, first}};
