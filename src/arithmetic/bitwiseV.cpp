@@ -5,16 +5,10 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Widens four bytes of a mask to lanes of ones, or of zeros where the byte is 0.
-int32x4_t widened(Vector<uint8_t, 4> mask)
-{
-    const uint8x8_t bytes = vreinterpret_u8_u32(vdup_n_u32(uint32_t(mask)));
-    const uint32x4_t words = vmovl_u16(vget_low_u16(vmovl_u8(bytes)));
-    return vreinterpretq_s32_u32(vtstq_u32(words, words));
-}
-
-constexpr auto eitherWord = inVectors<4>(
-    [](int32x4_t a, int32x4_t b, auto... mask) { return (vorrq_s32(a, b) & ... & widened(mask)); });
+// Bytes of ones, or of zeros where the mask is 0, are widened to words. They must be signed for that.
+constexpr auto eitherWord = inVectors<8>([](auto a, auto b, auto... mask) {
+    return ((a | b) & ... & __builtin_convertvector((int8x8_t)vtst_u8(mask, mask), decltype(a)));
+});
 constexpr auto eitherByte = inVectors<16>(
     [](uint8x16_t a, uint8x16_t b, auto... mask) { return (vorrq_u8(a, b) & ... & vtstq_u8(mask, mask)); });
 

@@ -110,28 +110,6 @@ inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
     write(height - 1, end, a);
 }
 
-// Whether a row consists of so few whole blocks that moveWholeBlocks is faster than moveBlocks.
-template <size_t Size>
-constexpr bool isFewBlocks(size_t n)
-{
-    return n % Size == 0 && n <= 8 * Size;
-}
-
-// Calls write(i, read(i)) for each block of a row that consists of whole blocks. Without the overlapping last
-// block of moveBlocks it takes fewer instructions.
-template <size_t Size, class Read, class Write>
-inline void moveWholeBlocks(size_t n, Read&& read, Write&& write)
-{
-    size_t i = 0;
-    for (; i + 2 * Size <= n; i += 2 * Size) {
-        const auto a = read(i), b = read(i + Size);
-        write(i, a);
-        write(i + Size, b);
-    }
-    if (i < n)
-        write(i, read(i));
-}
-
 // ---- Rows whose pixels lie in several buffers, such as luma and chroma
 
 // One of the buffers, with Bytes bytes for every Group pixels, such as 1 byte for 2 pixels where chroma is

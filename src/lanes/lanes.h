@@ -120,19 +120,6 @@ void storeEnds(T* to, const V& vector, size_t n)
     }
 }
 
-// Sets to[i] = operation(from[i]...) for a row of 1 to Size - 1 elements. The operation takes and returns
-// vectors of Size elements.
-template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
-[[gnu::always_inline]] inline void inEnds(size_t n, Operation operation, D* to, const S*... from)
-{
-    if constexpr (Part == 1)
-        storeSingle(to, operation(loadSingle<Size>(from)...));
-    else if (n >= Part)
-        storeEnds<Size, Part>(to, operation(loadEnds<Size, Part>(from, n)...), n);
-    else
-        inEnds<Size, Part / 2>(n, operation, to, from...);
-}
-
 // A mask of eight bytes: the last n are 255, the others 0.
 inline uint8x8_t lastBytes(size_t n)
 {

@@ -14,22 +14,73 @@ namespace nmb {
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpsabi"
 
-// Applies an operation on vectors of Size elements to a row of at least as many.
+// Adds to a pointer. The compiler can't tell by how much: else it would calculate the address of each access
+// from the start of the row, or even of the image, which takes more instructions and registers.
+template <class T>
+__attribute__((always_inline)) inline void movePointer(T*& pointer, size_t elements)
+{
+    pointer += elements;
+    asm("" : "+r"(pointer));
+}
+
+// Applies an operation on vectors of Size elements to a row of at least as many. Several blocks are
+// calculated before the first of them is stored, because an in-order processor would wait for a result that
+// it has only just calculated. The last block may overlap the one before it: both are read first, so that the
+// result may overwrite a source.
 template <size_t Size, class Operation, class D, class... S>
 __attribute__((always_inline)) inline void moveVectors(size_t n, Operation operation, D* to, const S*... from)
 {
-    const auto read = [=](size_t i) __attribute__((always_inline))
+    const auto read = [&](size_t i) __attribute__((always_inline))
     {
         return operation(load<Size>(from + i)...);
     };
-    const auto write = [=](size_t i, const auto& result) __attribute__((always_inline))
+    const auto write = [&](size_t i, const auto& result) __attribute__((always_inline))
     {
         store<Size>(to + i, result);
     };
-    if (isFewBlocks<Size>(n))
-        moveWholeBlocks<Size>(n, read, write);
+    const auto advance = [&](size_t elements) __attribute__((always_inline))
+    {
+        n -= elements;
+        movePointer(to, elements);
+        (movePointer(from, elements), ...);
+    };
+    if (n == Size)
+        return write(0, read(0));
+    while (n > 5 * Size) {
+        const auto a = read(0), b = read(Size), c = read(2 * Size), d = read(3 * Size);
+        write(0, a);
+        write(Size, b);
+        write(2 * Size, c);
+        write(3 * Size, d);
+        advance(4 * Size);
+    }
+    if (n > 3 * Size) {
+        const auto a = read(0), b = read(Size);
+        write(0, a);
+        write(Size, b);
+        advance(2 * Size);
+    }
+    if (n > 2 * Size) {
+        write(0, read(0));
+        advance(Size);
+    }
+    const size_t last = n - Size;
+    const auto a = read(0), b = read(last);
+    write(0, a);
+    write(last, b);
+}
+
+// Sets to[i] = operation(from[i]...) for a row of 1 to Size - 1 elements. The operation takes and returns
+// vectors of Size elements.
+template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
+[[gnu::always_inline]] inline void inEnds(size_t n, Operation operation, D* to, const S*... from)
+{
+    if constexpr (Part == 1)
+        storeSingle(to, operation(loadSingle<Size>(from)...));
+    else if (n >= Part)
+        storeEnds<Size, Part>(to, operation(loadEnds<Size, Part>(from, n)...), n);
     else
-        moveBlocks<Size>(n, read, write);
+        inEnds<Size, Part / 2>(n, operation, to, from...);
 }
 
 #pragma clang diagnostic pop
