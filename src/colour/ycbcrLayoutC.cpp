@@ -20,39 +20,45 @@ struct Chroma {
     static constexpr size_t step = Pairs ? 2 : 1;     // from sample to sample
 
     Byte *cb, *cr;
-    uint32_t cbStride, crStride, rowBytes;
+    size_t cbStride, crStride;
+    uint32_t rowBytes;
     bool cut; // rows end before the Cr of an odd last column
 
     Chroma(uint32_t width, Byte* cb, Byte* cr, uint32_t cbStride, uint32_t crStride)
-        : cb(cb), cr(cr), cbStride(cbStride), crStride(crStride),
-          rowBytes(step * chromaColumns(sampling, width)), cut(half && pairs && pairsAreCut(width, cbStride))
+        : cb(cb), cr(cr), rowBytes(step * chromaColumns(sampling, width)),
+          cut(half && pairs && pairsAreCut(width, cbStride))
     {
         rowBytes -= cut;
-        defaultStride(this->cbStride, rowBytes);
-        defaultStride(this->crStride, rowBytes);
+        defaultStride(cbStride, rowBytes);
+        defaultStride(crStride, rowBytes);
+        this->cbStride = cbStride;
+        this->crStride = crStride;
     }
     Chroma(uint32_t width, Byte* c, uint32_t stride) : Chroma(width, c, c + 1, stride, stride) {}
 
     bool isPacked() const { return cbStride == rowBytes && crStride == rowBytes; }
 
-    Chroma row(size_t y) const
+    void nextRow()
     {
-        Chroma from = *this;
-        from.cb += y * cbStride;
-        from.cr += y * crStride;
-        return from;
+        size_t cbStep = cbStride, crStep = crStride;
+        asm("" : "+r"(cbStep), "+r"(crStep)); // makes compilers load both before they add the first
+        cb += cbStep;
+        cr = pairs ? cb + 1 : cr + crStep;
+    }
+    void omitEverySecondRow()
+    {
+        cbStride *= 2;
+        crStride *= 2;
     }
 
-    // The chroma planes as arguments for eachBand(), with every row if "rows" is 1, or every second one if it
-    // is 2. Each group of bytes is the chroma of two columns.
-    auto groups(uint32_t rows) const
+    // The chroma planes as arguments for eachBand(). Each group of bytes is the chroma of two columns.
+    auto groups() const
     {
         constexpr uint32_t bytes = step * (half ? 1 : 2);
         if constexpr (pairs)
-            return std::tuple(Groups{cb, size_t(cbStride) * rows, bytes});
+            return std::tuple(Groups{cb, cbStride, bytes});
         else
-            return std::tuple(Groups{cb, size_t(cbStride) * rows, bytes},
-                              Groups{cr, size_t(crStride) * rows, bytes});
+            return std::tuple(Groups{cb, cbStride, bytes}, Groups{cr, crStride, bytes});
     }
 };
 
@@ -98,12 +104,11 @@ void convertRow(From src, To dst, uint32_t width)
 }
 
 // Converts all chroma rows of a narrow image with an even width. eachBand() copies several of them into one
-// long row, as kernels are slow on short ones.
+// long row, as kernels are slow on short ones. Not inlined, as the bands would take registers and stack from
+// wider images.
 template <class From, class To>
-void convertRows(From src, To dst, uint32_t width, uint32_t rows)
+[[gnu::noinline]] void convertRows(From src, To dst, uint32_t width, uint32_t rows)
 {
-    constexpr uint32_t from = sharedRows(To::sampling) > sharedRows(From::sampling) ? 2 : 1;
-    constexpr uint32_t to = sharedRows(From::sampling) > sharedRows(To::sampling) ? 2 : 1;
     const auto convert = [=](auto... planesAndColumns) {
         const std::tuple all(planesAndColumns...);
         constexpr size_t first = From::pairs ? 1 : 2, last = sizeof...(planesAndColumns) - 1;
@@ -116,7 +121,7 @@ void convertRows(From src, To dst, uint32_t width, uint32_t rows)
         convertRow(part, result, 2 * std::get<last>(all));
     };
     std::apply([=](auto... planes) { eachBand(width / 2, rows, convert, planes...); },
-               std::tuple_cat(src.groups(from), dst.groups(to)));
+               std::tuple_cat(src.groups(), dst.groups()));
 }
 
 // Converts the chroma sample that an odd last column has for itself. Where samples are interpolated, the
@@ -141,18 +146,25 @@ void convertLastColumn(From src, To dst, uint32_t width)
         put(dst.cr, src.cr, last.cr);
 }
 
-void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t width,
+void copyPlane(const uint8_t* src, size_t srcStride, uint8_t* dst, size_t dstStride, uint32_t width,
                uint32_t height)
+{
+    joinRows(width, height, srcStride == width && dstStride == width);
+    for (; height; --height, src += srcStride, dst += dstStride)
+        copyRow(dst, src, width);
+}
+
+void copyLuma(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t width,
+              uint32_t height)
 {
     if (dst == src)
         return;
     defaultStride(srcStride, width);
     defaultStride(dstStride, width);
     if (isNarrow(width, height))
-        return copyRows(src, srcStride, dst, dstStride, width, height);
-    joinRows(width, height, srcStride == width && dstStride == width);
-    for (; height; --height, src += srcStride, dst += dstStride)
-        copyRow(dst, src, width);
+        copyRows(src, srcStride, dst, dstStride, width, height);
+    else
+        copyPlane(src, srcStride, dst, dstStride, width, height);
 }
 
 template <class From, class To>
@@ -162,35 +174,50 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     constexpr bool splits = From::pairs && To::half && !To::pairs;
     if (splits && src.cut && width == 1) // the only pair lacks a byte: no chroma is written
         return;
-    // Rows without gaps between them are converted as one long row. Not so in 4:2:0, where two rows of pixels
-    // share a row of chroma, nor where columns are added: interpolation would mix a row's last sample with
+    // Of two source rows that become one, the first is kept. Of two result rows that come from one, the first
+    // is converted, and the second repeats it.
+    constexpr bool repeats = fromQuarter && !toQuarter;
+    const To first = dst;
+    uint32_t rows = chromaRows(fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444, height);
+    if constexpr (toQuarter && !fromQuarter)
+        src.omitEverySecondRow();
+    if constexpr (repeats)
+        dst.omitEverySecondRow();
+    if constexpr (!repeats && From::pairs == To::pairs && From::half == To::half)
+        if (!src.cut || dst.cut) {
+            copyPlane(src.cb, src.cbStride, dst.cb, dst.cbStride, dst.rowBytes, rows);
+            if (!To::pairs)
+                copyPlane(src.cr, src.crStride, dst.cr, dst.crStride, dst.rowBytes, rows);
+            return;
+        }
+    // Rows without gaps between them are converted as one long row. Not so in 4:2:0, whose kernels are called
+    // once for each chroma row, nor where columns are added: interpolation would mix a row's last sample with
     // the next row's first.
     if (!fromQuarter && !toQuarter && From::half <= To::half &&
         rowsCanJoin(From::half || To::half ? Sampling::s422 : Sampling::s444, width))
-        joinRows(width, height, src.isPacked() && dst.isPacked());
-    constexpr Sampling rows = fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444;
+        joinRows(width, rows, src.isPacked() && dst.isPacked());
     uint32_t whole = width - width % 2;
     // Several rows of a narrow image are converted at once. Not so where columns are interpolated, as a row's
     // last sample must not mix with the next row's first, or where rows are only copied; and up to 4 rows
     // aren't worth it.
     if constexpr (From::pairs != To::pairs || From::half < To::half)
         if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, height)) {
-            convertRows(src, dst, whole, chromaRows(rows, height));
+            convertRows(src, dst, whole, rows);
             whole = 0;
         }
-    eachChromaRow(rows, height, [=](ChromaRow row) {
-        const From from = src.row(fromQuarter ? row.index : row.luma);
-        const To to = dst.row(toQuarter ? row.index : row.luma);
+    for (uint32_t lumaRows = height; rows; --rows, lumaRows -= 2) {
         if (whole)
-            convertRow(from, to, whole);
+            convertRow(src, dst, whole);
         if (width % 2)
-            convertLastColumn(from, to, width);
-        if (!toQuarter && row.lumaRows == 2) {
-            memcpy(to.cb + to.cbStride, to.cb, to.rowBytes);
+            convertLastColumn(src, dst, width);
+        if (repeats && lumaRows > 1) {
+            memcpy(dst.cb + first.cbStride, dst.cb, dst.rowBytes);
             if (!To::pairs)
-                memcpy(to.cr + to.crStride, to.cr, to.rowBytes);
+                memcpy(dst.cr + first.crStride, dst.cr, dst.rowBytes);
         }
-    });
+        src.nextRow();
+        dst.nextRow();
+    }
 }
 
 template <Sampling sampling, class Byte>
@@ -205,7 +232,7 @@ using PseudoPlanar = Chroma<sampling, true, Byte>;
 #define NMB_LAYOUT(id, function, from, fromChroma, to, toChroma)                                             \
     void function##C(NMB_LAYOUT_PARAMETERS(fromChroma, toChroma, const uint8_t*, uint8_t*, uint32_t))        \
     {                                                                                                        \
-        copyPlane(srcY, srcYStride, dstY, dstYStride, srcWidth, srcHeight);                                  \
+        copyLuma(srcY, srcYStride, dstY, dstYStride, srcWidth, srcHeight);                                   \
         convertChroma(fromChroma<Sampling::s##from, const uint8_t>(srcWidth, CHROMA_##fromChroma(src)),      \
                       toChroma<Sampling::s##to, uint8_t>(srcWidth, CHROMA_##toChroma(dst)), srcWidth,        \
                       srcHeight);                                                                            \

@@ -90,8 +90,11 @@ public:
     void dspAlwaysNeeds(bool rule) { keep(NIMBRO_IMPL_DSP, rule); }
     void remoteNeeds(bool rule)
     {
-        gpuNeeds(rule);
-        dspAlwaysNeeds(rule);
+        uint32_t chosen = variant_;
+        asm("" : "+r"(chosen)); // see keep()
+        if (chosen >= NIMBRO_IMPL_DSP) [[unlikely]]
+            if (!rule)
+                replaceByVector();
     }
 
     // If the vector variant is chosen and the rule is false, the portable one takes its place.

@@ -27,8 +27,10 @@ struct Plane {
 // elements.
 inline void joinRows(uint32_t& width, uint32_t& height, bool withoutGaps)
 {
+    if (!withoutGaps)
+        return;
     const uint64_t all = uint64_t(width) * height;
-    if (withoutGaps && all && all <= INT32_MAX) {
+    if (all && all <= INT32_MAX) {
         width = static_cast<uint32_t>(all);
         height = 1;
     }

@@ -189,7 +189,8 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
         memcpy(to, from, 16 * Count);
         to += 16 * Count;
         from += 16 * Count;
-        asm("" : "+r"(to)); // or compilers would recognise a copying loop and call memcpy
+        // Hides the addresses from compilers, which would recognise a copying loop and call memcpy.
+        asm("" : "+r"(to), "+r"(from));
     });
     if (const size_t rest = n % 16)
         memcpy(to + rest - 16, from + rest - 16, 16);
