@@ -60,6 +60,7 @@ struct ChannelDestination {
     uint8_t* at;
 
     ChannelDestination operator+(ptrdiff_t pixels) const { return {at + pixels}; }
+    void advance() { colour::advance(at, 16); }
     void store(uint8x16_t channel) const { vst1q_u8(at, channel); }
 };
 

@@ -35,6 +35,7 @@ struct PairsDestination {
     uint8_t* at;
 
     PairsDestination operator+(ptrdiff_t samples) const { return {at + 2 * samples}; }
+    void advance() { colour::advance(at, 32); }
     void store(const uint8x16x2_t& channels) const { vst2q_u8(at, channels); }
 };
 struct RowsSource {
@@ -48,6 +49,7 @@ struct RowsDestination {
     uint8_t *first, *second;
 
     RowsDestination operator+(ptrdiff_t samples) const { return {first + samples, second + samples}; }
+    void advance() { colour::advance(first, 16), colour::advance(second, 16); }
     void store(const uint8x16x2_t& channels) const
     {
         vst1q_u8(first, channels.val[0]);

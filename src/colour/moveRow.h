@@ -12,8 +12,8 @@ namespace nmb::colour {
 // "From" and "To" point to a pixel and have
 //
 //     from.load()         returns 16 pixels in registers
-//     from.advance()      moves on by 16 pixels
 //     to.store(block)     writes what load() returned
+//     advance()           moves on by 16 pixels
 //     from + n, to + n    the place n pixels further
 //
 // Each block is stored only after the next one has been loaded, so an in-order processor needn't wait. Never
@@ -26,41 +26,48 @@ inline bool moveRow(From from, To to, size_t n)
         return false;
     const auto store = [&](const auto& block) {
         to.store(block);
-        to = to + 16;
+        to.advance();
     };
     const auto load = [&] {
         const auto block = from.load();
         from.advance();
         return block;
     };
+    auto rest = static_cast<ptrdiff_t>(n); // pixels that aren't loaded yet
+    const auto count = [&](ptrdiff_t loaded) {
+        rest -= loaded;
+        asm("" : "+r"(rest)); // keeps the compiler from calculating further numbers from the one before
+    };
     auto a = load();
-    for (; n >= 48; n -= 32) {
+    rest -= 16;
+    for (; rest >= 32; rest -= 32) {
         const auto b = load();
         store(a);
         a = load();
         store(b);
     }
-    // n pixels remain to be stored. The first 16 of them are in "a" already, and "from" points to the next.
-    const auto rest = static_cast<ptrdiff_t>(n);
-    if (rest > 32) {
+    const auto finish = [&](const auto& block) {
+        if (rest == 0)
+            return to.store(block);
+        const auto last = (from + (rest - 16)).load();
+        store(block);
+        (to + (rest - 16)).store(last);
+    };
+    if (rest >= 16) {
         const auto b = load();
         store(a);
-        const auto last = (from + (rest - 48)).load();
-        to.store(b);
-        (to + (rest - 32)).store(last);
-    } else if (rest > 16) {
-        const auto last = (from + (rest - 32)).load();
-        to.store(a);
-        (to + (rest - 16)).store(last);
+        count(16);
+        finish(b);
     } else {
-        to.store(a);
+        finish(a);
     }
     return true;
 }
 
 // Adds to a pointer. The compiler can't tell by how much: else it would address several blocks from one
-// pointer, which takes more instructions than loads that advance it.
-inline void advance(const uint8_t*& pointer, size_t bytes)
+// pointer, which takes more instructions than loads and stores that advance it.
+template <class Byte>
+inline void advance(Byte*& pointer, size_t bytes)
 {
     pointer += bytes;
     asm("" : "+r"(pointer));

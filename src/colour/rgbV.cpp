@@ -40,6 +40,7 @@ struct Destination {
     uint8_t* at;
 
     Destination operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(To::bytes)}; }
+    void advance() { colour::advance(at, 16 * To::bytes); }
     void store(const Planes& planes) const { storePlanes<To>(at, planes); }
     void store(const uint8x16x2_t& words) const
     {
