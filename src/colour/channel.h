@@ -2,12 +2,11 @@
 // share.
 #pragma once
 
+#include "colour/copyPlane.h"
 #include "colour/functions.h"
 #include "core/assertion.h"
-#include "core/bands.h"
 
 #include <cstddef>
-#include <cstring>
 
 namespace nmb::colour {
 
@@ -23,11 +22,8 @@ inline void combineRows(uint8_t* to, size_t n, Rows... channels)
 template <size_t step, size_t offset>
 inline void extractRow(const uint8_t* from, uint8_t* to, size_t n)
 {
-    if constexpr (step == 1)
-        memcpy(to, from, n);
-    else
-        for (size_t i = 0; i < n; ++i)
-            to[i] = from[step * i + offset];
+    for (size_t i = 0; i < n; ++i)
+        to[i] = from[step * i + offset];
 }
 
 // Where a channel lies: in plane 0 to 2 (src1 to src3), with its first sample at byte "offset" and the next
@@ -49,7 +45,7 @@ constexpr Place places[][4] = {
     {{0, 1, 0}, {1, 1, 0}, {2, 1, 0}},                         // YUV4
 };
 
-// The arguments of nmbChannelExtractu8, in its order.
+// The arguments of nmbChannelExtractu8 but for srcFormat, which the functions take as template parameter.
 struct Extraction {
     const uint8_t* src1;
     uint32_t srcWidth, srcHeight, src1Stride;
@@ -58,17 +54,17 @@ struct Extraction {
     const uint8_t* src3 = nullptr;
     uint32_t src3Stride = 0;
     nmbChannelType srcChannel;
-    nmbImageFormat srcFormat;
     uint8_t* dst;
     uint32_t dstStride;
 
     // Returns null if the arguments are valid, else the text of the condition that they fail, for the log.
-    // "format" is srcFormat, or one with the same condition in another wording. Source strides of 0 are first
-    // replaced by those of packed rows.
-    const char* failedCondition(nmbImageFormat format)
+    // "wording" is the format whose condition is checked. Source strides of 0 are first replaced by those of
+    // packed rows.
+    template <nmbImageFormat format, nmbImageFormat wording = format>
+    const char* failedCondition()
     {
-        const uint32_t chroma = places[srcFormat][1].halfWidth ? srcWidth / 2 : srcWidth;
-        defaultStride(src1Stride, places[srcFormat][0].step * srcWidth);
+        const uint32_t chroma = places[format][1].halfWidth ? srcWidth / 2 : srcWidth;
+        defaultStride(src1Stride, places[format][0].step * srcWidth);
         defaultStride(src2Stride, chroma);
         defaultStride(src3Stride, chroma);
         const uint32_t srcStride = src1Stride;
@@ -77,7 +73,7 @@ struct Extraction {
 #define NMB_UNMET_(...) (__VA_ARGS__) ? nullptr : #__VA_ARGS__
 #define NMB_YUV_CHANNEL (((srcChannel >= NIMBRO_CHANNEL_0) && (srcChannel <= NIMBRO_CHANNEL_2)) ||           \
                          ((srcChannel >= NIMBRO_CHANNEL_Y) && (srcChannel <= NIMBRO_CHANNEL_V)))
-        switch (format) {
+        switch (wording) {
         case NIMBRO_FORMAT_RGB:
             return NMB_UNMET((srcStride >= srcWidth*3) && (dstStride >= srcWidth) &&
                              (((srcChannel >= NIMBRO_CHANNEL_0)&&(srcChannel <= NIMBRO_CHANNEL_2)) ||
@@ -108,35 +104,40 @@ struct Extraction {
         // clang-format on
     }
 
-    // Copies the channel. Variant::row<step, offset>(src, dst, n) copies n samples of a row: byte "offset" of
-    // each "step" bytes.
-    template <class Variant>
+    // Copies the channel. Variant::row<step, offset>(src, dst, n) copies n samples of a row in which other
+    // channels lie between them: byte "offset" of each "step" bytes.
+    template <class Variant, nmbImageFormat format>
     void run() const
     {
-        using Row = void(const uint8_t*, uint8_t*, uint32_t);
-        static constexpr Row* rows[] = {Variant::template row<1, 0>, Variant::template row<2, 0>,
-                                        Variant::template row<2, 1>, Variant::template row<3, 0>,
-                                        Variant::template row<3, 1>, Variant::template row<3, 2>,
-                                        Variant::template row<4, 0>, Variant::template row<4, 1>,
-                                        Variant::template row<4, 2>, Variant::template row<4, 3>};
-        const bool rgb = srcFormat <= NIMBRO_FORMAT_RGBA;
-        const uint32_t named = rgb ? NIMBRO_CHANNEL_R : NIMBRO_CHANNEL_Y;
-        const Place place =
-            places[srcFormat][srcChannel < NIMBRO_CHANNEL_R ? srcChannel : srcChannel - named];
+        static constexpr Row* rows[] = {
+            Variant::template row<2, 0>, Variant::template row<2, 1>, Variant::template row<3, 0>,
+            Variant::template row<3, 1>, Variant::template row<3, 2>, Variant::template row<4, 0>,
+            Variant::template row<4, 1>, Variant::template row<4, 2>, Variant::template row<4, 3>};
+        constexpr uint32_t named = format <= NIMBRO_FORMAT_RGBA ? NIMBRO_CHANNEL_R : NIMBRO_CHANNEL_Y;
+        const Place place = places[format][srcChannel < NIMBRO_CHANNEL_R ? srcChannel : srcChannel - named];
         const uint8_t* const planes[] = {src1, src2, src3};
         const uint32_t strides[] = {src1Stride, place.step == 2 ? pairsStride() : src2Stride, src3Stride};
         const uint32_t width = place.halfWidth ? srcWidth / 2 : srcWidth;
         const uint32_t height = place.halfHeight ? srcHeight / 2 : srcHeight;
-        const uint32_t toStride = dstStride ? dstStride : width;
-        Row* const row = rows[place.step * (place.step - 1) / 2 + place.offset];
-        eachPixelRow(width, height, row, Groups{planes[place.plane], strides[place.plane], place.step},
-                     Groups{dst, toStride, 1});
+        const uint8_t* const from = planes[place.plane];
+        const uint32_t fromStride = strides[place.plane], toStride = dstStride ? dstStride : width;
+        if (place.step == 1)
+            return copyPlane(from, fromStride, dst, toStride, width, height);
+        copyEach(width, height, rows[place.step * (place.step - 1) / 2 - 1 + place.offset],
+                 Groups{from, fromStride, place.step}, Groups{dst, toStride, 1});
     }
 
 private:
-    // The stride of the plane of chroma pairs in NV12 and NV21, whose rows have srcWidth bytes. For packed
-    // rows, failedCondition() sets src2Stride to srcWidth / 2, and callers may do so too: the missing half is
-    // added.
+    using Row = void(const uint8_t*, uint8_t*, uint32_t);
+
+    [[gnu::noinline]] static void copyEach(uint32_t width, uint32_t height, Row* row,
+                                           Groups<const uint8_t> from, Groups<uint8_t> to)
+    {
+        eachPixelRow(width, height, row, from, to);
+    }
+
+    // The stride of a plane of chroma pairs. Callers may pass it less half a row, srcWidth / 2: strides
+    // smaller than a row are taken for that.
     uint32_t pairsStride() const
     {
         return src2Stride < srcWidth ? src2Stride + srcWidth / 2 : src2Stride;
@@ -167,35 +168,33 @@ private:
     }
 
 // Define a variant's kernels that copy a channel out of an image. They pass their arguments to the variant's
-// own extract(extraction, line). "line" is the line number that is logged with rejected arguments.
+// own extract<format>(extraction, line). "line" is the line number that is logged with rejected arguments.
 #define NMB_EXTRACT_PACKED(function, format, line)                                                           \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                               \
     {                                                                                                        \
-        extract({.src1 = src,                                                                                \
-                 .srcWidth = srcWidth,                                                                       \
-                 .srcHeight = srcHeight,                                                                     \
-                 .src1Stride = srcStride,                                                                    \
-                 .srcChannel = srcChannel,                                                                   \
-                 .srcFormat = format,                                                                        \
-                 .dst = dst,                                                                                 \
-                 .dstStride = dstStride},                                                                    \
-                line);                                                                                       \
+        extract<format>({.src1 = src,                                                                        \
+                         .srcWidth = srcWidth,                                                               \
+                         .srcHeight = srcHeight,                                                             \
+                         .src1Stride = srcStride,                                                            \
+                         .srcChannel = srcChannel,                                                           \
+                         .dst = dst,                                                                         \
+                         .dstStride = dstStride},                                                            \
+                        line);                                                                               \
     }
 #define NMB_EXTRACT_PSEUDO_PLANAR(function, format, line)                                                    \
     void function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,           \
                   const uint8_t* src2, uint32_t src2Stride, nmbChannelType srcChannel, uint8_t* dst,         \
                   uint32_t dstStride)                                                                        \
     {                                                                                                        \
-        extract({.src1 = src1,                                                                               \
-                 .srcWidth = srcWidth,                                                                       \
-                 .srcHeight = srcHeight,                                                                     \
-                 .src1Stride = src1Stride,                                                                   \
-                 .src2 = src2,                                                                               \
-                 .src2Stride = src2Stride,                                                                   \
-                 .srcChannel = srcChannel,                                                                   \
-                 .srcFormat = format,                                                                        \
-                 .dst = dst,                                                                                 \
-                 .dstStride = dstStride},                                                                    \
-                line);                                                                                       \
+        extract<format>({.src1 = src1,                                                                       \
+                         .srcWidth = srcWidth,                                                               \
+                         .srcHeight = srcHeight,                                                             \
+                         .src1Stride = src1Stride,                                                           \
+                         .src2 = src2,                                                                       \
+                         .src2Stride = src2Stride,                                                           \
+                         .srcChannel = srcChannel,                                                           \
+                         .dst = dst,                                                                         \
+                         .dstStride = dstStride},                                                            \
+                        line);                                                                               \
     }

@@ -33,11 +33,12 @@ struct Portable {
     }
 };
 
+template <nmbImageFormat format>
 void extract(Extraction extraction, int line)
 {
-    if (const char* condition = extraction.failedCondition(extraction.srcFormat))
+    if (const char* condition = extraction.failedCondition<format>())
         return logAssertion("src/cpu/nimbroChannelC", line, condition);
-    extraction.run<Portable>();
+    extraction.run<Portable, format>();
 }
 
 } // namespace
@@ -56,19 +57,18 @@ NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYV_C, NIMBRO_FORMAT_YUYV, 379)
                          const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride, \
                          nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                        \
     {                                                                                                        \
-        extract({.src1 = src1,                                                                               \
-                 .srcWidth = srcWidth,                                                                       \
-                 .srcHeight = srcHeight,                                                                     \
-                 .src1Stride = src1Stride,                                                                   \
-                 .src2 = src2,                                                                               \
-                 .src2Stride = src2Stride,                                                                   \
-                 .src3 = src3,                                                                               \
-                 .src3Stride = src3Stride,                                                                   \
-                 .srcChannel = srcChannel,                                                                   \
-                 .srcFormat = format,                                                                        \
-                 .dst = dst,                                                                                 \
-                 .dstStride = dstStride},                                                                    \
-                __LINE__);                                                                                   \
+        extract<format>({.src1 = src1,                                                                       \
+                         .srcWidth = srcWidth,                                                               \
+                         .srcHeight = srcHeight,                                                             \
+                         .src1Stride = src1Stride,                                                           \
+                         .src2 = src2,                                                                       \
+                         .src2Stride = src2Stride,                                                           \
+                         .src3 = src3,                                                                       \
+                         .src3Stride = src3Stride,                                                           \
+                         .srcChannel = srcChannel,                                                           \
+                         .dst = dst,                                                                         \
+                         .dstStride = dstStride},                                                            \
+                        __LINE__);                                                                           \
     }
 EXTRACT_PLANAR(inmbChannelExtractFromIYUV, NIMBRO_FORMAT_IYUV)
 EXTRACT_PLANAR(inmbChannelExtractFromYUV4, NIMBRO_FORMAT_YUV4)
@@ -88,36 +88,6 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
         kernel(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, src3, src3Stride, srcChannel, dst,
                dstStride);
     };
-    switch (srcFormat) {
-    case NIMBRO_FORMAT_RGB:
-        packed(current(inmbChannelExtractFromRGB_));
-        break;
-    case NIMBRO_FORMAT_RGBA:
-        packed(current(inmbChannelExtractFromRGBA_));
-        break;
-    case NIMBRO_FORMAT_NV12:
-        pseudoPlanar(current(inmbChannelExtractFromNV12_));
-        break;
-    case NIMBRO_FORMAT_NV21:
-        pseudoPlanar(current(inmbChannelExtractFromNV21_));
-        break;
-    case NIMBRO_FORMAT_UYVY:
-        packed(current(inmbChannelExtractFromUYVY_));
-        break;
-    case NIMBRO_FORMAT_YUYV:
-        packed(current(inmbChannelExtractFromYUYV_));
-        break;
-    case NIMBRO_FORMAT_IYUV:
-        planar(inmbChannelExtractFromIYUV);
-        break;
-    case NIMBRO_FORMAT_YUV4:
-        planar(inmbChannelExtractFromYUV4);
-        break;
-    default:
-        return NIMBRO_RESULT_BAD_ARGUMENT;
-    }
-    // The kernel that was called returns nothing: it only logs arguments that it rejects. For the status, the
-    // same condition is checked again.
     Extraction extraction = {.src1 = src1,
                              .srcWidth = srcWidth,
                              .srcHeight = srcHeight,
@@ -127,8 +97,46 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
                              .src3 = src3,
                              .src3Stride = src3Stride,
                              .srcChannel = srcChannel,
-                             .srcFormat = srcFormat,
                              .dst = dst,
                              .dstStride = dstStride};
-    return extraction.failedCondition(srcFormat) ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
+    // The kernels return nothing: they only log arguments that they reject. For the status, the condition is
+    // checked again.
+    const char* failed;
+    switch (srcFormat) {
+    case NIMBRO_FORMAT_RGB:
+        packed(current(inmbChannelExtractFromRGB_));
+        failed = extraction.failedCondition<NIMBRO_FORMAT_RGB>();
+        break;
+    case NIMBRO_FORMAT_RGBA:
+        packed(current(inmbChannelExtractFromRGBA_));
+        failed = extraction.failedCondition<NIMBRO_FORMAT_RGBA>();
+        break;
+    case NIMBRO_FORMAT_NV12:
+        pseudoPlanar(current(inmbChannelExtractFromNV12_));
+        failed = extraction.failedCondition<NIMBRO_FORMAT_NV12>();
+        break;
+    case NIMBRO_FORMAT_NV21:
+        pseudoPlanar(current(inmbChannelExtractFromNV21_));
+        failed = extraction.failedCondition<NIMBRO_FORMAT_NV21>();
+        break;
+    case NIMBRO_FORMAT_UYVY:
+        packed(current(inmbChannelExtractFromUYVY_));
+        failed = extraction.failedCondition<NIMBRO_FORMAT_UYVY>();
+        break;
+    case NIMBRO_FORMAT_YUYV:
+        packed(current(inmbChannelExtractFromYUYV_));
+        failed = extraction.failedCondition<NIMBRO_FORMAT_YUYV>();
+        break;
+    case NIMBRO_FORMAT_IYUV:
+        planar(inmbChannelExtractFromIYUV);
+        failed = extraction.failedCondition<NIMBRO_FORMAT_IYUV>();
+        break;
+    case NIMBRO_FORMAT_YUV4:
+        planar(inmbChannelExtractFromYUV4);
+        failed = extraction.failedCondition<NIMBRO_FORMAT_YUV4>();
+        break;
+    default:
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    }
+    return failed ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }

@@ -68,22 +68,19 @@ struct Vector {
     template <size_t step, size_t offset>
     static void row(const uint8_t* from, uint8_t* to, uint32_t n)
     {
-        if constexpr (step == 1)
-            copyRow(to, from, n);
-        else if (!moveRow(ChannelSource<step, offset>{from}, ChannelDestination{to}, n))
+        if (!moveRow(ChannelSource<step, offset>{from}, ChannelDestination{to}, n))
             extractRow<step, offset>(from, to, n);
     }
 };
 
+template <nmbImageFormat format>
 void extract(Extraction extraction, int line)
 {
-    // The conditions for UYVY and YUYV differ only in a blank of the text that is logged when they fail. This
-    // variant logs UYVY's text for both formats.
-    const nmbImageFormat format =
-        extraction.srcFormat == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : extraction.srcFormat;
-    if (const char* condition = extraction.failedCondition(format))
+    // For YUYV this variant logs the condition as it is written for UYVY, with one more blank.
+    constexpr nmbImageFormat wording = format == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : format;
+    if (const char* condition = extraction.failedCondition<format, wording>())
         return logAssertion("src/lanex/nimbroChannelV", line, condition);
-    extraction.run<Vector>();
+    extraction.run<Vector, format>();
 }
 
 } // namespace

@@ -1,8 +1,7 @@
 #include "colour/chroma.h"
 #include "colour/chromaRows.h"
+#include "colour/copyPlane.h"
 #include "colour/functions.h"
-#include "core/bands.h"
-#include "lanes/blocks.h"
 
 #include <cstring>
 #include <tuple>
@@ -146,14 +145,6 @@ void convertLastColumn(From src, To dst, uint32_t width)
         put(dst.cr, src.cr, last.cr);
 }
 
-void copyPlane(const uint8_t* src, size_t srcStride, uint8_t* dst, size_t dstStride, uint32_t width,
-               uint32_t height)
-{
-    joinRows(width, height, srcStride == width && dstStride == width);
-    for (; height; --height, src += srcStride, dst += dstStride)
-        copyRow(dst, src, width);
-}
-
 void copyLuma(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t width,
               uint32_t height)
 {
@@ -161,10 +152,7 @@ void copyLuma(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dst
         return;
     defaultStride(srcStride, width);
     defaultStride(dstStride, width);
-    if (isNarrow(width, height))
-        copyRows(src, srcStride, dst, dstStride, width, height);
-    else
-        copyPlane(src, srcStride, dst, dstStride, width, height);
+    copyPlane(src, srcStride, dst, dstStride, width, height);
 }
 
 template <class From, class To>
@@ -185,9 +173,9 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         dst.omitEverySecondRow();
     if constexpr (!repeats && From::pairs == To::pairs && From::half == To::half)
         if (!src.cut || dst.cut) {
-            copyPlane(src.cb, src.cbStride, dst.cb, dst.cbStride, dst.rowBytes, rows);
+            copyRowByRow(src.cb, src.cbStride, dst.cb, dst.cbStride, dst.rowBytes, rows);
             if (!To::pairs)
-                copyPlane(src.cr, src.crStride, dst.cr, dst.crStride, dst.rowBytes, rows);
+                copyRowByRow(src.cr, src.crStride, dst.cr, dst.crStride, dst.rowBytes, rows);
             return;
         }
     // Rows without gaps between them are converted as one long row. Not so in 4:2:0, whose kernels are called

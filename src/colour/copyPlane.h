@@ -1,0 +1,29 @@
+// Copies planes.
+#pragma once
+
+#include "core/bands.h"
+#include "lanes/blocks.h"
+
+namespace nmb::colour {
+
+// Copies a plane row by row from top to bottom. So rows can be left out in place, with dst = src and a
+// smaller stride.
+[[gnu::noinline]] inline void copyRowByRow(const uint8_t* src, size_t srcStride, uint8_t* dst,
+                                           size_t dstStride, uint32_t width, uint32_t height)
+{
+    joinRows(width, height, srcStride == width && dstStride == width);
+    for (; height; --height, src += srcStride, dst += dstStride)
+        copyRow(dst, src, width);
+}
+
+// Copies a plane of any width to another one.
+inline void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
+                      uint32_t width, uint32_t height)
+{
+    if (isNarrow(width, height))
+        copyRows(src, srcStride, dst, dstStride, width, height);
+    else
+        copyRowByRow(src, srcStride, dst, dstStride, width, height);
+}
+
+} // namespace nmb::colour
