@@ -49,7 +49,12 @@ uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
 struct GreySums {
     uint16x8_t first, last;
 
-    explicit GreySums(const uint8_t* from) : first(sums(from)), last(sums(from + 8 * sizeof(Triple))) {}
+    explicit GreySums(const uint8_t* from)
+    {
+        asm volatile("" ::: "memory"); // keeps the compiler from loading earlier, which takes more registers
+        first = sums(from);
+        last = sums(from + 8 * sizeof(Triple));
+    }
     uint8x16_t rounded() const { return vcombine_u8(vrshrn_n_u16(first, 8), vrshrn_n_u16(last, 8)); }
 
 private:

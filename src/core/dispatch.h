@@ -78,21 +78,32 @@ inline constexpr NotInTheManifest idOf;
 // The variant that a call runs: the one chosen for the function, unless the arguments break its rules.
 class Variant {
 public:
-    // If the GPU is chosen and the rule is false, the vector variant runs instead.
-    void gpuNeeds(bool rule) { keep(NIMBRO_IMPL_GPU, rule); }
-    // If the DSP is chosen and the rule is false, the vector variant runs instead. Programs can set the
-    // exported variable HW_constraint_checks_enable to 0: then the rule is ignored, and the DSP runs.
+    // If the GPU is chosen and the rule is false, the vector variant runs instead. Here and below, the tests
+    // for accelerators come first, as unlikely branches: so other calls needn't calculate the rule.
+    void gpuNeeds(bool rule)
+    {
+        if (chosen() == NIMBRO_IMPL_GPU) [[unlikely]]
+            if (!rule)
+                replaceByVector();
+    }
+    // The same for the DSP, unless HW_constraint_checks_enable is 0.
     void dspNeeds(bool rule)
     {
-        keep(NIMBRO_IMPL_DSP, rule || !__atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED));
+        if (chosen() == NIMBRO_IMPL_DSP) [[unlikely]]
+            if (!rule && __atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED))
+                replaceByVector();
     }
     // Leaves the DSP out unless the rule holds, even while HW_constraint_checks_enable is 0.
-    void dspAlwaysNeeds(bool rule) { keep(NIMBRO_IMPL_DSP, rule); }
+    void dspAlwaysNeeds(bool rule)
+    {
+        if (chosen() == NIMBRO_IMPL_DSP) [[unlikely]]
+            if (!rule)
+                replaceByVector();
+    }
+    // gpuNeeds() and dspAlwaysNeeds().
     void remoteNeeds(bool rule)
     {
-        uint32_t chosen = variant_;
-        asm("" : "+r"(chosen)); // see keep()
-        if (chosen >= NIMBRO_IMPL_DSP) [[unlikely]]
+        if (chosen() >= NIMBRO_IMPL_DSP) [[unlikely]]
             if (!rule)
                 replaceByVector();
     }
@@ -156,15 +167,13 @@ private:
     {
     }
 
-    void keep(uint32_t accelerator, bool rule)
+    // Returns variant_ and hides its value from the compiler. If that knew that variant_ equals a certain
+    // accelerator, it could read the implementation at a constant address, and so before the choice.
+    uint32_t chosen() const
     {
-        uint32_t chosen = variant_;
-        // Hides from the compiler that "chosen" is variant_. It could otherwise conclude from the comparison
-        // that variant_ equals the constant "accelerator", and read the implementation at a constant address,
-        // and so before the choice.
-        asm("" : "+r"(chosen));
-        if (chosen == accelerator && !rule)
-            replaceByVector();
+        uint32_t variant = variant_;
+        asm("" : "+r"(variant));
+        return variant;
     }
 
     // Makes the call run the vector variant. Its entry in the table has a constant address: only the barrier
