@@ -58,8 +58,8 @@ struct Extraction {
     uint32_t dstStride;
 
     // Returns null if the arguments are valid, else the text of the condition that they fail, for the log.
-    // "wording" is the format whose condition is checked. Source strides of 0 are first replaced by those of
-    // packed rows.
+    // "wording" is "format", or one with the same condition in another wording. Source strides of 0 are first
+    // replaced by those of packed rows.
     template <nmbImageFormat format, nmbImageFormat wording = format>
     const char* failedCondition()
     {
@@ -130,14 +130,16 @@ struct Extraction {
 private:
     using Row = void(const uint8_t*, uint8_t*, uint32_t);
 
+    // Not inlined, so that all formats share this code.
     [[gnu::noinline]] static void copyEach(uint32_t width, uint32_t height, Row* row,
                                            Groups<const uint8_t> from, Groups<uint8_t> to)
     {
         eachPixelRow(width, height, row, from, to);
     }
 
-    // The stride of a plane of chroma pairs. Callers may pass it less half a row, srcWidth / 2: strides
-    // smaller than a row are taken for that.
+    // The stride of the plane of chroma pairs in NV12 and NV21, whose rows have srcWidth bytes. For packed
+    // rows, failedCondition() sets src2Stride to srcWidth / 2, and callers may do so too: the missing half is
+    // added.
     uint32_t pairsStride() const
     {
         return src2Stride < srcWidth ? src2Stride + srcWidth / 2 : src2Stride;

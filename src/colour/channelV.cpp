@@ -76,7 +76,8 @@ struct Vector {
 template <nmbImageFormat format>
 void extract(Extraction extraction, int line)
 {
-    // For YUYV this variant logs the condition as it is written for UYVY, with one more blank.
+    // The conditions for UYVY and YUYV differ only in a blank of the text that is logged when they fail. This
+    // variant logs UYVY's text for both formats.
     constexpr nmbImageFormat wording = format == NIMBRO_FORMAT_YUYV ? NIMBRO_FORMAT_UYVY : format;
     if (const char* condition = extraction.failedCondition<format, wording>())
         return logAssertion("src/lanex/nimbroChannelV", line, condition);

@@ -33,33 +33,30 @@ inline bool moveRow(From from, To to, size_t n)
         from.advance();
         return block;
     };
-    auto rest = static_cast<ptrdiff_t>(n); // pixels that aren't loaded yet
-    const auto count = [&](ptrdiff_t loaded) {
-        rest -= loaded;
-        asm("" : "+r"(rest)); // keeps the compiler from calculating further numbers from the one before
-    };
     auto a = load();
-    rest -= 16;
+    auto rest = static_cast<ptrdiff_t>(n - 16); // pixels behind "a"
     for (; rest >= 32; rest -= 32) {
         const auto b = load();
         store(a);
         a = load();
         store(b);
     }
-    const auto finish = [&](const auto& block) {
-        if (rest == 0)
-            return to.store(block);
-        const auto last = (from + (rest - 16)).load();
-        store(block);
-        (to + (rest - 16)).store(last);
-    };
-    if (rest >= 16) {
+    if (rest > 16) {
         const auto b = load();
         store(a);
-        count(16);
-        finish(b);
+        const auto last = (from + (rest - 32)).load();
+        store(b);
+        (to + (rest - 32)).store(last);
+    } else if (rest == 16) {
+        const auto b = load();
+        store(a);
+        to.store(b);
+    } else if (rest > 0) {
+        const auto last = (from + (rest - 16)).load();
+        store(a);
+        (to + (rest - 16)).store(last);
     } else {
-        finish(a);
+        to.store(a);
     }
     return true;
 }

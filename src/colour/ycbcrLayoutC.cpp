@@ -189,8 +189,17 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     // last sample must not mix with the next row's first, or where rows are only copied; and up to 4 rows
     // aren't worth it.
     if constexpr (From::pairs != To::pairs || From::half < To::half)
-        if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, height)) {
+        if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, rows)) {
             convertRows(src, dst, whole, rows);
+            if (whole == width) {
+                if (repeats)
+                    copyRows(dst.cb, dst.cbStride, dst.cb + first.cbStride, dst.cbStride, dst.rowBytes,
+                             height / 2);
+                if (repeats && !To::pairs)
+                    copyRows(dst.cr, dst.crStride, dst.cr + first.crStride, dst.crStride, dst.rowBytes,
+                             height / 2);
+                return;
+            }
             whole = 0;
         }
     for (uint32_t lumaRows = height; rows; --rows, lumaRows -= 2) {

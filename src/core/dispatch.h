@@ -86,7 +86,8 @@ public:
             if (!rule)
                 replaceByVector();
     }
-    // The same for the DSP, unless HW_constraint_checks_enable is 0.
+    // If the DSP is chosen and the rule is false, the vector variant runs instead. Programs can set the
+    // exported variable HW_constraint_checks_enable to 0: then the rule is ignored, and the DSP runs.
     void dspNeeds(bool rule)
     {
         if (chosen() == NIMBRO_IMPL_DSP) [[unlikely]]
@@ -100,7 +101,7 @@ public:
             if (!rule)
                 replaceByVector();
     }
-    // gpuNeeds() and dspAlwaysNeeds().
+    // The same as gpuNeeds(rule) and dspAlwaysNeeds(rule).
     void remoteNeeds(bool rule)
     {
         if (chosen() >= NIMBRO_IMPL_DSP) [[unlikely]]
@@ -167,8 +168,9 @@ private:
     {
     }
 
-    // Returns variant_ and hides its value from the compiler. If that knew that variant_ equals a certain
-    // accelerator, it could read the implementation at a constant address, and so before the choice.
+    // Returns variant_, but hides from the compiler that it does. It could otherwise conclude from a
+    // comparison that variant_ equals a constant, and read the implementation at a constant address, and so
+    // before the choice.
     uint32_t chosen() const
     {
         uint32_t variant = variant_;
