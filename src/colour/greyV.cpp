@@ -131,14 +131,48 @@ void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
         convert(n - last, last);
 }
 
-// Converts an image to grey. Not inlined, so that its code exists only once: greyRow() calls it too, for a
-// row or for several rows of a narrow image that were joined to one.
+// Converts an image of at least 16 columns to grey. Each block of 16 pixels is written only after the next
+// one has been read, even across the end of a row: so an in-order processor has work while it waits for
+// results, and an image can be converted in place although the last block of a row may overlap the one before
+// it.
+//
+// Not inlined, so that its code exists only once: greyRow() calls it too, for a row or for several rows of a
+// narrow image that were joined to one.
 [[gnu::noinline]] void greyBlocks(size_t width, size_t height, const uint8_t* src, size_t srcStride,
                                   uint8_t* dst, size_t dstStride)
 {
-    streamImage<16>(
-        width, height, [=](size_t y, size_t x) { return GreySums(src + y * srcStride + x * sizeof(Triple)); },
-        [=](size_t y, size_t x, const GreySums& sums) { vst1q_u8(dst + y * dstStride + x, sums.rounded()); });
+    const auto read = [&](size_t x) { return GreySums(src + x * sizeof(Triple)); };
+    const auto write = [&](size_t x, const GreySums& sums) { vst1q_u8(dst + x, sums.rounded()); };
+    const size_t end = width - 16;
+    GreySums a = read(0);
+    for (;;) {
+        size_t x = 0;
+        for (; x + 32 <= end; x += 32) {
+            const GreySums b = read(x + 16);
+            write(x, a);
+            a = read(x + 32);
+            write(x + 16, b);
+        }
+        if (x + 16 < end) {
+            const GreySums b = read(x + 16);
+            write(x, a);
+            a = b;
+            x += 16;
+        }
+        if (x < end) {
+            const GreySums b = read(end);
+            write(x, a);
+            a = b;
+        }
+        if (--height == 0)
+            break;
+        src += srcStride;
+        const GreySums b = read(0);
+        write(end, a);
+        a = b;
+        dst += dstStride;
+    }
+    write(end, a);
 }
 
 void greyRow(const Triple* src, uint8_t* dst, uint32_t n)

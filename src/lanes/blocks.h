@@ -77,39 +77,6 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
     return true;
 }
 
-// Calls write(y, x, read(y, x)) for blocks of Size pixels that together cover an image at least Size pixels
-// wide. Each block is written only after the next one has been read, even across the end of a row: so an
-// in-order processor has work while it waits for results, and an image can be converted in place although the
-// last block of a row may overlap the one before it.
-template <size_t Size, class Read, class Write>
-inline void streamImage(size_t width, size_t height, Read&& read, Write&& write)
-{
-    const size_t end = width - Size;
-    auto a = read(0, 0);
-    for (size_t y = 0; y < height; ++y) {
-        size_t x = 0;
-        for (; x + 2 * Size <= end; x += 2 * Size) {
-            const auto b = read(y, x + Size);
-            write(y, x, a);
-            a = read(y, x + 2 * Size);
-            write(y, x + Size, b);
-        }
-        const auto next = [&](size_t nextY, size_t nextX) {
-            const auto b = read(nextY, nextX);
-            write(y, x, a);
-            a = b;
-            x = nextX;
-        };
-        if (x + Size < end)
-            next(y, x + Size);
-        if (x < end)
-            next(y, end);
-        if (y + 1 < height)
-            next(y + 1, 0);
-    }
-    write(height - 1, end, a);
-}
-
 // ---- Rows whose pixels lie in several buffers, such as luma and chroma
 
 // One of the buffers, with Bytes bytes for every Group pixels, such as 1 byte for 2 pixels where chroma is
