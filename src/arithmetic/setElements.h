@@ -40,10 +40,11 @@ public:
             std::copy_n(reinterpret_cast<const P*>(vectors_), n, row);
             return;
         }
-        P* const last = row + n - size;
-        for (; row < last; row += size)
+        for (; n > size; n -= size) {
             memcpy(row, vectors_, sizeof vectors_);
-        memcpy(last, vectors_, sizeof vectors_);
+            row += size;
+        }
+        memcpy(row + n - size, vectors_, sizeof vectors_);
     }
 
 private:
