@@ -8,24 +8,6 @@ using namespace nmb::edges;
 
 namespace {
 
-// Makes compilers compute these vectors before the following operations. Else they would rearrange sums so
-// that each pixel is widened by itself, which takes more instructions, or finish one half of a block before
-// they begin the other.
-template <class V>
-void computeFirst([[maybe_unused]] V& vector)
-{
-#ifdef __ARM_NEON
-    asm("" : "+w"(vector));
-#endif
-}
-template <class V>
-void computeFirst([[maybe_unused]] V& low, [[maybe_unused]] V& high)
-{
-#ifdef __ARM_NEON
-    asm("" : "+w"(low), "+w"(high));
-#endif
-}
-
 // ---- Along a row. These functions return the sums for eight neighbouring windows: neighbours[i] has the
 // pixels in column i of each window.
 

@@ -23,25 +23,38 @@ template <size_t Taps>
 constexpr size_t tileHeight = 8 * (Taps - 1);
 
 // Smooths down the columns: calls store(i, sum) with the weighted sum of the rows i to i + Taps - 1, for i
-// from 0 to n - 1. sums(i) returns row i, already summed up along the row.
-template <size_t Taps, class Sums, class Store>
+// from 0 to n - 1. sums(i) returns row i, already summed up along the row. isAhead says that a row is
+// summed up before the result above it is stored: an in-order processor then needn't wait for either, but it
+// takes more registers.
+template <size_t Taps, bool isAhead = false, class Sums, class Store>
 void goDown(size_t n, Sums sums, Store store)
 {
     BinomialSum<Taps - 1, decltype(sums(0))> column;
     for (size_t i = 0; i < Taps - 1; ++i)
         column.next(sums(i));
-    // How often the loop is unrolled: more copies wouldn't fit the registers.
+    // How often the loops are unrolled: more copies wouldn't fit the registers.
     constexpr int together = Taps > 5 ? 4 : 2;
+    if constexpr (isAhead) {
+        auto row = sums(Taps - 1);
 #pragma clang loop unroll_count(together)
-    for (size_t i = 0; i < n; ++i)
-        store(i, column.next(sums(i + Taps - 1)));
+        for (size_t i = 1; i < n; ++i) {
+            const auto next = sums(i + Taps - 1);
+            store(i - 1, column.next(row));
+            row = next;
+        }
+        store(n - 1, column.next(row));
+    } else {
+#pragma clang loop unroll_count(together)
+        for (size_t i = 0; i < n; ++i)
+            store(i, column.next(sums(i + Taps - 1)));
+    }
 }
 
 // The function down() that smooth() needs, for filters whose running sums for all columns of a vector fit the
 // registers.
-template <size_t Taps>
+template <size_t Taps, bool isAhead = false>
 constexpr auto allDown = [](size_t n, auto sums, auto finish, auto store) {
-    goDown<Taps>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
+    goDown<Taps, isAhead>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
 };
 
 // ---- Margins: the pixels whose window reaches outside the image. Pixels outside count as zeros, so that the
@@ -181,34 +194,37 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
 void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    const auto half = [](uint8x8_t a, uint8x8_t b, uint8x8_t c) {
-        return vmlal_u8(vaddl_u8(a, c), b, vdup_n_u8(2));
-    };
     const auto across = [=](auto load) {
         const uint8x16_t a = load(0), b = load(1), c = load(2);
-        return Halves<uint16x8_t>{half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c)),
-                                  half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c))};
+        uint16x8_t low = vaddl_u8(vget_low_u8(a), vget_low_u8(c)),
+                   high = vaddl_u8(vget_high_u8(a), vget_high_u8(c));
+        computeFirst(low, high);
+        return Halves<uint16x8_t>{vmlal_u8(low, vget_low_u8(b), vdup_n_u8(2)),
+                                  vmlal_u8(high, vget_high_u8(b), vdup_n_u8(2))};
     };
     const auto finish = [](size_t, Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 4), vshrn_n_u16(sums.high, 4));
     };
     if (srcWidth > 1)
-        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<3>,
-                      finish);
+        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
+                      allDown<3, true>, finish);
 }
 
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
     const auto half = [](uint8x8_t a, uint8x8_t b, uint8x8_t c, uint8x8_t d, uint8x8_t e) {
-        const uint16x8_t sum = vmlal_u8(vaddl_u8(a, e), c, vdup_n_u8(6));
-        return vmlal_u8(vmlal_u8(sum, b, vdup_n_u8(4)), d, vdup_n_u8(4));
+        uint16x8_t sum = vaddl_u8(a, e), inner = vaddl_u8(b, d);
+        computeFirst(sum, inner);
+        return vaddq_u16(vmlal_u8(sum, c, vdup_n_u8(6)), vshlq_n_u16(inner, 2));
     };
     const auto across = [=](auto load) {
         const uint8x16_t a = load(0), b = load(1), c = load(2), d = load(3), e = load(4);
-        return Halves<uint16x8_t>{
+        Halves<uint16x8_t> sums = {
             half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c), vget_low_u8(d), vget_low_u8(e)),
             half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c), vget_high_u8(d), vget_high_u8(e))};
+        computeFirst(sums.low, sums.high);
+        return sums;
     };
     const auto finish = [](size_t, Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
@@ -221,14 +237,17 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
                               int16_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
     const auto half = [](int16x4_t a, int16x4_t b, int16x4_t c, int16x4_t d, int16x4_t e) {
-        const int32x4_t outer = vmlal_n_s16(vaddl_s16(a, e), c, 6);
-        return vaddq_s32(outer, vshlq_n_s32(vaddl_s16(b, d), 2));
+        int32x4_t outer = vaddl_s16(a, e), inner = vaddl_s16(b, d);
+        computeFirst(outer, inner);
+        return vaddq_s32(vmlal_n_s16(outer, c, 6), vshlq_n_s32(inner, 2));
     };
     const auto across = [=](auto load) {
         const int16x8_t a = load(0), b = load(1), c = load(2), d = load(3), e = load(4);
-        return Halves<int32x4_t>{
+        Halves<int32x4_t> sums = {
             half(vget_low_s16(a), vget_low_s16(b), vget_low_s16(c), vget_low_s16(d), vget_low_s16(e)),
             half(vget_high_s16(a), vget_high_s16(b), vget_high_s16(c), vget_high_s16(d), vget_high_s16(e))};
+        computeFirst(sums.low, sums.high);
+        return sums;
     };
     const auto finish = [](size_t, Halves<int32x4_t> sums) {
         return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
@@ -247,7 +266,8 @@ void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t sr
         return vaddq_u32(outer, vshlq_n_u32(vaddq_u32(vaddq_u32(b, d), c), 2));
     };
     const auto finish = [](size_t, uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
-    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5>, finish);
+    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5, true>,
+                 finish);
 }
 
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

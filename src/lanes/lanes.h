@@ -31,6 +31,24 @@ Vector<T, Size> load(const T* from)
     return vector;
 }
 
+// Makes compilers compute these vectors before the following operations. Else they would rearrange sums so
+// that each pixel is widened by itself, which takes more instructions, or finish one half of a block before
+// they begin the other.
+template <class V>
+void computeFirst([[maybe_unused]] V& vector)
+{
+#ifdef __ARM_NEON
+    asm("" : "+w"(vector));
+#endif
+}
+template <class V>
+void computeFirst([[maybe_unused]] V& low, [[maybe_unused]] V& high)
+{
+#ifdef __ARM_NEON
+    asm("" : "+w"(low), "+w"(high));
+#endif
+}
+
 template <size_t Size, class T, class V>
 void store(T* to, const V& vector)
 {
