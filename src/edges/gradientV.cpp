@@ -36,20 +36,25 @@ int16x8x2_t difference(uint8x16_t a, uint8x16_t b)
 }
 
 template <GradientWeights weights>
-int16x8_t smoothed(uint8x8_t left, uint8x8_t middle, uint8x8_t right)
+int16x8x2_t smoothed(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
 {
-    uint16x8_t sum = vaddl_u8(left, right);
-    if constexpr (weights.outer != 1)
-        sum = vmulq_n_u16(sum, weights.outer);
-    return vreinterpretq_s16_u16(vmlal_u8(sum, middle, vdup_n_u8(weights.middle)));
+    uint16x8_t low = vaddl_u8(vget_low_u8(left), vget_low_u8(right)),
+               high = vaddl_u8(vget_high_u8(left), vget_high_u8(right));
+    if constexpr (weights.outer == 1) {
+        computeFirst(low, high);
+    } else {
+        low = vmulq_n_u16(low, weights.outer);
+        high = vmulq_n_u16(high, weights.outer);
+    }
+    const uint8x8_t weight = vdup_n_u8(weights.middle);
+    return {{vreinterpretq_s16_u16(vmlal_u8(low, vget_low_u8(middle), weight)),
+             vreinterpretq_s16_u16(vmlal_u8(high, vget_high_u8(middle), weight))}};
 }
 
 template <GradientWeights weights>
 RowSums sumsOf(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
 {
-    return {difference(right, left),
-            {{smoothed<weights>(vget_low_u8(left), vget_low_u8(middle), vget_low_u8(right)),
-              smoothed<weights>(vget_high_u8(left), vget_high_u8(middle), vget_high_u8(right))}}};
+    return {difference(right, left), smoothed<weights>(left, middle, right)};
 }
 
 template <GradientWeights weights>
