@@ -69,17 +69,17 @@ struct EstimatedColumns {
 // Filters an image. spatial[k] is the weight of pixel k of Disc<reach>, colour[d] that of a pixel which is d
 // grey levels (0 to 255) brighter or darker than the middle one.
 //
-// For each row of a tile, filter(n, to, pixels, values, spatial, colour, estimated) must write n pixels:
+// For each tile it makes a Filter(n, pixels, values, spatial, colour), whose next(to, estimated) must write
+// the n pixels of one row after the other:
 //
-//    to               the row's first pixel in the result
-//    pixels, values   the same pixel in the tile, as a byte and as a float; its window lies around it
-//    spatial          as above
-//    colour           as above, but with weights for d from -255 to 255: points into the middle of a table
-//    estimated        the columns that need no exact division
+//     pixels, values   the tile's first pixel, as a byte and as a float; its window lies around it
+//     spatial          as above
+//     colour           as above, but with weights for d from -255 to 255: points into the middle of a table
+//     to               the row's first pixel in the result
+//     estimated        the columns that need no exact division
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
-                     uint8_t* result, uint32_t dstStride, const float* spatial, const float* colour,
-                     Filter filter)
+                     uint8_t* result, uint32_t dstStride, const float* spatial, const float* colour)
 {
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
@@ -101,14 +101,16 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
                 if (top + y >= 0 && top + y < height)
                     memcpy(tile.pixels + Tile::at(int(begin - left), y), src.row(size_t(top + y)) + begin,
                            size_t(end - begin));
-            std::copy_n(tile.pixels, sizeof tile.pixels, tile.values);
+#pragma clang loop vectorize_width(16)
+            for (size_t i = 0; i < sizeof tile.pixels; ++i)
+                tile.values[i] = tile.pixels[i];
             const auto columnAt = [=](int64_t x) { return int(std::clamp<int64_t>(x - left, 0, columns)); };
             const EstimatedColumns estimated = {columnAt(reach), columnAt(estimatedEnd)};
+            Filter filter{columns, tile.pixels + Tile::at(0, 0), tile.values + Tile::at(0, 0), spatial,
+                          differences + 255};
             for (int y = 0; y < rows; ++y) {
                 const bool isInside = top + y >= reach && top + y + reach < height;
-                filter(columns, dst.row(size_t(top + y)) + left, tile.pixels + Tile::at(0, y),
-                       tile.values + Tile::at(0, y), spatial, differences + 255,
-                       isInside ? estimated : EstimatedColumns());
+                filter.next(dst.row(size_t(top + y)) + left, isInside ? estimated : EstimatedColumns());
             }
         }
 }
@@ -117,14 +119,14 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 // sigmaSpace in pixels.
 template <int reach, class Filter>
 void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
-                     uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace, Filter filter)
+                     uint8_t* result, uint32_t dstStride, float sigmaColor, float sigmaSpace)
 {
     float spatial[Disc<reach>::count], colour[256];
     for (int k = 0; k < Disc<reach>::count; ++k)
         spatial[k] = gaussianWeight(sigmaSpace, disc<reach>.squared[k]);
     for (uint32_t i = 0; i < 256; ++i)
         colour[i] = gaussianWeight(sigmaColor, i * i);
-    filterBilateral<reach>(source, width, height, srcStride, result, dstStride, spatial, colour, filter);
+    filterBilateral<reach, Filter>(source, width, height, srcStride, result, dstStride, spatial, colour);
 }
 
 } // namespace nmb::filters
@@ -135,13 +137,13 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
 // NMB_BILATERAL_OF_SIGMAS defines a filter with the caller's standard deviations. For a sigmaColor of 50 and
 // a sigmaSpace of fixedSigmaSpace it calls "fixed", the filter that has tables for them.
 //
-// Both macros need a function filterRow<reach> in the file that uses them: the "filter" of filterBilateral().
+// Both macros need a class RowFilter<reach> in the file that uses them: the Filter of filterBilateral().
 #define NMB_BILATERAL(function, reach, spatial)                                                              \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dst, uint32_t dstStride)                                                          \
     {                                                                                                        \
-        filterBilateral<reach>(src, srcWidth, srcHeight, srcStride, dst, dstStride, spatial, colorWeight,    \
-                               filterRow<reach>);                                                            \
+        filterBilateral<reach, RowFilter<reach>>(src, srcWidth, srcHeight, srcStride, dst, dstStride,        \
+                                                 spatial, colorWeight);                                      \
     }
 #define NMB_BILATERAL_OF_SIGMAS(function, reach, fixed, fixedSigmaSpace)                                     \
     nmbResult function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,        \
@@ -150,7 +152,7 @@ void filterBilateral(const uint8_t* source, uint32_t width, uint32_t height, uin
         if (sigmaColor == 50 && sigmaSpace == fixedSigmaSpace)                                               \
             fixed(src, srcWidth, srcHeight, srcStride, dst, dstStride);                                      \
         else                                                                                                 \
-            filterBilateral<reach>(src, srcWidth, srcHeight, srcStride, dst, dstStride, sigmaColor,          \
-                                   sigmaSpace, filterRow<reach>);                                            \
+            filterBilateral<reach, RowFilter<reach>>(src, srcWidth, srcHeight, srcStride, dst, dstStride,    \
+                                                     sigmaColor, sigmaSpace);                                \
         return NIMBRO_RESULT_OK;                                                                             \
     }

@@ -58,21 +58,28 @@ const float spaceWeight99[49] = {0.135335f, 0.196912f, 0.286505f, 0.324652f, 0.2
 namespace {
 
 template <int reach>
-void filterRow(int n, uint8_t* to, const uint8_t* pixels, const float* values, const float* spatial,
-               const float* colour, EstimatedColumns)
-{
-    float sums[BilateralTile::width] = {}, weights[BilateralTile::width] = {};
-    for (int k = 0; k < Disc<reach>::count; ++k) {
-        const int at = disc<reach>.at[k];
-        for (int x = 0; x < n; ++x) {
-            const float weight = spatial[k] * colour[pixels[x + at] - pixels[x]];
-            weights[x] += weight;
-            sums[x] += values[x + at] * weight;
+struct RowFilter {
+    const int n;
+    const uint8_t* pixels;
+    const float *values, *const spatial, *const colour;
+
+    void next(uint8_t* to, EstimatedColumns)
+    {
+        float sums[BilateralTile::width] = {}, weights[BilateralTile::width] = {};
+        for (int k = 0; k < Disc<reach>::count; ++k) {
+            const int at = disc<reach>.at[k];
+            for (int x = 0; x < n; ++x) {
+                const float weight = spatial[k] * colour[pixels[x + at] - pixels[x]];
+                weights[x] += weight;
+                sums[x] += values[x + at] * weight;
+            }
         }
+        for (int x = 0; x < n; ++x)
+            to[x] = uint8_t(sums[x] / weights[x] + 0.5f);
+        pixels += BilateralTile::pitch;
+        values += BilateralTile::pitch;
     }
-    for (int x = 0; x < n; ++x)
-        to[x] = uint8_t(sums[x] / weights[x] + 0.5f);
-}
+};
 
 } // namespace
 
