@@ -8,27 +8,28 @@ using namespace nmb::filters;
 
 namespace {
 
-// a, b and c are 24 neighbouring elements of a row. Returns eight sums: sum i is that of the "size" elements
-// from element i on.
+// Returns eight sums: sum i is that of the "size" elements from element i on.
 template <uint32_t size>
-uint16x8_t sumOf(uint16x8_t a, uint16x8_t b, uint16x8_t c)
+uint16x8_t sumOf(const uint16_t* elements)
 {
-    if constexpr (size == 3) {
-        return vaddq_u16(vaddq_u16(a, vextq_u16(a, b, 1)), vextq_u16(a, b, 2));
-    } else {
-        const uint16x8_t pairs = vaddq_u16(a, vextq_u16(a, b, 1)),
-                         nextPairs = vaddq_u16(b, vextq_u16(b, c, 1));
-        const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
-        if constexpr (size == 5)
-            return vaddq_u16(fours, vextq_u16(a, b, 4));
-        // Lanes 6 and 7 of nextFours are wrong, but only lanes 0 to 3 are used.
-        const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
-        const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
-        return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
+    if constexpr (size < 11) {
+        asm(""
+            : "+r"(elements)); // or compilers would keep an address for each load, too many for the registers
+        // Loading neighbours takes half the time of shifting them into place.
+        uint16x8_t sum = vld1q_u16(elements);
+        for (size_t i = 1; i < size; ++i)
+            sum = vaddq_u16(sum, vld1q_u16(elements + i));
+        return sum;
     }
+    const uint16x8_t a = vld1q_u16(elements), b = vld1q_u16(elements + 8), c = vld1q_u16(elements + 16);
+    const uint16x8_t pairs = vaddq_u16(a, vextq_u16(a, b, 1)), nextPairs = vaddq_u16(b, vextq_u16(b, c, 1));
+    const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
+    // Lanes 6 and 7 of nextFours are wrong, but only lanes 0 to 3 are used.
+    const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
+    const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
+    return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
 }
 
-// Returns the means of eight windows of size x size pixels from their sums: sum * scale / 65536, rounded.
 template <uint32_t size>
 uint8x8_t scaled(uint16x8_t unsignedSums)
 {
@@ -60,10 +61,7 @@ struct BoxSteps {
     template <uint32_t size>
     static void mean(size_t n, uint8_t* to, const uint16_t* sums)
     {
-        const auto eight = [=](size_t x) {
-            return scaled<size>(
-                sumOf<size>(vld1q_u16(sums + x), vld1q_u16(sums + x + 8), vld1q_u16(sums + x + 16)));
-        };
+        const auto eight = [=](size_t x) { return scaled<size>(sumOf<size>(sums + x)); };
         if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
             return;
         // Fewer than eight pixels are written in two parts, which may overlap: the first and the last 4
