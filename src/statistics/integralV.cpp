@@ -17,21 +17,21 @@ namespace {
 
 uint16x8x2_t runningSums(uint8x16_t values)
 {
-    const uint16x8_t none = vdupq_n_u16(0);
     uint16x8_t sums = vpaddlq_u8(values);
-    sums = vaddq_u16(sums, vextq_u16(none, sums, 7));
-    sums = vaddq_u16(sums, vextq_u16(none, sums, 6));
-    sums = vaddq_u16(sums, vextq_u16(none, sums, 4));
+    sums = vaddq_u16(sums, vreinterpretq_u16_u64(vshlq_n_u64(vreinterpretq_u64_u16(sums), 16)));
+    sums = vaddq_u16(sums, vreinterpretq_u16_u64(vshlq_n_u64(vreinterpretq_u64_u16(sums), 32)));
+    const uint16x4_t low = vget_low_u16(sums);
+    sums = vcombine_u16(low, vadd_u16(vget_high_u16(sums), vdup_lane_u16(low, 3)));
     const uint16x8_t withoutSecond = vsubq_u16(sums, vshrq_n_u16(vreinterpretq_u16_u8(values), 8));
     return vzipq_u16(withoutSecond, sums);
 }
 
 uint32x4x2_t runningSums(uint16x8_t values)
 {
-    const uint32x4_t none = vdupq_n_u32(0);
     uint32x4_t sums = vpaddlq_u16(values);
-    sums = vaddq_u32(sums, vextq_u32(none, sums, 3));
-    sums = vaddq_u32(sums, vextq_u32(none, sums, 2));
+    sums = vaddq_u32(sums, vreinterpretq_u32_u64(vshlq_n_u64(vreinterpretq_u64_u32(sums), 32)));
+    const uint32x2_t low = vget_low_u32(sums);
+    sums = vcombine_u32(low, vadd_u32(vget_high_u32(sums), vdup_lane_u32(low, 1)));
     const uint32x4_t withoutSecond = vsubq_u32(sums, vshrq_n_u32(vreinterpretq_u32_u16(values), 16));
     return vzipq_u32(withoutSecond, sums);
 }
@@ -147,16 +147,17 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         before = S::addLast(before, more.val[1]);
     };
     size_t x = 0;
-    // Two blocks at a time: the running sums of the second don't wait for the first.
-    for (; x + 2 * block <= n; x += 2 * block) {
-        const auto first = values.sums(x), second = values.sums(x + block);
-        put(x, first);
-        put(x + block, second);
+    // The running sums of a block are calculated before the block to the left is written, so that an in-order
+    // processor needn't wait for them.
+    auto next = values.sums(0);
+#pragma clang loop unroll_count(2)
+    for (; x + 2 * block <= n; x += block) {
+        const auto sums = next;
+        next = values.sums(x + block);
+        put(x, sums);
     }
-    if (x + block <= n) {
-        put(x, values.sums(x));
-        x += block;
-    }
+    put(x, next);
+    x += block;
     if (x < n) {
 #ifdef __ARM_NEON
         x = n - block;
