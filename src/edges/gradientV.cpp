@@ -47,8 +47,11 @@ int16x8x2_t smoothed(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
         high = vmulq_n_u16(high, weights.outer);
     }
     const uint8x8_t weight = vdup_n_u8(weights.middle);
-    return {{vreinterpretq_s16_u16(vmlal_u8(low, vget_low_u8(middle), weight)),
-             vreinterpretq_s16_u16(vmlal_u8(high, vget_high_u8(middle), weight))}};
+    low = vmlal_u8(low, vget_low_u8(middle), weight);
+    high = vmlal_u8(high, vget_high_u8(middle), weight);
+    if constexpr (weights.outer == 1)
+        computeFirst(low, high);
+    return {{vreinterpretq_s16_u16(low), vreinterpretq_s16_u16(high)}};
 }
 
 template <GradientWeights weights>
