@@ -10,34 +10,71 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Calls block(x, y, dst) for eight pixels at a time and single(x, y) for the last width % 8 pixels of each
-// row. The two round differently. So rows without gaps aren't joined to one long row, which would make
-// results depend on the strides.
-template <class T, class Block, class Single>
+template <size_t Size>
+using Pixels = std::integral_constant<size_t, Size>;
+
+// Calls block(Pixels<Size>(), x, y, dst) for Size pixels at a time, then for eight if so many remain, and
+// single(x, y) for the last width % 8 pixels of each row. The two round differently. So rows without gaps
+// aren't joined to one long row, which would make results depend on the strides.
+template <size_t Size, class T, class Block, class Single>
 void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane<const int16_t> src2,
                Plane<T> dst, Block block, Single single)
 {
     for (size_t row = 0; row < height; ++row) {
         const int16_t *const x = src1.row(row), *const y = src2.row(row);
         T* const d = dst.row(row);
-        eachBlock<8>(
-            width, [=](size_t i) { block(vld1q_s16(x + i), vld1q_s16(y + i), d + i); },
-            [=](size_t i) { d[i] = single(x[i], y[i]); });
+        size_t i = 0;
+        for (; i + Size <= width; i += Size)
+            block(Pixels<Size>(), x + i, y + i, d + i);
+        if (Size > 8 && i + 8 <= width) {
+            block(Pixels<8>(), x + i, y + i, d + i);
+            i += 8;
+        }
+#pragma clang loop vectorize(disable) unroll(disable)
+        for (; i < width; ++i)
+            d[i] = single(x[i], y[i]);
     }
 }
 
-// sqrt(x * x + y * y) of four pixels, rounded down, but often 1 too small where the root is a whole number or
-// just above one. It is the sum of squares times its inverse root, which two steps of Newton's method refine
-// from an estimate.
-uint32x4_t magnitudes(int16x4_t x, int16x4_t y)
+// Sets "to" to sqrt(x * x + y * y) of Size pixels, rounded down, but often 1 too small where the root is a
+// whole number or just above one. It is the sum of squares times its inverse root, which two steps of
+// Newton's method refine from an estimate.
+template <size_t Size>
+void setMagnitudes(const int16_t* xs, const int16_t* ys, int16_t* to)
 {
-    const int32x4_t squares = vmlal_s16(vmull_s16(x, x), y, y);
-    const float32x4_t square = vcvtq_f32_u32(vreinterpretq_u32_s32(squares));
-    float32x4_t root = vreinterpretq_f32_s32(
-        vsubq_s32(vdupq_n_s32(0x5F3759DF), vshrq_n_s32(vreinterpretq_s32_f32(square), 1)));
-    for (int i = 0; i < 2; ++i)
-        root = vmulq_f32(root, vrsqrtsq_f32(square, vmulq_f32(root, root)));
-    return vcvtq_u32_f32(vmulq_f32(square, root));
+    constexpr size_t count = Size / 4;
+    float32x4_t squares[count], roots[count], steps[count];
+    // Calculates all vectors of an array, and keeps the compiler from finishing one of them before it begins
+    // the next: a processor needn't wait for a result before it starts the next operation.
+    const auto each = [](float32x4_t(&vectors)[count], auto operation) {
+        for (size_t i = 0; i < count; ++i)
+            vectors[i] = operation(i);
+#ifdef __ARM_NEON
+        if constexpr (count == 4)
+            asm("" : "+w"(vectors[0]), "+w"(vectors[1]), "+w"(vectors[2]), "+w"(vectors[3]));
+#endif
+    };
+    each(squares, [=](size_t i) {
+        const int16x8_t x = vld1q_s16(xs + i / 2 * 8), y = vld1q_s16(ys + i / 2 * 8);
+        const auto squareOf = [](int16x4_t x, int16x4_t y) {
+            return vcvtq_f32_u32(vreinterpretq_u32_s32(vmlal_s16(vmull_s16(x, x), y, y)));
+        };
+        return i % 2 ? squareOf(vget_high_s16(x), vget_high_s16(y))
+                     : squareOf(vget_low_s16(x), vget_low_s16(y));
+    });
+    each(roots, [&](size_t i) {
+        return vreinterpretq_f32_s32(
+            vsubq_s32(vdupq_n_s32(0x5F3759DF), vshrq_n_s32(vreinterpretq_s32_f32(squares[i]), 1)));
+    });
+    for (int refined = 0; refined < 2; ++refined) {
+        each(steps, [&](size_t i) { return vmulq_f32(roots[i], roots[i]); });
+        each(steps, [&](size_t i) { return vrsqrtsq_f32(squares[i], steps[i]); });
+        each(roots, [&](size_t i) { return vmulq_f32(roots[i], steps[i]); });
+    }
+    each(roots, [&](size_t i) { return vmulq_f32(squares[i], roots[i]); });
+    const auto whole = [&](size_t i) { return vqmovn_s32(vreinterpretq_s32_u32(vcvtq_u32_f32(roots[i]))); };
+    for (size_t i = 0; i < count; i += 2)
+        vst1q_s16(to + 4 * i, vcombine_s16(whole(i), whole(i + 1)));
 }
 
 // Eight numbers in two vectors. each() applies an operation to both, so that operations on one vector
@@ -100,13 +137,10 @@ uint16x8_t phases(int16x8_t x16, int16x8_t y16)
 nmbResult nmbMagnitudes16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                            const int16_t* src2, uint32_t src2Stride, int16_t* dst, uint32_t dstStride)
 {
-    eachPixel(
+    eachPixel<16>(
         width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
-        [](int16x8_t x, int16x8_t y, int16_t* d) {
-            const uint32x4_t low = magnitudes(vget_low_s16(x), vget_low_s16(y));
-            const uint32x4_t high = magnitudes(vget_high_s16(x), vget_high_s16(y));
-            vst1q_s16(d, vcombine_s16(vqmovn_s32(vreinterpretq_s32_u32(low)),
-                                      vqmovn_s32(vreinterpretq_s32_u32(high))));
+        []<size_t Size>(Pixels<Size>, const int16_t* x, const int16_t* y, int16_t* d) {
+            setMagnitudes<Size>(x, y, d);
         },
         magnitudeOf);
     return NIMBRO_RESULT_OK;
@@ -115,8 +149,11 @@ nmbResult nmbMagnitudes16V(const int16_t* src1, uint32_t width, uint32_t height,
 nmbResult nmbPhases16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                        const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
 {
-    eachPixel(
+    eachPixel<8>(
         width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
-        [](int16x8_t x, int16x8_t y, uint8_t* d) { vst1_u8(d, vmovn_u16(phases(x, y))); }, phaseOf);
+        [](Pixels<8>, const int16_t* x, const int16_t* y, uint8_t* d) {
+            vst1_u8(d, vmovn_u16(phases(vld1q_s16(x), vld1q_s16(y))));
+        },
+        phaseOf);
     return NIMBRO_RESULT_OK;
 }
