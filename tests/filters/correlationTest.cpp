@@ -15,7 +15,7 @@ IN_BOTH_VARIANTS(Correlation);
 constexpr nmbResult ok = NIMBRO_RESULT_OK, bad = NIMBRO_RESULT_BAD_ARGUMENT;
 
 // The vector variant adds up in 16 bits with a sign for the first kernel, in 16 bits without one for the
-// second, and in 32 bits for the others.
+// second, in groups of taps for the third, and in 32 bits for the last.
 TEST_P(Correlation, WholeKernelsAgreeWithSeparableOnes)
 {
     const std::vector<int16_t> kernels[][2] = {{{1, -2, 3, 5, 7}, {2, 0, -1}},
