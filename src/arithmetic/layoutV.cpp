@@ -4,6 +4,7 @@
 #include "lanes/lanes.h"
 #include "lanes/transpose.h"
 
+#include <array>
 #include <cstring>
 
 using namespace nmb::arithmetic;
@@ -13,23 +14,21 @@ namespace {
 // ---- Transposes, a tile at a time
 
 template <class T>
-constexpr size_t tileWidth = sizeof(T) > 2 ? 4 : 8;
+constexpr size_t tileWidth = sizeof(T) > 1 ? 4 : 8;
 
-// Transposes 8 x 8 elements of one or two bytes.
+// Transposes 8 rows of 8 bytes: 8 x 8 elements of one byte, or 4 x 8 of two.
 template <size_t Height, class T>
 void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
-    using Row = std::conditional_t<sizeof(T) == 1, uint8x8_t, int16x8_t>;
-    Row rows[Height];
+    using Row = std::conditional_t<sizeof(T) == 1, uint8x8_t, int16x4_t>;
+    std::array<Row, Height> rows;
 #pragma clang loop unroll(full)
     for (Row& row : rows) {
-        row = (Row)load<8>(from);
+        row = (Row)load<tileWidth<T>>(from);
         from = src.below(from);
     }
-    nmb::transpose(rows);
-#pragma clang loop unroll(full)
-    for (const Row& row : rows) {
-        store<8>(to, row);
+    for (const auto& column : transposed(rows)) {
+        store<Height>(to, column);
         to = dst.below(to);
     }
 }
@@ -116,7 +115,7 @@ void nmbTransposeu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
 void nmbTransposeu16V(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       uint16_t* dst, uint32_t dstStride)
 {
-    if (!transpose(Plane{src, srcStride}, srcWidth, srcHeight, Plane{dst, dstStride}))
+    if (!transpose<uint16_t, 8>(Plane{src, srcStride}, srcWidth, srcHeight, Plane{dst, dstStride}))
         nmbTransposeu16C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 

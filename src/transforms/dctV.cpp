@@ -127,10 +127,10 @@ void inverse(int16x8_t (&x)[8])
 
 void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStride, uint32_t dstStride)
 {
-    uint8x8_t samples[8];
+    std::array<uint8x8_t, 8> samples;
     for (size_t y = 0; y < 8; ++y)
         samples[y] = vld1_u8(src + y * srcStride);
-    transpose(samples);
+    samples = transposed(samples);
 
     int16x8_t sums[4], differences[4], block[8];
     for (int i = 0; i < 4; ++i) {

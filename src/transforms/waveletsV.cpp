@@ -82,11 +82,12 @@ uint8x8_t as(uint8_t, int16x8_t values)
     return vqmovun_s16(values);
 }
 
-int16x8_t loadEight(const int16_t* from)
+// Eight bytes of a row
+int16x4_t loadBlock(const int16_t* from)
 {
-    return vld1q_s16(from);
+    return vld1_s16(from);
 }
-uint8x8_t loadEight(const uint8_t* from)
+uint8x8_t loadBlock(const uint8_t* from)
 {
     return vld1_u8(from);
 }
@@ -211,31 +212,46 @@ struct VectorWavelets {
         });
     }
 
-    // Reads blocks of 8 x 8 elements. These can reach behind the rows' ends and below the last row.
+    // Reads blocks of eight rows and eight bytes. These can reach behind the rows' ends and below the last
+    // row.
     template <class To>
     static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
     {
-        for (size_t x = 0; x < width; x += 8, rows += 8) {
-            decltype(loadEight(rows)) block[8];
-            const To* from = rows;
+        constexpr size_t blockWidth = 8 / sizeof(To);
+        size_t x = 0;
+        To* to = dst.row(0) + column;
+        const auto nextColumns = [&] {
+            std::array<decltype(loadBlock(rows)), 8> block;
+            const To* from = rows + x;
 #pragma clang loop unroll(full)
             for (size_t i = 0; i < 8; ++i, from += pitch) {
                 asm("" : "+r"(from)); // keeps the compiler from calculating eight pointers in advance
-                block[i] = loadEight(from);
+                block[i] = loadBlock(from);
             }
-            transpose(block);
-            To* to = dst.row(x) + column;
-            if (count == 8 && x + 8 <= width) {
+            x += blockWidth;
+            return transposed(block);
+        };
+        // Turns all blocks that lie within the width. Count is a std::integral_constant.
+        const auto turnBlocks = [&](auto Count) {
+            while (x + blockWidth <= width) {
+                const auto columns = nextColumns();
 #pragma clang loop unroll(full)
-                for (size_t i = 0; i < 8; ++i, to = dst.below(to))
-                    store<8>(to, block[i]);
-                continue;
+                for (size_t i = 0; i < blockWidth; ++i, to = dst.below(to))
+                    memcpy(to, &columns[i], Count * sizeof(To));
             }
-            To few[8][8]; // a copy, so that block itself can stay in registers
+        };
+        if (count == 8)
+            turnBlocks(std::integral_constant<size_t, 8>());
+        else if (count == 4)
+            turnBlocks(std::integral_constant<size_t, 4>());
+        while (x < width) {
+            const size_t end = std::min(width - x, blockWidth);
+            const auto columns = nextColumns();
+            To few[blockWidth][8]; // a copy, so that the columns can stay in registers
 #pragma clang loop unroll(full)
-            for (size_t i = 0; i < 8; ++i)
-                store<8>(few[i], block[i]);
-            for (size_t i = 0; i < std::min(width - x, size_t(8)); ++i, to = dst.below(to))
+            for (size_t i = 0; i < blockWidth; ++i)
+                store<8>(few[i], columns[i]);
+            for (size_t i = 0; i < end; ++i, to = dst.below(to))
                 copyFew(to, few[i], count);
         }
     }
