@@ -28,15 +28,14 @@ const float idxCu_LUTf32[32] = POWERS(CUBE);
 
 namespace {
 
-constexpr uint8_t places[32] = POWERS(FIRST);
-constexpr int16_t squares[32] = POWERS(SQUARE), cubes[32] = POWERS(CUBE);
-
-constexpr auto unchanged = [](float32x4_t sums) { return sums; };
-
 // Converts sums as signed numbers: those of s32 pixels are signed, and those of u8 pixels stay below 2^31.
 float32x4_t toFloat(uint32x4_t sums)
 {
     return vcvtq_f32_s32(vreinterpretq_s32_u32(sums));
+}
+float32x4_t toFloat(float32x4_t sums)
+{
+    return sums;
 }
 
 // Adds the eight products to the four sums in any order: only the total of the lanes is used.
@@ -50,11 +49,11 @@ int32x4_t addProducts(int32x4_t sums, int16x8_t a, int16x8_t b)
 }
 
 // Calculates a tile's moments. sumRow(row) returns a vector with the sums of a row's 32 pixels times 1, x,
-// x^2 and x^3. toFloat() converts such a vector, and numbers[y] is y in the type of its lanes. All rows are
+// x^2 and x^3. numbers[y] is y as a float or, where the sums must wrap, as an integer. All rows are
 // summed before the first sum is used, because an in-order processor would wait for it.
-template <class T, class Number, class SumRow, class ToFloat>
+template <class T, class Number, class SumRow>
 int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t stride, float* moments,
-                       const Number* numbers, SumRow sumRow, ToFloat toFloat)
+                       const Number* numbers, SumRow sumRow)
 {
     // Tiles narrower than leastWidth are left to the portable variant. It is faster for few columns, and
     // float sums must be added in its order to round alike. Rows of other narrow tiles are padded with zeros.
@@ -78,13 +77,23 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
     }
     // Lane p of "constant" becomes the moment x^p, of "linear" x^p y. "higher" gets the moments y^2, x y^2
     // and y^3.
+    //
+    // For u8 pixels, floats give the same moments as integers. They are exact below 2^24. Only sums and
+    // products that aren't multiplied any further get larger: they are rounded once, like an integer that is
+    // converted.
     float32x4_t constant = vdupq_n_f32(0), linear = constant, higher = constant;
 #pragma clang loop unroll_count(4)
     for (uint32_t row = 0; row < height; ++row) {
-        const Sums sums = rows[row], y = Sums{} + numbers[row];
+        const auto sums = [&] {
+            if constexpr (std::is_same_v<Number, float>)
+                return toFloat(rows[row]);
+            else
+                return rows[row];
+        }();
+        const auto y = numbers[row];
         const auto low = [](auto v) { return __builtin_shufflevector(v, v, 0, 1); };
         const auto timesY = sums * y;
-        const auto timesY2 = low(timesY) * low(y), timesY3 = timesY2 * low(y);
+        const auto timesY2 = low(timesY) * y, timesY3 = timesY2 * y;
         constant = vaddq_f32(constant, toFloat(sums));
         linear = vaddq_f32(linear, toFloat(timesY));
         higher = vaddq_f32(higher, toFloat(__builtin_shufflevector(timesY2, timesY3, 0, 1, 2, 3)));
@@ -100,33 +109,34 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
 int32_t nmbMomentsInTileu8V(const uint8_t* tile, uint32_t width, uint32_t height, uint32_t stride,
                             float* moments)
 {
+    // Column x = 8a + b is lane b of the row's vector a. s0 to s3 are the sums of the vectors times 1, a,
+    // a(a - 1)/2 and a(a - 1)(a - 2)/6, which only takes additions. The sums with powers of x are
+    // combinations of these four.
     const auto sumRow = [](const uint8_t* row) {
-        uint16x8_t m0 = vdupq_n_u16(0), m1 = m0;
-        int32x4_t m2 = vdupq_n_s32(0), m3 = m2;
-#pragma clang loop unroll(full)
-        for (uint32_t x = 0; x < tileSize; x += 8) {
-            const uint8x8_t pixels = vld1_u8(row + x);
-            const uint16x8_t wide = vmovl_u8(pixels);
-            m0 = vaddq_u16(m0, wide);
-            m1 = vmlal_u8(m1, pixels, vld1_u8(places + x));
-            m2 = addProducts(m2, vreinterpretq_s16_u16(wide), vld1q_s16(squares + x));
-            m3 = addProducts(m3, vreinterpretq_s16_u16(wide), vld1q_s16(cubes + x));
-        }
-        // From here on, floats give the same moments as integers. They are exact below 2^24. Only sums and
-        // products that aren't multiplied any further get larger: they are rounded once, like an integer that
-        // is converted.
-        return toFloat(
-            totals(vpaddlq_u16(m0), vpaddlq_u16(m1), vreinterpretq_u32_s32(m2), vreinterpretq_u32_s32(m3)));
+        const uint8x8_t p0 = (uint8x8_t)nmb::load<8>(row), p1 = (uint8x8_t)nmb::load<8>(row + 8),
+                        p2 = (uint8x8_t)nmb::load<8>(row + 16), p3 = (uint8x8_t)nmb::load<8>(row + 24);
+        const uint16x8_t sum23 = vaddl_u8(p2, p3), sum233 = vaddw_u8(sum23, p3), sum123 = vaddw_u8(sum23, p1);
+        const int16x8_t s0 = vreinterpretq_s16_u16(vaddw_u8(sum123, p0)),
+                        s1 = vreinterpretq_s16_u16(vaddq_u16(sum123, sum233)),
+                        s2 = vreinterpretq_s16_u16(vaddw_u8(sum233, p3)),
+                        s3 = vreinterpretq_s16_u16(vmovl_u8(p3)), b = {0, 1, 2, 3, 4, 5, 6, 7};
+        const int32x4_t zero = vdupq_n_s32(0);
+        const uint16x8_t m0 = vreinterpretq_u16_s16(s0), m1 = vreinterpretq_u16_s16(8 * s1 + b * s0);
+        const int32x4_t m2 =
+            addProducts(addProducts(addProducts(zero, s2, vdupq_n_s16(128)), s1, 64 + 16 * b), s0, b * b);
+        const int32x4_t m3 =
+            addProducts(addProducts(addProducts(addProducts(zero, s3, vdupq_n_s16(3072)), s2, 3072 + 384 * b),
+                                    s1, 512 + 192 * b + 24 * b * b),
+                        s0, b * b * b);
+        return totals(vpaddlq_u16(m0), vpaddlq_u16(m1), vreinterpretq_u32_s32(m2), vreinterpretq_u32_s32(m3));
     };
-    return momentsInLanes(tile, width, height, stride, moments, idx_LUTf32, sumRow, unchanged);
+    return momentsInLanes(tile, width, height, stride, moments, idx_LUTf32, sumRow);
 }
 
 int32_t nmbMomentsInTiles32V(const int32_t* tile, uint32_t width, uint32_t height, uint32_t stride,
                              float* moments)
 {
-    // Column x = 4a + b is lane b of the row's vector a. Repeated addition gives the sums of the vectors
-    // times 1, a, a(a - 1)/2 and a(a - 1)(a - 2)/6. The sums with powers of x are combinations of these four,
-    // which takes far fewer multiplications than multiplying each pixel. All sums wrap.
+    // As for u8 pixels, with x = 4a + b: far fewer multiplications than for each pixel. All sums wrap.
     const auto sumRow = [](const int32_t* row) {
         uint32x4_t s0 = vdupq_n_u32(0), s1 = s0, s2 = s0, s3 = s0;
 #pragma clang loop unroll(full)
@@ -143,7 +153,7 @@ int32_t nmbMomentsInTiles32V(const int32_t* tile, uint32_t width, uint32_t heigh
             384 * s3 + (384 + 96 * b) * s2 + (64 + 48 * b + 12 * b * b) * s1 + b * b * b * s0;
         return totals(s0, m1, m2, m3);
     };
-    return momentsInLanes(tile, width, height, stride, moments, idx_LUTs32, sumRow, toFloat);
+    return momentsInLanes(tile, width, height, stride, moments, idx_LUTs32, sumRow);
 }
 
 int32_t nmbMomentsInTilef32V(const float* tile, uint32_t width, uint32_t height, uint32_t stride,
@@ -161,5 +171,5 @@ int32_t nmbMomentsInTilef32V(const float* tile, uint32_t width, uint32_t height,
         }
         return totals(m0, m1, m2, m3);
     };
-    return momentsInLanes(tile, width, height, stride, moments, idx_LUTf32, sumRow, unchanged);
+    return momentsInLanes(tile, width, height, stride, moments, idx_LUTf32, sumRow);
 }
