@@ -248,29 +248,29 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 //     fft(src, n, dst)                              transforms a row of n complex values
 //     split(buffer, n)                              calculates the transform of n pixels from that of n / 2
 //                                                   complex values, each made of two of them
-//     columns(width)                                returns how many columns fftColumns() takes at once
-//     fftColumns(src, srcPitch, n, dst, columns)    transforms these columns, of n complex values each
-//     toFloats(from, n, scale, to)                  divides n numbers by 2^scale
+//     Columns                                       the class N for fftColumns(), see above
+//     fromPixels(from, n, scale, to)                multiplies n pixels by 2^scale
+//     toFloats(from, n, scale, to)                  divides complex values by 2^scale: n rows, with one value
+//                                                   for each lane of Columns
 //     fromFloats(from, n, scale, to)                multiplies n complex values by 2^scale and exchanges
 //                                                   their real and imaginary parts
-//     toPixels(from, n, to)                         divides the imaginary parts of n complex values by 2^23,
-//                                                   and rounds them to pixels
+//     toPixels(from, n, to)                         divides the imaginary parts of such rows by 2^23, and
+//                                                   rounds them to pixels
 
 inline int log2(uint32_t n)
 {
     return std::countr_zero(n);
 }
 
-// Transforms the columns of an image of complex values, some at a time, and calls output(x, y, results,
-// columns) for each of their rows: results has the values for columns x to x + columns - 1 of row y.
+// Transforms the columns of an image of complex values, Columns::lanes at a time. Calls output(x, results)
+// for those from column x on: results has their values row by row.
 template <class Variant, class Output>
 void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Output output)
 {
-    const uint32_t columns = Variant::columns(width);
-    for (uint32_t x = 0; x < width; x += columns) {
-        Variant::fftColumns(work + 2 * size_t(x), 2 * size_t(width), height, buffer, columns);
-        for (size_t y = 0; y < height; ++y)
-            output(x, y, buffer + 2 * y * columns, columns);
+    using Columns = typename Variant::Columns;
+    for (uint32_t x = 0; x < width; x += Columns::lanes) {
+        fftColumns<Columns>(work + 2 * size_t(x), 2 * size_t(width), height, buffer);
+        output(x, buffer);
     }
 }
 
@@ -279,7 +279,7 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
                           uint32_t dstStride)
 {
     const ScratchParts<int32_t, int32_t> memory(
-        {std::max(width, Variant::columns(width) * height * 2), Size(width) * height * 2});
+        {std::max<size_t>(width, Variant::Columns::lanes * height * 2), Size(width) * height * 2});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     const auto [line, work] = memory.parts();
@@ -297,19 +297,16 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
             Single::store(row, {pixels[0] << rowScale, 0});
             continue;
         }
-        for (size_t x = 0; x < width; ++x)
-            line[x] = pixels[x] << rowScale;
+        Variant::fromPixels(pixels, width, rowScale, line);
         Variant::fft(line, width / 2, row);
         Variant::split(row, width);
         if (scale < 0)
             for (size_t i = 0; i < 2 * size_t(width); ++i)
                 row[i] = (row[i] + (1 << (log2(height) - 1))) >> log2(height);
     }
-    const Plane to(dst, dstStride);
-    transformColumns<Variant>(work, width, height, line,
-                              [=](size_t x, size_t y, const int32_t* results, size_t columns) {
-                                  Variant::toFloats(results, 2 * columns, scale, to.row(y) + 2 * x);
-                              });
+    transformColumns<Variant>(work, width, height, line, [=](size_t x, const int32_t* results) {
+        Variant::toFloats(results, height, scale, Plane(dst + 2 * x, dstStride));
+    });
     return NIMBRO_RESULT_OK;
 }
 
@@ -322,7 +319,7 @@ nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height
     if (!width)
         return NIMBRO_RESULT_OK;
     const ScratchParts<int32_t, int32_t> memory(
-        {std::max(2 * width, Variant::columns(width) * height * 2), Size(width) * height * 2});
+        {std::max<size_t>(2 * width, Variant::Columns::lanes * height * 2), Size(width) * height * 2});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     const auto [line, work] = memory.parts();
@@ -333,10 +330,9 @@ nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height
         Variant::fromFloats(from.row(y), width, scale, line);
         Variant::fft(line, width, work + 2 * y * width);
     }
-    transformColumns<Variant>(work, width, height, line,
-                              [=](size_t x, size_t y, const int32_t* results, size_t columns) {
-                                  Variant::toPixels(results, columns, dst + y * dstStride + x);
-                              });
+    transformColumns<Variant>(work, width, height, line, [=](size_t x, const int32_t* results) {
+        Variant::toPixels(results, height, Plane(dst + x, dstStride));
+    });
     return NIMBRO_RESULT_OK;
 }
 

@@ -18,16 +18,18 @@ struct PortableFft {
             mirrorValue(buffer, n, k);
     }
 
-    static uint32_t columns(uint32_t) { return 1; }
-    static void fftColumns(const int32_t* src, size_t pitch, uint32_t n, int32_t* dst, uint32_t)
-    {
-        nmb::transforms::fftColumns<Single>(src, pitch, n, dst);
-    }
+    using Columns = Single;
 
-    static void toFloats(const int32_t* from, size_t n, int scale, float* to)
+    static void fromPixels(const uint8_t* from, size_t n, int scale, int32_t* to)
     {
         for (size_t i = 0; i < n; ++i)
-            to[i] = scale < 0 ? float(from[i]) * float(1 << -scale) : float(from[i] >> scale);
+            to[i] = from[i] << scale;
+    }
+
+    static void toFloats(const int32_t* from, size_t n, int scale, Plane<float> to)
+    {
+        for (size_t i = 0; i < 2 * n; ++i)
+            to.row(i / 2)[i % 2] = scale < 0 ? float(from[i]) * float(1 << -scale) : float(from[i] >> scale);
     }
 
     static void fromFloats(const float* from, size_t n, int scale, int32_t* to)
@@ -41,10 +43,10 @@ struct PortableFft {
             Single::store(to + 2 * i, {fixed(from[2 * i + 1]), fixed(from[2 * i])});
     }
 
-    static void toPixels(const int32_t* from, size_t n, uint8_t* to)
+    static void toPixels(const int32_t* from, size_t n, Plane<uint8_t> to)
     {
         for (size_t i = 0; i < n; ++i)
-            to[i] = static_cast<uint8_t>(
+            *to.row(i) = static_cast<uint8_t>(
                 std::clamp<int64_t>((int64_t(from[2 * i + 1]) + (1 << 22)) >> 23, 0, 255));
     }
 };

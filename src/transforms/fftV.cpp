@@ -1,6 +1,7 @@
 #include "transforms/fft.h"
 
 #include "lanes/blocks.h"
+#include "lanes/lanes.h"
 #include "lanes/lookup.h"
 
 #include <array>
@@ -67,15 +68,6 @@ struct Four {
     }
 };
 
-void transpose(int32x4_t& a, int32x4_t& b, int32x4_t& c, int32x4_t& d)
-{
-    const int32x4x2_t ab = vtrnq_s32(a, b), cd = vtrnq_s32(c, d);
-    a = vcombine_s32(vget_low_s32(ab.val[0]), vget_low_s32(cd.val[0]));
-    b = vcombine_s32(vget_low_s32(ab.val[1]), vget_low_s32(cd.val[1]));
-    c = vcombine_s32(vget_high_s32(ab.val[0]), vget_high_s32(cd.val[0]));
-    d = vcombine_s32(vget_high_s32(ab.val[1]), vget_high_s32(cd.val[1]));
-}
-
 template <class N>
 void fftRow(const int32_t* src, uint32_t n, int32_t* dst)
 {
@@ -93,14 +85,18 @@ void fftRow(const int32_t* src, uint32_t n, int32_t* dst)
         const int32_t* const from = src + 2 * i;
         const Quarters<N> q(N::load(from), N::load(from + 2 * quarter), N::load(from + quarter),
                             N::load(from + 3 * quarter));
-        ComplexOf<N> a = q.sum, b = N::multiply(q.first, factor(1)), c = N::multiply(q.second, factor(0)),
-                     d = N::multiply(q.third, factor(2));
-        transpose(a.re, b.re, c.re, d.re);
-        transpose(a.im, b.im, c.im, d.im);
-        N::store(dst + 8 * groups[0], a);
-        N::store(dst + 8 * groups[1], b);
-        N::store(dst + 8 * groups[2], c);
-        N::store(dst + 8 * groups[3], d);
+        const auto put = [&](size_t at, ComplexOf<N> values) {
+            // Each half of a vector gets both parts of a value.
+            const int32x4x2_t pairs = vtrnq_s32(values.re, values.im);
+            vst1_s32(dst + 8 * groups[0] + 2 * at, vget_low_s32(pairs.val[0]));
+            vst1_s32(dst + 8 * groups[1] + 2 * at, vget_low_s32(pairs.val[1]));
+            vst1_s32(dst + 8 * groups[2] + 2 * at, vget_high_s32(pairs.val[0]));
+            vst1_s32(dst + 8 * groups[3] + 2 * at, vget_high_s32(pairs.val[1]));
+        };
+        put(0, q.sum);
+        put(1, N::multiply(q.first, factor(1)));
+        put(2, N::multiply(q.second, factor(0)));
+        put(3, N::multiply(q.third, factor(2)));
     }
     finishFft<N>(dst, n, 2, 4);
 }
@@ -135,7 +131,8 @@ void splitPairs(int32_t* buffer, uint32_t n, size_t k)
     N::store(downward, {reversed(other.re), vnegq_s32(reversed(other.im))});
 }
 
-// Sums of pixels can't overflow. Sums of the numbers in a caller's spectrum can, and have to saturate.
+// For images at least four columns wide. Sums of pixels can't overflow. Sums of the numbers in a caller's
+// spectrum can, and have to saturate.
 template <bool saturating>
 struct VectorFft {
     using N = Four<saturating>;
@@ -159,25 +156,37 @@ struct VectorFft {
                 mirrorValue(buffer, n, k);
     }
 
-    static uint32_t columns(uint32_t width) { return width < 4 ? 1 : 4; }
-    static void fftColumns(const int32_t* src, size_t pitch, uint32_t n, int32_t* dst, uint32_t columns)
+    using Columns = N;
+
+    static void fromPixels(const uint8_t* from, size_t n, int scale, int32_t* to)
     {
-        if (columns == 1)
-            nmb::transforms::fftColumns<Single>(src, pitch, n, dst);
-        else
-            nmb::transforms::fftColumns<N>(src, pitch, n, dst);
+        const int32x4_t left = vdupq_n_s32(scale);
+        const auto block = [=](size_t i) {
+            const uint16x8_t pixels = vmovl_u8((uint8x8_t)load<8>(from + i));
+            vst1q_s32(to + i, vshlq_s32(vreinterpretq_s32_u32(vmovl_u16(vget_low_u16(pixels))), left));
+            vst1q_s32(to + i + 4, vshlq_s32(vreinterpretq_s32_u32(vmovl_u16(vget_high_u16(pixels))), left));
+        };
+        if (!coverBlocks<8>(0, n, block))
+            for (size_t i = 0; i < n; ++i)
+                to[i] = from[i] << scale;
     }
 
-    static void toFloats(const int32_t* from, size_t n, int scale, float* to)
+    static void toFloats(const int32_t* from, size_t n, int scale, Plane<float> to)
     {
         const int32x4_t right = vdupq_n_s32(-std::max(scale, 0));
         const float factor = scale < 0 ? float(1 << -scale) : 1;
-        const auto block = [=](size_t i) {
-            vst1q_f32(to + i, vmulq_n_f32(vcvtq_f32_s32(vshlq_s32(vld1q_s32(from + i), right)), factor));
+        const auto floats = [=](const int32_t* from) {
+            return vmulq_n_f32(vcvtq_f32_s32(vshlq_s32(vld1q_s32(from), right)), factor);
         };
-        if (!coverBlocks<4>(0, n, block))
-            for (size_t i = 0; i < n; ++i)
-                to[i] = float(from[i] >> std::max(scale, 0)) * factor;
+        moveBlocks<1, 2>(
+            n,
+            [=](size_t y) {
+                return float32x4x2_t{floats(from + 8 * y), floats(from + 8 * y + 4)};
+            },
+            [=](size_t y, const float32x4x2_t& values) {
+                vst1q_f32(to.row(y), values.val[0]);
+                vst1q_f32(to.row(y) + 4, values.val[1]);
+            });
     }
 
     static void fromFloats(const float* from, size_t n, int scale, int32_t* to)
@@ -187,31 +196,27 @@ struct VectorFft {
         const auto fixed = [=](float32x4_t values) {
             return vqshlq_s32(vcvtq_s32_f32(vmulq_n_f32(values, factor)), left);
         };
-        const auto block = [=](size_t i) {
-            const float32x4x2_t values = vld2q_f32(from + 2 * i);
-            N::store(to + 2 * i, {fixed(values.val[1]), fixed(values.val[0])});
-        };
-        if (coverBlocks<4>(0, n, block))
-            return;
-        for (size_t i = 0; i < n; ++i) {
-            const float parts[] = {from[2 * i + 1], from[2 * i], 0, 0};
-            vst1_s32(to + 2 * i, vget_low_s32(fixed(vld1q_f32(parts))));
-        }
+        moveBlocks<4, 2>(
+            n,
+            [=](size_t i) {
+                const float32x4x2_t values = vld2q_f32(from + 2 * i);
+                return ComplexOf<N>{fixed(values.val[1]), fixed(values.val[0])};
+            },
+            [=](size_t i, ComplexOf<N> values) { N::store(to + 2 * i, values); });
     }
 
-    static void toPixels(const int32_t* from, size_t n, uint8_t* to)
+    static void toPixels(const int32_t* from, size_t n, Plane<uint8_t> to)
     {
-        int32x4_t results = vdupq_n_s32(from[1]);
-        if (n == 4)
-            results = vld2q_s32(from).val[1];
-        const int16x4_t upper = vqshrn_n_s32(results, 16);
-        const uint8x8_t pixels = vqrshrun_n_s16(vcombine_s16(upper, upper), 7);
-        if (n == 4) {
-            const uint32_t four = vget_lane_u32(vreinterpret_u32_u8(pixels), 0);
-            memcpy(to, &four, 4);
-        } else {
-            to[0] = vget_lane_u8(pixels, 0);
-        }
+        moveBlocks<1>(
+            n,
+            [=](size_t y) {
+                const int16x4_t upper = vqshrn_n_s32(vld2q_s32(from + 8 * y).val[1], 16);
+                return vreinterpret_u32_u8(vqrshrun_n_s16(vcombine_s16(upper, upper), 7));
+            },
+            [=](size_t y, uint32x2_t pixels) {
+                const uint32_t four = vget_lane_u32(pixels, 0);
+                memcpy(to.row(y), &four, 4);
+            });
     }
 };
 
@@ -220,11 +225,15 @@ struct VectorFft {
 nmbResult nmbFFTu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float* dst,
                     uint32_t dstStride)
 {
+    if (srcWidth < 4)
+        return nmbFFTu8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     return transformPixels<VectorFft<false>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 nmbResult nmbIFFTf32V(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                       uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth / 2 < 4)
+        return nmbIFFTf32C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     return transformSpectrum<VectorFft<true>>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
