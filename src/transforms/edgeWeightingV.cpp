@@ -16,8 +16,8 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
     // Adding the limit turns the allowed range into 0 to 16383, where the upper two bits are clear.
     uint16x8_t bits = vdupq_n_u16(0);
     uint32_t rest = 0;
-    for (uint32_t y = 0; y < lowHeight; ++y) {
-        const int16_t* const row = map.row(y);
+    const int16_t* row = map.row(0);
+    for (uint32_t y = 0; y < lowHeight; ++y, row = map.below(row)) {
         const auto eight = [&](size_t x) {
             const int16x8_t raised = vaddq_s16(vld1q_s16(row + x), vdupq_n_s16(shortLimit));
             bits = vorrq_u16(bits, vreinterpretq_u16_s16(raised));
@@ -31,7 +31,7 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
     return !(all & 0xC000C000C000C000) && !(rest & 0xC000);
 }
 
-constexpr uint32_t partWidth = 64;
+constexpr uint32_t partWidth = 256;
 
 // What the weights need of part of a row of low frequencies: "smoothed" is above + 2 * low + below, "steps"
 // is low - below (see WeightedRow). Element 0 belongs to the column before the part, and one column more
