@@ -59,10 +59,12 @@ struct Eight {
         return nearWeight * near + farWeight * far;
     }
 
+    // Saturates. Numbers can be negative: rounding errors can give the last column of a wide image a negative
+    // weight.
     uint8x8_t rounded() const
     {
         const auto half = [](float32x4_t numbers) {
-            return truncated(vaddq_f32(numbers, vdupq_n_f32(0.5f)));
+            return vqmovun_s32(toWords(vaddq_f32(numbers, vdupq_n_f32(0.5f))));
         };
         return vqmovn_u16(vcombine_u16(half(low), half(high)));
     }
@@ -80,10 +82,10 @@ struct Eight::Exact {
         uint32x4_t weights[2], isExact[2], isWhole[2];
         for (size_t half = 0; half < 2; ++half) {
             const float32x4_t weight = vld1q_f32(far + 4 * half);
-            const int32x4_t fixed = vcvtq_n_s32_f32(weight, 16);
-            weights[half] = vreinterpretq_u32_s32(fixed);
+            // Negative weights (see rounded) become 0 here, so they don't count as exact.
+            weights[half] = vcvtq_n_u32_f32(weight, 16);
             isExact[half] =
-                vandq_u32(vceqq_f32(vcvtq_n_f32_s32(fixed, 16), weight),
+                vandq_u32(vceqq_f32(vcvtq_n_f32_u32(weights[half], 16), weight),
                           vceqq_f32(vsubq_f32(vdupq_n_f32(1), weight), vld1q_f32(near + 4 * half)));
             isWhole[half] = vceqq_u32(weights[half], vdupq_n_u32(1 << 16));
         }

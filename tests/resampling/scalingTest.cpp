@@ -280,6 +280,13 @@ TEST_P(Scaling, WhiteStaysWhite)
     // but mustn't wrap around to black.
     const Bytes wide = scaled(area, Bytes(70001 * 3, 255), 70001, 70701, 2);
     EXPECT_GE(*std::min_element(wide.begin(), wide.end()), 254);
+    // Here the last column is made of 1.021 times source column 33521 and -0.021 times the next one.
+    Bytes edge(33616);
+    edge[33521] = 100;
+    EXPECT_EQ(scaled(area, edge, 33616, 516846, 1).back(), 102);
+    edge[33521] = 0;
+    edge[33522] = 255;
+    EXPECT_EQ(scaled(area, edge, 33616, 516846, 1).back(), 0);
     // With so many columns, a float can't hold the index of the last one and rounds it up to one behind it.
     EXPECT_EQ(scaled(nmbScaleDownBLu8, Bytes(16777220, 255), 16777220, 15099498, 1).back(), 255);
 }
