@@ -44,6 +44,7 @@ struct Axis {
 //                                                       does along() for the far row and between() at once,
 //                                                       or returns false. Without a near line it does along()
 //                                                       for the near row, too, but doesn't store that line.
+//     mixesLines                                        whether together() takes a near line
 template <class Method>
 class Interpolation {
 public:
@@ -85,7 +86,7 @@ public:
                 // A near line that isn't here yet won't be stored, so no other row may need it.
                 const bool hasNear = near.row == nearRow,
                            isNearDone = y + 1 == rows.size || rows.at[y + 1] != nearRow;
-                if (far.row != farRow && (hasNear || isNearDone) &&
+                if (far.row != farRow && (hasNear ? Method::mixesLines : isNearDone) &&
                     method.together(columns, hasNear ? near.line : nullptr, src.row(nearRow), src.row(farRow),
                                     far.line, rows.near[y], rows.far[y], dst.row(y))) {
                     far.row = farRow;

@@ -8,6 +8,7 @@
 #include "resampling/windows.h"
 
 #include <algorithm>
+#include <type_traits>
 
 namespace nmb::resampling {
 
@@ -30,6 +31,7 @@ public:
     using Weight = typename Numbers::Weight;
     using Line = typename Numbers::Line;
     using Exact = typename Numbers::Exact;
+    static constexpr bool mixesLines = Numbers::mixesLines;
     // The memory for tables holds a Window and an Exact for each block of eight columns.
     using Table = uint8_t;
     static Size tables(uint32_t width)
@@ -84,8 +86,6 @@ public:
     bool together(const Axis<Weight>& columns, const Line* near, const uint8_t* nearRow,
                   const uint8_t* farRow, Line* far, Weight nearWeight, Weight farWeight, uint8_t* to) const
     {
-        if (near && !Numbers::mixesLines)
-            return false;
         const auto write = [=](size_t x, const Mixed& mixed) {
             mixed.far.store(far + x);
             vst1_u8(to + x, mixed.pixels);
