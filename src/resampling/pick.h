@@ -24,7 +24,7 @@ public:
 private:
     using Pick = void(const PixelPicker&, Plane<const uint8_t> src, const uint16_t* rows, Plane<uint8_t> dst,
                       uint32_t height);
-    template <size_t Length, size_t Eights, bool Apart>
+    template <size_t Length, size_t Eights>
     class Strips;
     struct Method;
     static const Method methods[];
@@ -35,12 +35,9 @@ private:
     Pick* pick_ = nullptr; // null if none of the methods[] suits the columns
 };
 
-// The most columns for which pickPixels takes no scratch buffer
-constexpr uint32_t mostWithoutScratch = 160;
-
 // Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which writes
 // the source pixels of the next n columns or rows; n is a multiple of 8 except in the last call, and there is
-// room for a multiple of 8. Returns false if there is no scratch memory.
+// room for a multiple of 8. Rows of more than 160 pixels need scratch memory: returns false if there is none.
 template <class Columns, class Rows>
 bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Rows rows, Plane<uint8_t> dst,
                 uint32_t dstWidth, uint32_t dstHeight, unsigned alignment = 16)
@@ -56,9 +53,10 @@ bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Ro
             picker.pick(src, fromRows, {dst.row(y), dst.stride}, n);
         }
     };
-    if (dstWidth <= mostWithoutScratch) {
-        uint16_t fromColumns[mostWithoutScratch];
-        alignas(4) uint8_t memory[PixelPicker::bytes(mostWithoutScratch)];
+    constexpr uint32_t narrow = 160;
+    if (dstWidth <= narrow) {
+        uint16_t fromColumns[narrow];
+        alignas(4) uint8_t memory[PixelPicker::bytes(narrow)];
         pick(fromColumns, memory);
         return true;
     }

@@ -8,10 +8,8 @@
 namespace nmb::resampling {
 
 // Divides rows into strips of Eights groups of eight columns. The last strip ends with the row and may
-// overlap the one before it. A strip's source pixels lie in a Stretch (windows.h) of Length pixels. Groups
-// look theirs up in the whole Stretch or, if Apart, in a part of their own: group i in the 16 pixels from 8 *
-// i on.
-template <size_t Length, size_t Eights, bool Apart>
+// overlap the one before it. A strip's source pixels lie in a Stretch (windows.h) of Length pixels.
+template <size_t Length, size_t Eights>
 class PixelPicker::Strips {
 public:
     // Returns false if a row is shorter than a strip or a Stretch, or if source pixels lie too far apart.
@@ -27,18 +25,16 @@ public:
         for (uint32_t x = 0; x < n; x += size, ++strip) {
             const uint16_t* const from = columns + std::min(x, n - size);
             strip->begin = std::min<uint32_t>(from[0], lastBegin);
-            uint16x8_t first = vdupq_n_u16(static_cast<uint16_t>(strip->begin));
+            const uint16x8_t begin = vdupq_n_u16(static_cast<uint16_t>(strip->begin));
             uint8x8_t places[Eights];
             for (size_t i = 0; i < Eights; ++i) {
-                const uint16x8_t eight = vsubq_u16(vld1q_u16(from + 8 * i), first);
+                const uint16x8_t eight = vsubq_u16(vld1q_u16(from + 8 * i), begin);
                 farthest = vmaxq_u16(farthest, eight);
                 places[i] = vmovn_u16(eight);
-                if (Apart)
-                    first = vaddq_u16(first, vdupq_n_u16(8));
             }
             store(places, strip->places);
         }
-        const uint8x8_t tooFar = vqshrn_n_u16(farthest, Apart || Length == 16 ? 4 : 5);
+        const uint8x8_t tooFar = vqshrn_n_u16(farthest, Length == 16 ? 4 : 5);
         return !vget_lane_u64(vreinterpret_u64_u8(tooFar), 0);
     }
 
@@ -61,7 +57,7 @@ private:
 
     struct Strip {
         uint32_t begin;       // the first column of the Stretch
-        uint8_t places[size]; // indices into the Stretch, or if Apart into the part of the group
+        uint8_t places[size]; // indices into the Stretch
     };
 
     template <bool AreSame>
@@ -100,11 +96,7 @@ private:
     {
         const Stretch<Length> stretch(from);
         for (size_t i = 0; i < Eights; ++i)
-            if constexpr (Apart)
-                to[i] =
-                    vtbl2_u8((uint8x8x2_t{{stretch.pixels.val[i], stretch.pixels.val[i + 1]}}), places[i]);
-            else
-                to[i] = stretch.pick(places[i]);
+            to[i] = stretch.pick(places[i]);
     }
 
     static void store(const uint8x8_t (&groups)[Eights], uint8_t* to)
@@ -120,17 +112,16 @@ struct PixelPicker::Method {
     bool (*fill)(const PixelPicker&, uint32_t srcWidth);
     Pick* pick;
 
-    template <size_t Length, size_t Eights, bool Apart = false>
+    template <size_t Length, size_t Eights>
     static constexpr Method of()
     {
-        return {Strips<Length, Eights, Apart>::fill, Strips<Length, Eights, Apart>::pick};
+        return {Strips<Length, Eights>::fill, Strips<Length, Eights>::pick};
     }
 };
 
 // The fastest first
 constexpr PixelPicker::Method PixelPicker::methods[] = {
-    Method::of<16, 4>(), Method::of<32, 4>(), Method::of<16, 2>(), Method::of<32, 3, true>(),
-    Method::of<32, 2>(), Method::of<16, 1>(), Method::of<32, 1>(),
+    Method::of<16, 4>(), Method::of<32, 4>(), Method::of<32, 2>(), Method::of<16, 1>(), Method::of<32, 1>(),
 };
 
 PixelPicker::PixelPicker(const uint16_t* columns, uint32_t n, uint32_t srcWidth, void* memory)

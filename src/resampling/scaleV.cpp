@@ -170,14 +170,10 @@ private:
     uint16_t last_;
 };
 
-// What pickPixels (pick.h) asks for, from column or row "begin" of the result on: each source pixel is
-// repeated "times" times.
+// What pickPixels (pick.h) asks for, to enlarge by a whole factor: each source pixel in turn, repeated
 class RepeatedPixels {
 public:
-    RepeatedPixels(uint32_t times, uint32_t begin)
-        : times_(times), left_(times - begin % times), pixel_(static_cast<uint16_t>(begin / times))
-    {
-    }
+    RepeatedPixels(uint32_t src, uint32_t dst) : times_(dst / src), left_(times_) {}
 
     void next(uint16_t* to, uint32_t n)
     {
@@ -192,7 +188,7 @@ public:
 
 private:
     uint32_t times_, left_;
-    uint16_t pixel_;
+    uint16_t pixel_ = 0;
 };
 
 class RoundedMeans {
@@ -433,7 +429,7 @@ struct FloatMethod : VectorLines<Eight> {
     using SpanTable = SpanWindow;
     static uint32_t spanTables(uint32_t width) { return Windows::count(width); }
 
-    // Does the same as setCentres() of the portable variant, four pixels at a time.
+    // Does the same as setCentres() of the portable variant, eight pixels at a time.
     static void setCentres(const Axis<float>& axis)
     {
         if (axis.last >= 1 << 22) // a float can't hold all positions
@@ -459,38 +455,31 @@ struct FloatMethod : VectorLines<Eight> {
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight)
     {
-        if (srcWidth > UINT16_MAX || srcHeight > UINT16_MAX ||
-            !pickPixels(src, srcWidth, CentrePixels(srcWidth, dstWidth), CentrePixels(srcHeight, dstHeight),
-                        dst, dstWidth, dstHeight))
+        if (!pick<CentrePixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight))
             scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     }
 
     static void whole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                       uint32_t dstWidth, uint32_t dstHeight)
     {
-        if (srcWidth <= dstWidth && srcHeight <= dstHeight && (srcWidth < dstWidth || srcHeight < dstHeight))
-            return repeat(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
-        if (srcWidth < dstWidth || srcHeight < dstHeight ||
-            !reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst, dstWidth,
-                                       dstHeight))
+        const bool reduces = srcWidth >= dstWidth && srcHeight >= dstHeight,
+                   enlarges = srcWidth <= dstWidth && srcHeight <= dstHeight;
+        if (!(reduces && reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst,
+                                                   dstWidth, dstHeight)) &&
+            !(enlarges && pick<RepeatedPixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)))
             scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     }
 
 private:
-    // Enlarges by whole factors, in groups of columns that are few enough for pickPixels to do without
-    // scratch memory.
-    static void repeat(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
-                       uint32_t dstWidth, uint32_t dstHeight)
+    // Scales by copying single pixels. Returns false, with nothing written, for a source whose columns or
+    // rows don't fit 16 bits, and if there is no memory.
+    template <class Pixels>
+    static bool pick(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                     uint32_t dstWidth, uint32_t dstHeight)
     {
-        if (srcWidth > UINT16_MAX || srcHeight > UINT16_MAX)
-            return scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
-        const uint32_t columns = std::min(dstWidth, mostWithoutScratch);
-        for (uint32_t x = 0; x < dstWidth; x += columns) {
-            x = std::min(x, dstWidth - columns);
-            pickPixels(src, srcWidth, RepeatedPixels(dstWidth / srcWidth, x),
-                       RepeatedPixels(dstHeight / srcHeight, 0), {dst.data + x, dst.stride}, columns,
-                       dstHeight);
-        }
+        return srcWidth <= UINT16_MAX && srcHeight <= UINT16_MAX &&
+               pickPixels(src, srcWidth, Pixels(srcWidth, dstWidth), Pixels(srcHeight, dstHeight), dst,
+                          dstWidth, dstHeight);
     }
 };
 
