@@ -15,6 +15,7 @@ struct WideSums {
 };
 
 struct SeparableSums {
+    // All sums fit 16 bits, whatever the pixels are, so no tap is beyond 128.
     template <class Rows>
     static void down(size_t n, int16_t* to, Rows rows, const int16_t* taps, size_t count)
     {

@@ -9,15 +9,25 @@
 
 namespace nmb::filters {
 
-// Adds up products for 16 columns of bytes, in 16 bits, which may wrap.
+// Adds up products for 16 columns of bytes, in 16 bits, for taps from -255 to 255. The sums may wrap.
 struct ShortSums {
-    static constexpr size_t size = 16, groups = 2;
+    static constexpr size_t size = 16, groups = 4;
     int16x8_t low = {}, high = {};
 
     void add(uint8x16_t pixels, int16_t tap)
     {
-        low = vmlaq_n_s16(low, vreinterpretq_s16_u16(vmovl_u8(vget_low_u8(pixels))), tap);
-        high = vmlaq_n_s16(high, vreinterpretq_s16_u16(vmovl_u8(vget_high_u8(pixels))), tap);
+        uint16x8_t a = vreinterpretq_u16_s16(low), b = vreinterpretq_u16_s16(high);
+        if (tap < 0) {
+            const uint8x8_t weight = vdup_n_u8(uint8_t(-tap));
+            a = vmlsl_u8(a, vget_low_u8(pixels), weight);
+            b = vmlsl_u8(b, vget_high_u8(pixels), weight);
+        } else {
+            const uint8x8_t weight = vdup_n_u8(uint8_t(tap));
+            a = vmlal_u8(a, vget_low_u8(pixels), weight);
+            b = vmlal_u8(b, vget_high_u8(pixels), weight);
+        }
+        low = vreinterpretq_s16_u16(a);
+        high = vreinterpretq_s16_u16(b);
     }
 };
 
