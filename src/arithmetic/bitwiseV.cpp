@@ -5,7 +5,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// Bytes of ones, or of zeros where the mask is 0, are widened to words. They must be signed for that.
+// vtst_u8() makes bytes of ones, or of zeros where the mask is 0. As signed numbers, -1 and 0, they keep
+// their meaning when they are widened to words.
 constexpr auto eitherWord = inVectors<8>([](auto a, auto b, auto... mask) {
     return ((a | b) & ... & __builtin_convertvector((int8x8_t)vtst_u8(mask, mask), decltype(a)));
 });

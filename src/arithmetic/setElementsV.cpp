@@ -25,10 +25,8 @@ public:
     {
         for (; n >= 8; n -= 8) {
             setMasked(row, mask);
-            row += 8;
-            mask += 8;
-            // Makes the compiler advance the two pointers. It would otherwise keep one for each access.
-            asm("" : "+r"(row), "+r"(mask));
+            movePointer(row, 8);
+            movePointer(mask, 8);
         }
         setFew(row, mask, n);
     }

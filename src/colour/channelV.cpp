@@ -45,7 +45,7 @@ struct ChannelSource {
     const uint8_t* at;
 
     ChannelSource operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(Step)}; }
-    void advance() { colour::advance(at, 16 * Step); }
+    void advance() { movePointer(at, 16 * Step); }
     uint8x16_t load() const
     {
         if constexpr (Step == 2)
@@ -60,7 +60,7 @@ struct ChannelDestination {
     uint8_t* at;
 
     ChannelDestination operator+(ptrdiff_t pixels) const { return {at + pixels}; }
-    void advance() { colour::advance(at, 16); }
+    void advance() { movePointer(at, 16); }
     void store(uint8x16_t channel) const { vst1q_u8(at, channel); }
 };
 

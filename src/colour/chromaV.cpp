@@ -28,28 +28,28 @@ struct PairsSource {
     const uint8_t* at;
 
     PairsSource operator+(ptrdiff_t samples) const { return {at + 2 * samples}; }
-    void advance() { colour::advance(at, 32); }
+    void advance() { movePointer(at, 32); }
     uint8x16x2_t load() const { return vld2q_u8(at); }
 };
 struct PairsDestination {
     uint8_t* at;
 
     PairsDestination operator+(ptrdiff_t samples) const { return {at + 2 * samples}; }
-    void advance() { colour::advance(at, 32); }
+    void advance() { movePointer(at, 32); }
     void store(const uint8x16x2_t& channels) const { vst2q_u8(at, channels); }
 };
 struct RowsSource {
     const uint8_t *first, *second;
 
     RowsSource operator+(ptrdiff_t samples) const { return {first + samples, second + samples}; }
-    void advance() { colour::advance(first, 16), colour::advance(second, 16); }
+    void advance() { movePointer(first, 16), movePointer(second, 16); }
     uint8x16x2_t load() const { return {{vld1q_u8(first), vld1q_u8(second)}}; }
 };
 struct RowsDestination {
     uint8_t *first, *second;
 
     RowsDestination operator+(ptrdiff_t samples) const { return {first + samples, second + samples}; }
-    void advance() { colour::advance(first, 16), colour::advance(second, 16); }
+    void advance() { movePointer(first, 16), movePointer(second, 16); }
     void store(const uint8x16x2_t& channels) const
     {
         vst1q_u8(first, channels.val[0]);

@@ -61,13 +61,4 @@ inline bool moveRow(From from, To to, size_t n)
     return true;
 }
 
-// Adds to a pointer. The compiler can't tell by how much: else it would address several blocks from one
-// pointer, which takes more instructions than loads and stores that advance it.
-template <class Byte>
-inline void advance(Byte*& pointer, size_t bytes)
-{
-    pointer += bytes;
-    asm("" : "+r"(pointer));
-}
-
 } // namespace nmb::colour

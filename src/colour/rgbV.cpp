@@ -1,4 +1,5 @@
 #include "colour/functions.h"
+#include "lanes/blocks.h"
 #include "lanes/pixels.h"
 #ifdef __ARM_NEON
 #    include "colour/moveRow.h"
@@ -18,7 +19,7 @@ struct Source {
     const uint8_t* at;
 
     Source operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(From::bytes)}; }
-    void advance() { colour::advance(at, 16 * From::bytes); }
+    void advance() { movePointer(at, 16 * From::bytes); }
     auto load() const
     {
         if constexpr (From::bytes == 2 && To::bytes == 2) {
@@ -40,7 +41,7 @@ struct Destination {
     uint8_t* at;
 
     Destination operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(To::bytes)}; }
-    void advance() { colour::advance(at, 16 * To::bytes); }
+    void advance() { movePointer(at, 16 * To::bytes); }
     void store(const Planes& planes) const { storePlanes<To>(at, planes); }
     void store(const uint8x16x2_t& words) const
     {

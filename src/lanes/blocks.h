@@ -8,6 +8,15 @@
 
 namespace nmb {
 
+// Adds to a pointer. The compiler can't tell by how much: else it would calculate the address of each access
+// from the start of the row, or even of the image, which takes more instructions and registers.
+template <class T>
+__attribute__((always_inline)) inline void movePointer(T*& pointer, size_t elements)
+{
+    pointer += elements;
+    asm("" : "+r"(pointer));
+}
+
 // Calls block(i) for each whole block of Size elements, and single(i) for each of the remaining elements,
 // which are too few to be worth vectorising again.
 template <size_t Size, class Block, class Single>

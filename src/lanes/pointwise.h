@@ -14,19 +14,11 @@ namespace nmb {
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wpsabi"
 
-// Adds to a pointer. The compiler can't tell by how much: else it would calculate the address of each access
-// from the start of the row, or even of the image, which takes more instructions and registers.
-template <class T>
-__attribute__((always_inline)) inline void movePointer(T*& pointer, size_t elements)
-{
-    pointer += elements;
-    asm("" : "+r"(pointer));
-}
-
 // Applies an operation on vectors of Size elements to a row of at least as many. Several blocks are
 // calculated before the first of them is stored, because an in-order processor would wait for a result that
 // it has only just calculated. The last block may overlap the one before it: both are read first, so that the
-// result may overwrite a source.
+// result may overwrite a source. Rows of one or two blocks come first: in narrow images the comparisons for
+// longer rows would take as long as the arithmetic.
 template <size_t Size, class Operation, class D, class... S>
 __attribute__((always_inline)) inline void moveVectors(size_t n, Operation operation, D* to, const S*... from)
 {
@@ -44,8 +36,15 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
         movePointer(to, elements);
         (movePointer(from, elements), ...);
     };
-    if (n == Size)
-        return write(0, read(0));
+    const auto lastTwo = [&]() __attribute__((always_inline))
+    {
+        const size_t last = n - Size;
+        const auto a = read(0), b = read(last);
+        write(0, a);
+        write(last, b);
+    };
+    if (n <= 2 * Size)
+        return n == Size ? write(0, read(0)) : lastTwo();
     while (n > 5 * Size) {
         const auto a = read(0), b = read(Size), c = read(2 * Size), d = read(3 * Size);
         write(0, a);
@@ -64,10 +63,7 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
         write(0, read(0));
         advance(Size);
     }
-    const size_t last = n - Size;
-    const auto a = read(0), b = read(last);
-    write(0, a);
-    write(last, b);
+    lastTwo();
 }
 
 // Sets to[i] = operation(from[i]...) for a row of 1 to Size - 1 elements. The operation takes and returns
