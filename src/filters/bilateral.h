@@ -28,9 +28,10 @@ inline float gaussianWeight(float sigma, uint32_t squared)
 }
 
 // Images are filtered in tiles. This is a copy of one, with as many pixels around it as the largest window
-// reaches. Pixels outside the image are 0 and count as black ones.
+// reaches. Pixels outside the image are 0 and count as black ones. A tile and the weights that the vector
+// variant keeps for it take 27 KB, so that they stay in a first-level cache of 32 KB.
 struct BilateralTile {
-    static constexpr int width = 64, height = 16, reach = 4, pitch = width + 2 * reach;
+    static constexpr int width = 32, height = 32, reach = 4, pitch = width + 2 * reach;
 
     uint8_t pixels[(height + 2 * reach) * pitch];
     float values[(height + 2 * reach) * pitch]; // the same pixels as floats
