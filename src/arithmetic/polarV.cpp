@@ -13,9 +13,9 @@ namespace {
 template <size_t Size>
 using Pixels = std::integral_constant<size_t, Size>;
 
-// Calls block(Pixels<Size>(), x, y, dst) for Size pixels at a time, then for eight if so many remain, and
-// single(x, y) for the last width % 8 pixels of each row. The two round differently. So rows without gaps
-// aren't joined to one long row, which would make results depend on the strides.
+// Calls block(Pixels<Size>(), x, y, dst) for Size pixels at a time, 8 or 16, then for eight if so many
+// remain, and single(x, y) for the last width % 8 pixels of each row. The two round differently. So rows
+// without gaps aren't joined to one long row, which would make results depend on the strides.
 template <size_t Size, class T, class Block, class Single>
 void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane<const int16_t> src2,
                Plane<T> dst, Block block, Single single)
@@ -26,7 +26,7 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
         size_t i = 0;
         for (; i + Size <= width; i += Size)
             block(Pixels<Size>(), x + i, y + i, d + i);
-        if (Size > 8 && i + 8 <= width) {
+        if (Size == 16 && width & 8) {
             block(Pixels<8>(), x + i, y + i, d + i);
             i += 8;
         }
