@@ -12,24 +12,28 @@ namespace {
 template <uint32_t size>
 uint16x8_t sumOf(const uint16_t* elements)
 {
-    if constexpr (size < 11) {
-        asm(""
-            : "+r"(elements)); // or compilers would keep an address for each load, too many for the registers
+    if constexpr (size == 11) {
+        // Sums of two, four and eight elements, shifted into place: fewer instructions than ten additions.
+        const uint16x8_t a = vld1q_u16(elements), b = vld1q_u16(elements + 8), c = vld1q_u16(elements + 16);
+        const uint16x8_t pairs = vaddq_u16(a, vextq_u16(a, b, 1)),
+                         nextPairs = vaddq_u16(b, vextq_u16(b, c, 1));
+        const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
+        // Lanes 6 and 7 of nextFours are wrong, but only lanes 0 to 3 are used.
+        const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
+        const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
+        return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
+    } else {
+        // Compilers would keep an address for each load, and these are too many for the registers.
+        asm("" : "+r"(elements));
         // Loading neighbours takes half the time of shifting them into place.
         uint16x8_t sum = vld1q_u16(elements);
         for (size_t i = 1; i < size; ++i)
             sum = vaddq_u16(sum, vld1q_u16(elements + i));
         return sum;
     }
-    const uint16x8_t a = vld1q_u16(elements), b = vld1q_u16(elements + 8), c = vld1q_u16(elements + 16);
-    const uint16x8_t pairs = vaddq_u16(a, vextq_u16(a, b, 1)), nextPairs = vaddq_u16(b, vextq_u16(b, c, 1));
-    const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
-    // Lanes 6 and 7 of nextFours are wrong, but only lanes 0 to 3 are used.
-    const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
-    const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
-    return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
 }
 
+// Returns the means of eight windows of size x size pixels from their sums: sum * scale / 65536, rounded.
 template <uint32_t size>
 uint8x8_t scaled(uint16x8_t unsignedSums)
 {
