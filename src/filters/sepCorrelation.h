@@ -5,8 +5,9 @@
 //                                                         weighLine() (weigh.h) or weighLineV() (weighV.h)
 //     fractions(n, to, rows, height, width, taps)         adds up height x width products with taps in units
 //                                                         of 1/2^15, and rounds
-//     across(n, to, pixels, taps, count, shift)           adds up "count" products along a row, and divides
-//                                                         the sum by 2^shift
+//     across(taps, count, shift, use)                     calls use(whole); whole(n, to, pixels) adds up
+//                                                         "count" products along a row, and divides the sum
+//                                                         by 2^shift
 //     down(n, to, rows, count, taps, shift)               adds up "count" products down a column, and divides
 //                                                         the sum by 2^shift
 //
@@ -82,12 +83,11 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     // by what is left. Shifts beyond 62 give the same results as 62.
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
     const auto sums = [&](size_t y) { return between + y * width; };
-    const auto whole = [=](size_t n, int16_t* to, const uint8_t* pixels) {
-        Passes::across(n, to, pixels, rowKernel, rowLength, first);
-    };
     const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
-    for (size_t y = 0; y < height; ++y)
-        Passes::line(width, sums(y), src.row(y), rowKernel, rowLength, whole, single);
+    Passes::across(rowKernel, rowLength, first, [&](auto whole) {
+        for (size_t y = 0; y < height; ++y)
+            Passes::line(width, sums(y), src.row(y), rowKernel, rowLength, whole, single);
+    });
 
     const size_t reach = columnLength / 2;
     for (size_t y = 0; y < height; ++y) {

@@ -17,12 +17,14 @@ struct Passes {
         weigh<uint32_t>(n, to, rows, height, width, taps, fromFraction);
     }
 
-    static void across(size_t n, int16_t* to, const uint8_t* pixels, const int8_t* taps, size_t count,
-                       int32_t shift)
+    template <class Use>
+    static void across(const int8_t* taps, size_t count, int32_t shift, Use use)
     {
-        weigh<uint32_t>(
-            n, to, [=](size_t) { return pixels; }, 1, count, packedTaps(taps, count),
-            scaledTo<int16_t>(shift));
+        use([=](size_t n, int16_t* to, const uint8_t* pixels) {
+            weigh<uint32_t>(
+                n, to, [=](size_t) { return pixels; }, 1, count, packedTaps(taps, count),
+                scaledTo<int16_t>(shift));
+        });
     }
     template <class Rows>
     static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int8_t* taps, int32_t shift)

@@ -2,6 +2,8 @@
 
 #include "filters/weighV.h"
 
+#include <cstdlib>
+
 using namespace nmb::filters;
 
 namespace {
@@ -21,12 +23,24 @@ struct Passes {
         });
     }
 
-    static void across(size_t n, int16_t* to, const uint8_t* pixels, const int8_t* taps, size_t count,
-                       int32_t shift)
+    template <class Use>
+    static void across(const int8_t* taps, size_t count, int32_t shift, Use use)
     {
-        weighV<LongSums>(
-            n, to, [=](size_t) { return pixels; }, 1, count, packedTaps(taps, count),
-            ScaledTo<int16_t>(shift));
+        int total = 0;
+        for (size_t i = 0; i < count; ++i)
+            total += std::abs(taps[i]);
+        const auto whole = [=]<class Sums>(Sums) {
+            return [=](size_t n, int16_t* to, const uint8_t* pixels) {
+                weighV<Sums>(
+                    n, to, [=](size_t) { return pixels; }, 1, count, packedTaps(taps, count),
+                    ScaledTo<int16_t>(shift));
+            };
+        };
+        // Sums that fit 16 bits, whatever the pixels are, take fewer instructions.
+        if (total <= INT16_MAX / UINT8_MAX)
+            use(whole(ShortSums()));
+        else
+            use(whole(LongSums()));
     }
     template <class Rows>
     static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int8_t* taps, int32_t shift)
