@@ -1,6 +1,7 @@
 #include "edges/sobel.h"
 
 #include "edges/functions.h"
+#include "lanes/blocks.h"
 #include "lanes/columns.h"
 #include "lanes/neighbours.h"
 
@@ -57,18 +58,19 @@ int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
 // All Sobel kernels arise from (1 1) and (1 0 -1) by repeated convolution, which takes only additions.
 
 // Filters down the columns with the kernel (1 0 -1): returns row y minus row y - 2.
+template <class Row = int16x8_t>
 class Slope {
 public:
-    int16x8_t next(int16x8_t row)
+    Row next(Row row)
     {
-        const int16x8_t slope = vsubq_s16(row, twoAbove_);
+        const Row slope = row - twoAbove_;
         twoAbove_ = above_;
         above_ = row;
         return slope;
     }
 
 private:
-    int16x8_t twoAbove_ = {}, above_ = {};
+    Row twoAbove_ = {}, above_ = {};
 };
 
 template <class Kernels>
@@ -89,7 +91,7 @@ public:
 
 private:
     BinomialSum<std::size(Kernels::smooth) - 3, int16x8_t> smooth_;
-    Slope slope_;
+    Slope<> slope_;
 };
 
 // Does the last step for windows of 7 x 7 pixels, whose results can exceed 16 bits, in 32 bits: step(rows...)
@@ -146,7 +148,7 @@ public:
     }
 
 private:
-    Slope slope_;
+    Slope<> slope_;
     int16x8_t a_ = {}, b_ = {}, c_ = {}, d_ = {};
 };
 
@@ -220,16 +222,19 @@ public:
         });
     }
 
-private:
-    static constexpr int reach = Layout::reach;
-    static constexpr size_t size = Layout::block;
+    // Does the same, but only in the first and the last block of each row.
+    void setEnds() const
+    {
+        setBlock(FirstBlock<size>(), 0, height_);
+        setBlock(LastBlock<size>{width_ - size}, 0, height_);
+    }
 
-    // Sets a block's columns in the rows from y to before "end".
+    // Writes a block's columns in n rows from row y on, which may lie above the image, to "to".
     template <class Block>
-    [[gnu::noinline]] void setBlock(Block block, size_t y, size_t end) const
+    [[gnu::noinline]] void writeBlock(Block block, ptrdiff_t y, size_t n, int16_t* to) const
     {
         typename Layout::template InBlocks<Derivative> derivative;
-        RepeatedRows rows(src_, height_, ptrdiff_t(y) - reach);
+        RepeatedRows rows(src_, height_, y - reach);
         const auto across = [&] {
             return [&]<int... i>(const uint8_t* row, std::integer_sequence<int, i...>)
             {
@@ -242,7 +247,6 @@ private:
         for (int i = 0; i < 2 * reach; ++i)
             derivative.next(across());
         const Plane dst = dst_;
-        int16_t* to = dst.row(y) + block.column;
         const auto write = [&](auto sums) {
             store<size>(to, derivative.next(sums));
             to = dst.below(to);
@@ -250,22 +254,107 @@ private:
         if constexpr (Layout::isAhead) {
             auto sums = across();
 #pragma clang loop unroll_count(2)
-            for (; y < end; ++y) {
+            for (; n; --n) {
                 const auto following = across();
                 write(sums);
                 sums = following;
             }
         } else {
 #pragma clang loop unroll_count(2)
-            for (; y < end; ++y)
+            for (; n; --n)
                 write(across());
         }
+    }
+
+private:
+    static constexpr int reach = Layout::reach;
+    static constexpr size_t size = Layout::block;
+
+    // Sets a block's columns in the rows from y to before "end".
+    template <class Block>
+    void setBlock(Block block, size_t y, size_t end) const
+    {
+        writeBlock(block, ptrdiff_t(y), end - y, dst_.row(y) + block.column);
     }
 
     const size_t width_, height_;
     const Plane<const uint8_t> src_;
     const Plane<int16_t> dst_;
 };
+
+// ---- Both derivatives for windows of 7 x 7 pixels together. They are the derivatives for 3 x 3 pixels of
+// the image smoothed with the weights 1 4 6 4 1 in both directions.
+
+// The sums for windows of 5 x 5 pixels, which fit 16 bits without a sign.
+class Smoothed5 {
+public:
+    static int16x8_t across(const uint8x8_t* neighbours) { return smoothed<SobelKernels5>(neighbours); }
+    int16x8_t next(int16x8_t row) { return vreinterpretq_s16_u16(smooth_.next(vreinterpretq_u16_s16(row))); }
+
+private:
+    BinomialSum<4, uint16x8_t> smooth_;
+};
+
+// Calculates dx and dy from these sums, for eight columns of n rows. "sums" has the upper left neighbour of
+// the first pixel.
+[[gnu::noinline]] void deriveSums(const int16_t* sums, size_t pitch, size_t n, Plane<int16_t> planeX,
+                                  int16_t* dx, Plane<int16_t> planeY, int16_t* dy)
+{
+    BinomialSum<2, int32x4_t> smoothLow, smoothHigh;
+    Slope<int32x4_t> slopeLow, slopeHigh;
+    int16x8_t x, y;
+    const auto next = [&] {
+        const auto load = [](const int16_t* from) { return vreinterpretq_u16_s16(vld1q_s16(from)); };
+        const uint16x8_t left = load(sums), middle = load(sums + 1), right = load(sums + 2);
+        sums += pitch;
+        uint32x4_t low = vaddl_u16(vget_low_u16(left), vget_low_u16(right)),
+                   high = vaddl_u16(vget_high_u16(left), vget_high_u16(right));
+        computeFirst(low, high);
+        low = vmlal_n_u16(low, vget_low_u16(middle), 2);
+        high = vmlal_n_u16(high, vget_high_u16(middle), 2);
+        const uint32x4_t differenceLow = vsubl_u16(vget_low_u16(right), vget_low_u16(left)),
+                         differenceHigh = vsubl_u16(vget_high_u16(right), vget_high_u16(left));
+        x = vcombine_s16(vqmovn_s32(smoothLow.next(vreinterpretq_s32_u32(differenceLow))),
+                         vqmovn_s32(smoothHigh.next(vreinterpretq_s32_u32(differenceHigh))));
+        y = vcombine_s16(vqmovn_s32(slopeLow.next(vreinterpretq_s32_u32(low))),
+                         vqmovn_s32(slopeHigh.next(vreinterpretq_s32_u32(high))));
+    };
+    next();
+    next();
+#pragma clang loop unroll_count(2)
+    for (; n; --n) {
+        next();
+        vst1q_s16(dx, x);
+        vst1q_s16(dy, y);
+        dx = planeX.below(dx);
+        dy = planeY.below(dy);
+    }
+}
+
+// The narrowest image for which deriveTogether() is used.
+constexpr uint32_t leastTogether = 32;
+
+// Sets dx and dy in the columns from "left" to before "right", of which there are 16 or more, and the rows
+// from "top" to before "bottom". In these columns the windows lie inside the image.
+void deriveTogether(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<int16_t> dx,
+                    Plane<int16_t> dy, size_t left, size_t right, size_t top, size_t bottom)
+{
+    constexpr size_t rows = 24, columns = 128, pitch = columns + 8;
+    int16_t sums[(rows + 2) * pitch];
+    const DerivedPlane<Smoothed5, Layout<SobelKernels5>> smoothed(width, height, src,
+                                                                  {sums, pitch * sizeof *sums});
+    inTiles<rows>(top, bottom, [&](size_t y, size_t end) {
+        for (size_t x = left; x < right; x += columns) {
+            const size_t first = std::min(x, right - 16), n = std::min(columns, right - first);
+            coverBlocks<16>(0, n + 2, [&](size_t i) {
+                smoothed.writeBlock(InnerBlock<16>{first - 1 + i}, ptrdiff_t(y) - 1, end - y + 2, sums + i);
+            });
+            coverBlocks<8>(0, n, [&](size_t i) {
+                deriveSums(sums + i, pitch, end - y, dx, dx.row(y) + first + i, dy, dy.row(y) + first + i);
+            });
+        }
+    });
+}
 
 // Calls set(plane) for dx and for dy, unless the pointer is null. "plane" is the DerivedPlane that calculates
 // this derivative of the image.
@@ -287,6 +376,14 @@ bool deriveClamped(const uint8_t* src, uint32_t width, uint32_t height, uint32_t
 {
     if (borderType != NIMBRO_BORDER_CLAMP || width < Layout<Kernels>::block + Layout<Kernels>::reach)
         return false;
+    if constexpr (std::is_same_v<Kernels, SobelKernels7>)
+        if (dx && dy && width >= leastTogether) {
+            eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
+                                    [](auto plane) { plane.setEnds(); });
+            deriveTogether(width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}, 8, width - 8, 0,
+                           height);
+            return true;
+        }
     eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
                             [](auto plane) { plane.setClamped(); });
     return true;
@@ -306,6 +403,12 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
         src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue,
         isSmall ? NIMBRO_REGION_ALL : NIMBRO_REGION_FRAME);
+    if constexpr (std::is_same_v<Kernels, SobelKernels7>)
+        if (result == NIMBRO_RESULT_OK && !isSmall && dx && dy && width >= leastTogether) {
+            deriveTogether(width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}, 3, width - 3, 3,
+                           height - 3);
+            return result;
+        }
     if (result == NIMBRO_RESULT_OK && !isSmall)
         eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
                                 [](auto plane) { plane.setInterior(); });

@@ -177,4 +177,19 @@ TEST_P(Gradients, OfWholeImagesFollowTheBorder)
     }
 }
 
+TEST_P(Gradients, OfWholeImagesAreTheSameTogetherAndAlone)
+{
+    // Wide and steep edges, whose derivatives exceed 16 bits for windows of 7 x 7 pixels.
+    const Image<uint8_t> edges(50, 30, [](int x, int y) { return (x + 2 * y) / 9 % 2 * 255; });
+    for (Derivative* const derive : {nmbFilterSobel3x3u8s16, nmbFilterSobel5x5u8s16, nmbFilterSobel7x7u8s16})
+        for (const nmbBorderType border : {NIMBRO_BORDER_SKIP, NIMBRO_BORDER_CLAMP}) {
+            Image<int16_t> dx(50, 30), dy = dx, aloneX = dx, aloneY = dx;
+            derive(edges.data(), 50, 30, 0, dx.data(), dy.data(), 0, border, 0);
+            derive(edges.data(), 50, 30, 0, aloneX.data(), nullptr, 0, border, 0);
+            derive(edges.data(), 50, 30, 0, nullptr, aloneY.data(), 0, border, 0);
+            EXPECT_EQ(dx, aloneX);
+            EXPECT_EQ(dy, aloneY);
+        }
+}
+
 } // namespace
