@@ -26,9 +26,9 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
 // Scales an image. Method is a class with the loops of one variant. It has what Interpolation asks for
 // (interpolate.h), and two functions more:
 //
-//     setAxis(axis, position)                 calls setQ11(axis, i, position(i)) for each i, or does the same
-//                                             in vectors
-//     halve(src, dst, width, height of dst)   writes the means of 2 x 2 pixels, or returns false if it can't
+//     setAxis(axis, position)   calls setQ11(axis, i, position(i)) for each i, or does the same in vectors
+//     byTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)
+//                               scales to exactly half or twice the size, or returns false if it can't
 //
 // Results depend on the precision of the positions: double for rows, single for columns.
 template <class Method>
@@ -38,12 +38,7 @@ bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
     if (!image)
         return false;
-    // At exactly half the size all positions end in 1/2, which gives the means of 2 x 2 pixels, with halves
-    // rounded up. Floats hold the 1/2 only in positions below 2^23, so only images well below that size are
-    // halved here.
-    constexpr uint32_t largest = 1 << 21;
-    if (dstWidth < largest && dstHeight < largest && srcWidth == 2 * dstWidth && srcHeight == 2 * dstHeight &&
-        Method::halve({src, srcStride}, {dst, dstStride}, dstWidth, dstHeight))
+    if (Method::byTwo({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight))
         return true;
     const auto ratio = [](uint32_t from, uint32_t to) {
         return 1 / (static_cast<float>(to) / static_cast<float>(from));

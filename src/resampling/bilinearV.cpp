@@ -1,9 +1,9 @@
 #include "core/assertion.h"
 #include "lanes/numbers.h"
 #include "resampling/bilinear.h"
+#include "resampling/byTwo.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
-#include "resampling/whole.h"
 
 using namespace nmb::resampling;
 
@@ -94,18 +94,10 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
     vst1q_u16(axis.far + i, vcombine_u16(far[0], far[1]));
 }
 
-struct QuarterSums {
-    explicit QuarterSums(uint32_t) {}
-    uint8x8_t operator()(uint16x8_t sums) const { return vrshrn_n_u16(sums, 2); }
-};
-
 struct Q11Method : VectorLines<Q11Numbers> {
     using VectorLines::VectorLines;
 
-    static bool halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
-    {
-        return reduceWhole<2, QuarterSums>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
-    }
+    static constexpr auto byTwo = scaleBilinearByTwo;
 
     template <class Position>
     static void setAxis(const Q11Axis& axis, Position&& position)

@@ -337,7 +337,8 @@ inline void scaleWhole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
 
 // ---- The choice between nearest, bilinear and area scaling. A Method has what Interpolation (interpolate.h)
 // and averageSpans() ask for, and setCentres(), nearest() and whole(): the functions setCentres, scaleNearest
-// and scaleWhole, or others that do the same.
+// and scaleWhole, or others that do the same. Its byTwo() enlarges bilinearly to exactly twice the size, or
+// returns false if it can't.
 
 template <class Method>
 nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -345,7 +346,10 @@ nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, u
 {
     const Plane from{src, srcStride};
     const Plane to{dst, dstStride};
-    const auto isWhole = [](uint32_t a, uint32_t b) { return a % b == 0 || b % a == 0; };
+    // Halves are tested first, without a division: many ARMv7 processors have no instruction for it.
+    const auto isWhole = [](uint32_t a, uint32_t b) {
+        return a == uint64_t(b) * 2 || a % b == 0 || b % a == 0;
+    };
     if (isWhole(srcWidth, dstWidth) && isWhole(srcHeight, dstHeight)) {
         Method::whole(from, srcWidth, srcHeight, to, dstWidth, dstHeight);
         return NIMBRO_RESULT_OK;
@@ -380,6 +384,8 @@ nmbResult scale(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
             const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
             if (!image)
                 return NIMBRO_RESULT_NO_MEMORY;
+            if (Method::byTwo({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight))
+                return NIMBRO_RESULT_OK;
             Method::setCentres(image.columns);
             Method::setCentres(image.rows);
             image.run({src, srcStride}, {dst, dstStride});

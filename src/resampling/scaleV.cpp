@@ -1,6 +1,7 @@
 #include "core/size.h"
 #include "lanes/lanes.h"
 #include "lanes/numbers.h"
+#include "resampling/byTwo.h"
 #include "resampling/functions.h"
 #include "resampling/lines.h"
 #include "resampling/pick.h"
@@ -429,6 +430,8 @@ struct FloatMethod : VectorLines<Eight> {
     using SpanTable = SpanWindow;
     static uint32_t spanTables(uint32_t width) { return Windows::count(width); }
 
+    static constexpr auto byTwo = scaleBilinearByTwo;
+
     // Does the same as setCentres() of the portable variant, eight pixels at a time.
     static void setCentres(const Axis<float>& axis)
     {
@@ -455,7 +458,8 @@ struct FloatMethod : VectorLines<Eight> {
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight)
     {
-        if (!pick<CentrePixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight))
+        if (!scaleNearestByTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) &&
+            !pick<CentrePixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight))
             scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     }
 
@@ -464,9 +468,13 @@ struct FloatMethod : VectorLines<Eight> {
     {
         const bool reduces = srcWidth >= dstWidth && srcHeight >= dstHeight,
                    enlarges = srcWidth <= dstWidth && srcHeight <= dstHeight;
-        if (!(reduces && reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst,
-                                                   dstWidth, dstHeight)) &&
-            !(enlarges && pick<RepeatedPixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)))
+        const bool isDone =
+            (reduces && (scaleBilinearByTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||
+                         reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst,
+                                                   dstWidth, dstHeight))) ||
+            (enlarges && (scaleNearestByTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||
+                          pick<RepeatedPixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)));
+        if (!isDone)
             scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     }
 

@@ -313,10 +313,17 @@ TEST(ScalingVariants, AgreeForAnySizes)
     const auto size = [&] { return uint32_t(1 + random() % (random() % 4 ? 60 : 300)); };
     for (int round = 0; round < 400; ++round) {
         const uint32_t wide = round % 20 ? 1 : 16; // some rows are long enough for rounding errors to add up
-        const uint32_t fromWidth = wide * size(), fromHeight = size();
+        uint32_t fromWidth = wide * size(), fromHeight = size();
         const bool isWhole = round % 20 == 1; // enlarges by whole factors
-        const uint32_t width = isWhole ? fromWidth * (1 + random() % 5) : wide * size(),
-                       height = isWhole ? fromHeight * (1 + random() % 5) : size();
+        uint32_t width = isWhole ? fromWidth * (1 + random() % 5) : wide * size(),
+                 height = isWhole ? fromHeight * (1 + random() % 5) : size();
+        if (round % 10 == 2) { // exactly twice the size, and half of it
+            width = 2 * fromWidth;
+            height = 2 * fromHeight;
+        } else if (round % 10 == 3) {
+            fromWidth = 2 * width;
+            fromHeight = 2 * height;
+        }
         const Bytes src = noise(fromWidth * fromHeight, round);
         for (const Scale scale :
              {nearest, bilinear, area, Scale(nmbScaleDownBLu8), Scale(scaleNearestSteps)}) {

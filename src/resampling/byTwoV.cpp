@@ -1,0 +1,157 @@
+#include "resampling/byTwo.h"
+
+#include "lanes/neon.h"
+#include "resampling/columns.h"
+
+#include <algorithm>
+
+namespace nmb::resampling {
+
+namespace {
+
+void halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    const size_t whole = width - width % 32, rest = std::min<size_t>(whole, width - 8);
+    for (size_t y = 0; y < height; ++y) {
+        const uint8_t *const top = src.row(2 * y), *const bottom = src.row(2 * y + 1);
+        uint8_t* const to = dst.row(y);
+        const auto sums = [=](size_t x) {
+            return vpadalq_u8(vpaddlq_u8(vld1q_u8(top + 2 * x)), vld1q_u8(bottom + 2 * x));
+        };
+        const auto sixteen = [=](size_t x, uint16x8_t left, uint16x8_t right) {
+            vst1q_u8(to + x, vcombine_u8(vrshrn_n_u16(left, 2), vrshrn_n_u16(right, 2)));
+        };
+        for (size_t x = 0; x < whole; x += 32) {
+            const uint16x8_t a = sums(x), b = sums(x + 8), c = sums(x + 16), d = sums(x + 24);
+            sixteen(x, a, b);
+            sixteen(x + 16, c, d);
+        }
+        if (whole < width)
+            coverColumns(
+                width - rest, [=](size_t x) { vst1_u8(to + rest + x, vrshrn_n_u16(sums(rest + x), 2)); },
+                [=](size_t x) { sixteen(rest + x, sums(rest + x), sums(rest + x + 8)); });
+    }
+}
+
+void halveToNearest(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    for (size_t y = 0; y < height; ++y) {
+        const uint8_t* const from = src.row(2 * y + 1);
+        uint8_t* const to = dst.row(y);
+        coverColumns(
+            width, [=](size_t x) { vst1_u8(to + x, vld2_u8(from + 2 * x).val[1]); },
+            [=](size_t x) { vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[1]); });
+    }
+}
+
+void repeatTwice(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    for (size_t y = 0; y < height; ++y) {
+        const uint8_t* const from = src.row(y);
+        uint8_t *const top = dst.row(2 * y), *const bottom = dst.row(2 * y + 1);
+        const auto write = [=](size_t x, uint8x8_t pixels) {
+            const uint8x8x2_t pairs = {{pixels, pixels}};
+            vst2_u8(top + 2 * x, pairs);
+            vst2_u8(bottom + 2 * x, pairs);
+        };
+        coverColumns(
+            width, [=](size_t x) { write(x, vld1_u8(from + x)); },
+            [=](size_t x) {
+                const uint8x16_t pixels = vld1q_u8(from + x);
+                write(x, vget_low_u8(pixels));
+                write(x + 8, vget_high_u8(pixels));
+            });
+    }
+}
+
+// Eight neighbouring columns at 1/4 and at 3/4 of the way from one source row to the next, times 128
+struct Quarters {
+    uint16x8_t upper, lower;
+
+    Quarters(uint8x8_t top, uint8x8_t bottom) : upper(mix(top, bottom)), lower(mix(bottom, top)) {}
+
+private:
+    static uint16x8_t mix(uint8x8_t near, uint8x8_t far)
+    {
+        return vmlal_u8(vmull_u8(near, vdup_n_u8(96)), far, vdup_n_u8(32));
+    }
+};
+
+// Returns the pixels at 1/4 and at 3/4 of the way from one column to the next. The arguments are 128 times
+// the pixels of both, so that the sums are 256 times the result, which vraddhn rounds and narrows at once.
+uint8x8x2_t between(uint16x8_t left, uint16x8_t right)
+{
+    const uint16x8_t middle = vhaddq_u16(left, right);
+    return {{vraddhn_u16(middle, left), vraddhn_u16(middle, right)}};
+}
+
+void doubleBilinear(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    // Each pair of neighbouring source rows gives the two rows between their centres. Above the first centre
+    // and below the last one, a row is paired with itself, and gives the same row twice.
+    for (size_t y = 0; y <= height; ++y) {
+        const size_t above = y ? y - 1 : 0, below = std::min<size_t>(y, height - 1);
+        const uint8_t *const top = src.row(above), *const bottom = src.row(below);
+        uint8_t *const upper = dst.row(above + y), *const lower = dst.row(below + y);
+        // The first and the last column lie outside all centres: they are only mixed between rows.
+        const auto end = [=](size_t from, size_t to) {
+            const uint32_t a = top[from], b = bottom[from];
+            upper[to] = static_cast<uint8_t>((3 * a + b + 2) / 4);
+            lower[to] = static_cast<uint8_t>((a + 3 * b + 2) / 4);
+        };
+        end(0, 0);
+        end(width - 1, 2 * size_t(width) - 1);
+        const auto write = [=](size_t x, const Quarters& left, const Quarters& right) {
+            vst2_u8(upper + 2 * x + 1, between(left.upper, right.upper));
+            vst2_u8(lower + 2 * x + 1, between(left.lower, right.lower));
+        };
+        coverColumns(
+            width - 1,
+            [=](size_t x) {
+                write(x, {vld1_u8(top + x), vld1_u8(bottom + x)},
+                      {vld1_u8(top + x + 1), vld1_u8(bottom + x + 1)});
+            },
+            [=](size_t x) {
+                const uint8x16_t a = vld1q_u8(top + x), b = vld1q_u8(bottom + x), c = vld1q_u8(top + x + 1),
+                                 d = vld1q_u8(bottom + x + 1);
+                write(x, {vget_low_u8(a), vget_low_u8(b)}, {vget_low_u8(c), vget_low_u8(d)});
+                write(x + 8, {vget_high_u8(a), vget_high_u8(b)}, {vget_high_u8(c), vget_high_u8(d)});
+            });
+    }
+}
+
+// Whether the first size is twice the second one. For sizes below the limit, a float holds all source
+// positions, which are multiples of 1/4, exactly.
+bool isTwice(uint32_t width, uint32_t height, uint32_t halfWidth, uint32_t halfHeight)
+{
+    constexpr uint32_t limit = 1 << 21;
+    return halfWidth < limit && halfHeight < limit && width == 2 * halfWidth && height == 2 * halfHeight;
+}
+
+} // namespace
+
+bool scaleBilinearByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                        uint32_t dstWidth, uint32_t dstHeight)
+{
+    if (dstWidth >= 8 && isTwice(srcWidth, srcHeight, dstWidth, dstHeight))
+        halve(src, dst, dstWidth, dstHeight);
+    else if (srcWidth >= 9 && isTwice(dstWidth, dstHeight, srcWidth, srcHeight))
+        doubleBilinear(src, dst, srcWidth, srcHeight);
+    else
+        return false;
+    return true;
+}
+
+bool scaleNearestByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                       uint32_t dstWidth, uint32_t dstHeight)
+{
+    if (dstWidth >= 8 && isTwice(srcWidth, srcHeight, dstWidth, dstHeight))
+        halveToNearest(src, dst, dstWidth, dstHeight);
+    else if (srcWidth >= 8 && isTwice(dstWidth, dstHeight, srcWidth, srcHeight))
+        repeatTwice(src, dst, srcWidth, srcHeight);
+    else
+        return false;
+    return true;
+}
+
+} // namespace nmb::resampling
