@@ -113,6 +113,9 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
 
 // ---- Converting and storing gradients
 
+// Conversions are lambdas, because compilers inline them. Functions would be called by a pointer for each
+// block.
+
 constexpr auto whole = [](int16x8x2_t g) { return g; };
 constexpr auto eighth = [](int16x8x2_t g) {
     return int16x8x2_t{{vshrq_n_s16(g.val[0], 3), vshrq_n_s16(g.val[1], 3)}};
@@ -130,11 +133,10 @@ float32x4_t toFloat(int16x4_t g)
         return vcvtq_f32_s32(vmovl_s16(g));
 }
 template <int shift>
-float32x4x4_t toFloats(int16x8x2_t g)
-{
-    return {{toFloat<shift>(vget_low_s16(g.val[0])), toFloat<shift>(vget_high_s16(g.val[0])),
-             toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
-}
+constexpr auto toFloats = [](int16x8x2_t g) {
+    return float32x4x4_t{{toFloat<shift>(vget_low_s16(g.val[0])), toFloat<shift>(vget_high_s16(g.val[0])),
+                          toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
+};
 
 int16x8x4_t zipped(int16x8x2_t dx, int16x8x2_t dy)
 {
@@ -142,25 +144,28 @@ int16x8x4_t zipped(int16x8x2_t dx, int16x8x2_t dy)
     return {{low.val[0], low.val[1], high.val[0], high.val[1]}};
 }
 
-struct SixteenPairs {
-    float32x4x2_t val[4];
-};
-SixteenPairs zipped(float32x4x4_t dx, float32x4x4_t dy)
+// These functions scale dx and dy and store them as pairs. For floats they are zipped before they are
+// converted, which takes half as many instructions as zipping floats.
+template <class Columns, class Scale>
+void storePairs(Columns columns, Pair<float>* row, int16x8x2_t dx, int16x8x2_t dy, Scale scaled)
 {
-    return {{vzipq_f32(dx.val[0], dy.val[0]), vzipq_f32(dx.val[1], dy.val[1]),
-             vzipq_f32(dx.val[2], dy.val[2]), vzipq_f32(dx.val[3], dy.val[3])}};
+    const int16x8x4_t pairs = zipped(dx, dy);
+    const int16x8x2_t low = {{pairs.val[0], pairs.val[1]}}, high = {{pairs.val[2], pairs.val[3]}};
+    const float32x4x4_t floats[] = {scaled(low), scaled(high)};
+    columns.store(row, floats);
 }
-
-template <class Columns, class T, class Gradients>
-void storePairs(Columns columns, Pair<T>* row, Gradients dx, Gradients dy)
+template <class Columns, class Scale>
+void storePairs(Columns columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8x2_t dy, Scale scaled)
 {
-    columns.store(row, zipped(dx, dy));
+    columns.store(row, zipped(scaled(dx), scaled(dy)));
 }
 // vst2 interleaves dx and dy as it stores them, so they needn't be zipped before.
-void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8x2_t dy)
+template <class Scale>
+void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8x2_t dy, Scale scaled)
 {
     int16_t* const to = &row[columns.first].dx;
-    const int16x8x2_t low = {{dx.val[0], dy.val[0]}}, high = {{dx.val[1], dy.val[1]}};
+    const int16x8x2_t x = scaled(dx), y = scaled(dy);
+    const int16x8x2_t low = {{x.val[0], y.val[0]}}, high = {{x.val[1], y.val[1]}};
     vst2q_s16(to, low);
     vst2q_s16(to + 16, high);
 }
@@ -184,7 +189,7 @@ auto pairs(T* gradients, uint32_t stride, Scale scaled)
 {
     return [=, plane = Plane(reinterpret_cast<Pair<T>*>(gradients), stride)](auto columns, size_t y) {
         return [=, to = plane.row(y - 1)](int16x8x2_t dx, int16x8x2_t dy) mutable {
-            storePairs(columns, to, scaled(dx), scaled(dy));
+            storePairs(columns, to, dx, dy, scaled);
             to = plane.below(to);
         };
     };
