@@ -282,31 +282,52 @@ private:
     const Plane<int16_t> dst_;
 };
 
-// ---- Both derivatives for windows of 7 x 7 pixels together. They are the derivatives for 3 x 3 pixels of
-// the image smoothed with the weights 1 4 6 4 1 in both directions.
+// ---- Both derivatives together, for windows of 5 x 5 and 7 x 7 pixels. They are the derivatives for 3 x 3
+// pixels of the image smoothed with a smaller window.
 
-// The sums for windows of 5 x 5 pixels, which fit 16 bits without a sign.
-class Smoothed5 {
+// The sums of a smoothed image, which fit 16 bits without a sign.
+template <class Kernels>
+class Smoothed {
 public:
-    static int16x8_t across(const uint8x8_t* neighbours) { return smoothed<SobelKernels5>(neighbours); }
+    static int16x8_t across(const uint8x8_t* neighbours) { return smoothed<Kernels>(neighbours); }
     int16x8_t next(int16x8_t row) { return vreinterpretq_s16_u16(smooth_.next(vreinterpretq_u16_s16(row))); }
 
 private:
-    BinomialSum<4, uint16x8_t> smooth_;
+    BinomialSum<std::size(Kernels::smooth) - 1, uint16x8_t> smooth_;
 };
 
-// Calculates dx and dy from these sums, for eight columns of n rows. "sums" has the upper left neighbour of
-// the first pixel.
-[[gnu::noinline]] void deriveSums(const int16_t* sums, size_t pitch, size_t n, Plane<int16_t> planeX,
-                                  int16_t* dx, Plane<int16_t> planeY, int16_t* dy)
-{
-    BinomialSum<2, int32x4_t> smoothLow, smoothHigh;
-    Slope<int32x4_t> slopeLow, slopeHigh;
-    int16x8_t x, y;
-    const auto next = [&] {
-        const auto load = [](const int16_t* from) { return vreinterpretq_u16_s16(vld1q_s16(from)); };
-        const uint16x8_t left = load(sums), middle = load(sums + 1), right = load(sums + 2);
-        sums += pitch;
+// The derivatives for 3 x 3 sums of eight neighbouring windows. next() takes one more row of sums and the
+// sums beside them.
+template <class Kernels>
+class FromSums;
+
+template <>
+class FromSums<SobelKernels5> {
+public:
+    using Smaller = SobelKernels3;
+
+    int16x8x2_t next(int16x8_t left, int16x8_t middle, int16x8_t right)
+    {
+        return {{smooth_.next(vsubq_s16(right, left)),
+                 slope_.next(vaddq_s16(vaddq_s16(left, right), vshlq_n_s16(middle, 1)))}};
+    }
+
+private:
+    BinomialSum<2, int16x8_t> smooth_;
+    Slope<> slope_;
+};
+
+// Calculates in 32 bits and saturates.
+template <>
+class FromSums<SobelKernels7> {
+public:
+    using Smaller = SobelKernels5;
+
+    int16x8x2_t next(int16x8_t signedLeft, int16x8_t signedMiddle, int16x8_t signedRight)
+    {
+        const uint16x8_t left = vreinterpretq_u16_s16(signedLeft),
+                         middle = vreinterpretq_u16_s16(signedMiddle),
+                         right = vreinterpretq_u16_s16(signedRight);
         uint32x4_t low = vaddl_u16(vget_low_u16(left), vget_low_u16(right)),
                    high = vaddl_u16(vget_high_u16(left), vget_high_u16(right));
         computeFirst(low, high);
@@ -314,35 +335,55 @@ private:
         high = vmlal_n_u16(high, vget_high_u16(middle), 2);
         const uint32x4_t differenceLow = vsubl_u16(vget_low_u16(right), vget_low_u16(left)),
                          differenceHigh = vsubl_u16(vget_high_u16(right), vget_high_u16(left));
-        x = vcombine_s16(vqmovn_s32(smoothLow.next(vreinterpretq_s32_u32(differenceLow))),
-                         vqmovn_s32(smoothHigh.next(vreinterpretq_s32_u32(differenceHigh))));
-        y = vcombine_s16(vqmovn_s32(slopeLow.next(vreinterpretq_s32_u32(low))),
-                         vqmovn_s32(slopeHigh.next(vreinterpretq_s32_u32(high))));
+        const int16x8_t x = vcombine_s16(vqmovn_s32(smoothLow_.next(vreinterpretq_s32_u32(differenceLow))),
+                                         vqmovn_s32(smoothHigh_.next(vreinterpretq_s32_u32(differenceHigh))));
+        return {{x, vcombine_s16(vqmovn_s32(slopeLow_.next(vreinterpretq_s32_u32(low))),
+                                 vqmovn_s32(slopeHigh_.next(vreinterpretq_s32_u32(high))))}};
+    }
+
+private:
+    BinomialSum<2, int32x4_t> smoothLow_, smoothHigh_;
+    Slope<int32x4_t> slopeLow_, slopeHigh_;
+};
+
+// Calculates dx and dy for eight columns of n rows. "sums" has the upper left neighbour of the first pixel.
+template <class Kernels>
+[[gnu::noinline]] void deriveSums(const int16_t* sums, size_t pitch, size_t n, Plane<int16_t> planeX,
+                                  int16_t* dx, Plane<int16_t> planeY, int16_t* dy)
+{
+    FromSums<Kernels> derivatives;
+    const auto next = [&] {
+        const int16_t* const row = sums;
+        sums += pitch;
+        return derivatives.next(vld1q_s16(row), vld1q_s16(row + 1), vld1q_s16(row + 2));
     };
     next();
     next();
 #pragma clang loop unroll_count(2)
     for (; n; --n) {
-        next();
-        vst1q_s16(dx, x);
-        vst1q_s16(dy, y);
+        const int16x8x2_t both = next();
+        vst1q_s16(dx, both.val[0]);
+        vst1q_s16(dy, both.val[1]);
         dx = planeX.below(dx);
         dy = planeY.below(dy);
     }
 }
 
-// The narrowest image for which deriveTogether() is used.
-constexpr uint32_t leastTogether = 32;
+// The narrowest image for deriveTogether(): it needs 16 columns between the first and the last block.
+template <class Kernels>
+constexpr uint32_t leastTogether = 2 * Layout<Kernels>::block + 16;
 
 // Sets dx and dy in the columns from "left" to before "right", of which there are 16 or more, and the rows
 // from "top" to before "bottom". In these columns the windows lie inside the image.
+template <class Kernels>
 void deriveTogether(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<int16_t> dx,
                     Plane<int16_t> dy, size_t left, size_t right, size_t top, size_t bottom)
 {
     constexpr size_t rows = 24, columns = 128, pitch = columns + 8;
     int16_t sums[(rows + 2) * pitch];
-    const DerivedPlane<Smoothed5, Layout<SobelKernels5>> smoothed(width, height, src,
-                                                                  {sums, pitch * sizeof *sums});
+    using Smaller = typename FromSums<Kernels>::Smaller;
+    const DerivedPlane<Smoothed<Smaller>, Layout<Smaller>> smoothed(width, height, src,
+                                                                    {sums, pitch * sizeof *sums});
     inTiles<rows>(top, bottom, [&](size_t y, size_t end) {
         for (size_t x = left; x < right; x += columns) {
             const size_t first = std::min(x, right - 16), n = std::min(columns, right - first);
@@ -350,7 +391,8 @@ void deriveTogether(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
                 smoothed.writeBlock(InnerBlock<16>{first - 1 + i}, ptrdiff_t(y) - 1, end - y + 2, sums + i);
             });
             coverBlocks<8>(0, n, [&](size_t i) {
-                deriveSums(sums + i, pitch, end - y, dx, dx.row(y) + first + i, dy, dy.row(y) + first + i);
+                deriveSums<Kernels>(sums + i, pitch, end - y, dx, dx.row(y) + first + i, dy,
+                                    dy.row(y) + first + i);
             });
         }
     });
@@ -376,14 +418,16 @@ bool deriveClamped(const uint8_t* src, uint32_t width, uint32_t height, uint32_t
 {
     if (borderType != NIMBRO_BORDER_CLAMP || width < Layout<Kernels>::block + Layout<Kernels>::reach)
         return false;
-    if constexpr (std::is_same_v<Kernels, SobelKernels7>)
-        if (dx && dy && width >= leastTogether) {
+    if constexpr (Layout<Kernels>::reach > 1) {
+        constexpr uint32_t block = Layout<Kernels>::block;
+        if (dx && dy && width >= leastTogether<Kernels>) {
             eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
                                     [](auto plane) { plane.setEnds(); });
-            deriveTogether(width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}, 8, width - 8, 0,
-                           height);
+            deriveTogether<Kernels>(width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}, block,
+                                    width - block, 0, height);
             return true;
         }
+    }
     eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
                             [](auto plane) { plane.setClamped(); });
     return true;
@@ -395,7 +439,7 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
 {
     if (deriveClamped<Kernels>(src, width, height, srcStride, dx, dy, dxyStride, borderType))
         return NIMBRO_RESULT_OK;
-    constexpr uint32_t margins = 2 * Layout<Kernels>::reach;
+    constexpr uint32_t reach = Layout<Kernels>::reach, margins = 2 * reach;
     // Pixels whose window reaches outside the image are left to nmbFilterConvSepMxNs16. In a narrow image
     // that function calculates all other pixels too, which takes it hardly more time.
     const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 150;
@@ -403,13 +447,12 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
         src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue,
         isSmall ? NIMBRO_REGION_ALL : NIMBRO_REGION_FRAME);
-    if constexpr (std::is_same_v<Kernels, SobelKernels7>)
-        if (result == NIMBRO_RESULT_OK && !isSmall && dx && dy && width >= leastTogether) {
-            deriveTogether(width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}, 3, width - 3, 3,
-                           height - 3);
-            return result;
-        }
-    if (result == NIMBRO_RESULT_OK && !isSmall)
+    if (result != NIMBRO_RESULT_OK || isSmall)
+        return result;
+    if (dx && dy && width >= leastTogether<Kernels>)
+        deriveTogether<Kernels>(width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}, reach,
+                                width - reach, reach, height - reach);
+    else
         eachDerivative<Kernels>(width, height, {src, srcStride}, dx, dy, dxyStride,
                                 [](auto plane) { plane.setInterior(); });
     return result;
