@@ -28,7 +28,7 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
 //
 //     setAxis(axis, position)   calls setQ11(axis, i, position(i)) for each i, or does the same in vectors
 //     byTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)
-//                               scales to exactly half or twice the size, or returns false if it can't
+//                               scales by some exact ratios faster, or returns false
 //
 // Results depend on the precision of the positions: double for rows, single for columns.
 template <class Method>

@@ -1,5 +1,5 @@
-// Scales images to exactly half or twice their size along both axes, in vectors. Positions and weights are
-// the same for all pixels there, so no tables are needed.
+// Scales images to exactly half, twice or a quarter of their size along both axes, in vectors. Positions and
+// weights are the same for all pixels there, so no tables are needed.
 #pragma once
 
 #include "core/rows.h"
@@ -10,12 +10,17 @@ namespace nmb::resampling {
 
 // The functions return false, with nothing written, for all other sizes and for rows that are too short.
 
-// Halving gives the means of 2 x 2 pixels, with halves rounded up. Doubling interpolates between the centres
-// of the source pixels.
+// Halves: the means of 2 x 2 pixels, with halves rounded up.
+bool halveToMeans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                  uint32_t dstWidth, uint32_t dstHeight);
+
+// Halves as halveToMeans does, doubles by interpolation between the centres of the source pixels, or scales
+// to a quarter: the means of the middle 2 x 2 of 4 x 4 pixels.
 bool scaleBilinearByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight);
 
-// Halving takes the lower right one of 2 x 2 pixels. Doubling repeats each pixel.
+// Reducing takes the pixel to the lower right of the centre of each block of 2 x 2 or 4 x 4 pixels. Doubling
+// repeats each pixel.
 bool scaleNearestByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight);
 

@@ -9,8 +9,10 @@ namespace nmb::resampling {
 
 namespace {
 
+// Writes the means of 2 x 2 pixels, 32 at a time: the additions of one block hide the latency of another's.
 void halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
+    // The columns from "rest" on are left when those before "whole" are done. They are at least eight.
     const size_t whole = width - width % 32, rest = std::min<size_t>(whole, width - 8);
     for (size_t y = 0; y < height; ++y) {
         const uint8_t *const top = src.row(2 * y), *const bottom = src.row(2 * y + 1);
@@ -33,17 +35,44 @@ void halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_
     }
 }
 
-void halveToNearest(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+// Writes the means of the middle 2 x 2 of 4 x 4 pixels.
+void quarter(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
     for (size_t y = 0; y < height; ++y) {
-        const uint8_t* const from = src.row(2 * y + 1);
+        const uint8_t *const top = src.row(4 * y + 1), *const bottom = src.row(4 * y + 2);
         uint8_t* const to = dst.row(y);
+        const auto eight = [=](size_t x) {
+            const uint8x8x4_t a = vld4_u8(top + 4 * x), b = vld4_u8(bottom + 4 * x);
+            return vrshrn_n_u16(vaddq_u16(vaddl_u8(a.val[1], a.val[2]), vaddl_u8(b.val[1], b.val[2])), 2);
+        };
         coverColumns(
-            width, [=](size_t x) { vst1_u8(to + x, vld2_u8(from + 2 * x).val[1]); },
-            [=](size_t x) { vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[1]); });
+            width, [=](size_t x) { vst1_u8(to + x, eight(x)); },
+            [=](size_t x) {
+                const uint8x8_t left = eight(x), right = eight(x + 8);
+                vst1q_u8(to + x, vcombine_u8(left, right));
+            });
     }
 }
 
+// Copies the pixel to the lower right of the centre of each block of Side x Side pixels.
+template <size_t Side>
+void reduceToNearest(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    for (size_t y = 0; y < height; ++y) {
+        const uint8_t* const from = src.row(Side * y + Side / 2);
+        uint8_t* const to = dst.row(y);
+        if constexpr (Side == 2)
+            coverColumns(
+                width, [=](size_t x) { vst1_u8(to + x, vld2_u8(from + 2 * x).val[1]); },
+                [=](size_t x) { vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[1]); });
+        else
+            coverColumns(
+                width, [=](size_t x) { vst1_u8(to + x, vld4_u8(from + 4 * x).val[2]); },
+                [=](size_t x) { vst1q_u8(to + x, vld4q_u8(from + 4 * x).val[2]); });
+    }
+}
+
+// Repeats each pixel in 2 x 2 pixels.
 void repeatTwice(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
     for (size_t y = 0; y < height; ++y) {
@@ -120,34 +149,46 @@ void doubleBilinear(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width
     }
 }
 
-// Whether the first size is twice the second one. For sizes below the limit, a float holds all source
-// positions, which are multiples of 1/4, exactly.
-bool isTwice(uint32_t width, uint32_t height, uint32_t halfWidth, uint32_t halfHeight)
+// Whether the first size is "times" (2 or 4) times the second one. For sizes below the limit, a float holds
+// all source positions exactly.
+bool isTimes(uint32_t times, uint32_t width, uint32_t height, uint32_t smallWidth, uint32_t smallHeight)
 {
     constexpr uint32_t limit = 1 << 21;
-    return halfWidth < limit && halfHeight < limit && width == 2 * halfWidth && height == 2 * halfHeight;
+    return smallWidth < limit && smallHeight < limit && width == times * smallWidth &&
+           height == times * smallHeight;
 }
 
 } // namespace
 
+bool halveToMeans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                  uint32_t dstWidth, uint32_t dstHeight)
+{
+    if (dstWidth < 8 || !isTimes(2, srcWidth, srcHeight, dstWidth, dstHeight))
+        return false;
+    halve(src, dst, dstWidth, dstHeight);
+    return true;
+}
+
 bool scaleBilinearByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight)
 {
-    if (dstWidth >= 8 && isTwice(srcWidth, srcHeight, dstWidth, dstHeight))
-        halve(src, dst, dstWidth, dstHeight);
-    else if (srcWidth >= 9 && isTwice(dstWidth, dstHeight, srcWidth, srcHeight))
+    if (dstWidth >= 8 && isTimes(4, srcWidth, srcHeight, dstWidth, dstHeight))
+        quarter(src, dst, dstWidth, dstHeight);
+    else if (srcWidth >= 9 && isTimes(2, dstWidth, dstHeight, srcWidth, srcHeight))
         doubleBilinear(src, dst, srcWidth, srcHeight);
     else
-        return false;
+        return halveToMeans(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     return true;
 }
 
 bool scaleNearestByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
 {
-    if (dstWidth >= 8 && isTwice(srcWidth, srcHeight, dstWidth, dstHeight))
-        halveToNearest(src, dst, dstWidth, dstHeight);
-    else if (srcWidth >= 8 && isTwice(dstWidth, dstHeight, srcWidth, srcHeight))
+    if (dstWidth >= 8 && isTimes(2, srcWidth, srcHeight, dstWidth, dstHeight))
+        reduceToNearest<2>(src, dst, dstWidth, dstHeight);
+    else if (dstWidth >= 8 && isTimes(4, srcWidth, srcHeight, dstWidth, dstHeight))
+        reduceToNearest<4>(src, dst, dstWidth, dstHeight);
+    else if (srcWidth >= 8 && isTimes(2, dstWidth, dstHeight, srcWidth, srcHeight))
         repeatTwice(src, dst, srcWidth, srcHeight);
     else
         return false;

@@ -337,8 +337,8 @@ inline void scaleWhole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
 
 // ---- The choice between nearest, bilinear and area scaling. A Method has what Interpolation (interpolate.h)
 // and averageSpans() ask for, and setCentres(), nearest() and whole(): the functions setCentres, scaleNearest
-// and scaleWhole, or others that do the same. Its byTwo() enlarges bilinearly to exactly twice the size, or
-// returns false if it can't.
+// and scaleWhole, or others that do the same. Its byTwo() scales bilinearly by some exact ratios faster, or
+// returns false.
 
 template <class Method>
 nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

@@ -469,7 +469,7 @@ struct FloatMethod : VectorLines<Eight> {
         const bool reduces = srcWidth >= dstWidth && srcHeight >= dstHeight,
                    enlarges = srcWidth <= dstWidth && srcHeight <= dstHeight;
         const bool isDone =
-            (reduces && (scaleBilinearByTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||
+            (reduces && (halveToMeans(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||
                          reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst,
                                                    dstWidth, dstHeight))) ||
             (enlarges && (scaleNearestByTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||

@@ -317,12 +317,13 @@ TEST(ScalingVariants, AgreeForAnySizes)
         const bool isWhole = round % 20 == 1; // enlarges by whole factors
         uint32_t width = isWhole ? fromWidth * (1 + random() % 5) : wide * size(),
                  height = isWhole ? fromHeight * (1 + random() % 5) : size();
-        if (round % 10 == 2) { // exactly twice the size, and half of it
-            width = 2 * fromWidth;
-            height = 2 * fromHeight;
+        const uint32_t times = 2 + round / 10 % 2 * 2;
+        if (round % 10 == 2) { // exactly 2 or 4 times the size, or that part of it
+            width = times * fromWidth;
+            height = times * fromHeight;
         } else if (round % 10 == 3) {
-            fromWidth = 2 * width;
-            fromHeight = 2 * height;
+            fromWidth = times * width;
+            fromHeight = times * height;
         }
         const Bytes src = noise(fromWidth * fromHeight, round);
         for (const Scale scale :
