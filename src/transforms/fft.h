@@ -249,13 +249,11 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 //     split(buffer, n)                              calculates the transform of n pixels from that of n / 2
 //                                                   complex values, each made of two of them
 //     Columns                                       the class N for fftColumns(), see above
-//     fromPixels(from, n, scale, to)                multiplies n pixels by 2^scale
-//     toFloats(from, n, scale, to)                  divides complex values by 2^scale: n rows, with one value
-//                                                   for each lane of Columns
+//     toFloats(from, n, scale, to)                  divides n rows of fftColumns()'s results by 2^scale
 //     fromFloats(from, n, scale, to)                multiplies n complex values by 2^scale and exchanges
 //                                                   their real and imaginary parts
-//     toPixels(from, n, to)                         divides the imaginary parts of such rows by 2^23, and
-//                                                   rounds them to pixels
+//     toPixels(from, n, to)                         divides the imaginary parts of n rows of fftColumns()'s
+//                                                   results by 2^23, and rounds them to pixels
 
 inline int log2(uint32_t n)
 {
@@ -263,7 +261,7 @@ inline int log2(uint32_t n)
 }
 
 // Transforms the columns of an image of complex values, Columns::lanes at a time. Calls output(x, results)
-// for those from column x on: results has their values row by row.
+// after each call of fftColumns(): x is the first of the transformed columns.
 template <class Variant, class Output>
 void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Output output)
 {
@@ -297,7 +295,10 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
             Single::store(row, {pixels[0] << rowScale, 0});
             continue;
         }
-        Variant::fromPixels(pixels, width, rowScale, line);
+        // By itself, clang chooses blocks that are slower on the in-order Cortex-A7 and A9.
+#pragma clang loop vectorize_width(8) interleave_count(1)
+        for (size_t x = 0; x < width; ++x)
+            line[x] = pixels[x] << rowScale;
         Variant::fft(line, width / 2, row);
         Variant::split(row, width);
         if (scale < 0)

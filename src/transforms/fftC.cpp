@@ -20,12 +20,6 @@ struct PortableFft {
 
     using Columns = Single;
 
-    static void fromPixels(const uint8_t* from, size_t n, int scale, int32_t* to)
-    {
-        for (size_t i = 0; i < n; ++i)
-            to[i] = from[i] << scale;
-    }
-
     static void toFloats(const int32_t* from, size_t n, int scale, Plane<float> to)
     {
         for (size_t i = 0; i < 2 * n; ++i)

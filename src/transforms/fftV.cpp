@@ -1,7 +1,6 @@
 #include "transforms/fft.h"
 
 #include "lanes/blocks.h"
-#include "lanes/lanes.h"
 #include "lanes/lookup.h"
 
 #include <array>
@@ -157,19 +156,6 @@ struct VectorFft {
     }
 
     using Columns = N;
-
-    static void fromPixels(const uint8_t* from, size_t n, int scale, int32_t* to)
-    {
-        const int32x4_t left = vdupq_n_s32(scale);
-        const auto block = [=](size_t i) {
-            const uint16x8_t pixels = vmovl_u8((uint8x8_t)load<8>(from + i));
-            vst1q_s32(to + i, vshlq_s32(vreinterpretq_s32_u32(vmovl_u16(vget_low_u16(pixels))), left));
-            vst1q_s32(to + i + 4, vshlq_s32(vreinterpretq_s32_u32(vmovl_u16(vget_high_u16(pixels))), left));
-        };
-        if (!coverBlocks<8>(0, n, block))
-            for (size_t i = 0; i < n; ++i)
-                to[i] = from[i] << scale;
-    }
 
     static void toFloats(const int32_t* from, size_t n, int scale, Plane<float> to)
     {
