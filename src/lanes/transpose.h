@@ -8,7 +8,7 @@
 
 namespace nmb {
 
-inline void transpose(int16x8_t (&rows)[8])
+inline std::array<int16x8_t, 8> transposed(std::array<int16x8_t, 8> rows)
 {
     const auto singles = [&](int a, int b) {
         const int16x8x2_t pair = vtrnq_s16(rows[a], rows[b]);
@@ -28,6 +28,7 @@ inline void transpose(int16x8_t (&rows)[8])
     singles(0, 1), singles(2, 3), singles(4, 5), singles(6, 7);
     pairs(0, 2), pairs(1, 3), pairs(4, 6), pairs(5, 7);
     halves(0, 4), halves(1, 5), halves(2, 6), halves(3, 7);
+    return rows;
 }
 
 inline std::array<uint8x8_t, 8> transposed(std::array<uint8x8_t, 8> rows)

@@ -73,7 +73,7 @@ std::array<int16x4_t, 8> transform(Cosines c, int16x4_t s0, int16x4_t s1, int16x
 }
 
 template <int Shift>
-void transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4], int16x8_t (&out)[8])
+std::array<int16x8_t, 8> transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4])
 {
     const auto half = [&](auto part) {
         return transform<Shift>(c, part(s[0]), part(s[1]), part(s[2]), part(s[3]), part(d[0]), part(d[1]),
@@ -81,8 +81,10 @@ void transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4], int1
     };
     const auto low = half([](int16x8_t v) { return vget_low_s16(v); });
     const auto high = half([](int16x8_t v) { return vget_high_s16(v); });
+    std::array<int16x8_t, 8> out;
     for (size_t i = 0; i < 8; ++i)
         out[i] = vcombine_s16(low[i], high[i]);
+    return out;
 }
 
 // ---- Inverse, in 16 bits that saturate. Tangents are scaled by 2^15.
@@ -96,7 +98,7 @@ constexpr int16_t weights[4][8] = {{16384, 22725, 21407, 19266, 16384, 19266, 21
                                    {21407, 29692, 27969, 25172, 21407, 25172, 27969, 29692},
                                    {19266, 26722, 25172, 22654, 19266, 22654, 25172, 26722}};
 
-void inverse(int16x8_t (&x)[8])
+void inverse(std::array<int16x8_t, 8>& x)
 {
     const int16x8_t p = vqaddq_s16(x[1], vqrdmulhq_n_s16(x[7], tangent1)),
                     q = vqsubq_s16(vqrdmulhq_n_s16(x[1], tangent1), x[7]),
@@ -132,19 +134,18 @@ void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStri
         samples[y] = vld1_u8(src + y * srcStride);
     samples = transposed(samples);
 
-    int16x8_t sums[4], differences[4], block[8];
+    int16x8_t sums[4], differences[4];
     for (int i = 0; i < 4; ++i) {
         sums[i] = vreinterpretq_s16_u16(vaddl_u8(samples[i], samples[7 - i]));
         differences[i] = vreinterpretq_s16_u16(vsubl_u8(samples[i], samples[7 - i]));
     }
     const Cosines c = cosines();
-    transform<12>(c, sums, differences, block);
-    transpose(block);
+    std::array<int16x8_t, 8> block = transposed(transform<12>(c, sums, differences));
     for (int i = 0; i < 4; ++i) {
         sums[i] = vaddq_s16(block[i], block[7 - i]);
         differences[i] = vsubq_s16(block[i], block[7 - i]);
     }
-    transform<16>(c, sums, differences, block);
+    block = transform<16>(c, sums, differences);
 
     const Plane to(dst, dstStride);
     for (size_t v = 0; v < 8; ++v)
@@ -155,13 +156,13 @@ void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStri
 void jpegd_engine_sw_idct_8x8_s16V(const int16_t* src, uint8_t* dst, uint32_t srcStride, uint32_t dstStride)
 {
     const Plane from(src, srcStride);
-    int16x8_t block[8];
+    std::array<int16x8_t, 8> block;
     for (size_t v = 0; v < 8; ++v)
         block[v] = vqrdmulhq_s16(vqshlq_n_s16(vld1q_s16(from.row(v)), 4),
                                  vld1q_s16(weights[v < 4 ? v : (8 - v) % 4]));
-    transpose(block);
+    block = transposed(block);
     inverse(block);
-    transpose(block);
+    block = transposed(block);
     // Adds 128 levels and, for rounding, half a level, in units of 1/64. Every second column gets one unit
     // less, so that exact halves are rounded up and down in turns.
     block[0] = vqaddq_s16(block[0], vreinterpretq_s16_s32(vdupq_n_s32(8224 << 16 | 8223)));

@@ -247,12 +247,8 @@ struct VectorWavelets {
         while (x < width) {
             const size_t end = std::min(width - x, blockWidth);
             const auto columns = nextColumns();
-            To few[blockWidth][8]; // a copy, so that the columns can stay in registers
-#pragma clang loop unroll(full)
-            for (size_t i = 0; i < blockWidth; ++i)
-                store<8>(few[i], columns[i]);
             for (size_t i = 0; i < end; ++i, to = dst.below(to))
-                copyFew(to, few[i], count);
+                copyFew(to, reinterpret_cast<const To*>(&columns[i]), count);
         }
     }
 };
