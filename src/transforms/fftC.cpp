@@ -22,8 +22,13 @@ struct PortableFft {
 
     static void toFloats(const int32_t* from, size_t n, int scale, Plane<float> to)
     {
-        for (size_t i = 0; i < 2 * n; ++i)
-            to.row(i / 2)[i % 2] = scale < 0 ? float(from[i]) * float(1 << -scale) : float(from[i] >> scale);
+        const auto real = [=](int32_t value) {
+            return scale < 0 ? float(value) * float(1 << -scale) : float(value >> scale);
+        };
+        for (size_t y = 0; y < n; ++y) {
+            to.row(y)[0] = real(from[2 * y]);
+            to.row(y)[1] = real(from[2 * y + 1]);
+        }
     }
 
     static void fromFloats(const float* from, size_t n, int scale, int32_t* to)
