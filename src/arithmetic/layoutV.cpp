@@ -16,7 +16,7 @@ namespace {
 template <class T>
 constexpr size_t tileWidth = sizeof(T) > 1 ? 4 : 8;
 
-// Transposes 8 rows of 8 bytes: 8 x 8 elements of one byte, or 4 x 8 of two.
+// Transposes a tile of Height rows of 8 bytes: 8 columns of one byte, or 4 of two.
 template <size_t Height, class T>
 void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {

@@ -58,8 +58,8 @@ struct Extraction {
     uint32_t dstStride;
 
     // Returns null if the arguments are valid, else the text of the condition that they fail, for the log.
-    // "wording" is "format", or one with the same condition in another wording. Source strides of 0 are first
-    // replaced by those of packed rows.
+    // The text is the one for the format "wording": the vector variant logs the text for UYVY also for YUYV,
+    // where only a blank differs. Source strides of 0 are first replaced by those of packed rows.
     template <nmbImageFormat format, nmbImageFormat wording = format>
     const char* failedCondition()
     {

@@ -6,8 +6,8 @@
 
 namespace nmb::colour {
 
-// Copies a plane row by row from top to bottom. So rows can be left out in place, with dst = src and a
-// smaller stride.
+// Copies a plane row by row from top to bottom. So every second row can be dropped in place: with dst = src,
+// and srcStride twice as large as dstStride.
 [[gnu::noinline]] inline void copyRowByRow(const uint8_t* src, size_t srcStride, uint8_t* dst,
                                            size_t dstStride, uint32_t width, uint32_t height)
 {

@@ -40,7 +40,9 @@ struct Chroma {
     void nextRow()
     {
         size_t cbStep = cbStride, crStep = crStride;
-        asm("" : "+r"(cbStep), "+r"(crStep)); // makes compilers load both before they add the first
+        // Makes compilers load both strides before they add one. In-order processors would wait for each
+        // load.
+        asm("" : "+r"(cbStep), "+r"(crStep));
         cb += cbStep;
         cr = pairs ? cb + 1 : cr + crStep;
     }
@@ -50,7 +52,8 @@ struct Chroma {
         crStride *= 2;
     }
 
-    // The chroma planes as arguments for eachBand(). Each group of bytes is the chroma of two columns.
+    // The chroma planes as arguments for eachBand() (bands.h). In each plane, a group of bytes is the chroma
+    // of two luma columns.
     auto groups() const
     {
         constexpr uint32_t bytes = step * (half ? 1 : 2);

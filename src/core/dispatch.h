@@ -94,14 +94,16 @@ public:
             if (!rule && __atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED))
                 replaceByVector();
     }
-    // Leaves the DSP out unless the rule holds, even while HW_constraint_checks_enable is 0.
+    // If the DSP is chosen and the rule is false, the vector variant runs instead, even while
+    // HW_constraint_checks_enable is 0.
     void dspAlwaysNeeds(bool rule)
     {
         if (chosen() == NIMBRO_IMPL_DSP) [[unlikely]]
             if (!rule)
                 replaceByVector();
     }
-    // The same as gpuNeeds(rule) and dspAlwaysNeeds(rule).
+    // If the DSP or the GPU is chosen and the rule is false, the vector variant runs instead, even while
+    // HW_constraint_checks_enable is 0.
     void remoteNeeds(bool rule)
     {
         if (chosen() >= NIMBRO_IMPL_DSP) [[unlikely]]
@@ -168,9 +170,10 @@ private:
     {
     }
 
-    // Returns variant_, but hides from the compiler that it does. It could otherwise conclude from a
-    // comparison that variant_ equals a constant, and read the implementation at a constant address, and so
-    // before the choice.
+    // Returns variant_, but hides from the compiler that it does. After a comparison of variant_ with a
+    // constant, the compiler could otherwise read the implementation at a constant address. A processor may
+    // do that before it reads the variant, and so miss an implementation that another thread has just
+    // entered.
     uint32_t chosen() const
     {
         uint32_t variant = variant_;
@@ -178,8 +181,9 @@ private:
         return variant;
     }
 
-    // Makes the call run the vector variant. Its entry in the table has a constant address: only the barrier
-    // keeps it from being read before the choice.
+    // Makes the call run the vector variant. Its entry in the table has a constant address: without the
+    // barrier, a processor could read the entry before it reads the variant, and miss an implementation that
+    // another thread has just entered.
     void replaceByVector()
     {
         variant_ = NIMBRO_IMPL_VECTOR;

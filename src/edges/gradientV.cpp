@@ -40,7 +40,8 @@ int16x8x2_t smoothed(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
 {
     uint16x8_t low = vaddl_u8(vget_low_u8(left), vget_low_u8(right)),
                high = vaddl_u8(vget_high_u8(left), vget_high_u8(right));
-    // computeFirst() is only for the weights 1 2 1: with 3 10 3 it makes the loop slower by a sixth.
+    // computeFirst() keeps compilers from rearranging the sums. That helps only with the weights 1 2 1: with
+    // 3 10 3 it makes the loop slower by a sixth.
     if constexpr (weights.outer == 1) {
         computeFirst(low, high);
     } else {

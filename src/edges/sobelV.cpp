@@ -193,8 +193,8 @@ struct Layout {
     using InBlocks = std::conditional_t<block == 8, Derivative, Twice<Derivative>>;
 };
 
-// Calculates dx or dy of an image (Derivative says which). Above and below the image, its outermost rows are
-// repeated.
+// Filters an image: Derivative says whether it calculates dx, dy or a smoothed image. Above and below the
+// image, its outermost rows are repeated.
 template <class Derivative, class Layout>
 class DerivedPlane {
 public:
@@ -222,14 +222,16 @@ public:
         });
     }
 
-    // Does the same, but only in the first and the last block of each row.
+    // Sets only the first and the last block of each row, as if the outermost pixels were repeated outside
+    // the image.
     void setEnds() const
     {
         setBlock(FirstBlock<size>(), 0, height_);
         setBlock(LastBlock<size>{width_ - size}, 0, height_);
     }
 
-    // Writes a block's columns in n rows from row y on, which may lie above the image, to "to".
+    // Writes the results for a block's columns to "to", in n rows from row y on. These may lie outside the
+    // image (y may be negative), where its outermost rows are repeated.
     template <class Block>
     [[gnu::noinline]] void writeBlock(Block block, ptrdiff_t y, size_t n, int16_t* to) const
     {
@@ -270,7 +272,7 @@ private:
     static constexpr int reach = Layout::reach;
     static constexpr size_t size = Layout::block;
 
-    // Sets a block's columns in the rows from y to before "end".
+    // Writes the results for a block's columns to dst_, in the rows from y to before "end".
     template <class Block>
     void setBlock(Block block, size_t y, size_t end) const
     {
@@ -285,7 +287,7 @@ private:
 // ---- Both derivatives together, for windows of 5 x 5 and 7 x 7 pixels. They are the derivatives for 3 x 3
 // pixels of the image smoothed with a smaller window.
 
-// The sums of a smoothed image, which fit 16 bits without a sign.
+// Smooths an image, as a Derivative for DerivedPlane. The sums aren't divided; they fit 16 unsigned bits.
 template <class Kernels>
 class Smoothed {
 public:
@@ -296,8 +298,9 @@ private:
     BinomialSum<std::size(Kernels::smooth) - 1, uint16x8_t> smooth_;
 };
 
-// The derivatives for 3 x 3 sums of eight neighbouring windows. next() takes one more row of sums and the
-// sums beside them.
+// Derives eight neighbouring pixels of a smoothed image with the 3 x 3 Sobel kernels. next() takes one more
+// row: these pixels (middle), and those one column to the left and to the right. It returns dx and dy for the
+// row above.
 template <class Kernels>
 class FromSums;
 
@@ -317,7 +320,7 @@ private:
     Slope<> slope_;
 };
 
-// Calculates in 32 bits and saturates.
+// Derivatives for windows of 7 x 7 pixels can exceed 16 bits: they are calculated in 32 bits and saturated.
 template <>
 class FromSums<SobelKernels7> {
 public:
@@ -346,7 +349,8 @@ private:
     Slope<int32x4_t> slopeLow_, slopeHigh_;
 };
 
-// Calculates dx and dy for eight columns of n rows. "sums" has the upper left neighbour of the first pixel.
+// Calculates dx and dy for eight columns of n rows from a smoothed image. "sums" points to the upper left
+// neighbour of the first pixel in that image, whose rows are "pitch" elements apart.
 template <class Kernels>
 [[gnu::noinline]] void deriveSums(const int16_t* sums, size_t pitch, size_t n, Plane<int16_t> planeX,
                                   int16_t* dx, Plane<int16_t> planeY, int16_t* dy)

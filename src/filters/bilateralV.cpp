@@ -107,8 +107,8 @@ void RowFilter<reach>::next(uint8_t* to, EstimatedColumns estimated)
             asm("" : "+w"(weights[0]), "+w"(weights[1]), "+w"(sums[0]), "+w"(sums[1]) : : "memory");
 #endif
         }
-        // Dividing by this estimate can make a pixel smaller by 1. Pixels outside the columns "estimated" are
-        // divided again below, exactly.
+        // Each sum is multiplied by an estimate of 1 / weights, which can make a pixel smaller by 1. Pixels
+        // outside the columns "estimated" are divided again below, exactly.
         uint16x4_t means[2];
         for (int i = 0; i < 2; ++i) {
             vst1q_f32(allSums + x + 4 * i, sums[i]);

@@ -13,7 +13,8 @@ template <uint32_t size>
 uint16x8_t sumOf(const uint16_t* elements)
 {
     if constexpr (size == 11) {
-        // Sums of two, four and eight elements, shifted into place: fewer instructions than ten additions.
+        // Adds up 8 + 2 + 1 elements. The sums of 8 come from sums of 4, and those from sums of 2, shifted
+        // into place: fewer instructions than adding 11 elements one by one.
         const uint16x8_t a = vld1q_u16(elements), b = vld1q_u16(elements + 8), c = vld1q_u16(elements + 16);
         const uint16x8_t pairs = vaddq_u16(a, vextq_u16(a, b, 1)),
                          nextPairs = vaddq_u16(b, vextq_u16(b, c, 1));

@@ -2,12 +2,15 @@
 // the vector variant for n neighbouring results:
 //
 //     line(width, to, line, taps, count, whole, single)   filters a row as if zeros stood beyond its ends:
-//                                                         weighLine() (weigh.h) or weighLineV() (weighV.h)
+//                                                         weighLine() (weigh.h) or weighLineV() (weighV.h).
+//                                                         whole(n, to, pixels) filters n windows, the first
+//                                                         of which begins at "pixels"; single(sum) makes a
+//                                                         result of one sum of products
 //     fractions(n, to, rows, height, width, taps)         adds up height x width products with taps in units
 //                                                         of 1/2^15, and rounds
-//     across(taps, count, shift, use)                     calls use(whole); whole(n, to, pixels) adds up
-//                                                         "count" products along a row, and divides the sum
-//                                                         by 2^shift
+//     across(taps, count, shift, use)                     calls use(whole) with a function "whole" for
+//                                                         line(): it adds up "count" products along a row,
+//                                                         and divides the sum by 2^shift
 //     down(n, to, rows, count, taps, shift)               adds up "count" products down a column, and divides
 //                                                         the sum by 2^shift
 //

@@ -26,7 +26,8 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
 // Scales an image. Method is a class with the loops of one variant. It has what Interpolation asks for
 // (interpolate.h), and two functions more:
 //
-//     setAxis(axis, position)   calls setQ11(axis, i, position(i)) for each i, or does the same in vectors
+//     setAxis(axis, position)   sets the source pixels and weights for each pixel i of the result, whose
+//                               centre lies at position(i) in the source: by setQ11(), or alike in vectors
 //     byTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)
 //                               scales by some exact ratios faster, or returns false
 //

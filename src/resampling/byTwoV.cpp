@@ -12,7 +12,8 @@ namespace {
 // Writes the means of 2 x 2 pixels, 32 at a time: the additions of one block hide the latency of another's.
 void halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
-    // The columns from "rest" on are left when those before "whole" are done. They are at least eight.
+    // Blocks of 32 cover the columns before "whole". If any are left, smaller blocks cover those from "rest"
+    // on: at least eight columns, the least for a vector, so some may be calculated twice.
     const size_t whole = width - width % 32, rest = std::min<size_t>(whole, width - 8);
     for (size_t y = 0; y < height; ++y) {
         const uint8_t *const top = src.row(2 * y), *const bottom = src.row(2 * y + 1);
@@ -106,8 +107,9 @@ private:
     }
 };
 
-// Returns the pixels at 1/4 and at 3/4 of the way from one column to the next. The arguments are 128 times
-// the pixels of both, so that the sums are 256 times the result, which vraddhn rounds and narrows at once.
+// Returns the pixels at 1/4 and at 3/4 of the way from one column to the next. For pixels a and b of these
+// columns, left is 128 a and right 128 b. So middle + left is 256 (3 a + b) / 4, which vraddhn rounds and
+// narrows at once.
 uint8x8x2_t between(uint16x8_t left, uint16x8_t right)
 {
     const uint16x8_t middle = vhaddq_u16(left, right);
@@ -122,7 +124,8 @@ void doubleBilinear(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width
         const size_t above = y ? y - 1 : 0, below = std::min<size_t>(y, height - 1);
         const uint8_t *const top = src.row(above), *const bottom = src.row(below);
         uint8_t *const upper = dst.row(above + y), *const lower = dst.row(below + y);
-        // The first and the last column lie outside all centres: they are only mixed between rows.
+        // The first and the last column of the result lie outside the centres of all source columns: they are
+        // interpolated only between rows.
         const auto end = [=](size_t from, size_t to) {
             const uint32_t a = top[from], b = bottom[from];
             upper[to] = static_cast<uint8_t>((3 * a + b + 2) / 4);

@@ -35,9 +35,10 @@ private:
     Pick* pick_ = nullptr; // null if none of the methods[] suits the columns
 };
 
-// Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which writes
-// the source pixels of the next n columns or rows; n is a multiple of 8 except in the last call, and there is
-// room for a multiple of 8. Rows of more than 160 pixels need scratch memory: returns false if there is none.
+// Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which sets
+// to[i] to the index of the source column or row that is copied, for the next n columns or rows of the
+// result. n is a multiple of 8 except in the last call, and "to" has room for a multiple of 8. Rows of more
+// than 160 pixels need scratch memory: returns false if there is none.
 template <class Columns, class Rows>
 bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Rows rows, Plane<uint8_t> dst,
                 uint32_t dstWidth, uint32_t dstHeight, unsigned alignment = 16)

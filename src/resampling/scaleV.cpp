@@ -83,7 +83,8 @@ struct Eight::Exact {
         uint32x4_t weights[2], isExact[2], isWhole[2];
         for (size_t half = 0; half < 2; ++half) {
             const float32x4_t weight = vld1q_f32(far + 4 * half);
-            // Negative weights (see rounded) become 0 here, so they don't count as exact.
+            // The conversion turns negative weights (see rounded) into 0, so the comparison below fails for
+            // them.
             weights[half] = vcvtq_n_u32_f32(weight, 16);
             isExact[half] =
                 vandq_u32(vceqq_f32(vcvtq_n_f32_u32(weights[half], 16), weight),
@@ -113,7 +114,8 @@ struct Eight::Exact {
     }
 };
 
-// Calculates the positions of CentreWalk eight at a time.
+// Calculates where the centres of the result's pixels lie in the source, eight at a time. CentreWalk does so
+// one by one.
 class EightCentres : CentreWalk {
 public:
     using CentreWalk::CentreWalk;
@@ -152,7 +154,8 @@ public:
     }
 };
 
-// What pickPixels (pick.h) asks for: the source pixels under the centres of neighbouring columns or rows
+// For pickPixels() (pick.h): the index of the source column, or row, in which the centre of each column, or
+// row, of the result lies
 class CentrePixels : EightCentres {
 public:
     CentrePixels(uint32_t src, uint32_t dst) : EightCentres(src, dst), last_(static_cast<uint16_t>(src - 1))
@@ -171,7 +174,7 @@ private:
     uint16_t last_;
 };
 
-// What pickPixels (pick.h) asks for, to enlarge by a whole factor: each source pixel in turn, repeated
+// For pickPixels() (pick.h), to enlarge by a whole factor: the index of each source column, or row, repeated
 class RepeatedPixels {
 public:
     RepeatedPixels(uint32_t src, uint32_t dst) : times_(dst / src), left_(times_) {}
@@ -225,8 +228,9 @@ struct SpanWindow {
     uint8_t first[8], last[8];
 };
 
-// Does the same as SpanColumns, eight spans at a time. Their pixels are picked out of a Stretch (windows.h);
-// where eight spans are too wide for it, SpanColumns reads them.
+// Averages the source pixels that each pixel of the result covers, as SpanColumns does, but eight spans at a
+// time. Their pixels are picked out of a Stretch (windows.h); where eight spans are too wide for it,
+// SpanColumns reads them.
 class SpanWindows {
 public:
     SpanWindows(const SpanColumns& columns, uint32_t srcWidth, SpanWindow* windows)
@@ -432,7 +436,8 @@ struct FloatMethod : VectorLines<Eight> {
 
     static constexpr auto byTwo = scaleBilinearByTwo;
 
-    // Does the same as setCentres() of the portable variant, eight pixels at a time.
+    // Sets the source pixels and weights for bilinear scaling, as the portable setCentres() does, but eight
+    // pixels at a time.
     static void setCentres(const Axis<float>& axis)
     {
         if (axis.last >= 1 << 22) // a float can't hold all positions

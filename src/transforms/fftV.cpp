@@ -130,8 +130,8 @@ void splitPairs(int32_t* buffer, uint32_t n, size_t k)
     N::store(downward, {reversed(other.re), vnegq_s32(reversed(other.im))});
 }
 
-// For images at least four columns wide. Sums of pixels can't overflow. Sums of the numbers in a caller's
-// spectrum can, and have to saturate.
+// The vector variant for fft.h, for images at least four columns wide. It needn't saturate for pixels, whose
+// sums can't overflow. Sums of the numbers in a caller's spectrum can.
 template <bool saturating>
 struct VectorFft {
     using N = Four<saturating>;

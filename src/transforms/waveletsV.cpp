@@ -212,8 +212,8 @@ struct VectorWavelets {
         });
     }
 
-    // Reads blocks of eight rows and eight bytes. These can reach behind the rows' ends and below the last
-    // row.
+    // Writes "count" rows as columns of dst. It reads whole blocks of eight rows and eight bytes, so callers
+    // must provide eight rows, with room behind each (cellsBehind in wavelets.h).
     template <class To>
     static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
     {
@@ -231,7 +231,8 @@ struct VectorWavelets {
             x += blockWidth;
             return transposed(block);
         };
-        // Turns all blocks that lie within the width. Count is a std::integral_constant.
+        // Transposes and writes all blocks that lie within the width. Count is "count" as a
+        // std::integral_constant, with which memcpy() becomes a single store.
         const auto turnBlocks = [&](auto Count) {
             while (x + blockWidth <= width) {
                 const auto columns = nextColumns();

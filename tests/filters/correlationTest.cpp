@@ -14,14 +14,14 @@ IN_BOTH_VARIANTS(Correlation);
 
 constexpr nmbResult ok = NIMBRO_RESULT_OK, bad = NIMBRO_RESULT_BAD_ARGUMENT;
 
-// The vector variant adds up in 16 bits with a sign for the first kernel, in 16 bits without one for the
-// second, in groups of taps for the third, and in 32 bits for the last.
 TEST_P(Correlation, WholeKernelsAgreeWithSeparableOnes)
 {
-    const std::vector<int16_t> kernels[][2] = {{{1, -2, 3, 5, 7}, {2, 0, -1}},
-                                               {{1, 4, 6, 4, 1}, {-1, -4, 6, 4, 1}},
-                                               {{11, 25, 7}, {4, -9, 5, 2, 1}},
-                                               {{100, -130, 90}, {3, 7, -8}}};
+    // How the vector variant adds up the products of each kernel, in images of 24 columns or more
+    const std::vector<int16_t> kernels[][2] = {
+        {{1, -2, 3, 5, 7}, {2, 0, -1}},       // in 16 signed bits
+        {{1, 4, 6, 4, 1}, {-1, -4, 6, 4, 1}}, // in 16 unsigned bits, positive and negative taps apart
+        {{11, 25, 7}, {4, -9, 5, 2, 1}},      // in 16 unsigned bits, in several groups of taps
+        {{100, -130, 90}, {3, 7, -8}}};       // in 32 bits, as some taps don't fit a byte
     for (const auto& [row, column] : kernels)
         for (const uint32_t width : {2u, 7u, 15u, 40u}) {
             const Image<uint8_t> src = noise<uint8_t>(width, 9);

@@ -280,7 +280,9 @@ TEST_P(Scaling, WhiteStaysWhite)
     // but mustn't wrap around to black.
     const Bytes wide = scaled(area, Bytes(70001 * 3, 255), 70001, 70701, 2);
     EXPECT_GE(*std::min_element(wide.begin(), wide.end()), 254);
-    // Here the last column is made of 1.021 times source column 33521 and -0.021 times the next one.
+    // Positions are added up in floats. Rounding errors let the last column of the result cover 17/256 of
+    // source column 33521, which gives it the weight 17/256 * 516846 / 33616 = 1.021. The next source column
+    // gets the difference to 1: -0.021.
     Bytes edge(33616);
     edge[33521] = 100;
     EXPECT_EQ(scaled(area, edge, 33616, 516846, 1).back(), 102);
@@ -318,10 +320,10 @@ TEST(ScalingVariants, AgreeForAnySizes)
         uint32_t width = isWhole ? fromWidth * (1 + random() % 5) : wide * size(),
                  height = isWhole ? fromHeight * (1 + random() % 5) : size();
         const uint32_t times = 2 + round / 10 % 2 * 2;
-        if (round % 10 == 2) { // exactly 2 or 4 times the size, or that part of it
+        if (round % 10 == 2) { // enlarges to exactly 2 or 4 times the size
             width = times * fromWidth;
             height = times * fromHeight;
-        } else if (round % 10 == 3) {
+        } else if (round % 10 == 3) { // reduces to exactly 1/2 or 1/4 of the size
             fromWidth = times * width;
             fromHeight = times * height;
         }
