@@ -101,14 +101,17 @@ TEST_P(Correlation, RoundsHalvesUpAndSaturates)
         EXPECT_EQ(products.at(20, 0), 3 * tap);
     }
 
-    // 258 * 255 is the smallest sum of white pixels that needs more than 16 bits.
-    const int16_t pair[] = {129, 129};
+    // 129 * 255 and 258 * 255 are the smallest sums of white pixels that need more than 16 bits, with a sign
+    // and without one.
+    const int16_t pairs[][2] = {{65, 64}, {129, 129}};
     const Image<uint8_t> white(40, 1, uint8_t(255));
-    Image<int16_t> bright(40, 1);
-    EXPECT_EQ(nmbFilterConvolveMxNu8s16(pair, 2, 1, 4, white.data(), 40, 1, 0, bright.data(), 0,
-                                        NIMBRO_BORDER_CLAMP, 0),
-              ok);
-    EXPECT_EQ(bright.at(20, 0), (258 * 255 + 8) / 16);
+    for (const auto& pair : pairs) {
+        Image<int16_t> bright(40, 1);
+        EXPECT_EQ(nmbFilterConvolveMxNu8s16(pair, 2, 1, 4, white.data(), 40, 1, 0, bright.data(), 0,
+                                            NIMBRO_BORDER_CLAMP, 0),
+                  ok);
+        EXPECT_EQ(bright.at(20, 0), ((pair[0] + pair[1]) * 255 + 8) / 16);
+    }
 
     // The border value is multiplied by its taps like pixels: 7 + 10 + 7.
     const int16_t row[] = {1, 1, 1};
@@ -208,6 +211,13 @@ TEST_P(Correlation, OfBytesSharesItsScaleBetweenThePasses)
         for (uint32_t x = 1; x < 39; ++x)
             ASSERT_EQ(same.at(x, y), ramp.at(x, y));
     EXPECT_EQ(nmbFilterCorrSepMxNu8(tent, 33, tent, 3, 7, ramp.data(), 40, 30, 0, same.data(), 0), bad);
+
+    // 129 * 255 is the smallest sum of white pixels that needs more than 16 bits with a sign.
+    const int8_t pair[] = {65, 64}, full = 127;
+    const Image<uint8_t> white(40, 1, uint8_t(255));
+    Image<uint8_t> bright(40, 1);
+    EXPECT_EQ(nmbFilterCorrSepMxNu8(pair, 2, &full, 1, 7, white.data(), 40, 1, 0, bright.data(), 0), ok);
+    EXPECT_EQ(bright.at(20, 0), 255);
 }
 
 TEST_P(Correlation, ValidConvolutionMultipliesPolynomials)
