@@ -16,7 +16,7 @@ namespace nmb::colour {
         copyRow(dst, src, width);
 }
 
-// Copies a plane of any width to another one.
+// Copies a plane of any width to another one, which mustn't overlap it.
 inline void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                       uint32_t width, uint32_t height)
 {

@@ -77,7 +77,8 @@ struct Eight {
 struct Eight::Exact {
     uint16_t farWeights[8]; // Q16
 
-    // Returns false for other weights. "places" are the near pixels' indices into a Stretch (windows.h).
+    // Returns false if the weights aren't multiples of 2^-16 that add up to 1. "places" are the near pixels'
+    // indices into a Stretch (windows.h).
     bool set(const float* near, const float* far, uint8_t* places)
     {
         uint32x4_t weights[2], isExact[2], isWhole[2];
@@ -94,7 +95,7 @@ struct Eight::Exact {
         if (isAny(vmvnq_u32(vandq_u32(isExact[0], isExact[1]))))
             return false;
         vst1q_u16(farWeights, vcombine_u16(vmovn_u32(weights[0]), vmovn_u32(weights[1])));
-        // A weight of 1 doesn't fit 16 bits. It becomes 0, and the far pixel the near one.
+        // A far weight of 1 doesn't fit 16 bits. It becomes 0, and the far pixel takes the near one's place.
         const uint8x8_t whole = vmovn_u16(vcombine_u16(vmovn_u32(isWhole[0]), vmovn_u32(isWhole[1])));
         vst1_u8(places, vsub_u8(vld1_u8(places), whole));
         return true;
@@ -103,7 +104,7 @@ struct Eight::Exact {
     Eight operator()(uint8x8_t near, uint8x8_t far) const
     {
         const uint16x8_t a = vmovl_u8(near), b = vmovl_u8(far), farWeight = vld1q_u16(farWeights),
-                         nearWeight = vmvnq_u16(farWeight); // too small by 2^-16
+                         nearWeight = vmvnq_u16(farWeight); // too small by 2^-16: four() adds the rest
         const auto four = [](uint16x4_t a, uint16x4_t b, uint16x4_t nearWeight, uint16x4_t farWeight) {
             const uint32x4_t sum = vmlal_u16(vmull_u16(b, farWeight), a, nearWeight);
             return vcvtq_n_f32_s32(vreinterpretq_s32_u32(vaddw_u16(sum, a)), 16);

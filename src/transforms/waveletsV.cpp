@@ -82,7 +82,7 @@ uint8x8_t as(uint8_t, int16x8_t values)
     return vqmovun_s16(values);
 }
 
-// Eight bytes of a row
+// Loads eight bytes of a row.
 int16x4_t loadBlock(const int16_t* from)
 {
     return vld1_s16(from);
