@@ -55,22 +55,37 @@ void quarter(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint3
     }
 }
 
+// Copies the pixel in column Part of each Side columns.
+template <size_t Side, size_t Part>
+void reduceRow(const uint8_t* from, uint8_t* to, size_t width)
+{
+    if constexpr (Side == 2)
+        coverColumns(
+            width, [=](size_t x) { vst1_u8(to + x, vld2_u8(from + 2 * x).val[Part]); },
+            [=](size_t x) { vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[Part]); });
+    else
+        coverColumns(
+            width, [=](size_t x) { vst1_u8(to + x, vld4_u8(from + 4 * x).val[Part]); },
+            [=](size_t x) { vst1q_u8(to + x, vld4q_u8(from + 4 * x).val[Part]); });
+}
+
 // Copies the pixel to the lower right of the centre of each block of Side x Side pixels.
 template <size_t Side>
 void reduceToNearest(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
-    for (size_t y = 0; y < height; ++y) {
-        const uint8_t* const from = src.row(Side * y + Side / 2);
-        uint8_t* const to = dst.row(y);
-        if constexpr (Side == 2)
-            coverColumns(
-                width, [=](size_t x) { vst1_u8(to + x, vld2_u8(from + 2 * x).val[1]); },
-                [=](size_t x) { vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[1]); });
-        else
-            coverColumns(
-                width, [=](size_t x) { vst1_u8(to + x, vld4_u8(from + 4 * x).val[2]); },
-                [=](size_t x) { vst1q_u8(to + x, vld4q_u8(from + 4 * x).val[2]); });
-    }
+    for (size_t y = 0; y < height; ++y)
+        reduceRow<Side, Side / 2>(src.row(Side * y + Side / 2), dst.row(y), width);
+}
+
+// Copies the first pixel of each Side columns. With isEarly, the first one of the row is followed by the last
+// pixel of each Side columns instead.
+template <size_t Side>
+void reduceRowFromStart(const uint8_t* from, uint8_t* to, uint32_t width, bool isEarly)
+{
+    if (!isEarly)
+        return reduceRow<Side, 0>(from, to, width);
+    to[0] = from[0];
+    reduceRow<Side, Side - 1>(from, to + 1, width - 1);
 }
 
 // Repeats each pixel in 2 x 2 pixels.
@@ -196,6 +211,15 @@ bool scaleNearestByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
     else
         return false;
     return true;
+}
+
+ReduceRow* rowReducer(uint32_t srcWidth, uint32_t width)
+{
+    if (width < 9 || width > srcWidth)
+        return nullptr;
+    if (srcWidth == 2 * width)
+        return reduceRowFromStart<2>;
+    return srcWidth == 4 * width ? reduceRowFromStart<4> : nullptr;
 }
 
 } // namespace nmb::resampling

@@ -4,6 +4,7 @@
 #include "resampling/exported.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace nmb::resampling {
@@ -50,6 +51,12 @@ public:
         if (exact_)
             return static_cast<uint32_t>(uint64_t(i) * src_ / dst_);
         return std::min(src_ - 1, position(i));
+    }
+
+    // The step's rounding error, added up over all pixels of the result, in source pixels
+    double drift() const
+    {
+        return exact_ ? 0 : std::ldexp(double(dst_) * step_, -static_cast<int>(shift_ + split_)) - src_;
     }
 
     // Whether (*this)(i) is the smaller one of the last source pixel and the low 16 bits of i * step() >>

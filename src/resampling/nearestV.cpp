@@ -1,9 +1,11 @@
 #include "lanes/neon.h"
+#include "resampling/byTwo.h"
 #include "resampling/functions.h"
 #include "resampling/nearest.h"
 #include "resampling/pick.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 using namespace nmb::resampling;
@@ -60,9 +62,20 @@ int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     if ((srcWidth == dstWidth && srcHeight == dstHeight) || !map.columns.fits() || !map.rows.fits() ||
         srcWidth > UINT16_MAX || srcHeight > UINT16_MAX)
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    if (pickPixels({src, srcStride ? srcStride : srcWidth}, srcWidth, StepPixels(map.columns, srcWidth),
-                   StepPixels(map.rows, srcHeight), {dst, dstStride ? dstStride : dstWidth}, dstWidth,
-                   dstHeight, unalignedScratch))
+    const Plane from{src, srcStride ? srcStride : srcWidth};
+    const Plane to{dst, dstStride ? dstStride : dstWidth};
+    if (ReduceRow* const reduceRow = rowReducer(srcWidth, dstWidth)) {
+        // Exact positions are whole numbers here. The step's error grows evenly along the row. So while it
+        // stays below one pixel, it changes no position if it is positive, and all but the first if negative.
+        const double drift = map.columns.drift();
+        if (std::abs(drift) <= 1) {
+            for (uint32_t y = 0; y < dstHeight; ++y)
+                reduceRow(from.row(map.rows(y)), to.row(y), dstWidth, drift < 0);
+            return 0;
+        }
+    }
+    if (pickPixels(from, srcWidth, StepPixels(map.columns, srcWidth), StepPixels(map.rows, srcHeight), to,
+                   dstWidth, dstHeight, unalignedScratch))
         return 0;
     puts("Error - no enough memory");
     return 1;

@@ -206,6 +206,8 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
         for (uint32_t x = 1; x < 160; ++x)
             EXPECT_EQ(taken[x], ratio * x - 1);
     }
+    // Here the step is too small by 81 / 2^14, which adds up to more than one column.
+    EXPECT_EQ(columns(scaleNearestSteps, 988, 247)[246], 4 * 246u - 2);
     // With these sizes, the step from one source column to the next can't be used in its rounded form: its
     // error would add up to many columns, or it wouldn't fit its type.
     for (const auto& [from, to] :
