@@ -65,7 +65,7 @@ public:
 
     // Opens the session if "wanted" is true and the device has the companion libraries.
     DspSession(bool wanted, const Settings& settings);
-    // Closes the session, even one that another feature has opened.
+    // Closes the session on the DSP. There is only one: a feature that still uses it loses it, too.
     ~DspSession();
     DspSession(const DspSession&) = delete;
     DspSession& operator=(const DspSession&) = delete;

@@ -187,7 +187,8 @@ private:
     void adopt(int32_t i)
     {
         Node& node = nodes[i];
-        // For an arc e from the node to its parent, e ^ towards is the direction in which flow runs.
+        // e is an arc from the node to a possible parent, e ^ 1 the reverse one. Flow runs from the parent to
+        // the node in the source's tree (0), and to the parent in the sink's (1).
         const int32_t towards = node.tree ^ 1;
         int32_t best = 0, least = std::numeric_limits<int32_t>::max();
         for (int32_t e = node.first; e; e = arcs[e].next) {

@@ -35,10 +35,11 @@ NIMBRO_API int32_t nmbKDTreeQuery36s8f32(nmbKDTree36s8f32* kdtree, const int8_t*
                                          int32_t maxNNs, float maxDist, int32_t maxChecks, uint32_t reserved,
                                          uint32_t* numNNsFound, uint32_t* NNInds, float* NNDists);
 
-/* Descends a k-means tree from node 0 to a leaf, and returns the leaf's value. A node n has numChildren[n]
- * centres of 36 bytes, at most 10, from centre 10 * n on; their scales and children have the same indices.
- * Each step goes to the child of the centre with the highest score: its dot product with the key, multiplied
- * by the centre's scale. A child is the number of a node or, with bit 31 set, the value of a leaf. */
+/* Descends a k-means tree from node 0 to a leaf, and returns the leaf's value without bit 31. A node n has
+ * numChildren[n] centres of 36 bytes, at most 10, from centre 10 * n on; their scales and children have the
+ * same indices. Each step goes to the child of the centre with the highest score: its dot product with the
+ * key, multiplied by the centre's scale. A child is the number of a node or, with bit 31 set, the value of a
+ * leaf. */
 NIMBRO_API uint32_t nmbKMeansTreeSearch36x10s8(const int8_t* centers, const uint32_t* centerScales,
                                                const uint32_t* children, const uint8_t* numChildren,
                                                int32_t numNodes, const int8_t* key);

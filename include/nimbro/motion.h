@@ -168,9 +168,9 @@ NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t s
  * here.
  *
  * outputMask has a pixel for each block of srcWidth / outputWidth x srcHeight / outputHeight pixels: 255
- * where the frame's block is found nowhere near its place in the background, else 0. Blocks match when their
- * average levels differ by less than threshold in each plane. The two outermost blocks on each side are
- * always 0. */
+ * where the frame's block isn't found in the background, neither at its place nor up to 16 columns and 4
+ * rows away, else 0. Blocks match when their average levels differ by less than threshold in each plane.
+ * The two outermost blocks on each side are always 0. */
 NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
     const uint32_t* bgIntegralY, const uint32_t* bgIntegralCb, const uint32_t* bgIntegralCr,
     const uint32_t* fgIntegralY, const uint32_t* fgIntegralCb, const uint32_t* fgIntegralCr,

@@ -94,7 +94,7 @@ private:
     };
     static constexpr size_t mostTaps = 121, leastColumns = 24;
 
-    // Weighs 16 * count neighbouring windows with the taps of a group. For eight of them at a time, step(sum,
+    // Weighs 16 * count neighbouring windows with the taps of a Group. For eight of them at a time, step(sum,
     // pixels, weight) returns sum + pixels * weight, or for negative taps sum - pixels * weight. "from" is
     // the upper left pixel of the first window.
     template <size_t count, class Step>

@@ -45,9 +45,9 @@ struct TapsInside {
 // which is 2^shift / weight, rounded up, and shifts the product to the right. The quotient is exact, because
 // 2^shift is at least the largest sum times the largest weight.
 //
-// The product must fit 64 bits. For 32-bit pixels it does if "weight" is at least 64. Their only filter has 5
-// x 5 taps and takes images from 5 x 5 pixels on. So the smallest weight is 121, in the corners of the image:
-// 3 x 3 of the taps lie inside it and weigh (6 + 4 + 1)^2.
+// The product of the sum and inverse(weight) must fit 64 bits. For 32-bit pixels it does if "weight" is at
+// least 64. Their only filter has 5 x 5 taps and takes images from 5 x 5 pixels on. So the smallest weight
+// is 121, in the corners of the image: 3 x 3 of the taps lie inside it and weigh (6 + 4 + 1)^2.
 template <size_t Taps, class T>
 struct Division {
     static constexpr int weightBits = 2 * (Taps - 1), pixelBits = 8 * sizeof(T) - std::is_signed_v<T>,

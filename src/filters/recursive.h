@@ -74,7 +74,8 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const Scratch<float> forward(Size(width) * height); // the image, smoothed along rows and then down
     if (!forward)
         return NIMBRO_RESULT_NO_MEMORY;
-    const Scratch<float> state(Size(width) * 2); // two rows: the smoothed row below, and a row's links
+    // Two rows: the smoothed row below, and for each pixel of a row its link to the one above or below
+    const Scratch<float> state(Size(width) * 2);
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 

@@ -30,8 +30,9 @@ struct VisibleRange {
     bool operator==(const VisibleRange&) const = default;
 };
 
-// The columns of a window that lie in the image, as far as they are in the range "within". The window has 2 *
-// half + 1 columns around "centre", the image has "length" columns. Serves for rows likewise.
+// The columns of a window that lie in the image and in the range "within", both counted from the window's
+// first. The window has 2 * half + 1 columns around "centre", the image has "length" columns. Serves for rows
+// likewise.
 VisibleRange rangeAround(float centre, int32_t half, int32_t length, VisibleRange within)
 {
     if (centre != centre)

@@ -237,7 +237,7 @@ private:
     const Output output;
     std::optional<Scratch<uint32_t>> numbersMemory;
     uint32_t* numbers = nullptr; // number of the border, for each pixel with the highest mark
-    Step steps[17];              // to the neighbours, twice around, so that turns need no wrapping
+    Step steps[17];              // to the eight neighbours, repeated so that turns need no wrapping
     uint32_t count = 0;          // contours that were traced to their end
     uint32_t linked = 0;         // contours in the hierarchy: "count", or 1 more if the last one lacked room
     uint32_t pointsUsed = 0;     // coordinates stored in output.points

@@ -179,8 +179,8 @@ private:
         }
     }
 
-    // Scans the whole image for open pixels that touch filled ones, as dropped runs leave them, and fills on
-    // from there.
+    // Goes on with runs that were dropped because the ring was full: scans the whole image for open pixels
+    // that touch filled ones, and fills from there.
     void continueDropped()
     {
         for (uint32_t y = 0; y < images.height; ++y) {

@@ -107,7 +107,8 @@ NIMBRO_API void getLineCoordsByLinearRegression(const float* ys, const float* xs
 // ---- lines across tiles. tileLines has maxLinesPerTile entries for each tile, of which counts[tile] are
 // lines.
 
-// Joins the lines of all tiles, and appends them to pLines until it has maxLines.
+// Puts together the lines that continue from tile to tile, and appends all lines to pLines until it has
+// maxLines.
 NIMBRO_API void mergeLineSegments(int32_t numTilesX, int32_t numTilesY, int32_t tileWidth, int32_t tileHeight,
                                   int32_t numAngles, int32_t imageWidth, int32_t imageHeight,
                                   int32_t maxLinesPerTile, HoughTileLine* tileLines, const uint16_t* counts,

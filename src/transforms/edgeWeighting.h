@@ -20,8 +20,8 @@ inline uint32_t behind(uint32_t i, uint32_t n)
     return std::min(i + 1, n - 1);
 }
 
-// A row of low frequencies with the rows above and below it, and the three rows of high frequencies at the
-// same places
+// A row of a wavelet transform's low frequencies with the rows above and below it, and the rows of its three
+// bands of high frequencies at the same places
 struct WeightedRow {
     const int16_t *above, *low, *below;
     int16_t *across, *down, *diagonal;

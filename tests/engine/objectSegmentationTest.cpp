@@ -310,7 +310,7 @@ TEST(ObjectSegmentation, ReportsASetUpThatFailed)
     if (!slicGpuInit())
         GTEST_SKIP() << "no OpenCL here";
     // In TARU_MODE_GPU_ONLY the GPU must calculate a share of the superpixels. For a tiny picture this
-    // share is 0, and an empty buffer can't be allocated.
+    // share is 0. An empty buffer can't be allocated, so the set-up fails.
     const Segmentation segmentation = newSegmentation(nullptr, nullptr, TARU_MODE_GPU_ONLY);
     constexpr std::pair<Disc, Status> cases[] = {{{100, 100, 30}, TARU_SUCCESS},
                                                  {{8, 8, 3}, TARU_ERROR_MALLOC}};

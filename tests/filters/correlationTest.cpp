@@ -16,7 +16,8 @@ constexpr nmbResult ok = NIMBRO_RESULT_OK, bad = NIMBRO_RESULT_BAD_ARGUMENT;
 
 TEST_P(Correlation, WholeKernelsAgreeWithSeparableOnes)
 {
-    // How the vector variant adds up the products of each kernel, in images of 24 columns or more
+    // Each kernel is the product of a row and a column. The vector variant adds up a kernel's products in one
+    // of four ways, which depends on the taps; in images below 24 columns always in 32 bits.
     const std::vector<int16_t> kernels[][2] = {
         {{1, -2, 3, 5, 7}, {2, 0, -1}},       // in 16 signed bits
         {{1, 4, 6, 4, 1}, {-1, -4, 6, 4, 1}}, // in 16 unsigned bits, positive and negative taps apart

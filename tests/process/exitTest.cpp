@@ -56,10 +56,10 @@ int cloned(int status, TARU::_Image*, void*, void*)
     return 0;
 }
 
-// Replaces clBuildProgram to see when the driver is at work.
-const TARU::OpenCl* functions;
+const TARU::OpenCl* functions; // the driver's own
 std::atomic<bool> building;
 
+// Takes the place of clBuildProgram, to see when the driver is at work.
 cl_int build(cl_program program, cl_uint count, const cl_device_id* devices, const char* options,
              void(CL_CALLBACK* notify)(cl_program, void*), void* user)
 {

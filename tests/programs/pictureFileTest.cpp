@@ -116,7 +116,7 @@ TEST(PictureFile, MarksAreGreenAndRedAlsoWhereTheirEdgesAreSmooth)
         {{0, 255, 0, 100}, black, -1},               // in an almost transparent layer
         {{255, 255, 0, 255}, black, -1},
         {{255, 0, 255, 255}, black, -1},
-        {poppy, poppy, -1}, // the picture's own colour, in a painted copy
+        {poppy, poppy, -1}, // a red flower of the picture, where nothing is painted
         {{224, 25, 31, 255}, poppy, -1},
         {{255, 0, 0, 255}, poppy, red},
     };

@@ -487,8 +487,8 @@ void Call::restore() const
 }
 
 // Makes a record of correspondences from three buffers. The first has random points. The second gets their
-// counterparts: the first two coordinates divided by 2 + the last one, with a little noise. The third gets
-// the points' numbers, from the last to the first.
+// counterparts, with a little noise: x / (2 + z) and y / (2 + z), where z is the last coordinate. The third
+// gets the points' numbers, from the last to the first.
 void Call::match(size_t first)
 {
     const Buffer &from = buffers_[first], &to = buffers_[first + 1];
