@@ -2,39 +2,13 @@
 
 #include "lanes/neon.h"
 #include "resampling/columns.h"
+#include "resampling/whole.h"
 
 #include <algorithm>
 
 namespace nmb::resampling {
 
 namespace {
-
-// Writes the means of 2 x 2 pixels, 32 at a time: the additions of one block hide the latency of another's.
-void halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
-{
-    // Blocks of 32 cover the columns before "whole". If any are left, smaller blocks cover those from "rest"
-    // on: at least eight columns, the least for a vector, so some may be calculated twice.
-    const size_t whole = width - width % 32, rest = std::min<size_t>(whole, width - 8);
-    for (size_t y = 0; y < height; ++y) {
-        const uint8_t *const top = src.row(2 * y), *const bottom = src.row(2 * y + 1);
-        uint8_t* const to = dst.row(y);
-        const auto sums = [=](size_t x) {
-            return vpadalq_u8(vpaddlq_u8(vld1q_u8(top + 2 * x)), vld1q_u8(bottom + 2 * x));
-        };
-        const auto sixteen = [=](size_t x, uint16x8_t left, uint16x8_t right) {
-            vst1q_u8(to + x, vcombine_u8(vrshrn_n_u16(left, 2), vrshrn_n_u16(right, 2)));
-        };
-        for (size_t x = 0; x < whole; x += 32) {
-            const uint16x8_t a = sums(x), b = sums(x + 8), c = sums(x + 16), d = sums(x + 24);
-            sixteen(x, a, b);
-            sixteen(x + 16, c, d);
-        }
-        if (whole < width)
-            coverColumns(
-                width - rest, [=](size_t x) { vst1_u8(to + rest + x, vrshrn_n_u16(sums(rest + x), 2)); },
-                [=](size_t x) { sixteen(rest + x, sums(rest + x), sums(rest + x + 8)); });
-    }
-}
 
 // Writes the means of the middle 2 x 2 of 4 x 4 pixels.
 void quarter(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
@@ -183,7 +157,7 @@ bool halveToMeans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeigh
 {
     if (dstWidth < 8 || !isTimes(2, srcWidth, srcHeight, dstWidth, dstHeight))
         return false;
-    halve(src, dst, dstWidth, dstHeight);
+    halve<true>(src, dst, dstWidth, dstHeight);
     return true;
 }
 

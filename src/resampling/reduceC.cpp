@@ -4,31 +4,17 @@
 
 using namespace nmb::resampling;
 
-namespace {
-
-template <size_t Side>
-void reduce(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst)
-{
-    for (size_t y = 0; y < height / Side; ++y) {
-        uint8_t* to = dst.row(y);
-        for (size_t x = 0; x < width / Side; ++x)
-            to[x] = blockMean<Side>(src, x, y);
-    }
-}
-
-} // namespace
-
 int32_t nmbScaleDownBy2u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    reduce<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    reduceSquares<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
     return 0;
 }
 
 int32_t nmbScaleDownBy4u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    reduce<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    reduceSquares<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
     return 0;
 }
 

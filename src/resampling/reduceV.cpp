@@ -10,61 +10,6 @@ using namespace nmb::resampling;
 
 namespace {
 
-// The Side source rows that are averaged into one row of the result
-template <size_t Side>
-struct Rows {
-    const uint8_t* row[Side];
-
-    Rows(Plane<const uint8_t> src, size_t y)
-    {
-        for (size_t i = 0; i < Side; ++i)
-            row[i] = src.row(y * Side + i);
-    }
-
-    // Eight sums, each over two neighbouring columns and all rows, from "column" on
-    uint16x8_t pairs(size_t column) const
-    {
-        uint16x8_t sums = vpaddlq_u8(vld1q_u8(row[0] + column));
-        for (size_t i = 1; i < Side; ++i)
-            sums = vpadalq_u8(sums, vld1q_u8(row[i] + column));
-        return sums;
-    }
-
-    uint8x8_t eight(size_t x) const
-    {
-        if constexpr (Side == 2) {
-            return vshrn_n_u16(pairs(2 * x), 2);
-        } else {
-            const uint16x8_t a = pairs(4 * x), b = pairs(4 * x + 16);
-            return vshrn_n_u16(vcombine_u16(vpadd_u16(vget_low_u16(a), vget_high_u16(a)),
-                                            vpadd_u16(vget_low_u16(b), vget_high_u16(b))),
-                               4);
-        }
-    }
-};
-
-template <size_t Side>
-int32_t reduce(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst)
-{
-    if (width % Side || height % Side)
-        return 1;
-    const size_t n = width / Side;
-    for (size_t y = 0; y < height / Side; ++y) {
-        const Rows<Side> rows(src, y);
-        uint8_t* to = dst.row(y);
-        const auto sixteen = [&](size_t x) {
-            const uint8x8_t a = rows.eight(x), b = rows.eight(x + 8);
-            vst1q_u8(to + x, vcombine_u8(a, b));
-        };
-        if (coverBlocks<16>(0, n, sixteen) ||
-            coverBlocks<8>(0, n, [&](size_t x) { vst1_u8(to + x, rows.eight(x)); }))
-            continue;
-        for (size_t x = 0; x < n; ++x)
-            to[x] = blockMean<Side>(src, x, y);
-    }
-    return 0;
-}
-
 // ---- 3:2
 
 // Reduces eight neighbouring blocks of 3 x 3 pixels; "block" is the index of the first.
@@ -135,13 +80,26 @@ private:
 int32_t nmbScaleDownBy2u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    return reduce<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    if (srcWidth % 2 || srcHeight % 2)
+        return 1;
+    if (srcWidth < 16)
+        reduceSquares<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    else
+        halve<false>({src, srcStride}, {dst, dstStride}, srcWidth / 2, srcHeight / 2);
+    return 0;
 }
 
 int32_t nmbScaleDownBy4u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
-    return reduce<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    if (srcWidth % 4 || srcHeight % 4)
+        return 1;
+    if (srcWidth < 32)
+        reduceSquares<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    else
+        reduceWhole<4, FlooredMeans>({src, srcStride}, std::integral_constant<uint32_t, 4>(),
+                                     {dst, dstStride}, srcWidth / 4, srcHeight / 4);
+    return 0;
 }
 
 int32_t nmbV1b(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
@@ -174,7 +132,10 @@ void nmbScaleDownu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, 
 {
     if (dstWidth > srcWidth || !dstHeight)
         return;
-    if (!reduceWhole<FlooredMeans>({src, srcStride}, srcWidth / dstWidth, srcHeight / dstHeight,
-                                   {dst, dstStride}, dstWidth, dstHeight))
+    const uint32_t across = srcWidth / dstWidth, down = srcHeight / dstHeight;
+    if (across == 2 && down == 2)
+        nmbScaleDownBy2u8V(src, 2 * dstWidth, 2 * dstHeight, srcStride, dst, dstStride);
+    else if (!reduceWhole<FlooredMeans>({src, srcStride}, across, down, {dst, dstStride}, dstWidth,
+                                        dstHeight))
         nmbScaleDownu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
 }

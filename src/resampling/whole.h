@@ -88,6 +88,48 @@ private:
     uint16x8_t sums_;
 };
 
+// Halves an image: writes the means of 2 x 2 pixels, rounded to the nearest number (halves up) or down. Width
+// and height are those of the result, which must have at least eight columns.
+template <bool ToNearest>
+void halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    const size_t whole = width - width % 32; // the columns that blocks of 32 cover
+    const uint8_t* top = src.data;
+    uint8_t* to = dst.data;
+    for (uint32_t y = 0; y < height; ++y) {
+        const uint8_t* const bottom = src.below(top);
+        const auto sums = [=](size_t x) {
+            return vpadalq_u8(vpaddlq_u8(vld1q_u8(top + 2 * x)), vld1q_u8(bottom + 2 * x));
+        };
+        const auto means = [](uint16x8_t sums) {
+            return ToNearest ? vrshrn_n_u16(sums, 2) : vshrn_n_u16(sums, 2);
+        };
+        const auto store = [=](size_t x, uint16x8_t left, uint16x8_t right) {
+            vst1q_u8(to + x, vcombine_u8(means(left), means(right)));
+        };
+        const auto sixteen = [=](size_t x) { store(x, sums(x), sums(x + 8)); };
+        if (width < 16) {
+            coverBlocks<8>(0, width, [=](size_t x) { vst1_u8(to + x, means(sums(x))); });
+        } else if (width < 32) {
+            coverBlocks<16>(0, width, sixteen);
+        } else {
+            // The additions for one half of a block hide the latency of those for the other half.
+            for (size_t x = 0; x < whole; x += 32) {
+                const uint16x8_t a = sums(x), b = sums(x + 8), c = sums(x + 16), d = sums(x + 24);
+                store(x, a, b);
+                store(x + 16, c, d);
+            }
+            if (whole < width)
+                coverBlocks<16>(std::min<size_t>(whole, width - 16), width, sixteen);
+        }
+        top += 2 * size_t(src.stride);
+        to += dst.stride;
+    }
+}
+
+// Averages blocks of Across x down pixels. "down" is a number, or a std::integral_constant, with which the
+// compiler unrolls the loop over the rows of a block. Returns false, with nothing written, for fewer than
+// eight columns.
 template <size_t Across, class Means, class Rows>
 bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
@@ -181,8 +223,6 @@ bool reduceWhole(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane
         case 1:
             return narrow(std::integral_constant<uint32_t, 1>());
         case 2:
-            if (down == 2)
-                return reduceWhole<2, Means>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
             return narrow(std::integral_constant<uint32_t, 2>());
         case 3:
             return narrow(std::integral_constant<uint32_t, 3>());
