@@ -24,10 +24,13 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
 }
 
 // Scales an image. Method is a class with the loops of one variant. It has what Interpolation asks for
-// (interpolate.h), and two functions more:
+// (interpolate.h), and
 //
 //     setAxis(axis, position)   sets the source pixels and weights for each pixel i of the result, whose
 //                               centre lies at position(i) in the source: by setQ11(), or alike in vectors
+//
+// and may have
+//
 //     byTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)
 //                               scales by some exact ratios faster, or returns false
 //
@@ -39,8 +42,9 @@ bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
     const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
     if (!image)
         return false;
-    if (Method::byTwo({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight))
-        return true;
+    if constexpr (requires { Method::byTwo; })
+        if (Method::byTwo({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight))
+            return true;
     const auto ratio = [](uint32_t from, uint32_t to) {
         return 1 / (static_cast<float>(to) / static_cast<float>(from));
     };

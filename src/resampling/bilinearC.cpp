@@ -14,11 +14,6 @@ struct Q11Method {
     Q11Method(const Q11Axis&, uint32_t, Table*) {}
     static uint32_t tables(uint32_t) { return 0; }
 
-    static bool byTwo(Plane<const uint8_t>, uint32_t, uint32_t, Plane<uint8_t>, uint32_t, uint32_t)
-    {
-        return false;
-    }
-
     template <class Position>
     static void setAxis(const Q11Axis& axis, Position&& position)
     {

@@ -337,8 +337,7 @@ inline void scaleWhole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
 
 // ---- The choice between nearest, bilinear and area scaling. A Method has what Interpolation (interpolate.h)
 // and averageSpans() ask for, and setCentres(), nearest() and whole(): the functions setCentres, scaleNearest
-// and scaleWhole, or others that do the same. Its byTwo() scales bilinearly by some exact ratios faster, or
-// returns false.
+// and scaleWhole, or others that do the same. It may have a byTwo(), as in bilinear.h.
 
 template <class Method>
 nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -384,8 +383,10 @@ nmbResult scale(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint3
             const Interpolation<Method> image(srcWidth, srcHeight, dstWidth, dstHeight);
             if (!image)
                 return NIMBRO_RESULT_NO_MEMORY;
-            if (Method::byTwo({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth, dstHeight))
-                return NIMBRO_RESULT_OK;
+            if constexpr (requires { Method::byTwo; })
+                if (Method::byTwo({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, dstWidth,
+                                  dstHeight))
+                    return NIMBRO_RESULT_OK;
             Method::setCentres(image.columns);
             Method::setCentres(image.rows);
             image.run({src, srcStride}, {dst, dstStride});

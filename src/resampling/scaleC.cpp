@@ -35,10 +35,6 @@ struct FloatMethod {
         Columns(const SpanColumns& columns, uint32_t, SpanTable*) : SpanColumns(columns) {}
     };
 
-    static bool byTwo(Plane<const uint8_t>, uint32_t, uint32_t, Plane<uint8_t>, uint32_t, uint32_t)
-    {
-        return false;
-    }
     static constexpr auto setCentres = nmb::resampling::setCentres;
     static constexpr auto nearest = scaleNearest;
     static constexpr auto whole = scaleWhole;
