@@ -120,7 +120,8 @@ public:
     Status Run_Async(const _Image* stroke, _Image* mask, void* userData) override;
 
 private:
-    // Checks the arguments of a run and finds its picture. "what" names the images in the log.
+    // Checks the arguments of a run, and sets "picture" to that of the latest init. "what" names the images
+    // in the log.
     Status check(const _Image* stroke, const _Image* mask, const char* what,
                  std::shared_ptr<Picture>& picture);
     Status carryOut(Request& request);

@@ -85,7 +85,7 @@ struct nmbMserHandle {
     float nMaxVar, nMinDiv;
     bool isNN8;
 
-    // The following members are set by each call.
+    // Each search for regions sets the following members.
     const uint8_t* src;
     uint32_t srcStride;
     uint32_t nMaxContours;

@@ -3,7 +3,8 @@
 // the variant's code for rows of n pixels:
 //
 //     acrossFour(n, from, to, work, links)   smooths the rows from[0] to from[3] in both directions; "to"
-//                                            gets them as packed rows of floats, "work" is a buffer as large
+//                                            gets them as packed rows of floats, "work" is a buffer as large,
+//                                            links(a, b) the share that grey level a takes over from b
 //     follow(n, to, row, links, before)      smooths a row down or up the columns: mixes it with "before",
 //                                            the smoothed row next to it, which has the share links[x]
 //     mean(n, to, a, b)                      writes the means of two rows as bytes, rounded

@@ -61,8 +61,9 @@ private:
     }
 };
 
-// Adds up 3 x 3 source pixels, of which (x, y) is the upper left one. The sampled point lies to the lower
-// right of the middle one, by the fractions column and row.
+// Adds up the weighted source pixels; (x, y) is the upper left one. The kernel's last column and row are
+// left out, so there are 3 x 3. The sampled point lies to the lower right of the middle one, by the
+// fractions column and row.
 InnerSum sumInner(Plane<const uint8_t> pixels, size_t x, size_t y, float column, float row)
 {
     const CubicWeights weights(column, row);

@@ -129,8 +129,8 @@ void storePairsAt(int16_t* row, size_t low, size_t k, const Pair& pair)
     vst1q_s16(row + low + k, pair[1]);
 }
 
-// Copies fewer than eight pairs (see pairsAt) between a row of the image and a buffer of 16 elements, where
-// the high frequencies begin at different places: at toLow and fromLow.
+// Copies fewer than eight pairs (see pairsAt) between a row of the image and a buffer of 16 elements. In rows
+// of frequencies the high ones begin at toLow and fromLow; rows of bytes are pixels, which need neither.
 void copyPairs(uint8_t* to, size_t, const uint8_t* from, size_t, size_t pairs)
 {
     copyFew(to, from, 2 * pairs);

@@ -89,8 +89,8 @@ TEST(Channels, LieWhereEachFormatHasThem)
             }
 }
 
-// The stride of a plane of chroma pairs may also be given less half a row, here 2 instead of 4: a stride that
-// is smaller than a row is taken for that.
+// Callers may give the stride of a plane of chroma pairs without half a row, here 2 instead of 4. Strides
+// that are smaller than a row are understood like that: half a row is added to them.
 TEST(Channels, FollowTheChromaRowsOfPairs)
 {
     const Bytes luma(4 * 4);

@@ -200,7 +200,7 @@ struct Place {
     });
 }
 
-// For operations that can be written in another way: "other" calculates the whole result.
+// Compares an operation with "other", which calculates all lanes of the result without the tested intrinsic.
 [[gnu::noinline]] void compare(const Operation& operation, Register (*other)(const Register* in))
 {
     for (int round = 0; round < 100; round++) {

@@ -87,7 +87,7 @@ TEST_P(Correlation, FindsAPatchWithOtherBrightnessAndContrast)
               0);
     EXPECT_EQ(y, 2904);
 
-    // Two patches in one call, the second one upside down.
+    // Two patches in one call, the second one turned by 180 degrees.
     const Image first(20, 30, 0, 120);
     Image second = first;
     std::reverse(second.pixels.begin(), second.pixels.end());
