@@ -41,6 +41,14 @@ void extract(Extraction extraction, int line)
     extraction.run<Portable, format>();
 }
 
+// The kernels return nothing: they only log arguments that they reject. For the status, the condition is
+// checked again.
+template <nmbImageFormat format>
+nmbResult statusOf(Extraction extraction)
+{
+    return extraction.failedCondition<format>() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
+}
+
 } // namespace
 
 NMB_EXTRACT_PACKED(inmbChannelExtractFromRGB_C, NIMBRO_FORMAT_RGB, 140)
@@ -49,29 +57,6 @@ NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV12_C, NIMBRO_FORMAT_NV12, 213)
 NMB_EXTRACT_PSEUDO_PLANAR(inmbChannelExtractFromNV21_C, NIMBRO_FORMAT_NV21, 268)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromUYVY_C, NIMBRO_FORMAT_UYVY, 319)
 NMB_EXTRACT_PACKED(inmbChannelExtractFromYUYV_C, NIMBRO_FORMAT_YUYV, 379)
-
-// Formats of three planes have no vector variant, which would gain nothing: each channel is a plane of its
-// own, and its rows are copied as they are.
-#define EXTRACT_PLANAR(function, format)                                                                     \
-    static void function(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,    \
-                         const uint8_t* src2, uint32_t src2Stride, const uint8_t* src3, uint32_t src3Stride, \
-                         nmbChannelType srcChannel, uint8_t* dst, uint32_t dstStride)                        \
-    {                                                                                                        \
-        extract<format>({.src1 = src1,                                                                       \
-                         .srcWidth = srcWidth,                                                               \
-                         .srcHeight = srcHeight,                                                             \
-                         .src1Stride = src1Stride,                                                           \
-                         .src2 = src2,                                                                       \
-                         .src2Stride = src2Stride,                                                           \
-                         .src3 = src3,                                                                       \
-                         .src3Stride = src3Stride,                                                           \
-                         .srcChannel = srcChannel,                                                           \
-                         .dst = dst,                                                                         \
-                         .dstStride = dstStride},                                                            \
-                        __LINE__);                                                                           \
-    }
-EXTRACT_PLANAR(inmbChannelExtractFromIYUV, NIMBRO_FORMAT_IYUV)
-EXTRACT_PLANAR(inmbChannelExtractFromYUV4, NIMBRO_FORMAT_YUV4)
 
 nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight,
                                uint32_t src1Stride, const uint8_t* src2, uint32_t src2Stride,
@@ -84,59 +69,44 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
     const auto pseudoPlanar = [=](nmbExtractPseudoPlanar* kernel) {
         kernel(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, srcChannel, dst, dstStride);
     };
-    const auto planar = [=](auto* kernel) {
-        kernel(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, src3, src3Stride, srcChannel, dst,
-               dstStride);
-    };
-    Extraction extraction = {.src1 = src1,
-                             .srcWidth = srcWidth,
-                             .srcHeight = srcHeight,
-                             .src1Stride = src1Stride,
-                             .src2 = src2,
-                             .src2Stride = src2Stride,
-                             .src3 = src3,
-                             .src3Stride = src3Stride,
-                             .srcChannel = srcChannel,
-                             .dst = dst,
-                             .dstStride = dstStride};
-    // The kernels return nothing: they only log arguments that they reject. For the status, the condition is
-    // checked again.
-    const char* failed;
+    const Extraction extraction = {.src1 = src1,
+                                   .srcWidth = srcWidth,
+                                   .srcHeight = srcHeight,
+                                   .src1Stride = src1Stride,
+                                   .src2 = src2,
+                                   .src2Stride = src2Stride,
+                                   .src3 = src3,
+                                   .src3Stride = src3Stride,
+                                   .srcChannel = srcChannel,
+                                   .dst = dst,
+                                   .dstStride = dstStride};
     switch (srcFormat) {
     case NIMBRO_FORMAT_RGB:
         packed(current(inmbChannelExtractFromRGB_));
-        failed = extraction.failedCondition<NIMBRO_FORMAT_RGB>();
-        break;
+        return statusOf<NIMBRO_FORMAT_RGB>(extraction);
     case NIMBRO_FORMAT_RGBA:
         packed(current(inmbChannelExtractFromRGBA_));
-        failed = extraction.failedCondition<NIMBRO_FORMAT_RGBA>();
-        break;
+        return statusOf<NIMBRO_FORMAT_RGBA>(extraction);
     case NIMBRO_FORMAT_NV12:
         pseudoPlanar(current(inmbChannelExtractFromNV12_));
-        failed = extraction.failedCondition<NIMBRO_FORMAT_NV12>();
-        break;
+        return statusOf<NIMBRO_FORMAT_NV12>(extraction);
     case NIMBRO_FORMAT_NV21:
         pseudoPlanar(current(inmbChannelExtractFromNV21_));
-        failed = extraction.failedCondition<NIMBRO_FORMAT_NV21>();
-        break;
+        return statusOf<NIMBRO_FORMAT_NV21>(extraction);
     case NIMBRO_FORMAT_UYVY:
         packed(current(inmbChannelExtractFromUYVY_));
-        failed = extraction.failedCondition<NIMBRO_FORMAT_UYVY>();
-        break;
+        return statusOf<NIMBRO_FORMAT_UYVY>(extraction);
     case NIMBRO_FORMAT_YUYV:
         packed(current(inmbChannelExtractFromYUYV_));
-        failed = extraction.failedCondition<NIMBRO_FORMAT_YUYV>();
-        break;
+        return statusOf<NIMBRO_FORMAT_YUYV>(extraction);
+    // Formats of three planes have no kernels: each channel is a plane of its own, and is copied as it is.
     case NIMBRO_FORMAT_IYUV:
-        planar(inmbChannelExtractFromIYUV);
-        failed = extraction.failedCondition<NIMBRO_FORMAT_IYUV>();
-        break;
+        extract<NIMBRO_FORMAT_IYUV>(extraction, __LINE__);
+        return statusOf<NIMBRO_FORMAT_IYUV>(extraction);
     case NIMBRO_FORMAT_YUV4:
-        planar(inmbChannelExtractFromYUV4);
-        failed = extraction.failedCondition<NIMBRO_FORMAT_YUV4>();
-        break;
+        extract<NIMBRO_FORMAT_YUV4>(extraction, __LINE__);
+        return statusOf<NIMBRO_FORMAT_YUV4>(extraction);
     default:
         return NIMBRO_RESULT_BAD_ARGUMENT;
     }
-    return failed ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }
