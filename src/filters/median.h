@@ -3,6 +3,8 @@
 // lowest high pixel.
 #pragma once
 
+#include "core/rows.h"
+
 namespace nmb::filters {
 
 template <class T>
@@ -31,5 +33,11 @@ T medianOf(const Sorted<T>& a, const Sorted<T>& b, const Sorted<T>& c)
                            medianOf<Order>(a.middle, b.middle, c.middle),
                            Order::lower(Order::lower(a.high, b.high), c.high));
 }
+
+// Sets the pixels of "result" to the medians of windows of M x N pixels, and leaves out those whose window
+// reaches outside the image. The image is at least as large as a window. Returns false, and does nothing, if
+// there is no vector code for windows of this size.
+bool filterMedian(Plane<const int16_t> source, uint32_t width, uint32_t height, uint32_t M, uint32_t N,
+                  Plane<int16_t> result);
 
 } // namespace nmb::filters

@@ -49,6 +49,16 @@ void computeFirst([[maybe_unused]] V& low, [[maybe_unused]] V& high)
 #endif
 }
 
+// Makes compilers compute the vector before they load anything from the pointer. Else they may load so much
+// in advance that registers run out.
+template <class T, class V>
+void computeBefore([[maybe_unused]] T*& pointer, [[maybe_unused]] V& vector)
+{
+#ifdef __ARM_NEON
+    asm("" : "+r"(pointer), "+w"(vector));
+#endif
+}
+
 template <size_t Size, class T, class V>
 void store(T* to, const V& vector)
 {

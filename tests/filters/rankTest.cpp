@@ -30,7 +30,8 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
     const Image<int16_t> wide(43, 9, [&](int x, int y) { return 200 * src.at(x, y) - 30000; });
     Bytes dst(43, 9, uint8_t(7));
     nmbFilterMedian3x3u8(src.data(), 43, 9, dst.data());
-    for (const auto& [m, n] : {std::pair(3u, 3u), {3, 5}, {7, 3}, {5, 5}, {5, 7}, {9, 3}}) {
+    for (const auto& [m, n] :
+         {std::pair(3u, 3u), {3, 5}, {5, 3}, {3, 7}, {7, 3}, {5, 5}, {5, 7}, {7, 5}, {9, 3}}) {
         Image<int16_t> medians(43, 9);
         ASSERT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, m, n, medians.data(), 86), ok);
         for (uint32_t y = 0; y < 9; ++y)
@@ -51,6 +52,13 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
                     ASSERT_EQ(200 * dst.at(x, y) - 30000, medians.at(x, y));
                 }
             }
+
+        // Its first columns alone have the same medians.
+        Image<int16_t> narrow(43, 9);
+        ASSERT_EQ(nmbFilterMedianMxNs16(wide.data(), 10, 9, 86, m, n, narrow.data(), 86), ok);
+        for (uint32_t y = 0; y < 9; ++y)
+            for (uint32_t x = 0; x < 43; ++x)
+                ASSERT_EQ(narrow.at(x, y), x >= 10 ? 0 : x + m / 2 < 10 ? medians.at(x, y) : wide.at(x, y));
     }
     for (uint32_t x = 0; x < 43; ++x)
         ASSERT_EQ(dst.at(x, 0) + dst.at(x, 8), 14);
