@@ -77,6 +77,45 @@ struct ExactBoxSteps : BoxSteps {
     }
 };
 
+// The most columns that are filtered at once: their sums lie on the stack.
+constexpr size_t mostBoxColumns = 1024;
+
+// Filters n columns from column "from" on. The sums over the window's height are kept from row to row: for
+// the next row the pixels that enter the window are added, and those that leave it subtracted.
+// Not inlined, since its loops need all registers.
+template <uint32_t size, class Steps>
+[[gnu::noinline]] void filterBoxColumns(Plane<const uint8_t> src, uint32_t width, uint32_t height,
+                                        Plane<uint8_t> dst, size_t from, size_t n)
+{
+    constexpr size_t reach = size / 2;
+    static constexpr uint8_t outside[mostBoxColumns + 2 * reach] = {};
+    const size_t first = from - std::min(from, reach),
+                 columns = std::min(from + n + reach, size_t(width)) - first;
+    uint16_t sums[mostBoxColumns + 2 * reach] = {};
+    uint16_t* const inside = sums + (first + reach - from);
+    const auto row = [&](size_t y) { return y < height ? src.row(y) + first : outside; };
+    for (size_t y = 0; y < reach; ++y)
+        Steps::move(columns, inside, row(y), outside);
+    for (size_t y = 0; y < height; ++y) {
+        // Above the image, y - reach - 1 wraps to a huge number, for which row() returns zeros.
+        Steps::move(columns, inside, row(y + reach), row(y - reach - 1));
+        Steps::template mean<size>(n, dst.row(y) + from, sums);
+    }
+}
+
+template <uint32_t size, class Steps>
+void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
+               uint32_t dstStride)
+{
+    // Divides the image into parts of equal width, rounded up to a multiple of 8 columns, which fill vectors.
+    // The last part ends with the image, so it may overlap the one before it.
+    const size_t parts = (width + mostBoxColumns - 1) / mostBoxColumns,
+                 part = ((width + parts - 1) / parts + 7) / 8 * 8, n = std::min<size_t>(width, part);
+    for (size_t done = 0; done < width; done += part)
+        filterBoxColumns<size, Steps>({src, srcStride}, width, height, {dst, dstStride},
+                                      std::min(done, width - n), n);
+}
+
 } // namespace
 
 void nmbBoxFilter3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

@@ -8,30 +8,45 @@ using namespace nmb::filters;
 
 namespace {
 
-// Returns eight sums: sum i is that of the "size" elements from element i on.
+// The sums for sixteen pixels.
+struct Sums {
+    uint16x8_t low, high;
+
+    friend Sums operator+(Sums a, Sums b) { return {vaddq_u16(a.low, b.low), vaddq_u16(a.high, b.high)}; }
+    friend Sums operator-(Sums a, Sums b) { return {vsubq_u16(a.low, b.low), vsubq_u16(a.high, b.high)}; }
+};
+
+// Returns sixteen sums: sum i is that of the "size" pixels from pixel i on.
 template <uint32_t size>
-uint16x8_t sumOf(const uint16_t* elements)
+Sums across(const uint8_t* pixels)
 {
+    const uint8x16_t first = vld1q_u8(pixels), second = vld1q_u8(pixels + 1);
+    Sums sums = {vaddl_u8(vget_low_u8(first), vget_low_u8(second)),
+                 vaddl_u8(vget_high_u8(first), vget_high_u8(second))};
+    computeFirst(sums.low, sums.high);
     if constexpr (size == 11) {
-        // Adds up 8 + 2 + 1 elements. The sums of 8 come from sums of 4, and those from sums of 2, shifted
-        // into place: fewer instructions than adding 11 elements one by one.
-        const uint16x8_t a = vld1q_u16(elements), b = vld1q_u16(elements + 8), c = vld1q_u16(elements + 16);
-        const uint16x8_t pairs = vaddq_u16(a, vextq_u16(a, b, 1)),
-                         nextPairs = vaddq_u16(b, vextq_u16(b, c, 1));
-        const uint16x8_t fours = vaddq_u16(pairs, vextq_u16(pairs, nextPairs, 2));
-        // Lanes 6 and 7 of nextFours are wrong, but only lanes 0 to 3 are used.
-        const uint16x8_t nextFours = vaddq_u16(nextPairs, vextq_u16(nextPairs, nextPairs, 2));
-        const uint16x8_t eights = vaddq_u16(fours, vextq_u16(fours, nextFours, 4));
-        return vaddq_u16(eights, vaddq_u16(nextPairs, vextq_u16(b, c, 2)));
-    } else {
-        // Compilers would keep an address for each load, and these are too many for the registers.
-        asm("" : "+r"(elements));
-        // Loading neighbours takes half the time of shifting them into place.
-        uint16x8_t sum = vld1q_u16(elements);
-        for (size_t i = 1; i < size; ++i)
-            sum = vaddq_u16(sum, vld1q_u16(elements + i));
-        return sum;
+        // Adds up 8 + 2 + 1 pixels. The sums of 8 come from sums of 4, and those from sums of 2, shifted into
+        // place: fewer instructions than adding 11 pixels one by one.
+        const uint16x8_t next = vaddl_u8(vld1_u8(pixels + 16), vld1_u8(pixels + 17));
+        const uint16x8_t low = vaddq_u16(sums.low, vextq_u16(sums.low, sums.high, 2)),
+                         high = vaddq_u16(sums.high, vextq_u16(sums.high, next, 2));
+        const uint16x4_t a = vget_low_u16(low), b = vget_high_u16(low), c = vget_low_u16(high),
+                         d = vget_high_u16(high),
+                         e = vadd_u16(vget_low_u16(next),
+                                      vext_u16(vget_low_u16(next), vget_high_u16(next), 2));
+        sums.low = vaddq_u16(vcombine_u16(vadd_u16(a, b), vadd_u16(b, c)), sums.high);
+        sums.high = vaddq_u16(vcombine_u16(vadd_u16(c, d), vadd_u16(d, e)), next);
     }
+    if constexpr (size == 5) {
+        const uint8x16_t third = vld1q_u8(pixels + 2), fourth = vld1q_u8(pixels + 3);
+        Sums next = {vaddl_u8(vget_low_u8(third), vget_low_u8(fourth)),
+                     vaddl_u8(vget_high_u8(third), vget_high_u8(fourth))};
+        computeFirst(next.low, next.high);
+        sums = sums + next;
+        computeFirst(sums.low, sums.high);
+    }
+    const uint8x16_t last = vld1q_u8(pixels + size - 1);
+    return {vaddw_u8(sums.low, vget_low_u8(last)), vaddw_u8(sums.high, vget_high_u8(last))};
 }
 
 // Returns the means of eight windows of size x size pixels from their sums: sum * scale / 65536, rounded.
@@ -48,62 +63,140 @@ uint8x8_t scaled(uint16x8_t unsignedSums)
         return vrshrn_n_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(sums, scale)), 1);
 }
 
-struct BoxSteps {
-    static void move(size_t n, uint16_t* sums, const uint8_t* added, const uint8_t* removed)
+// An image is filtered in tiles of this height, each in strips of sixteen columns.
+constexpr size_t tileHeight = 32;
+
+// next() takes one more row and returns the sum of the last "size" rows. Rows before the first count as 0.
+// Sums of two neighbouring rows are kept in registers, since each is used several times.
+template <uint32_t size>
+class RowSum {
+public:
+    explicit RowSum(Sums* /*room*/) {}
+
+    Sums next(Sums row)
     {
-        const auto moved = [](uint16x8_t sum, uint8x8_t in, uint8x8_t out) {
-            return vsubw_u8(vaddw_u8(sum, in), out);
-        };
-        const bool done = moveBlocks<8>(
-            n, [=](size_t x) { return moved(vld1q_u16(sums + x), vld1_u8(added + x), vld1_u8(removed + x)); },
-            [=](size_t x, uint16x8_t sum) { vst1q_u16(sums + x, sum); });
-        if (!done)
-            inColumnEnds<8>(n, [=](auto columns) {
-                columns.store(sums, moved(columns.load(sums), columns.load(added), columns.load(removed)));
-            });
+        Sums sum = row, pair = last_ + row;
+        for (size_t i = 0; i < size - 2; i += 2)
+            sum = sum + pairs_[i];
+        for (Sums& earlier : pairs_)
+            std::swap(earlier, pair);
+        last_ = row;
+        return sum;
     }
 
-    template <uint32_t size>
-    static void mean(size_t n, uint8_t* to, const uint16_t* sums)
-    {
-        const auto eight = [=](size_t x) { return scaled<size>(sumOf<size>(sums + x)); };
-        if (moveBlocks<8>(n, eight, [=](size_t x, uint8x8_t pixels) { vst1_u8(to + x, pixels); }))
-            return;
-        // Fewer than eight pixels are written in two parts, which may overlap: the first and the last 4
-        // pixels, or of 3 pixels, the width of the narrowest images, the first and the last 2.
-        const uint8x8_t few = eight(0);
-        uint64_t pixels;
-        memcpy(&pixels, &few, sizeof pixels);
-        const size_t part = n < 4 ? 2 : 4;
-        const uint64_t last = pixels >> 8 * (n - part);
-        if (part == 4) {
-            memcpy(to, &pixels, 4);
-            memcpy(to + n - 4, &last, 4);
-        } else {
-            memcpy(to, &pixels, 2);
-            memcpy(to + n - 2, &last, 2);
-        }
-    }
+private:
+    Sums last_ = {}, pairs_[size - 2] = {}; // pairs_[0] is the latest one
 };
+
+// Eleven rows are too many for the registers and lie in "room", which must have space for eleven more than
+// are added. To the sum the new row is added, and the oldest one is subtracted.
+template <>
+class RowSum<11> {
+public:
+    explicit RowSum(Sums* room) : oldest_(room) { std::fill_n(room, 11, Sums{}); }
+
+    Sums next(Sums row)
+    {
+        sum_ = sum_ + (row - *oldest_);
+        oldest_[11] = row;
+        movePointer(oldest_, 1);
+        return sum_;
+    }
+
+private:
+    Sums sum_ = {}, *oldest_;
+};
+
+// Filters n rows of a strip. "row" is the uppermost row that the first window covers, from the window's first
+// pixel on. That row is number 0; those from "height" on lie outside the image. The first window ends with
+// row number "last".
+template <uint32_t size, class Store>
+void filterStrip(size_t n, const uint8_t* row, size_t stride, size_t height, size_t last, Store store)
+{
+    Sums room[tileHeight + 2 * size];
+    RowSum<size> sum(room);
+    size_t y = 0;
+    for (; y < std::min(last, height); ++y, movePointer(row, stride))
+        sum.next(across<size>(row));
+    for (; y < last; ++y)
+        sum.next({});
+    const auto finish = [&](Sums sums) {
+        store(vcombine_u8(scaled<size>(sums.low), scaled<size>(sums.high)));
+    };
+    const size_t inside = std::min(n, height - std::min(last, height));
+    if (inside) {
+        // Each row is summed up before the result above it is finished: an in-order processor then needn't
+        // wait for either.
+        Sums next = across<size>(row);
+#pragma clang loop unroll_count(2)
+        for (size_t i = 1; i < inside; ++i) {
+            const Sums current = next;
+            movePointer(row, stride);
+            next = across<size>(row);
+            finish(sum.next(current));
+        }
+        finish(sum.next(next));
+    }
+    for (size_t i = inside; i < n; ++i)
+        finish(sum.next({}));
+}
+
+template <uint32_t size>
+void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* result,
+               uint32_t dstStride)
+{
+    constexpr size_t reach = size / 2, block = 16, pitch = block + 2 * reach;
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    const size_t n = std::min<size_t>(width, block);
+    inTiles<tileHeight>(0, height, [=](size_t begin, size_t end) {
+        const size_t top = begin - std::min(begin, reach), rows = std::min<size_t>(end + reach, height) - top;
+        for (size_t done = 0; done < width; done += block) {
+            const size_t x = std::min(done, width - n), left = std::min(x, reach),
+                         inside = std::min<size_t>(x + n + reach, width) - (x - left);
+            const uint8_t* from = src.row(top) + x - left;
+            uint8_t* to = dst.row(begin) + x;
+            const auto filter = [=](const uint8_t* pixels, size_t stride, auto store) {
+                filterStrip<size>(end - begin, pixels, stride, rows, begin + reach - top, store);
+            };
+            if (inside == pitch) {
+                filter(from, srcStride, [&](uint8x16_t means) {
+                    vst1q_u8(to, means);
+                    movePointer(to, dstStride);
+                });
+                continue;
+            }
+            // Columns outside the image are read, too. So the strip is copied, with zeros around it.
+            uint8_t copy[(tileHeight + 2 * reach) * pitch];
+            std::fill_n(copy, rows * pitch, 0);
+            for (size_t i = 0; i < rows; ++i, from += srcStride)
+                copyFew(copy + i * pitch + reach - left, from, inside);
+            filter(copy, pitch, [&](uint8x16_t means) {
+                copyFew(to, reinterpret_cast<const uint8_t*>(&means), n);
+                movePointer(to, dstStride);
+            });
+        }
+    });
+}
 
 } // namespace
 
 void nmbBoxFilter3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<3, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<3>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbBoxFilter5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<5, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<5>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 void nmbBoxFilter11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride)
 {
-    filterBox<11, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    filterBox<11>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
 // ---- Floats

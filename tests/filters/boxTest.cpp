@@ -13,7 +13,9 @@ IN_BOTH_VARIANTS(Box);
 
 using BytesFilter = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t);
 
-// The filters take at most 1024 columns at once, so an image of 1100 columns is filtered in two parts.
+// The portable filters take at most 1024 columns at once, so they filter an image of 1100 columns in two
+// parts. The vector variants take 32 rows at once. The last windows of 35 rows then begin in the first part,
+// and end below the image.
 TEST_P(Box, CountsWhatLiesOutsideAsZero)
 {
     const struct {
@@ -24,13 +26,13 @@ TEST_P(Box, CountsWhatLiesOutsideAsZero)
                  {nmbBoxFilter11x11u8, 11, 76, 139},
                  {nmbBoxFilter11x11u8V2, 11, 76, 139}};
     for (const auto& [filter, size, corner, edge] : boxes)
-        for (const uint32_t width : {uint32_t(size), 1100u}) {
-            const Image<uint8_t> white(width, 20, 255);
-            Image<uint8_t> dst(width, 20);
-            filter(white.data(), width, 20, width, dst.data(), width);
+        for (const auto& [width, height] : {std::pair(uint32_t(size), 20u), {1100, 20}, {40, 35}}) {
+            const Image<uint8_t> white(width, height, 255);
+            Image<uint8_t> dst(width, height);
+            filter(white.data(), width, height, width, dst.data(), width);
             const uint32_t middle = width / 2;
             EXPECT_EQ(dst.at(0, 0), corner);
-            EXPECT_EQ(dst.at(width - 1, 19), corner);
+            EXPECT_EQ(dst.at(width - 1, height - 1), corner);
             EXPECT_EQ(dst.at(middle, 0), edge);
             EXPECT_EQ(dst.at(middle, 10), 255);
         }
