@@ -4,8 +4,9 @@
 //
 //     strengths(n, to, gx, gy, squared)                sets the strength of each gradient (gx, gy): |gx| +
 //                                                      |gy|, or if "squared" the square of its length
-//     mark(n, marks, strengths, gx, gy, thresholds)    writes the CannyMark of each pixel; needn't write
-//                                                      marks of 0, as all are 0 before
+//     mark(n, marks, strengths, gx, gy, thresholds)    writes the CannyMark of each pixel
+//
+// Strengths have 16 bits if they fit, else 32.
 #pragma once
 
 #include "core/rows.h"
@@ -34,8 +35,14 @@ constexpr uint32_t cannyTangent = 13573;
 
 // The strengths of the gradients in a row, in the row above and in the row below. Each row has a 0 before its
 // first pixel and behind its last.
+template <class Strength>
 struct CannyStrengths {
-    const uint32_t *above, *here, *below;
+    const Strength *above, *here, *below;
+
+    CannyStrengths operator+(size_t columns) const
+    {
+        return {above + columns, here + columns, below + columns};
+    }
 
     CannyMark markOf(ptrdiff_t x, int16_t gx, int16_t gy, CannyThresholds thresholds) const
     {
@@ -110,20 +117,28 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     };
     const CannyThresholds thresholds = {threshold(low), threshold(high)};
     const Plane<const int16_t> planeX(gx, gradStride), planeY(gy, gradStride);
-    uint32_t *above = ring + 1, *here = above + pitch, *below = here + pitch;
     uint32_t* top = stack;
-    Steps::strengths(width, here, planeX.row(0), planeY.row(0), squared);
-    for (size_t y = 0; y < height; ++y) {
-        if (y + 1 < height)
-            Steps::strengths(width, below, planeX.row(y + 1), planeY.row(y + 1), squared);
-        else
-            std::fill_n(below, width, 0);
-        const size_t at = (y + 1) * pitch + 1;
-        Steps::mark(width, map + at, {above, here, below}, planeX.row(y), planeY.row(y), thresholds);
-        eachMarked<edge & 1>(map + at, width, [&](size_t x) { *top++ = uint32_t(at + x); });
-        std::swap(above, here);
-        std::swap(here, below);
-    }
+    const auto markRows = [&, map = map]<class Strength>(Strength* rows) {
+        Strength *above = rows + 1, *here = above + pitch, *below = here + pitch;
+        Steps::strengths(width, here, planeX.row(0), planeY.row(0), squared);
+        for (size_t y = 0; y < height; ++y) {
+            if (y + 1 < height)
+                Steps::strengths(width, below, planeX.row(y + 1), planeY.row(y + 1), squared);
+            else
+                std::fill_n(below, width, 0);
+            const size_t at = (y + 1) * pitch + 1;
+            Steps::mark(width, map + at, CannyStrengths<Strength>{above, here, below}, planeX.row(y),
+                        planeY.row(y), thresholds);
+            eachMarked<edge & 1>(map + at, width, [&](size_t x) { *top++ = uint32_t(at + x); });
+            std::swap(above, here);
+            std::swap(here, below);
+        }
+    };
+    // Derivatives over 5 pixels are at most 48 * 255, those over 7 pixels fill their 16 bits.
+    if (squared || kernelSize == 7)
+        markRows(static_cast<uint32_t*>(ring));
+    else
+        markRows(reinterpret_cast<uint16_t*>(static_cast<uint32_t*>(ring)));
     growEdges(map, pitch, stack, top);
     Steps::threshold(map + pitch + 1, width, height, uint32_t(pitch), dst, dstStride, weakEdge + 1);
     return NIMBRO_RESULT_OK;

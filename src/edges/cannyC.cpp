@@ -11,35 +11,44 @@ using namespace nmb::edges;
 namespace {
 
 struct SmoothedSteps {
-    static uint32_t gradients(size_t n, const uint8_t* smoothed, const uint8_t* above, CannyRow row)
+    static constexpr auto* threshold = nmbFilterThresholdu8C;
+
+    static uint32_t gradients(size_t n, CannyRow row, size_t width)
     {
+        const uint8_t *const here = row.smoothed, *const beside = here - 1, *const above = here - width;
         uint32_t strongest = 0;
         for (size_t x = 0; x < n; ++x) {
-            const int dx = smoothed[x] - smoothed[ptrdiff_t(x) - 1], dy = smoothed[x] - above[x];
-            const int strength = dx * dx + dy * dy, lengthX = std::abs(dx), lengthY = std::abs(dy);
-            const int diagonal = (dx ^ dy) < 0 ? rising : falling;
-            const int way = lengthX > 2 * lengthY ? across : lengthY > 2 * lengthX ? down : diagonal;
-            row.codes[x] = uint8_t(strength ? way : 0);
+            const int dx = here[x] - beside[x], dy = here[x] - above[x], strength = dx * dx + dy * dy;
             row.strengths[x] = uint16_t(strength);
             strongest = std::max(strongest, uint32_t(strength));
         }
         if (row.gx)
             for (size_t x = 0; x < n; ++x) {
-                row.gx[x] = int16_t(smoothed[x] - smoothed[ptrdiff_t(x) - 1]);
-                row.gy[x] = int16_t(smoothed[x] - above[x]);
+                row.gx[x] = int16_t(here[x] - beside[x]);
+                row.gy[x] = int16_t(here[x] - above[x]);
             }
         return strongest;
     }
 
+    static int directionOf(int dx, int dy)
+    {
+        const int lengthX = std::abs(dx), lengthY = std::abs(dy);
+        return lengthX > 2 * lengthY ? across : lengthY > 2 * lengthX ? down : (dx ^ dy) < 0 ? rising : 0;
+    }
+
     static void suppress(size_t n, CannyRow row, size_t width, uint32_t low, uint32_t high)
     {
+        const CannySteps alongGradient = stepsAlongGradient(ptrdiff_t(width));
         for (size_t x = 0; x < n; ++x) {
-            const uint16_t* const here = row.strengths + x;
-            if (*here < low || !row.codes[x])
+            row.codes[x] = 0;
+            const uint16_t* const strength = row.strengths + x;
+            if (*strength < low)
                 continue;
-            const ptrdiff_t step = alongGradient(row.codes[x], ptrdiff_t(width));
-            if (*here >= here[step] && *here > here[-step])
-                row.codes[x] |= *here >= high ? weak | strong : weak;
+            const uint8_t* const here = row.smoothed + x;
+            const int code = directionOf(*here - here[-1], *here - *(here - width));
+            const ptrdiff_t step = alongGradient[size_t(code)];
+            if (*strength >= strength[step] && *strength > strength[-step])
+                row.codes[x] = uint8_t(*strength >= high ? code | weak | strong : code | weak);
         }
     }
 };
@@ -93,22 +102,23 @@ struct DerivativeSteps {
                                                        nmbFilterSobel7x7u8s16C};
     static constexpr auto* threshold = nmbFilterThresholdu8C;
 
-    static void strengths(size_t n, uint32_t* to, const int16_t* gx, const int16_t* gy, bool squared)
+    template <class Strength>
+    static void strengths(size_t n, Strength* to, const int16_t* gx, const int16_t* gy, bool squared)
     {
         if (squared)
             for (size_t x = 0; x < n; ++x)
-                to[x] = uint32_t(gx[x] * gx[x]) + uint32_t(gy[x] * gy[x]);
+                to[x] = Strength(uint32_t(gx[x] * gx[x]) + uint32_t(gy[x] * gy[x]));
         else
             for (size_t x = 0; x < n; ++x)
-                to[x] = uint32_t(std::abs(gx[x]) + std::abs(gy[x]));
+                to[x] = Strength(std::abs(gx[x]) + std::abs(gy[x]));
     }
 
-    static void mark(size_t n, uint8_t* marks, CannyStrengths strengths, const int16_t* gx, const int16_t* gy,
-                     CannyThresholds thresholds)
+    template <class Strength>
+    static void mark(size_t n, uint8_t* marks, CannyStrengths<Strength> strengths, const int16_t* gx,
+                     const int16_t* gy, CannyThresholds thresholds)
     {
         for (size_t x = 0; x < n; ++x)
-            if (strengths.here[x] > thresholds.low)
-                marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
+            marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
     }
 };
 

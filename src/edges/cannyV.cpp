@@ -7,40 +7,61 @@
 
 using namespace nmb::edges;
 
+namespace {
+
+// The directions of gradients, as masks. A gradient that is neither flat nor steep is diagonal.
+template <class V>
+struct Directions {
+    V isFlat, isSteep, isRising;
+
+    // Returns for each lane the one of these values that belongs to the direction of its gradient.
+    V choose(V flat, V steep, V rising, V falling) const
+    {
+        const auto either = [](V mask, V a, V b) {
+            return (V)vbslq_u8((uint8x16_t)mask, (uint8x16_t)a, (uint8x16_t)b);
+        };
+        return either(isFlat, flat, either(isSteep, steep, either(isRising, rising, falling)));
+    }
+};
+
+} // namespace
+
 // ---- Edges from differences of neighbours in the smoothed image
 
 namespace {
 
 struct SmoothedSteps {
-    static uint32_t gradients(size_t n, const uint8_t* smoothed, const uint8_t* above, CannyRow row)
+    static constexpr auto* threshold = nmbFilterThresholdu8V;
+
+    static uint32_t gradients(size_t n, CannyRow row, size_t width)
     {
-        uint16x8_t strongest = vdupq_n_u16(0);
-        inColumns<16>(n, [&](auto columns) {
-            const uint8x16_t here = columns.load(smoothed), beside = columns.load(smoothed - 1),
-                             over = columns.load(above);
-            const uint8x16_t x = vabdq_u8(here, beside), y = vabdq_u8(here, over);
-            const uint8x16_t isAcross = vcgtq_u8(x, vqaddq_u8(y, y)), isDown = vcgtq_u8(y, vqaddq_u8(x, x)),
-                             hasOppositeSigns = veorq_u8(vcltq_u8(here, beside), vcltq_u8(here, over));
-            // hasOppositeSigns is -1 or 0: subtracting it turns "falling" into the next code, "rising".
-            const uint8x16_t diagonal = vsubq_u8(vdupq_n_u8(falling), hasOppositeSigns);
-            const uint8x16_t way =
-                vbslq_u8(isAcross, vdupq_n_u8(across), vbslq_u8(isDown, vdupq_n_u8(down), diagonal));
-            const uint8x16_t either = vorrq_u8(x, y);
-            columns.store(row.codes, vandq_u8(way, vtstq_u8(either, either)));
+        if (row.gx)
+            inColumns<16>(n, [=](auto columns) {
+                const uint8x16_t here = columns.load(row.smoothed);
+                const auto store = [=](int16_t* to, uint8x16_t neighbours) {
+                    columns.store(to, uint16x8x2_t{{vsubl_u8(vget_low_u8(here), vget_low_u8(neighbours)),
+                                                    vsubl_u8(vget_high_u8(here), vget_high_u8(neighbours))}});
+                };
+                store(row.gx, columns.load(row.smoothed - 1));
+                store(row.gy, columns.load(row.smoothed - width));
+            });
+        const auto strengthsOf = [=](auto columns) {
+            const uint8x16_t here = columns.load(row.smoothed);
+            const uint8x16_t x = vabdq_u8(here, columns.load(row.smoothed - 1)),
+                             y = vabdq_u8(here, columns.load(row.smoothed - width));
             const auto squared = [](uint8x8_t x, uint8x8_t y) { return vmlal_u8(vmull_u8(x, x), y, y); };
-            const uint16x8x2_t strengths = {
+            return uint16x8x2_t{
                 {squared(vget_low_u8(x), vget_low_u8(y)), squared(vget_high_u8(x), vget_high_u8(y))}};
+        };
+        uint16x8_t strongest = vdupq_n_u16(0);
+        const auto write = [&](auto columns, const uint16x8x2_t& strengths) {
             columns.store(row.strengths, strengths);
             strongest = vmaxq_u16(strongest, vmaxq_u16(strengths.val[0], strengths.val[1]));
-            if (row.gx) {
-                const auto difference = [](uint8x16_t a, uint8x16_t b) {
-                    return uint16x8x2_t{{vsubl_u8(vget_low_u8(a), vget_low_u8(b)),
-                                         vsubl_u8(vget_high_u8(a), vget_high_u8(b))}};
-                };
-                columns.store(row.gx, difference(here, beside));
-                columns.store(row.gy, difference(here, over));
-            }
-        });
+        };
+        if (!moveBlocks<16, 2>(
+                n, [&](size_t x) { return strengthsOf(Columns<16>{x}); },
+                [&](size_t x, const uint16x8x2_t& strengths) { write(Columns<16>{x}, strengths); }))
+            inColumnEnds<16>(n, [&](auto columns) { write(columns, strengthsOf(columns)); });
         uint16x4_t most = vmax_u16(vget_low_u16(strongest), vget_high_u16(strongest));
         most = vpmax_u16(most, most);
         return vget_lane_u16(vpmax_u16(most, most), 0);
@@ -49,31 +70,46 @@ struct SmoothedSteps {
     static void suppress(size_t n, CannyRow row, size_t width, uint32_t low, uint32_t high)
     {
         const uint16x8_t least = vdupq_n_u16(uint16_t(low)), enough = vdupq_n_u16(uint16_t(high));
-        const auto mark = [=](auto columns) {
-            const uint16_t* const at = row.strengths;
-            const uint16x8_t here = columns.load(at), isWeak = vcgeq_u16(here, least);
-            if (!isAny(vreinterpretq_u32_u16(isWeak)))
-                return;
-            const uint8x8_t codes = columns.load(row.codes);
-            const uint16x8_t way = vmovl_u8(vand_u8(codes, vdup_n_u8(direction)));
-            const uint16x8_t isAcross = vceqq_u16(way, vdupq_n_u16(across)),
-                             isDown = vceqq_u16(way, vdupq_n_u16(down)),
-                             isFalling = vceqq_u16(way, vdupq_n_u16(falling));
-            const auto along = [&](ptrdiff_t side) {
-                const ptrdiff_t below = side * ptrdiff_t(width);
-                return vbslq_u16(isAcross, columns.load(at + side),
-                                 vbslq_u16(isDown, columns.load(at + below),
-                                           vbslq_u16(isFalling, columns.load(at + below + side),
-                                                     columns.load(at + below - side))));
+        const auto codesOf = [=](auto columns, const uint8_t* smoothed, const uint16_t* strengths) {
+            const uint8x8_t pixel = columns.load(smoothed), beside = columns.load(smoothed - 1),
+                            over = columns.load(smoothed - width);
+            const uint8x8_t x = vabd_u8(pixel, beside), y = vabd_u8(pixel, over);
+            const uint8x8_t isAcross = vcgt_u8(x, vqadd_u8(y, y)), isDown = vcgt_u8(y, vqadd_u8(x, x)),
+                            isRising = veor_u8(vclt_u8(pixel, beside), vclt_u8(pixel, over));
+            const auto wide = [](uint8x8_t mask) {
+                return vreinterpretq_u16_s16(vmovl_s8(vreinterpret_s8_u8(mask)));
             };
-            const uint16x8_t isLargest = vandq_u16(vcgeq_u16(here, along(1)), vcgtq_u16(here, along(-1)));
-            const uint16x8_t isStrong = vcgeq_u16(here, enough);
-            const uint16x8_t marks = vandq_u16(
-                vandq_u16(isLargest, vtstq_u16(way, way)),
-                vorrq_u16(vandq_u16(isWeak, vdupq_n_u16(weak)), vandq_u16(isStrong, vdupq_n_u16(strong))));
-            columns.store(row.codes, vorr_u8(codes, vmovn_u16(marks)));
+            const Directions<uint16x8_t> directions = {wide(isAcross), wide(isDown), wide(isRising)};
+            const uint16_t *const above = strengths - width, *const below = strengths + width;
+            const uint16x8_t here = columns.load(strengths),
+                             before = directions.choose(columns.load(strengths - 1), columns.load(above),
+                                                        columns.load(above + 1), columns.load(above - 1)),
+                             behind = directions.choose(columns.load(strengths + 1), columns.load(below),
+                                                        columns.load(below - 1), columns.load(below + 1));
+            const uint8x8_t isLargest = vmovn_u16(vandq_u16(vcgeq_u16(here, vmaxq_u16(behind, least)),
+                                                            vcgtq_u16(here, before))),
+                            isStrong = vmovn_u16(vcgeq_u16(here, enough));
+            // Assembles a CannyCode from masks: each fills the bits from its own upwards.
+            uint8x8_t code = vsli_n_u8(isAcross, isDown, 1);
+            code = vsli_n_u8(code, isRising, 2);
+            code = vsli_n_u8(code, isStrong, 3);
+            code = vsli_n_u8(code, vdup_n_u8(1), 4);
+            return vand_u8(code, isLargest);
         };
-        inColumns<8>(n, mark);
+        // Where no strength reaches the low threshold, these are the codes.
+        if (!moveBlocks<8>(
+                n, [=](size_t x) { return vmovn_u16(vcgeq_u16(vld1q_u16(row.strengths + x), least)); },
+                [=](size_t x, uint8x8_t is) { vst1_u8(row.codes + x, is); }))
+            return inColumnEnds<8>(n, [=](auto columns) {
+                columns.store(row.codes, codesOf(columns, row.smoothed, row.strengths));
+            });
+        eachMarkedBlock<8>(row.codes, n, [=](size_t x) {
+            const uint8_t* smoothed = row.smoothed;
+            const uint16_t* strengths = row.strengths;
+            movePointer(smoothed, x);
+            movePointer(strengths, x);
+            vst1_u8(row.codes + x, codesOf(Columns<8>{0}, smoothed, strengths));
+        });
     }
 };
 
@@ -110,48 +146,80 @@ void nmbFilterCanny3x3u8_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t src
 
 namespace {
 
-// The directions of four gradients, as masks. A gradient that is neither flat nor steep is diagonal.
-struct Directions {
-    uint32x4_t isFlat, isSteep, isRising;
+// As many strengths as fill a vector: 8 of 16 bits or 4 of 32.
+template <class Strength>
+using Strengths = Vector<Strength, 16 / sizeof(Strength)>;
 
-    Directions(uint16x4_t across, uint16x4_t down, int16x4_t hasOppositeSigns)
-    {
-        // Compares down / across with the tangents of 22.5 and 67.5 degrees: both sides times across * 32768.
-        const uint32x4_t height = vshll_n_u16(down, 15), flat = vmull_n_u16(across, cannyTangent),
-                         steep = vaddq_u32(flat, vshlq_n_u32(vmovl_u16(across), 16));
-        isFlat = vcltq_u32(height, flat);
-        isSteep = vcgtq_u32(height, steep);
-        isRising = vreinterpretq_u32_s32(vmovl_s16(hasOppositeSigns));
-    }
-
-    // Loads four strengths, one for each lane: from the pointer that belongs to the direction of the lane's
-    // gradient.
-    uint32x4_t load(const uint32_t* flat, const uint32_t* steep, const uint32_t* rising,
-                    const uint32_t* falling) const
-    {
-        const uint32x4_t diagonal = vbslq_u32(isRising, vld1q_u32(rising), vld1q_u32(falling));
-        return vbslq_u32(isFlat, vld1q_u32(flat), vbslq_u32(isSteep, vld1q_u32(steep), diagonal));
-    }
-};
-
-// Does what CannyStrengths::markOf() does, for four pixels.
-uint16x4_t marksOf(CannyStrengths strengths, size_t x, const Directions& directions,
-                   CannyThresholds thresholds)
+uint16x8_t larger(uint16x8_t a, uint16x8_t b)
 {
-    const uint32_t *const above = strengths.above + x, *const here = strengths.here + x,
-                          *const below = strengths.below + x;
-    const uint32x4_t strength = vld1q_u32(here),
-                     before = directions.load(here - 1, above, above + 1, above - 1),
-                     behind = directions.load(here + 1, below, below - 1, below + 1);
+    return vmaxq_u16(a, b);
+}
+
+uint32x4_t larger(uint32x4_t a, uint32x4_t b)
+{
+    return vmaxq_u32(a, b);
+}
+
+Directions<uint16x8_t> directionsOf(int16x8_t x, int16x8_t y)
+{
+    // Compares down / across with the tangents of 22.5 and 67.5 degrees. Rounding the product down changes no
+    // comparison, nor does 32767 for the absolute value of -32768.
+    const int16x8_t across = vqabsq_s16(x);
+    const uint16x8_t down = vreinterpretq_u16_s16(vabsq_s16(y)),
+                     flat = vreinterpretq_u16_s16(vqdmulhq_n_s16(across, cannyTangent)),
+                     twice = vreinterpretq_u16_s16(vaddq_s16(across, across));
+    return {vcleq_u16(down, flat), vcgtq_u16(down, vqaddq_u16(flat, twice)),
+            vcltq_s16(veorq_s16(x, y), vdupq_n_s16(0))};
+}
+
+// Does what CannyStrengths::markOf() does, for a vector of pixels.
+template <class V, class Strength>
+V marksOf(CannyStrengths<Strength> strengths, const Directions<V>& directions, V low, V high)
+{
+    const auto at = [](const Strength* from) { return load<16 / sizeof(Strength)>(from); };
+    const auto [above, here, below] = strengths;
+    const V strength = at(here),
+            before = directions.choose(at(here - 1), at(above), at(above + 1), at(above - 1)),
+            behind = directions.choose(at(here + 1), at(below), at(below - 1), at(below + 1));
     // Of two equal strengths in a row or column the first one is the maximum; of two on a diagonal neither
-    // is.
-    const uint32x4_t isStraight = vorrq_u32(directions.isFlat, directions.isSteep);
-    const uint32x4_t isBeyondBehind =
-        vorrq_u32(vcgtq_u32(strength, behind), vandq_u32(vceqq_u32(strength, behind), isStraight));
-    const uint32x4_t isWeak = vandq_u32(vandq_u32(vcgtq_u32(strength, before), isBeyondBehind),
-                                        vcgtq_u32(strength, vdupq_n_u32(thresholds.low)));
-    const uint32x4_t isEdge = vcgtq_u32(strength, vdupq_n_u32(thresholds.high));
-    return vmovn_u32(vandq_u32(isWeak, vorrq_u32(isEdge, vdupq_n_u32(weakEdge))));
+    // is. Subtracting a mask adds 1.
+    V isStraight = directions.isFlat | directions.isSteep;
+    nmb::computeFirst(isStraight);
+    const V isLargest = (V)(strength > larger(before, low)) & (V)(strength - isStraight > behind);
+    return isLargest & ((V)(strength > high) | Strength(weakEdge));
+}
+
+uint8x8_t marksOfEight(CannyStrengths<uint16_t> strengths, const Directions<uint16x8_t>& directions,
+                       uint16x8_t low, uint16x8_t high)
+{
+    return vmovn_u16(marksOf(strengths, directions, low, high));
+}
+
+uint8x8_t marksOfEight(CannyStrengths<uint32_t> strengths, const Directions<uint16x8_t>& directions,
+                       uint32x4_t low, uint32x4_t high)
+{
+    const auto four = [=](size_t i, auto half) {
+        const auto wide = [=](uint16x8_t mask) {
+            return vreinterpretq_u32_s32(vmovl_s16(half(vreinterpretq_s16_u16(mask))));
+        };
+        const Directions<uint32x4_t> wider = {wide(directions.isFlat), wide(directions.isSteep),
+                                              wide(directions.isRising)};
+        return vmovn_u32(marksOf(strengths + i, wider, low, high));
+    };
+    return vmovn_u16(vcombine_u16(four(0, [](int16x8_t v) { return vget_low_s16(v); }),
+                                  four(4, [](int16x8_t v) { return vget_high_s16(v); })));
+}
+
+// Whether each of eight strengths is above the low threshold.
+uint8x8_t areAbove(const uint16_t* strengths, uint16x8_t low)
+{
+    return vmovn_u16(vcgtq_u16(vld1q_u16(strengths), low));
+}
+
+uint8x8_t areAbove(const uint32_t* strengths, uint32x4_t low)
+{
+    return vmovn_u16(vcombine_u16(vmovn_u32(vcgtq_u32(vld1q_u32(strengths), low)),
+                                  vmovn_u32(vcgtq_u32(vld1q_u32(strengths + 4), low))));
 }
 
 struct DerivativeSteps {
@@ -159,44 +227,57 @@ struct DerivativeSteps {
                                                        nmbFilterSobel7x7u8s16V};
     static constexpr auto* threshold = nmbFilterThresholdu8V;
 
-    static void strengths(size_t n, uint32_t* to, const int16_t* gx, const int16_t* gy, bool squared)
+    template <class Strength>
+    static void strengths(size_t n, Strength* to, const int16_t* gx, const int16_t* gy, bool squared)
     {
-        const auto write = [=](auto halfOf) {
-            inColumns<8>(n, [=](auto columns) {
+        const auto write = [=](auto strengthsOf) {
+            const auto read = [=](auto columns) {
                 // Absolute values are read as unsigned numbers, since that of -32768 is 32768.
-                const uint16x8_t x = vreinterpretq_u16_s16(vabsq_s16(columns.load(gx))),
-                                 y = vreinterpretq_u16_s16(vabsq_s16(columns.load(gy)));
-                columns.store(to, uint32x4x2_t{{halfOf(vget_low_u16(x), vget_low_u16(y)),
-                                                halfOf(vget_high_u16(x), vget_high_u16(y))}});
+                return strengthsOf(vreinterpretq_u16_s16(vabsq_s16(columns.load(gx))),
+                                   vreinterpretq_u16_s16(vabsq_s16(columns.load(gy))));
+            };
+            if (!moveBlocks<8, 2>(
+                    n, [=](size_t x) { return read(Columns<8>{x}); },
+                    [=](size_t x, const auto& strengths) { store<8>(to + x, strengths); }))
+                inColumnEnds<8>(n, [=](auto columns) { columns.store(to, read(columns)); });
+        };
+        const auto inHalves = [=](auto strengthsOf) {
+            write([=](uint16x8_t x, uint16x8_t y) {
+                return uint32x4x2_t{{strengthsOf(vget_low_u16(x), vget_low_u16(y)),
+                                     strengthsOf(vget_high_u16(x), vget_high_u16(y))}};
             });
         };
-        if (squared)
-            write([](uint16x4_t x, uint16x4_t y) { return vmlal_u16(vmull_u16(x, x), y, y); });
+        if constexpr (sizeof(Strength) == 2)
+            write([](uint16x8_t x, uint16x8_t y) { return vaddq_u16(x, y); });
+        else if (squared)
+            inHalves([](uint16x4_t x, uint16x4_t y) { return vmlal_u16(vmull_u16(x, x), y, y); });
         else
-            write([](uint16x4_t x, uint16x4_t y) { return vaddl_u16(x, y); });
+            inHalves([](uint16x4_t x, uint16x4_t y) { return vaddl_u16(x, y); });
     }
 
-    static void mark(size_t n, uint8_t* marks, CannyStrengths strengths, const int16_t* gx, const int16_t* gy,
-                     CannyThresholds thresholds)
+    template <class Strength>
+    static void mark(size_t n, uint8_t* marks, CannyStrengths<Strength> strengths, const int16_t* gx,
+                     const int16_t* gy, CannyThresholds thresholds)
     {
-        const uint32x4_t low = vdupq_n_u32(thresholds.low);
-        const auto markEight = [=](size_t i) {
-            const uint32_t* const here = strengths.here + i;
-            if (!isAny(vorrq_u32(vcgtq_u32(vld1q_u32(here), low), vcgtq_u32(vld1q_u32(here + 4), low))))
-                return;
-            const int16x8_t x = vld1q_s16(gx + i), y = vld1q_s16(gy + i);
-            const uint16x8_t across = vreinterpretq_u16_s16(vabsq_s16(x)),
-                             down = vreinterpretq_u16_s16(vabsq_s16(y));
-            const int16x8_t hasOppositeSigns = vshrq_n_s16(veorq_s16(x, y), 15);
-            const Directions left(vget_low_u16(across), vget_low_u16(down), vget_low_s16(hasOppositeSigns)),
-                right(vget_high_u16(across), vget_high_u16(down), vget_high_s16(hasOppositeSigns));
-            vst1_u8(marks + i, vmovn_u16(vcombine_u16(marksOf(strengths, i, left, thresholds),
-                                                      marksOf(strengths, i + 4, right, thresholds))));
-        };
-        if (coverBlocks<8>(0, n, markEight))
+        using V = Strengths<Strength>;
+        const V low = Strength(thresholds.low) - V{}, high = Strength(thresholds.high) - V{};
+        if (n < 8) {
+            for (size_t x = 0; x < n; ++x)
+                marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
             return;
-        for (size_t x = 0; x < n; ++x)
-            marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
+        }
+        // Where no strength is above the low threshold, these are the marks.
+        moveBlocks<8>(
+            n, [=](size_t x) { return areAbove(strengths.here + x, low); },
+            [=](size_t x, uint8x8_t are) { vst1_u8(marks + x, are); });
+        eachMarkedBlock<8>(marks, n, [=](size_t x) {
+            const auto directions = directionsOf(vld1q_s16(gx + x), vld1q_s16(gy + x));
+            CannyStrengths<Strength> at = strengths;
+            movePointer(at.above, x);
+            movePointer(at.here, x);
+            movePointer(at.below, x);
+            vst1_u8(marks + x, marksOfEight(at, directions, low, high));
+        });
     }
 };
 

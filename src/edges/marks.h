@@ -7,30 +7,47 @@
 
 namespace nmb::edges {
 
+// Returns the first of Size bytes from "marks", or from a multiple of Size behind it, of which one has any of
+// "bits" set. Returns "end" or a place behind it if there are none before "end".
+template <uint8_t bits, size_t Size = 16>
+const uint8_t* skipUnmarked(const uint8_t* marks, const uint8_t* end)
+{
+    for (; marks < end; marks += Size) {
+        uint32_t words[Size / 4], any = 0;
+        memcpy(words, marks, sizeof words);
+        for (const uint32_t word : words)
+            any |= word;
+        if (any & bits * 0x01010101u)
+            break;
+    }
+    return marks;
+}
+
+// Calls work(x) for blocks of Size bytes that together cover all n bytes that aren't 0. The last block may
+// overlap the one before it.
+template <size_t Size, class Work>
+void eachMarkedBlock(const uint8_t* marks, size_t n, Work work)
+{
+    const uint8_t* const last = marks + n - Size;
+    for (const uint8_t* at = marks; (at = skipUnmarked<255, Size>(at, last)) < last; at += Size)
+        work(size_t(at - marks));
+    if (skipUnmarked<255, Size>(last, last + 1) == last)
+        work(n - Size);
+}
+
 // Calls visit(x) for each of n bytes in which "bit" is set, from left to right.
 template <uint8_t bit, class Visit>
 void eachMarked(const uint8_t* marks, size_t n, Visit visit)
 {
     static_assert(bit && (bit & (bit - 1)) == 0);
-    const auto load = [](const uint8_t* from) {
-        uint32_t four;
-        memcpy(&four, from, sizeof four);
-        return four & bit * 0x01010101u;
-    };
-    const uint8_t *at = marks, *const end = marks + n;
-    while (end - at >= 8) {
-        // Most pixels have no mark, so a short loop skips eight of them at a time.
-        uint32_t first, second;
-        do {
-            first = load(at);
-            second = load(at + 4);
-            at += 8;
-        } while (!(first | second) && end - at >= 8);
-        for (; first; first &= first - 1)
-            visit(size_t(at - marks) - 8 + size_t(__builtin_ctz(first)) / 8);
-        for (; second; second &= second - 1)
-            visit(size_t(at - marks) - 4 + size_t(__builtin_ctz(second)) / 8);
-    }
+    const uint8_t *at = marks, *const end = marks + n, *const whole = end - n % 16;
+    while ((at = skipUnmarked<bit>(at, whole)) < whole)
+        for (const uint8_t* const next = at + 16; at < next; at += 4) {
+            uint32_t four;
+            memcpy(&four, at, sizeof four);
+            for (four &= bit * 0x01010101u; four; four &= four - 1)
+                visit(size_t(at - marks) + size_t(__builtin_ctz(four)) / 8);
+        }
     for (; at < end; ++at)
         if (*at & bit)
             visit(size_t(at - marks));
