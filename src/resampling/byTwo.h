@@ -19,16 +19,4 @@ bool halveToMeans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeigh
 bool scaleBilinearByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight);
 
-// Reducing takes the pixel to the lower right of the centre of each block of 2 x 2 or 4 x 4 pixels. Doubling
-// repeats each pixel.
-bool scaleNearestByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
-                       uint32_t dstWidth, uint32_t dstHeight);
-
-// Reduces a row to "width" pixels by copying the first one of every 2 or 4. With isEarly, all but the first
-// pixel of the result come from one column further left.
-using ReduceRow = void(const uint8_t* from, uint8_t* to, uint32_t width, bool isEarly);
-
-// Returns null if width isn't exactly a half or a quarter of srcWidth, and for rows that are too short.
-ReduceRow* rowReducer(uint32_t srcWidth, uint32_t width);
-
 } // namespace nmb::resampling

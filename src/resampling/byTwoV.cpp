@@ -29,60 +29,6 @@ void quarter(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint3
     }
 }
 
-// Copies the pixel in column Part of each Side columns.
-template <size_t Side, size_t Part>
-void reduceRow(const uint8_t* from, uint8_t* to, size_t width)
-{
-    if constexpr (Side == 2)
-        coverColumns(
-            width, [=](size_t x) { vst1_u8(to + x, vld2_u8(from + 2 * x).val[Part]); },
-            [=](size_t x) { vst1q_u8(to + x, vld2q_u8(from + 2 * x).val[Part]); });
-    else
-        coverColumns(
-            width, [=](size_t x) { vst1_u8(to + x, vld4_u8(from + 4 * x).val[Part]); },
-            [=](size_t x) { vst1q_u8(to + x, vld4q_u8(from + 4 * x).val[Part]); });
-}
-
-// Copies the pixel to the lower right of the centre of each block of Side x Side pixels.
-template <size_t Side>
-void reduceToNearest(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
-{
-    for (size_t y = 0; y < height; ++y)
-        reduceRow<Side, Side / 2>(src.row(Side * y + Side / 2), dst.row(y), width);
-}
-
-// Copies the first pixel of each Side columns. With isEarly, the first one of the row is followed by the last
-// pixel of each Side columns instead.
-template <size_t Side>
-void reduceRowFromStart(const uint8_t* from, uint8_t* to, uint32_t width, bool isEarly)
-{
-    if (!isEarly)
-        return reduceRow<Side, 0>(from, to, width);
-    to[0] = from[0];
-    reduceRow<Side, Side - 1>(from, to + 1, width - 1);
-}
-
-// Repeats each pixel in 2 x 2 pixels.
-void repeatTwice(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
-{
-    for (size_t y = 0; y < height; ++y) {
-        const uint8_t* const from = src.row(y);
-        uint8_t *const top = dst.row(2 * y), *const bottom = dst.row(2 * y + 1);
-        const auto write = [=](size_t x, uint8x8_t pixels) {
-            const uint8x8x2_t pairs = {{pixels, pixels}};
-            vst2_u8(top + 2 * x, pairs);
-            vst2_u8(bottom + 2 * x, pairs);
-        };
-        coverColumns(
-            width, [=](size_t x) { write(x, vld1_u8(from + x)); },
-            [=](size_t x) {
-                const uint8x16_t pixels = vld1q_u8(from + x);
-                write(x, vget_low_u8(pixels));
-                write(x + 8, vget_high_u8(pixels));
-            });
-    }
-}
-
 // Eight neighbouring columns at 1/4 and at 3/4 of the way from one source row to the next, times 128
 struct Quarters {
     uint16x8_t upper, lower;
@@ -171,29 +117,6 @@ bool scaleBilinearByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t sr
     else
         return halveToMeans(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     return true;
-}
-
-bool scaleNearestByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
-                       uint32_t dstWidth, uint32_t dstHeight)
-{
-    if (dstWidth >= 8 && isTimes(2, srcWidth, srcHeight, dstWidth, dstHeight))
-        reduceToNearest<2>(src, dst, dstWidth, dstHeight);
-    else if (dstWidth >= 8 && isTimes(4, srcWidth, srcHeight, dstWidth, dstHeight))
-        reduceToNearest<4>(src, dst, dstWidth, dstHeight);
-    else if (srcWidth >= 8 && isTimes(2, dstWidth, dstHeight, srcWidth, srcHeight))
-        repeatTwice(src, dst, srcWidth, srcHeight);
-    else
-        return false;
-    return true;
-}
-
-ReduceRow* rowReducer(uint32_t srcWidth, uint32_t width)
-{
-    if (width < 9 || width > srcWidth)
-        return nullptr;
-    if (srcWidth == 2 * width)
-        return reduceRowFromStart<2>;
-    return srcWidth == 4 * width ? reduceRowFromStart<4> : nullptr;
 }
 
 } // namespace nmb::resampling

@@ -8,12 +8,12 @@ using namespace nmb::resampling;
 
 uint8_t nmbGetNumBits(uint16_t n)
 {
-    return static_cast<uint8_t>(n ? 32 - __builtin_clz(n) : 0);
+    return static_cast<uint8_t>(usedBits(n));
 }
 
 uint8_t nmbGetMaxNumTrail0s(uint16_t n)
 {
-    return static_cast<uint8_t>(n ? __builtin_ctz(n) : 15);
+    return static_cast<uint8_t>(trailingZeros(n));
 }
 
 int32_t nmbScaleDownNNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

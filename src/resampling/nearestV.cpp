@@ -1,12 +1,12 @@
 #include "lanes/neon.h"
-#include "resampling/byTwo.h"
 #include "resampling/functions.h"
 #include "resampling/nearest.h"
 #include "resampling/pick.h"
+#include "resampling/ratio.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
+#include <cstdlib>
 
 using namespace nmb::resampling;
 
@@ -53,29 +53,67 @@ private:
     uint16_t last_; // the last source pixel
 };
 
+// Scales the width by a simple ratio and the height by any other.
+[[gnu::noinline]] void scaleRows(const StepRatio& ratio, Plane<const uint8_t> src, Plane<uint8_t> dst,
+                                 uint32_t dstWidth, uint32_t dstHeight, StepPixels rows, bool hasEarlyColumns)
+{
+    eachRows(rows, dstHeight, [&](const uint16_t* sources, uint32_t y, uint32_t n) {
+        ratio.scaleRows(src, sources, {dst.row(y), dst.stride}, dstWidth, n, hasEarlyColumns);
+    });
+}
+
+// Scales without tables where the ratio of the widths is simple. Returns false, with nothing written, for
+// others. Sizes must fit 16 bits.
+bool scaleByRatio(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                  uint32_t dstWidth, uint32_t dstHeight)
+{
+    const StepRatio* const ratio = StepRatio::find(srcWidth, dstWidth);
+    if (!ratio)
+        return false;
+    const bool isSplit = std::max(NearestStep::bits(srcWidth, dstWidth),
+                                  NearestStep::bits(srcHeight, dstHeight)) > NearestStep::mostBits;
+    const NearestStep across(srcWidth, dstWidth, isSplit), down(srcHeight, dstHeight, isSplit);
+    // The step's error grows evenly along an axis. The exact positions are multiples of 1 / ratio->dst. So
+    // while the error is smaller than that, it only changes positions that are integers, and those only if it
+    // is negative.
+    const auto isSmall = [=](const NearestStep& step, uint32_t srcSize) {
+        return uint64_t(std::abs(step.error())) * (srcSize * ratio->dst) <= 1u << (step.precision & 31);
+    };
+    if (!across.fits() || !down.fits() || !isSmall(across, srcWidth))
+        return false;
+    if (ratio->is(srcHeight, dstHeight) && isSmall(down, srcHeight))
+        ratio->scale(src, dst, dstWidth, dstHeight, across.error() < 0, down.error() < 0);
+    else
+        scaleRows(*ratio, src, dst, dstWidth, dstHeight,
+                  StepPixels(NearestSteps(srcHeight, dstHeight, isSplit), srcHeight), across.error() < 0);
+    return true;
+}
+
+// Scales to any size. Returns false, with nothing written, if there is no memory. Not inlined, so that
+// scaleByRatio() needn't wait until the registers that this function uses are saved.
+[[gnu::noinline]] bool scaleByTables(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight,
+                                     Plane<uint8_t> dst, uint32_t dstWidth, uint32_t dstHeight,
+                                     const NearestMap& map)
+{
+    return pickPixels(src, srcWidth, StepPixels(map.columns, srcWidth), StepPixels(map.rows, srcHeight), dst,
+                      dstWidth, dstHeight, unalignedScratch);
+}
+
 } // namespace
 
 int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
+    const Plane from{src, srcStride ? srcStride : srcWidth};
+    const Plane to{dst, dstStride ? dstStride : dstWidth};
+    const bool fit16Bits = !((srcWidth | srcHeight | dstWidth | dstHeight) >> 16);
+    if (fit16Bits && scaleByRatio(from, srcWidth, srcHeight, to, dstWidth, dstHeight))
+        return 0;
     const NearestMap map(srcWidth, srcHeight, dstWidth, dstHeight);
     if ((srcWidth == dstWidth && srcHeight == dstHeight) || !map.columns.fits() || !map.rows.fits() ||
         srcWidth > UINT16_MAX || srcHeight > UINT16_MAX)
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    const Plane from{src, srcStride ? srcStride : srcWidth};
-    const Plane to{dst, dstStride ? dstStride : dstWidth};
-    if (ReduceRow* const reduceRow = rowReducer(srcWidth, dstWidth)) {
-        // Exact positions are whole numbers here. The step's error grows evenly along the row. So while it
-        // stays below one pixel, it changes no position if it is positive, and all but the first if negative.
-        const double drift = map.columns.drift();
-        if (std::abs(drift) <= 1) {
-            for (uint32_t y = 0; y < dstHeight; ++y)
-                reduceRow(from.row(map.rows(y)), to.row(y), dstWidth, drift < 0);
-            return 0;
-        }
-    }
-    if (pickPixels(from, srcWidth, StepPixels(map.columns, srcWidth), StepPixels(map.rows, srcHeight), to,
-                   dstWidth, dstHeight, unalignedScratch))
+    if (scaleByTables(from, srcWidth, srcHeight, to, dstWidth, dstHeight, map))
         return 0;
     puts("Error - no enough memory");
     return 1;

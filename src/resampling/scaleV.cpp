@@ -5,6 +5,7 @@
 #include "resampling/functions.h"
 #include "resampling/lines.h"
 #include "resampling/pick.h"
+#include "resampling/ratio.h"
 #include "resampling/scale.h"
 #include "resampling/whole.h"
 
@@ -464,7 +465,7 @@ struct FloatMethod : VectorLines<Eight> {
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                         uint32_t dstWidth, uint32_t dstHeight)
     {
-        if (!scaleNearestByTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) &&
+        if (!scaleCentresByRatio(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) &&
             !pick<CentrePixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight))
             scaleNearest(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);
     }
@@ -478,7 +479,7 @@ struct FloatMethod : VectorLines<Eight> {
             (reduces && (halveToMeans(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||
                          reduceWhole<RoundedMeans>(src, srcWidth / dstWidth, srcHeight / dstHeight, dst,
                                                    dstWidth, dstHeight))) ||
-            (enlarges && (scaleNearestByTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||
+            (enlarges && (scaleCentresByRatio(src, srcWidth, srcHeight, dst, dstWidth, dstHeight) ||
                           pick<RepeatedPixels>(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)));
         if (!isDone)
             scaleWhole(src, srcWidth, srcHeight, dst, dstWidth, dstHeight);

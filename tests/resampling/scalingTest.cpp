@@ -328,6 +328,12 @@ TEST(ScalingVariants, AgreeForAnySizes)
         } else if (round % 10 == 3) { // reduces to exactly 1/2 or 1/4 of the size
             fromWidth = times * width;
             fromHeight = times * height;
+        } else if (round % 10 == 0) { // reduces to exactly 3/4 or 3/8
+            const uint32_t across = wide * size(), down = size();
+            fromWidth = 2 * times * across;
+            fromHeight = 2 * times * down;
+            width = 3 * across;
+            height = 3 * down;
         }
         const Bytes src = noise(fromWidth * fromHeight, round);
         for (const Scale scale :

@@ -1,0 +1,289 @@
+#include "resampling/ratio.h"
+
+#include "lanes/neon.h"
+
+#include <algorithm>
+#include <array>
+#include <type_traits>
+
+namespace nmb::resampling {
+
+namespace {
+
+// Eight neighbouring groups of Size columns: columns[i] has column i of each group. Groups of a single column
+// can also have the column behind it.
+template <size_t Size, bool HasNext = false>
+struct Groups {
+    uint8x8_t columns[Size + HasNext];
+
+    explicit Groups(const uint8_t* from)
+    {
+        if constexpr (Size == 1) {
+            for (size_t i = 0; i <= HasNext; ++i)
+                columns[i] = vld1_u8(from + i);
+        } else if constexpr (Size == 2) {
+            set(vld2_u8(from));
+        } else if constexpr (Size == 4) {
+            set(vld4_u8(from));
+        } else {
+            static_assert(Size == 8);
+            const uint8x16x4_t pairs = vld4q_u8(from); // columns i and i + 4 in turn
+            for (size_t i = 0; i < 4; ++i) {
+                const uint16x8_t pair = vreinterpretq_u16_u8(pairs.val[i]);
+                columns[i] = vmovn_u16(pair);
+                columns[i + 4] = vshrn_n_u16(pair, 8);
+            }
+        }
+    }
+
+private:
+    template <class Registers>
+    void set(const Registers& registers)
+    {
+        std::copy_n(registers.val, Size, columns);
+    }
+};
+
+// Divides the source into groups of Size columns and copies those at Places out of each group: Pattern<4, 0,
+// 2, 3> scales by 3/4.
+template <size_t Size, size_t... Places>
+struct Pattern {
+    static constexpr size_t size = Size, copies = sizeof...(Places), places[] = {Places...};
+
+    // Copies from n groups, at least 8. Rows are grouped, too, and there are "height" such groups: rows(y, i)
+    // returns the source of the i-th of Rows::copies rows in group y, which is written Rows::times times.
+    // correct(block, columns, x) may change the pixels that are copied from the groups x to x + 7.
+    template <class Rows, class Correct>
+    static void scale(Rows rows, Plane<uint8_t> dst, size_t n, size_t height, Correct correct)
+    {
+        if (n > 128) {
+            for (size_t y = 0; y < height; ++y)
+#pragma clang loop unroll(full)
+                for (size_t i = 0; i < Rows::copies; ++i) {
+                    const uint8_t* const from = rows(y, i);
+                    uint8_t* const to = dst.row(Rows::times * (Rows::copies * y + i));
+                    eachStrip(n, [=]<size_t Blocks>(std::integral_constant<size_t, Blocks>, size_t x) {
+                        copy<Blocks, Rows::times>(from + Size * x, to + copies * x, dst.stride, x, correct);
+                    });
+                }
+            return;
+        }
+        // Narrow images are scaled in vertical strips: the loop over short rows would take longer than
+        // copying.
+#pragma clang loop unroll(full)
+        for (size_t i = 0; i < Rows::copies; ++i)
+            eachStrip(n, [=]<size_t Blocks>(std::integral_constant<size_t, Blocks>, size_t x) {
+                for (size_t y = 0; y < height; ++y)
+                    copy<Blocks, Rows::times>(rows(y, i) + Size * x,
+                                              dst.row(Rows::times * (Rows::copies * y + i)) + copies * x,
+                                              dst.stride, x, correct);
+            });
+    }
+
+private:
+    // Calls strip(blocks, x) for strips of 8 * blocks groups, from group x on, that together cover n groups.
+    // The last strip may overlap the one before it.
+    template <class Strip>
+    static void eachStrip(size_t n, const Strip& strip)
+    {
+        // As many blocks as fit the registers: they are all loaded before the first is stored.
+        constexpr size_t most = copies == 1 ? 4 : 2;
+        const size_t whole = n - n % (8 * most);
+        for (size_t x = 0; x < whole; x += 8 * most)
+            strip(std::integral_constant<size_t, most>(), x);
+        for (size_t x = whole; x < n; x += 8)
+            strip(std::integral_constant<size_t, 1>(), std::min(x, n - 8));
+    }
+
+    // Copies pixels of 8 * Blocks groups to each of "Times" rows, "stride" bytes apart.
+    template <size_t Blocks, size_t Times, class Correct>
+    static void copy(const uint8_t* from, uint8_t* to, size_t stride, size_t x, Correct correct)
+    {
+        constexpr bool hasNext = std::max({Places...}) == Size;
+        uint8x8_t blocks[Blocks][copies];
+        for (size_t i = 0; i < Blocks; ++i) {
+            const Groups<Size, hasNext> groups(from + 8 * Size * i);
+            for (size_t j = 0; j < copies; ++j)
+                blocks[i][j] = groups.columns[places[j]];
+            correct(blocks[i], groups.columns, x + 8 * i);
+        }
+        for (size_t time = 0; time < Times; ++time, to += stride)
+            for (size_t i = 0; i < Blocks; ++i)
+                store(to + 8 * copies * i, blocks[i]);
+    }
+
+    static void store(uint8_t* to, const uint8x8_t (&block)[copies])
+    {
+        if constexpr (copies == 1) {
+            vst1_u8(to, block[0]);
+        } else if constexpr (copies == 2) {
+            const uint8x8x2_t both = {{block[0], block[1]}};
+            vst2_u8(to, both);
+        } else {
+            const uint8x8x3_t all = {{block[0], block[1], block[2]}};
+            vst3_u8(to, all);
+        }
+    }
+};
+
+// For Pattern::scale: changes nothing.
+constexpr auto keep = [](auto&, const auto&, size_t) {};
+
+// Scales rows by the same pattern as columns. isAbove(y, i) says whether the row at places[i] of group y is
+// replaced by the row above it.
+template <class P, class IsAbove>
+struct PatternRows {
+    static constexpr size_t copies = P::copies, times = 1;
+
+    Plane<const uint8_t> src;
+    IsAbove isAbove;
+
+    const uint8_t* operator()(size_t y, size_t i) const
+    {
+        return src.row(P::size * y + P::places[i]) - (isAbove(y, i) ? src.stride : 0);
+    }
+};
+
+// Repeats each row.
+struct DoubledRows {
+    static constexpr size_t copies = 1, times = 2;
+
+    Plane<const uint8_t> src;
+
+    const uint8_t* operator()(size_t y, size_t) const { return src.row(y); }
+};
+
+// ---- nmbScaleu8
+
+// nmbScaleu8 adds up positions in floats. With a step of 4/3 or 8/3 source pixels, the centre of the second
+// of each three pixels lies exactly between two source pixels. If rounding errors make its position too
+// small, the pixel before that border is copied instead of the one behind it. This table has 255 for these
+// groups of three pixels, and 0 for the others. It is the same for both steps, as one is twice the other. Not
+// much further on, errors are large enough to change other pixels, too.
+constexpr auto roundedDown = [] {
+    std::array<uint8_t, 1280> groups{};
+    constexpr float step = 4.0f / 3;
+    float position = step / 2;
+    for (size_t i = 0; i < groups.size(); ++i) {
+        position += step;
+        groups[i] = position < static_cast<float>(4 * i + 2) ? 255 : 0;
+        position += step;
+        position += step;
+    }
+    return groups;
+}();
+
+// Scales by a ratio whose positions floats hold exactly.
+template <class P>
+void scaleExact(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    const auto isAbove = [](size_t, size_t) { return false; };
+    P::scale(PatternRows<P, decltype(isAbove)>{src, isAbove}, dst, width / P::copies, height / P::copies,
+             keep);
+}
+
+// Scales by 3/4 or 3/8. Not inlined, as it saves more registers than scaleExact().
+template <class P>
+[[gnu::noinline]] void scaleRounded(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width,
+                                    uint32_t height)
+{
+    const auto isAbove = [](size_t y, size_t i) { return i == 1 && roundedDown[y]; };
+    P::scale(PatternRows<P, decltype(isAbove)>{src, isAbove}, dst, width / P::copies, height / P::copies,
+             [](auto& block, const auto& columns, size_t x) {
+                 block[1] = vbsl_u8(vld1_u8(&roundedDown[x]), columns[P::places[1] - 1], block[1]);
+             });
+}
+
+// ---- nmbScaleDownNNu8
+
+// Rows listed by their indices
+struct ListedRows {
+    static constexpr size_t copies = 1, times = 1;
+
+    Plane<const uint8_t> src;
+    const uint16_t* indices;
+
+    const uint8_t* operator()(size_t y, size_t) const { return src.row(indices[y]); }
+};
+
+// Late is the pattern without early columns. That of early columns is Early, with groups that begin one
+// column further left: the first place of a group would lie in the group before it.
+template <class Late, class Early, class Rows>
+void scaleSteps(Rows rows, Plane<uint8_t> dst, uint32_t width, uint32_t height, bool hasEarlyColumns)
+{
+    constexpr size_t size = Late::size, copies = Late::copies;
+    const size_t n = width / copies, down = height / Rows::copies;
+    if (!hasEarlyColumns)
+        return Late::scale(rows, dst, n, down, keep);
+    // A row's first pixel has no left neighbour and is copied itself. So the first eight groups are copied by
+    // the other pattern, and only their first places are replaced.
+    Late::scale(rows, dst, 8, down, [](auto& block, const auto& columns, size_t) {
+        block[0] = vext_u8(vdup_lane_u8(columns[0], 0), columns[size - 1], 7);
+    });
+    if (n == 8)
+        return;
+    const size_t begin = std::min<size_t>(8, n - 8);
+    rows.src.data += begin * size - 1;
+    Early::scale(rows, {dst.data + begin * copies, dst.stride}, n - begin, down, keep);
+}
+
+template <class Late, class Early = Late>
+constexpr StepRatio ratioOf = {
+    Late::size, Late::copies,
+    [](Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height, bool hasEarlyColumns,
+       bool hasEarlyRows) {
+        const size_t firstEarly = hasEarlyRows ? 1 : SIZE_MAX;
+        const auto isAbove = [=](size_t y, size_t i) { return !i && y >= firstEarly; };
+        scaleSteps<Late, Early>(PatternRows<Late, decltype(isAbove)>{src, isAbove}, dst, width, height,
+                                hasEarlyColumns);
+    },
+    [](Plane<const uint8_t> src, const uint16_t* rows, Plane<uint8_t> dst, uint32_t width, uint32_t height,
+       bool hasEarlyColumns) {
+        scaleSteps<Late, Early>(ListedRows{src, rows}, dst, width, height, hasEarlyColumns);
+    }};
+
+constexpr StepRatio ratios[] = {
+    ratioOf<Pattern<2, 0>>,
+    ratioOf<Pattern<4, 0>>,
+    ratioOf<Pattern<1, 0, 0>, Pattern<1, 0, 1>>,
+    ratioOf<Pattern<4, 0, 1, 2>, Pattern<4, 0, 2, 3>>,
+    ratioOf<Pattern<8, 0, 2, 5>, Pattern<8, 0, 3, 6>>,
+};
+
+} // namespace
+
+bool scaleCentresByRatio(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
+                         uint32_t dstWidth, uint32_t dstHeight)
+{
+    // For larger sizes, the products below may not fit, nor a float hold all positions exactly.
+    if ((srcWidth | srcHeight | dstWidth | dstHeight) >> 21)
+        return false;
+    const auto is = [=](uint32_t from, uint32_t to) {
+        return srcWidth * to == dstWidth * from && srcHeight * to == dstHeight * from && dstWidth >= 8 * to;
+    };
+    if (is(2, 1))
+        scaleExact<Pattern<2, 1>>(src, dst, dstWidth, dstHeight);
+    else if (is(4, 1))
+        scaleExact<Pattern<4, 2>>(src, dst, dstWidth, dstHeight);
+    else if (is(1, 2))
+        Pattern<1, 0, 0>::scale(DoubledRows{src}, dst, srcWidth, srcHeight, keep);
+    else if (std::max(dstWidth, dstHeight) > 3 * roundedDown.size())
+        return false;
+    else if (is(4, 3))
+        scaleRounded<Pattern<4, 0, 2, 3>>(src, dst, dstWidth, dstHeight);
+    else if (is(8, 3))
+        scaleRounded<Pattern<8, 1, 4, 6>>(src, dst, dstWidth, dstHeight);
+    else
+        return false;
+    return true;
+}
+
+const StepRatio* StepRatio::find(uint32_t srcWidth, uint32_t dstWidth)
+{
+    for (const StepRatio& ratio : ratios)
+        if (ratio.is(srcWidth, dstWidth))
+            return dstWidth >= 8 * ratio.dst ? &ratio : nullptr;
+    return nullptr;
+}
+
+} // namespace nmb::resampling
