@@ -54,7 +54,7 @@ struct Division {
                          shift = std::min(pixelBits + weightBits, 31) + weightBits;
     using Inverse = std::conditional_t<pixelBits + shift <= 32, uint32_t, uint64_t>;
 
-    static Inverse inverse(uint32_t weight)
+    static constexpr Inverse inverse(uint32_t weight)
     {
         return static_cast<Inverse>(double((uint64_t(1) << shift) - 1) / weight) + 1;
     }

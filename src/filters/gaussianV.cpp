@@ -1,9 +1,11 @@
 #include "filters/gaussian.h"
 
 #include "filters/functions.h"
+#include "lanes/blocks.h"
 #include "lanes/columns.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace nmb::filters;
 
@@ -17,97 +19,140 @@ struct Halves {
     friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
 };
 
-// The number of rows in a tile. For each tile, Taps - 1 rows around it are read as well: a ninth of all rows
-// read.
+// The number of rows in a tile. For each tile, Taps - 1 rows around it are read as well.
 template <size_t Taps>
-constexpr size_t tileHeight = 8 * (Taps - 1);
+constexpr size_t tileHeight = 16 + 4 * (Taps - 1);
 
-// Smooths down the columns: calls store(i, sum) with the weighted sum of the rows i to i + Taps - 1, for i
-// from 0 to n - 1. sums(i) returns row i, already summed up along the row. isAhead says that a row is
-// summed up before the result above it is stored: an in-order processor then needn't wait for either, but it
-// takes more registers.
-template <size_t Taps, bool isAhead = false, class Sums, class Store>
-void goDown(size_t n, Sums sums, Store store)
-{
-    BinomialSum<Taps - 1, decltype(sums(0))> column;
-    for (size_t i = 0; i < Taps - 1; ++i)
-        column.next(sums(i));
-    // How often the loops are unrolled: more copies wouldn't fit the registers.
-    constexpr int together = Taps > 5 ? 4 : 2;
-    if constexpr (isAhead) {
-        auto row = sums(Taps - 1);
-#pragma clang loop unroll_count(together)
-        for (size_t i = 1; i < n; ++i) {
-            const auto next = sums(i + Taps - 1);
-            store(i - 1, column.next(row));
-            row = next;
-        }
-        store(n - 1, column.next(row));
-    } else {
-#pragma clang loop unroll_count(together)
-        for (size_t i = 0; i < n; ++i)
-            store(i, column.next(sums(i + Taps - 1)));
+// How to make a row of results. sums(y + i) returns the row under tap i for the results in row y, already
+// summed up along the row; finish(y, sum) divides by the sum of the weights.
+template <class Sums, class Finish>
+struct Steps {
+    Sums sums;
+    Finish finish;
+
+    Steps(Sums sums, Finish finish) : sums(sums), finish(finish) {}
+};
+
+// Smooths down the columns of a strip. isAhead says that a row is summed up before the result above it is
+// stored: an in-order processor then needn't wait for either, but it takes more registers.
+template <size_t Taps, bool isAhead, class Row>
+class Descent {
+public:
+    // "steps" must fit the result in row y.
+    template <class Steps>
+    __attribute__((always_inline)) Descent(size_t y, const Steps& steps) : y_(y)
+    {
+        for (size_t i = 0; i < Taps - 1; ++i)
+            column_.next(steps.sums(y + i));
+        if constexpr (isAhead)
+            row_ = steps.sums(y + Taps - 1);
     }
+
+    // Calls store(y, result) for the next rows, to the one before "end"; with isAhead, to the one before
+    // that.
+    template <class Steps, class Store>
+    __attribute__((always_inline)) void to(size_t end, const Steps& steps, Store store)
+    {
+#pragma clang loop unroll_count(2)
+        for (const size_t last = end - isAhead; y_ < last; ++y_) {
+            const Row row = steps.sums(y_ + isAhead + Taps - 1);
+            if constexpr (isAhead)
+                store(y_, steps.finish(y_, column_.next(std::exchange(row_, row))));
+            else
+                store(y_, steps.finish(y_, column_.next(row)));
+        }
+    }
+
+    // Does the same, and ends with the row before "end".
+    template <class Steps, class Store>
+    __attribute__((always_inline)) void toLast(size_t end, const Steps& steps, Store store)
+    {
+        to(end, steps, store);
+        if constexpr (isAhead)
+            store(y_, steps.finish(y_, column_.next(row_)));
+    }
+
+private:
+    BinomialSum<Taps - 1, Row> column_;
+    Row row_;
+    size_t y_;
+};
+
+// Smooths the rows from y to before "end", all by the same steps.
+template <size_t Taps, bool isAhead, class Steps, class Store>
+void goDown(size_t y, size_t end, const Steps& steps, Store store)
+{
+    Descent<Taps, isAhead, decltype(steps.sums(0))>(y, steps).toLast(end, steps, store);
 }
 
-// The function down() that smooth() needs, for filters whose running sums for all columns of a vector fit the
-// registers.
-template <size_t Taps, bool isAhead = false>
-constexpr auto allDown = [](size_t n, auto sums, auto finish, auto store) {
-    goDown<Taps, isAhead>(n, sums, [&](size_t i, auto sum) { store(i, finish(i, sum)); });
-};
+// Smooths the rows from y to before "end". Those from "inner" to before "outer" are made by the steps
+// "inside", which may be faster, all others by "anywhere".
+template <size_t Taps, bool isAhead, class Anywhere, class Inside, class Store>
+void goDown(size_t y, size_t inner, size_t outer, size_t end, const Anywhere& anywhere, const Inside& inside,
+            Store store)
+{
+    Descent<Taps, isAhead, decltype(inside.sums(0))> descent(y, anywhere);
+    descent.to(inner + isAhead, anywhere, store);
+    descent.to(outer, inside, store);
+    descent.toLast(end, anywhere, store);
+}
 
 // ---- Margins: the pixels whose window reaches outside the image. Pixels outside count as zeros, so that the
 // sums are those of the pixels inside.
 
-// In the upper and the lower margin, a sum is divided by the weights of the window's columns, 2^(Taps - 1)
-// together, and then by those of its rows that lie inside the image. The second division multiplies by the
-// reciprocal, in units of 1/2^rowShift. It is rounded up, and all quotients are exact.
+// For a window whose centre is "distance" pixels away from the outermost one of a line, the sum of the
+// weights that lie inside. The line has at least "Taps" pixels.
 template <size_t Taps>
-constexpr int rowShift = Taps > 5 ? 28 : 15;
-
-template <size_t Taps>
-uint8x16_t divided(Halves<uint16x8_t> sums, uint32_t inverse)
+constexpr uint32_t weightInside(size_t distance)
 {
+    constexpr auto weights = binomial<Taps>();
+    uint32_t sum = 0;
+    for (size_t i = Taps / 2 - std::min(distance, Taps / 2); i < Taps; ++i)
+        sum += weights[i];
+    return sum;
+}
+
+// The reciprocals of weightInside(), in units of 1 / 2^15 for 16-bit T, 1 / 2^31 for 32 bits.
+template <size_t Taps, class T>
+constexpr std::array<T, Taps / 2> inversesInside()
+{
+    std::array<T, Taps / 2> inverses = {};
+    for (size_t i = 0; i < inverses.size(); ++i)
+        inverses[i] = T((1u << (8 * sizeof(T) - 1)) / weightInside<Taps>(i) + 1);
+    return inverses;
+}
+
+// Divides sums of rows in the upper and the lower margin, rounded towards zero. "distance" is that to the
+// outermost row. First come the weights of the window's columns, 2^(Taps - 1) together, then those of its
+// rows inside: multiplied by the reciprocal, which is rounded up, and all quotients are exact.
+template <size_t Taps>
+uint8x16_t divided(Halves<uint16x8_t> sums, size_t distance)
+{
+    static constexpr auto inverses = inversesInside<Taps, int16_t>();
     const auto half = [=](uint16x8_t sum) {
         const int16x8_t rest = vreinterpretq_s16_u16(vshrq_n_u16(sum, Taps - 1));
-        return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(rest, int16_t(inverse))));
+        return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(rest, inverses[distance])));
     };
     return vcombine_u8(half(sums.low), half(sums.high));
 }
-
-// For the 11x11 filter, whose down() takes the upper byte of each result: returns the quotients times 256.
 template <size_t Taps>
-uint16x4_t divided(uint32x4_t sums, uint32_t inverse)
+int32x4_t divided(int32x4_t sums, size_t distance)
 {
-    constexpr int shift = rowShift<Taps>;
-    const uint32x4_t rest = vshrq_n_u32(sums, Taps - 1);
-    const uint32x2_t factor = vdup_n_u32(inverse);
-    const uint32x4_t pixels = vcombine_u32(vshrn_n_u64(vmull_u32(vget_low_u32(rest), factor), shift),
-                                           vshrn_n_u64(vmull_u32(vget_high_u32(rest), factor), shift));
-    return vmovn_u32(vshlq_n_u32(pixels, 8));
+    static constexpr auto inverses = inversesInside<Taps, int32_t>();
+    const int32x4_t sign = vshrq_n_s32(sums, 31);
+    const int32x4_t quotient = vqdmulhq_n_s32(vshrq_n_s32(vqabsq_s32(sums), Taps - 1), inverses[distance]);
+    return vsubq_s32(veorq_s32(quotient, sign), sign);
 }
-
-// Sets the upper and the lower margin without the corners. sumsOf(columns, y) returns the weighted sums along
-// row y for a block of columns; smooth() explains down().
-template <size_t Taps, size_t Size, class Sums, class Down>
-void smoothOutermostRows(uint32_t width, uint32_t height, Plane<uint8_t> dst, Sums sumsOf, Down down)
+template <size_t Taps>
+int32x4_t divided(uint32x4_t sums, size_t distance)
 {
-    constexpr size_t reach = Taps / 2;
-    for (const size_t top : {size_t(0), height - reach}) {
-        std::array<uint32_t, reach> inverses;
-        for (size_t i = 0; i < reach; ++i)
-            inverses[i] = (1u << rowShift<Taps>) / TapsInside<Taps>(top + i, height).sum + 1;
-        inColumns<Size>(width - 2 * reach, [=](auto columns) {
-            const auto sums = [=](size_t i) {
-                const size_t y = top + i - reach;
-                return y < height ? sumsOf(columns, y) : decltype(sumsOf(columns, y)){};
-            };
-            down(
-                reach, sums, [=](size_t i, auto sum) { return divided<Taps>(sum, inverses[i]); },
-                [=](size_t i, auto pixels) { columns.store(dst.row(top + i) + reach, pixels); });
-        });
-    }
+    return divided<Taps>(vreinterpretq_s32_u32(sums), distance);
+}
+template <size_t Taps>
+int16x8_t divided(Halves<int32x4_t> sums, size_t distance)
+{
+    return vcombine_s16(vmovn_s32(divided<Taps>(sums.low, distance)),
+                        vmovn_s32(divided<Taps>(sums.high, distance)));
 }
 
 // Sets the left and the right margin with the corners. smooth() explains across().
@@ -134,60 +179,249 @@ void smoothOutermostColumns(uint32_t width, uint32_t height, Plane<const uint8_t
             return inverses;
         };
         const Inverses inside = inversesFor(1 << (Taps - 1));
-        goDown<Taps>(height, sumsOf, [=](size_t y, auto sums) {
+        const auto same = [](size_t, auto sums) { return sums; };
+        const auto store = [=](size_t y, auto sums) {
             const bool isInside = y >= reach && y + reach < height;
             const Inverses inverses = isInside ? inside : inversesFor(TapsInside<Taps>(y, height).sum);
-            std::conditional_t<(Taps > 5), uint32_t, uint16_t> each[Size];
+            uint16_t each[Size];
             static_assert(sizeof each == sizeof sums);
             memcpy(each, &sums, sizeof each);
             for (size_t i = 0; i < reach; ++i)
                 dst.row(y)[left + i] = uint8_t(Division::quotient(each[i], inverses[i]));
-        });
+        };
+        const Steps steps{sumsOf, same};
+        goDown<Taps, false>(0, height, steps, store);
     }
 }
 
 // ---- Filters
 
-// Smooths an image. The filters pass three functions:
+// Smooths an image. The filters pass two functions:
 //
-//     across(load)                   returns the weighted sums along a row for a block of columns; load(j)
-//                                    returns the pixels under column j of the windows
-//     down(n, sums, finish, store)   makes n rows of results: adds up what sums(i) returns for row i, divides
-//                                    by finish(i, sum), and writes with store(i, pixels)
-//     finish(i, sum)                 divides the sum of a whole window by the sum of its weights
-template <size_t Taps, size_t Size, class T, class Across, class Down, class Finish>
+//     across(load)   returns the weighted sums along a row for a block of columns; load(j) returns the pixels
+//                    under column j of the windows
+//     finish(sums)   divides the sums of whole windows by the sum of their weights
+template <size_t Taps, size_t Size, bool isAhead = false, class T, class Across, class Finish>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
-            uint32_t dstStride, int32_t blurBorder, Across across, Down down, Finish finish)
+            uint32_t dstStride, int32_t blurBorder, Across across, Finish finish)
 {
     constexpr size_t reach = Taps / 2, margins = 2 * reach;
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const auto sumsOf = [&](auto columns, size_t y) {
-        return across([&, row = src.row(y)](size_t j) { return columns.load(row + j); });
-    };
-    const bool hasInterior = width > margins && height > margins;
-    if (hasInterior)
-        inTiles<Size, tileHeight<Taps>>(
-            width - margins, 0, height - margins, [&](auto columns, size_t y, size_t end) {
-                down(
-                    end - y, [&](size_t i) { return sumsOf(columns, y + i); }, finish,
-                    [=](size_t i, auto pixels) { columns.store(dst.row(y + i + reach) + reach, pixels); });
-            });
-    if (blurBorder != 1)
+    const bool withBorder = blurBorder == 1;
+    if (width <= margins || height <= margins) {
+        if (withBorder)
+            smoothMargins<Taps>(width, height, src, dst);
         return;
-    if constexpr (sizeof(T) == 1) {
-        if (hasInterior) {
-            smoothOutermostRows<Taps, Size>(width, height, dst, sumsOf, down);
-            if constexpr (Taps > 3)
-                smoothOutermostColumns<Taps, Size>(width, height, src, dst, across);
-            else // one column on each side is too few for vectors
-                for (const size_t x : {0u, width - 1})
-                    smoothLine<Taps, false>(x, 0, height, width, height, src, dst);
-            return;
+    }
+    const size_t first = withBorder ? 0 : reach;
+    const auto smoothStrip = [=](auto columns, size_t y, size_t end) {
+        // Compilers would calculate the addresses of all taps once for all strips, and keep them on the
+        // stack. Strips of four columns do too little for that.
+        if constexpr (Size == 4)
+            asm volatile("" : "+r"(y));
+        // The sums along row i - reach, which is under the first tap for row i.
+        const auto row = [=](size_t i) {
+            return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); });
+        };
+        const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
+        const auto store = [=](size_t i, auto pixels) { columns.store(dst.row(i) + reach, pixels); };
+        if (y >= reach && end <= height - reach)
+            return goDown<Taps, isAhead>(y, end, inside, store);
+        const auto rowOrZeros = [=](size_t i) { return i - reach < height ? row(i) : decltype(row(i)){}; };
+        const auto divide = [=](size_t i, auto sums) {
+            const size_t distance = std::min(i, height - 1 - i);
+            return distance < reach ? divided<Taps>(sums, distance) : finish(sums);
+        };
+        goDown<Taps, isAhead>(y, std::max(y, reach), std::min(end, height - reach), end,
+                              Steps{rowOrZeros, divide}, inside, store);
+    };
+    inTiles<tileHeight<Taps>>(first, height - first, [=, n = width - margins](size_t y, size_t end) {
+        if (n < Size)
+            return inColumnEnds<Size>(n, [=](auto columns) { smoothStrip(columns, y, end); });
+        // inColumns() would do the same, but compilers inline only a single call.
+        for (size_t x = 0; x < n; x += Size)
+            smoothStrip(Columns<Size>{std::min(x, n - Size)}, y, end);
+    });
+    if (!withBorder)
+        return;
+    if constexpr (Taps == 5 && sizeof(T) == 1)
+        smoothOutermostColumns<Taps, Size>(width, height, src, dst, across);
+    else
+        for (size_t i = 0; i < reach; ++i)
+            for (const size_t x : {i, width - 1 - i})
+                smoothLine<Taps, false>(x, 0, height, width, height, src, dst);
+}
+
+// ---- 11x11
+
+// Smooths bytes with 11 x 11 taps. Their sums take 28 bits, but 16-bit lanes hold twice as many. So each tile
+// is first summed up down the columns with the weights 1 7 21 35 35 21 7 1, which takes 15 bits: two such
+// sums can still be added. Then come the sums along the rows, in 32 bits, and those down the columns with the
+// weights 1 3 3 1, which make 1 10 45 ... 10 1 of the others.
+class Smooth11x11 {
+public:
+    Smooth11x11(Plane<const uint8_t> src, Plane<uint8_t> dst, size_t width, size_t height, bool withBorder)
+        : src_(src), dst_(dst), width_(width), height_(height), withBorder_(withBorder)
+    {
+    }
+
+    void smooth()
+    {
+        const size_t margin = withBorder_ ? 0 : reach, columns = width_ - 2 * margin,
+                     n = std::min(columns, mostColumns);
+        inTiles<mostRows>(margin, height_ - margin, [&](size_t top, size_t end) {
+            // The last tile may overlap the one before it.
+            for (size_t x = 0; x < columns; x += n)
+                smoothTile(margin + std::min(x, columns - n), n, top, end);
+        });
+    }
+
+private:
+    static constexpr size_t taps = 11, reach = taps / 2, mostColumns = 128, mostRows = 48,
+                            pitch = mostColumns + 24;
+    using Division = Division<taps, uint8_t>;
+    using Sums = Halves<uint32x4_t>;
+    // Division::inverse() for eight columns, by the distance of the row from the border.
+    using Inverses = std::array<std::array<int32_t, 8>, reach + 1>;
+
+    // distance(i) returns the distance of column i from the border.
+    template <class Distance>
+    static constexpr Inverses inversesFor(Distance distance)
+    {
+        // By the distances of the row and the column.
+        constexpr auto all = [] {
+            std::array<std::array<int32_t, reach + 1>, reach + 1> all = {};
+            for (size_t i = 0; i <= reach; ++i)
+                for (size_t j = 0; j <= reach; ++j)
+                    all[i][j] = int32_t(Division::inverse(weightInside<taps>(i) * weightInside<taps>(j)));
+            return all;
+        }();
+        Inverses inverses = {};
+        for (size_t j = 0; j < 8; ++j)
+            for (size_t i = 0; i <= reach; ++i)
+                inverses[i][j] = all[i][std::min(distance(j), reach)];
+        return inverses;
+    }
+
+    void smoothTile(size_t left, size_t n, size_t top, size_t end)
+    {
+        const size_t first = std::max(left, reach) - reach, last = std::min(left + n + reach, width_),
+                     rowsRead = end - top + 2 * reach;
+        // Rows and columns outside the image are zeros.
+        static constexpr uint8_t outside[mostColumns + 2 * reach] = {};
+        const uint8_t* rows[mostRows + 2 * reach + 1];
+        for (size_t i = 0; i <= rowsRead; ++i) {
+            const size_t y = top + i - reach;
+            rows[i] = y < height_ ? src_.row(y) + first : outside;
+        }
+        uint16_t* const inside = sums_ + (first + reach - left);
+        if (withBorder_)
+            for (size_t i = 0; i < rowsRead; ++i) {
+                store<8>(sums_ + i * pitch, uint16x8_t{});
+                store<8>(inside + i * pitch + (last - first), uint16x8_t{});
+            }
+        coverBlocks<8>(0, last - first, [&](size_t x) { sumDown(rows, rowsRead, x, inside + x); });
+
+        if (n < 8)
+            return smoothStrip(0, left, top, end, [=](uint8_t* to, uint8x8_t pixels) {
+                uint8_t few[8];
+                vst1_u8(few, pixels);
+                copyFew(to, few, n);
+            });
+        const auto storeAll = [](uint8_t* to, uint8x8_t pixels) { vst1_u8(to, pixels); };
+        coverBlocks<8>(0, n, [=, this](size_t x) { smoothStrip(x, left + x, top, end, storeAll); });
+    }
+
+    // Sums up eight columns of n rows, from column x of these rows on. Each sum takes the place of its lowest
+    // row, so the first seven are incomplete.
+    static void sumDown(const uint8_t* const* rows, size_t n, size_t x, uint16_t* to)
+    {
+        BinomialSum<7, uint16x8_t> column;
+#pragma clang loop unroll_count(2)
+        for (size_t i = 0; i < n; i += 2) {
+            const auto sums = column.next(vmovl_u8(load<8>(rows[i] + x)), vmovl_u8(load<8>(rows[i + 1] + x)));
+            vst1q_u16(to, sums[0]);
+            vst1q_u16(to + pitch, sums[1]);
+            movePointer(to, 2 * pitch);
         }
     }
-    smoothMargins<Taps>(width, height, src, dst);
-}
+
+    // Sums up n rows along the rows, for eight columns. "from" is the first tap's place for the first of
+    // them.
+    static void sumAcross(const uint16_t* from, size_t n, Sums* to)
+    {
+        uint16x4_t weights = {45, 120, 210, 252};
+        computeFirst(weights);
+        const auto half = [=](uint16x4_t a, uint16x4_t b, uint16x4_t c, uint16x4_t d, uint16x4_t e,
+                              uint16x4_t f) {
+            uint32x4_t sum = vmull_u16(f, vdup_lane_u16(weights, 3));
+            sum = vmlal_u16(sum, b, vdup_n_u16(10));
+            sum = vmlal_u16(sum, c, vdup_lane_u16(weights, 0));
+            sum = vmlal_u16(sum, d, vdup_lane_u16(weights, 1));
+            sum = vmlal_u16(sum, e, vdup_lane_u16(weights, 2));
+            return vaddw_u16(sum, a);
+        };
+        const auto row = [=](const uint16_t* from) {
+            const auto pair = [=](size_t j) { return vaddq_u16(load<8>(from + j), load<8>(from + 10 - j)); };
+            const uint16x8_t a = pair(0), b = pair(1), c = pair(2), d = pair(3), e = pair(4),
+                             f = load<8>(from + 5);
+            return Sums{half(vget_low_u16(a), vget_low_u16(b), vget_low_u16(c), vget_low_u16(d),
+                             vget_low_u16(e), vget_low_u16(f)),
+                        half(vget_high_u16(a), vget_high_u16(b), vget_high_u16(c), vget_high_u16(d),
+                             vget_high_u16(e), vget_high_u16(f))};
+        };
+        // Two rows at once: an in-order processor would wait for the sums of a single one.
+        for (size_t i = 0; i < n; i += 2) {
+            const Sums first = row(from), second = row(from + pitch);
+            to[i] = first;
+            to[i + 1] = second;
+            movePointer(from, 2 * pitch);
+        }
+    }
+
+    // Smooths eight columns, from column "left" of the image on, which is column x of the tile.
+    template <class Store>
+    void smoothStrip(size_t x, size_t left, size_t top, size_t end, Store storePixels) const
+    {
+        Sums across[mostRows + 4];
+        sumAcross(sums_ + 7 * pitch + x, end - top + 3, across);
+        const auto sums = [&](size_t y) { return across[y - top]; };
+        const auto store = [=, dst = dst_](size_t y, uint8x8_t pixels) {
+            storePixels(dst.row(y) + left, pixels);
+        };
+        // Division::quotient() in vectors: vqdmulh returns the product, divided by 2^31.
+        const auto dividedBy = [=, height = height_](const Inverses& inverses) {
+            return [=, &inverses](size_t y, Sums sums) {
+                const auto& row = inverses[std::min({y, height - 1 - y, reach})];
+                const auto half = [](uint32x4_t sums, const int32_t* inverses) {
+                    const int32x4_t product = vqdmulhq_s32(vreinterpretq_s32_u32(sums), load<4>(inverses));
+                    return vshrn_n_s32(product, 16);
+                };
+                const int16x8_t pixels =
+                    vcombine_s16(half(sums.low, row.data()), half(sums.high, row.data() + 4));
+                return vshrn_n_u16(vreinterpretq_u16_s16(pixels), Division::shift - 47);
+            };
+        };
+        if (withBorder_ && (left < reach || left + 8 + reach > width_)) {
+            const Inverses inverses =
+                inversesFor([=, this](size_t i) { return std::min(left + i, width_ - 1 - left - i); });
+            return goDown<4, true>(top, end, Steps{sums, dividedBy(inverses)}, store);
+        }
+        static constexpr Inverses middle = inversesFor([](size_t) { return reach; });
+        const auto whole = [](size_t, Sums sums) {
+            return vshrn_n_u16(vcombine_u16(vshrn_n_u32(sums.low, 16), vshrn_n_u32(sums.high, 16)), 4);
+        };
+        goDown<4, true>(top, std::max(top, reach), std::min(end, height_ - reach), end,
+                        Steps{sums, dividedBy(middle)}, Steps{sums, whole}, store);
+    }
+
+    Plane<const uint8_t> src_;
+    Plane<uint8_t> dst_;
+    size_t width_, height_;
+    bool withBorder_;
+    uint16_t sums_[(mostRows + 2 * reach + 1) * pitch];
+};
 
 } // namespace
 
@@ -202,12 +436,11 @@ void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
         return Halves<uint16x8_t>{vmlal_u8(low, vget_low_u8(b), vdup_n_u8(2)),
                                   vmlal_u8(high, vget_high_u8(b), vdup_n_u8(2))};
     };
-    const auto finish = [](size_t, Halves<uint16x8_t> sums) {
+    const auto finish = [](Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 4), vshrn_n_u16(sums.high, 4));
     };
     if (srcWidth > 1)
-        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across,
-                      allDown<3, true>, finish);
+        smooth<3, 16, true>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -226,11 +459,10 @@ void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
         computeFirst(sums.low, sums.high);
         return sums;
     };
-    const auto finish = [](size_t, Halves<uint16x8_t> sums) {
+    const auto finish = [](Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
     };
-    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5>,
-                  finish);
+    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -249,10 +481,10 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
         computeFirst(sums.low, sums.high);
         return sums;
     };
-    const auto finish = [](size_t, Halves<int32x4_t> sums) {
+    const auto finish = [](Halves<int32x4_t> sums) {
         return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
     };
-    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5>, finish);
+    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -265,44 +497,17 @@ void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t sr
         const uint32x4_t outer = vaddq_u32(vaddq_u32(in(0), in(4)), vshlq_n_u32(c, 1));
         return vaddq_u32(outer, vshlq_n_u32(vaddq_u32(vaddq_u32(b, d), c), 2));
     };
-    const auto finish = [](size_t, uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
-    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, allDown<5, true>,
-                 finish);
+    const auto finish = [](uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
+    smooth<5, 4, true>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    // Each binomial weight is split into small + 4 * large, such as 45 = 1 + 4 * 11. Sums with either part of
-    // the weights fit 16 bits, sums with the whole weights don't.
-    const auto across = [](auto load) {
-        const auto pair = [&](size_t j) { return vaddl_u8(load(j), load(10 - j)); };
-        const uint16x8_t b = pair(1), c = pair(2), e = pair(4);
-        const uint16x8_t small = vaddq_u16(vaddq_u16(pair(0), c), vshlq_n_u16(vaddq_u16(b, e), 1));
-        uint16x8_t large = vmlaq_n_u16(vshlq_n_u16(b, 1), c, 11);
-        large = vmlaq_n_u16(vmlaq_n_u16(large, pair(3), 30), e, 52);
-        large = vmlal_u8(large, load(5), vdup_n_u8(63));
-        return Halves<uint32x4_t>{vaddw_u16(vshll_n_u16(vget_low_u16(large), 2), vget_low_u16(small)),
-                                  vaddw_u16(vshll_n_u16(vget_high_u16(large), 2), vget_high_u16(small))};
-    };
-    // goDown() keeps ten rows of sums. For all eight columns they would need more registers than there are,
-    // so it goes down the left four columns first, and then down the right ones.
-    const auto down = [](size_t n, auto sums, auto finish, auto store) {
-        uint32x4_t low[tileHeight<11> + 10], high[tileHeight<11> + 10];
-        for (size_t i = 0; i < n + 10; ++i) {
-            const Halves<uint32x4_t> both = sums(i);
-            low[i] = both.low;
-            high[i] = both.high;
-        }
-        uint16x4_t left[tileHeight<11>];
-        goDown<11>(
-            n, [&](size_t i) { return low[i]; }, [&](size_t i, uint32x4_t sum) { left[i] = finish(i, sum); });
-        goDown<11>(
-            n, [&](size_t i) { return high[i]; },
-            [&](size_t i, uint32x4_t sum) {
-                store(i, vshrn_n_u16(vcombine_u16(left[i], finish(i, sum)), 8));
-            });
-    };
-    const auto finish = [](size_t, uint32x4_t sum) { return vshrn_n_u32(sum, 12); };
-    smooth<11, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, down, finish);
+    const Plane from(src, srcStride);
+    const Plane to(dst, dstStride);
+    if (srcWidth > 10 && srcHeight > 10)
+        Smooth11x11(from, to, srcWidth, srcHeight, blurBorder == 1).smooth();
+    else if (blurBorder == 1)
+        smoothMargins<11>(srcWidth, srcHeight, from, to);
 }

@@ -132,6 +132,19 @@ public:
         return row;
     }
 
+    // Takes two rows, and returns both sums. An in-order processor, which would wait for each addition before
+    // the next one, adds for one row while it waits for the other.
+    std::array<Row, 2> next(Row first, Row second)
+    {
+        for (Row& last : last_) {
+            const Row sum = last + first;
+            last = second;
+            second = first + second;
+            first = sum;
+        }
+        return {first, second};
+    }
+
 private:
     std::array<Row, order> last_ = {};
 };

@@ -77,7 +77,7 @@ template <size_t Taps, class T>
 void checkMargins(Filter<T> filter, const int32_t (&kernel)[Taps * Taps], int low, int high)
 {
     const int reach = Taps / 2;
-    for (const auto& [width, height] : {std::pair(11, 12), {19, 11}, {150, 13}}) {
+    for (const auto& [width, height] : {std::pair(11, 12), {19, 11}, {150, 61}}) {
         Image<T> src = noise<T>(uint32_t(width), uint32_t(height), low, high), dst(src.width, src.height);
         std::fill_n(src.data(), width * 3, T(high)); // gives the largest possible results
         filter(src.data(), src.width, src.height, 0, dst.data(), 0, 1);
