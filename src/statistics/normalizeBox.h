@@ -118,18 +118,21 @@ private:
 
 // Moves boxes down by a row. sums[x] is the sum of the columns 0 to x of the rows that the boxes cover: the
 // row "in" is added and the row "out" subtracted. Updates the sums of squared pixels, too, unless "squares"
-// is null.
+// is null. An in-order processor would wait for each operation in double precision, so loops are unrolled.
 template <class Pixel, class Sum, class Square>
-inline void moveSumsSingly(size_t n, const Pixel* in, const Pixel* out, Sum* sums, Square* squares)
+inline void moveSumsSingly(size_t n, const Pixel* __restrict in, const Pixel* __restrict out,
+                           Sum* __restrict sums, Square* __restrict squares)
 {
     using Number = std::conditional_t<std::is_same_v<Pixel, float>, double, int32_t>;
     Sum change = 0;
     Square ofSquares = 0;
     if (!squares) {
+#pragma clang loop unroll_count(4)
         for (size_t x = 0; x < n; ++x)
             sums[x] += change += static_cast<Sum>(Number(in[x]) - Number(out[x]));
         return;
     }
+#pragma clang loop unroll_count(4)
     for (size_t x = 0; x < n; ++x) {
         const Number more = in[x], less = out[x];
         sums[x] += change += static_cast<Sum>(more - less);
@@ -155,6 +158,7 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
     };
     float *const sums = boxes.template more<0>(), *const squares = boxes.template more<1>();
     boxes.eachRow(src, move, [=](size_t y, const auto& box) {
+#pragma clang loop unroll_count(4)
         for (size_t x = 0; x < width; ++x)
             sums[x] = static_cast<float>(box.sums[x]);
         if (!divideByDeviation) {
@@ -163,6 +167,7 @@ inline nmbResult normalizeBox(Rows rows, Real real, InverseRoot inverseRoot, Pla
             });
             return normalize(width, dst.row(y), src.row(y), sums, box.shares);
         }
+#pragma clang loop unroll_count(4)
         for (size_t x = 0; x < width; ++x)
             squares[x] = static_cast<float>(box.squares[x]);
         const auto normalize =

@@ -4,22 +4,71 @@
 
 using namespace nmb::statistics;
 
+// -Wpsabi warns that code with and without AVX passes vectors of 32 bytes differently. All of the library is
+// built for the same processor.
+#pragma clang diagnostic ignored "-Wpsabi"
+
 namespace {
 
-float32x4_t inverseRoot(float32x4_t x)
+// Eight numbers fill two vectors.
+using Reals = Vector<float, 8>;
+using Counts = Vector<uint32_t, 8>;
+struct Halves {
+    float32x4_t low, high;
+};
+
+template <class To, class From>
+To as(const From& from)
 {
-    float32x4_t root =
-        vreinterpretq_f32_u32(vsubq_u32(vdupq_n_u32(0x5F3759DF), vshrq_n_u32(vreinterpretq_u32_f32(x), 1)));
-    for (int i = 0; i < 2; ++i)
-        root = vmulq_f32(root, vrsqrtsq_f32(root, vmulq_f32(x, root)));
+    static_assert(sizeof(To) == sizeof(From));
+    To to;
+    memcpy(&to, &from, sizeof to);
+    return to;
+}
+
+// Makes compilers compute both halves before the operations that follow: else they finish one half first, and
+// an in-order processor waits for each result.
+Reals together(Reals numbers)
+{
+    auto halves = as<Halves>(numbers);
+    computeFirst(halves.low, halves.high);
+    return as<Reals>(halves);
+}
+
+Reals toReals(Counts numbers)
+{
+    return together(__builtin_convertvector(numbers, Reals));
+}
+
+Reals inverseRoot(Reals x)
+{
+    Reals root = together(as<Reals>(0x5F3759DF - (as<Counts>(x) >> 1)));
+    for (int i = 0; i < 2; ++i) {
+        const auto a = as<Halves>(root), b = as<Halves>(together(x * root));
+        root = together(
+            root * together(as<Reals>(Halves{vrsqrtsq_f32(a.low, b.low), vrsqrtsq_f32(a.high, b.high)})));
+    }
     return root;
+}
+
+// Applies an operation to all elements of a row. As it needs most registers, it gets only eight elements at a
+// time.
+template <class Operation>
+auto inEights(Operation operation)
+{
+    return [=](size_t n, auto* to, const auto*... from) {
+        const auto eight = [=](size_t x) { store<8>(to + x, operation(load<8>(from + x)...)); };
+        if (!coverBlocks<8>(0, n, eight))
+            inEnds<8>(n, operation, to, from...);
+    };
 }
 
 // Moves boxes down by a row. sums[x] is the sum of the columns 0 to x of the rows that the boxes cover: the
 // row "in" is added and the row "out" subtracted. Works on eight pixels at a time, and overwrites up to seven
 // sums behind the row.
 template <bool WithSquares>
-void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, uint32_t* squares)
+void moveSums(size_t n, const uint8_t* __restrict in, const uint8_t* __restrict out,
+              uint32_t* __restrict sums, uint32_t* __restrict squares)
 {
     const int16x8_t none = vdupq_n_s16(0);
     const int32x4_t noSquares = vdupq_n_s32(0);
@@ -51,8 +100,9 @@ void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, u
         addFour(x + 4, vget_high_s16(change), vget_high_s16(both));
     };
     size_t x = 0;
+#pragma clang loop unroll_count(2)
     for (; x + 8 <= n; x += 8)
-        addEight(x, vld1_u8(in + x), vld1_u8(out + x));
+        addEight(x, load<8>(in + x), load<8>(out + x));
     if (x < n) {
         uint8_t lastIn[8] = {}, lastOut[8] = {};
         copyFew(lastIn, in + x, n - x);
@@ -61,14 +111,21 @@ void moveSums(size_t n, const uint8_t* in, const uint8_t* out, uint32_t* sums, u
     }
 }
 
-// Rounds and saturates. Halves are rounded away from zero, where the portable variant rounds them upward.
-Vector<int8_t, 4> rounded(float32x4_t value)
+Counts widened(uint8x8_t pixels)
 {
-    const uint32x4_t sign = vandq_u32(vreinterpretq_u32_f32(value), vdupq_n_u32(0x80000000));
-    const float32x4_t half = vreinterpretq_f32_u32(vorrq_u32(sign, vreinterpretq_u32_f32(vdupq_n_f32(0.5f))));
-    const int32x4_t whole = vcvtq_s32_f32(vaddq_f32(value, half));
-    return __builtin_convertvector(vmaxq_s32(vminq_s32(whole, vdupq_n_s32(127)), vdupq_n_s32(-128)),
-                                   Vector<int8_t, 4>);
+    struct {
+        uint32x4_t low, high;
+    } words = {vmovl_u16(vget_low_u16(vmovl_u8(pixels))), vmovl_u16(vget_high_u16(vmovl_u8(pixels)))};
+    return as<Counts>(words);
+}
+
+// Rounds and saturates. Halves are rounded away from zero, where the portable variant rounds them upward.
+int8x8_t rounded(Reals values)
+{
+    const auto half = as<Reals>((as<Counts>(values) & 0x80000000) | as<uint32_t>(0.5f));
+    const auto sums = as<Halves>(values + half);
+    return vqmovn_s16(
+        vcombine_s16(vqmovn_s32(vcvtq_s32_f32(sums.low)), vqmovn_s32(vcvtq_s32_f32(sums.high))));
 }
 
 // The most pixels whose squares always add up to less than 2^32.
@@ -94,37 +151,30 @@ nmbResult nmbNormalizeLocalBoxu8V(const uint8_t* src, uint32_t srcWidth, uint32_
         else
             moveSums<false>(srcWidth, in, out, sums, squares);
     };
-    using Pixels = Vector<uint8_t, 4>;
+    using Pixels = Vector<uint8_t, 8>;
     boxes.eachRow(image, move, [=](size_t y, const auto& box) {
         const float share = box.rowShare;
         if (!divideByDeviation) {
             const auto normalize =
-                inVectors<4>([=](Pixels pixels, uint32x4_t upTo, uint32x4_t before, float32x4_t columnShare) {
-                    const float32x4_t sum = vcvtq_f32_u32(vsubq_u32(upTo, before));
-                    const float32x4_t mean = vmulq_f32(columnShare, vmulq_n_f32(sum, share));
-                    return rounded(vsubq_f32(__builtin_convertvector(pixels, float32x4_t), mean));
+                inVectors<8>([=](Pixels pixels, Counts upTo, Counts before, Reals columnShare) {
+                    const Reals mean = together(columnShare * together(toReals(upTo - before) * share));
+                    return rounded(toReals(widened(pixels)) - mean);
                 });
             return normalize(srcWidth, result.row(y), image.row(y), box.sums.upTo, box.sums.before,
                              box.shares);
         }
-        const auto normalize = inVectors<4>(
-            [=, rows = box.rows](Pixels pixels, uint32x4_t upTo, uint32x4_t before, uint32x4_t squaresUpTo,
-                                 uint32x4_t squaresBefore, float32x4_t columnShare, uint32x4_t columns) {
-                const uint32x4_t pixel = __builtin_convertvector(pixels, uint32x4_t);
-                const uint32x4_t sum = vsubq_u32(upTo, before);
-                const uint32x4_t ofSquares = vsubq_u32(squaresUpTo, squaresBefore);
-                const uint32x4_t count = vmulq_n_u32(columns, rows);
-                const float32x4_t realSum = vcvtq_f32_u32(sum);
-                const float32x4_t mean = vmulq_f32(columnShare, vmulq_n_f32(realSum, share));
-                const float32x4_t freedom = vcvtq_f32_u32(vsubq_u32(count, vdupq_n_u32(1)));
-                const float32x4_t spread =
-                    vmulq_f32(freedom, vsubq_f32(vcvtq_f32_u32(ofSquares), vmulq_f32(realSum, mean)));
-                const float32x4_t scaled =
-                    vmulq_f32(vsubq_f32(vcvtq_f32_u32(pixel), mean), vmulq_f32(freedom, inverseRoot(spread)));
-                const uint32x4_t isFlat = vandq_u32(vceqq_u32(sum, vmulq_u32(count, pixel)),
-                                                    vceqq_u32(ofSquares, vmulq_u32(sum, pixel)));
-                return rounded(vreinterpretq_f32_u32(vbicq_u32(vreinterpretq_u32_f32(scaled), isFlat)));
-            });
+        const auto normalize = inEights([=, rows = box.rows](Pixels pixels, Counts upTo, Counts before,
+                                                             Counts squaresUpTo, Counts squaresBefore,
+                                                             Reals columnShare, Counts columns) {
+            const Counts pixel = widened(pixels);
+            const Counts sum = upTo - before, ofSquares = squaresUpTo - squaresBefore, count = columns * rows;
+            const Reals realSum = toReals(sum), mean = together(columnShare * together(realSum * share)),
+                        freedom = toReals(count - 1),
+                        spread = together(freedom * together(toReals(ofSquares) - realSum * mean)),
+                        scaled = (toReals(pixel) - mean) * (freedom * inverseRoot(spread));
+            const auto isFlat = (sum == count * pixel) & (ofSquares == sum * pixel);
+            return rounded(as<Reals>(as<Counts>(scaled) & ~as<Counts>(isFlat)));
+        });
         normalize(srcWidth, result.row(y), image.row(y), box.sums.upTo, box.sums.before, box.squares.upTo,
                   box.squares.before, box.shares, box.columns);
     });
@@ -135,8 +185,7 @@ nmbResult nmbNormalizeLocalBoxf32V(const float* src, uint32_t srcWidth, uint32_t
                                    uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                    uint32_t divideByDeviation, float* dst, uint32_t dstStride)
 {
-    return normalizeBox([](auto operation) { return inVectors<4>(operation); },
-                        [](auto count) { return __builtin_convertvector(count, float32x4_t); }, inverseRoot,
+    return normalizeBox([](auto operation) { return inEights(operation); }, toReals, inverseRoot,
                         {src, srcStride}, srcWidth, srcHeight, boxWidth, boxHeight, divideByDeviation,
                         {dst, dstStride});
 }
