@@ -9,62 +9,73 @@ using namespace nmb::resampling;
 
 namespace {
 
+// Eight elements of a line: high * 8 + rest. They have 19 bits, but vectors multiply numbers of 16 bits
+// fastest.
 struct Q11Numbers {
     using Weight = uint16_t;
     using Line = uint32_t;
     static constexpr bool mixesLines = false;
     static constexpr size_t blocksOfRows = 2;
-    struct Exact { // there is no faster way
-        static bool set(const uint16_t*, const uint16_t*, uint8_t*) { return false; }
-    };
+    static constexpr bool holdsAll = true;
+    struct Weights;
 
-    uint32x4_t low, high;
+    uint16x8_t high, rest;
 
-    explicit Q11Numbers(const uint32_t* from) : low(vld1q_u32(from)), high(vld1q_u32(from + 4)) {}
-    Q11Numbers(uint8x8_t near, uint8x8_t far, const uint16_t* nearWeights, const uint16_t* farWeights)
+    explicit Q11Numbers(const uint32_t* from)
+        : high(vld1q_u16(reinterpret_cast<const uint16_t*>(from))),
+          rest(vld1q_u16(reinterpret_cast<const uint16_t*>(from + 4)))
     {
-        const uint16x8_t a = vmovl_u8(near), b = vmovl_u8(far);
-        const uint16x8_t nearWeight = vld1q_u16(nearWeights), farWeight = vld1q_u16(farWeights);
-        low = vmlal_u16(vmull_u16(vget_low_u16(a), vget_low_u16(nearWeight)), vget_low_u16(b),
-                        vget_low_u16(farWeight));
-        high = vmlal_u16(vmull_u16(vget_high_u16(a), vget_high_u16(nearWeight)), vget_high_u16(b),
-                         vget_high_u16(farWeight));
     }
+    Q11Numbers(uint16x8_t high, uint16x8_t rest) : high(high), rest(rest) {}
 
     void store(uint32_t* to) const
     {
-        vst1q_u32(to, low);
-        vst1q_u32(to + 4, high);
+        vst1q_u16(reinterpret_cast<uint16_t*>(to), high);
+        vst1q_u16(reinterpret_cast<uint16_t*>(to + 4), rest);
     }
 
-    // Calls run(mix) once. mix(near, far) takes eight elements of each of two lines, which are source rows
-    // interpolated to the width of the result, and interpolates eight pixels between them.
-    template <class Run>
-    static void withMix(uint16_t nearWeight, uint16_t farWeight, Run&& run)
+    // Returns a function that interpolates eight pixels between two lines.
+    static auto mix(uint16_t nearWeight, uint16_t farWeight)
     {
-        const auto eight = [](const Q11Numbers& near, const Q11Numbers& far, auto&& four) {
-            return vmovn_u16(vcombine_u16(four(near.low, far.low), four(near.high, far.high)));
+        return [=](const Q11Numbers& near, const Q11Numbers& far) {
+            // Four sums, which have 22 fractional bits, without the last 19
+            const auto four = [=](auto half) {
+                const auto sum = [=](uint16x8_t a, uint16x8_t b) {
+                    return vmlal_n_u16(vmull_n_u16(half(a), nearWeight), half(b), farWeight);
+                };
+                return vshrn_n_u32(vsraq_n_u32(sum(near.high, far.high), sum(near.rest, far.rest), 3), 16);
+            };
+            return vrshrn_n_u16(vcombine_u16(four([](uint16x8_t a) { return vget_low_u16(a); }),
+                                             four([](uint16x8_t a) { return vget_high_u16(a); })),
+                                3);
         };
-        if (nearWeight + farWeight == q11) // near + (far - near) * farWeight: one product
-            run([=](const Q11Numbers& near, const Q11Numbers& far) {
-                return eight(near, far, [=](uint32x4_t a, uint32x4_t b) {
-                    const int32x4_t step = vreinterpretq_s32_u32(vmulq_n_u32(vsubq_u32(b, a), farWeight));
-                    const int32x4_t sum = vsraq_n_s32(vreinterpretq_s32_u32(a), step, 11);
-                    return vrshrn_n_u32(vreinterpretq_u32_s32(sum), 11);
-                });
-            });
-        else // Both weights ended in 1/2 and were rounded up, so they add up to q11 + 1.
-            run([=](const Q11Numbers& near, const Q11Numbers& far) {
-                return eight(near, far, [=](uint32x4_t a, uint32x4_t b) {
-                    const uint32x4_t sum = vmlaq_n_u32(vmulq_n_u32(a, nearWeight), b, farWeight);
-                    return vshrn_n_u32(vaddq_u32(sum, vdupq_n_u32(1 << 21)), 16) >> 6;
-                });
-            });
+    }
+};
+
+// The weights of eight columns, likewise: near * 8 + nearRest, and far * 8 + farRest
+struct Q11Numbers::Weights {
+    uint8_t near[8], far[8], nearRest[8], farRest[8];
+
+    bool set(const uint16_t* nearWeights, const uint16_t* farWeights, uint8_t*)
+    {
+        const auto split = [](const uint16_t* weights, uint8_t* high, uint8_t* rest) {
+            const uint16x8_t all = vld1q_u16(weights);
+            const uint8x8_t eighths = vqshrn_n_u16(all, 3); // 255 for 2048, with a rest of 8
+            vst1_u8(high, eighths);
+            vst1_u8(rest, vsub_u8(vmovn_u16(all), vshl_n_u8(eighths, 3)));
+        };
+        split(nearWeights, near, nearRest);
+        split(farWeights, far, farRest);
+        return true;
     }
 
-    static uint32_t single(uint32_t near, uint32_t far, uint32_t nearWeight, uint32_t farWeight)
+    Q11Numbers operator()(uint8x8_t a, uint8x8_t b) const
     {
-        return near * nearWeight + far * farWeight;
+        const uint8x16_t high = vld1q_u8(near), rest = vld1q_u8(nearRest);
+        const auto sum = [=](uint8x16_t weights) {
+            return vmlal_u8(vmull_u8(a, vget_low_u8(weights)), b, vget_high_u8(weights));
+        };
+        return {sum(high), sum(rest)};
     }
 };
 
@@ -73,22 +84,19 @@ struct Q11Numbers {
 void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
 {
     // As in Axis::set: the last source pixel is stored as the right neighbour of the one before it.
-    const uint32x4_t last = vdupq_n_u32(axis.next ? axis.last : UINT32_MAX);
-    const float32x4_t lastPosition = vdupq_n_f32(static_cast<float>(axis.last));
-    const auto weight = [](float32x4_t part) {
-        return vreinterpretq_u32_s32(toWords(vaddq_f32(vmulq_n_f32(part, q11), vdupq_n_f32(belowHalf))));
+    const int32x4_t lastNear = vdupq_n_s32(static_cast<int32_t>(axis.last - axis.next));
+    const float32x4_t last = vdupq_n_f32(static_cast<float>(axis.last));
+    const auto weight = [](float32x4_t part) { // rounded from 12 fractional bits to 11
+        return vrshrn_n_u32(vcvtq_n_u32_f32(part, 12), 1);
     };
     uint16x4_t near[2], far[2];
     for (uint32_t half = 0; half < 2; ++half) {
-        const float32x4_t at =
-            vminq_f32(vmaxq_f32(vld1q_f32(positions + 4 * half), vdupq_n_f32(0)), lastPosition);
-        const int32x4_t whole = toWords(at);
-        const uint32x4_t pixel = vreinterpretq_u32_s32(whole), isLast = vcgeq_u32(pixel, last);
-        const float32x4_t part = vsubq_f32(at, vcvtq_f32_s32(whole));
-        const uint32x4_t first = weight(vsubq_f32(vdupq_n_f32(1), part)), second = weight(part);
-        vst1q_u32(axis.at + i + 4 * half, vaddq_u32(pixel, isLast));
-        near[half] = vmovn_u32(vbicq_u32(first, isLast));
-        far[half] = vmovn_u32(vbslq_u32(isLast, first, second));
+        const float32x4_t at = vminq_f32(vmaxq_f32(vld1q_f32(positions + 4 * half), vdupq_n_f32(0)), last);
+        const int32x4_t pixel = vminq_s32(toWords(at), lastNear);
+        const float32x4_t part = vsubq_f32(at, vcvtq_f32_s32(pixel));
+        vst1q_u32(axis.at + i + 4 * half, vreinterpretq_u32_s32(pixel));
+        near[half] = weight(vsubq_f32(vdupq_n_f32(1), part));
+        far[half] = weight(part);
     }
     vst1q_u16(axis.near + i, vcombine_u16(near[0], near[1]));
     vst1q_u16(axis.far + i, vcombine_u16(far[0], far[1]));
@@ -96,6 +104,13 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
 
 struct Q11Method : VectorLines<Q11Numbers> {
     using VectorLines::VectorLines;
+
+    // Not inlined, because then the compiler keeps more of the loops in registers.
+    template <class... T>
+    [[gnu::noinline]] bool together(T... arguments) const
+    {
+        return VectorLines::together(arguments...);
+    }
 
     static constexpr auto byTwo = scaleBilinearByTwo;
 

@@ -82,7 +82,7 @@ public:
             const size_t nearRow = rows.at[y], farRow = nearRow + rows.next;
             if (far.row == nearRow)
                 std::swap(near, far);
-            if constexpr (requires { &Method::together; }) {
+            if constexpr (requires { Method::mixesLines; }) {
                 // A near line that isn't here yet won't be stored, so no other row may need it.
                 const bool hasNear = near.row == nearRow,
                            isNearDone = y + 1 == rows.size || rows.at[y + 1] != nearRow;

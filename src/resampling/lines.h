@@ -2,159 +2,177 @@
 #pragma once
 
 #include "lanes/blocks.h"
-#include "resampling/columns.h"
 #include "resampling/interpolate.h"
 #include "resampling/pairs.h"
 #include "resampling/windows.h"
 
 #include <algorithm>
-#include <type_traits>
 
 namespace nmb::resampling {
 
 // Numbers is a class that holds eight neighbouring elements of a line, which is a source row interpolated to
 // the width of the result. It has
 //
-//     Numbers(from), store(to)                       read and write a line
-//     Numbers(near pixels, far pixels, weights...)   interpolates between columns
-//     withMix(near weight, far weight, run)          calls run(mix): mix(near, far) interpolates between two
-//                                                    lines and returns eight pixels
-//     single(near pixel, far pixel, weights...)      interpolates one element between columns
+//     Numbers(from), store(to)                       read and write eight elements
+//     mix(near weight, far weight)                   returns a function that interpolates between eight
+//                                                    elements of two lines and returns eight pixels
+//     Weights                                        a class that holds the weights of eight columns:
+//                                                    weights(near pixels, far pixels) interpolates between
+//                                                    columns, set() returns false for weights that don't fit
+//     holdsAll                                       whether all weights fit
+//     Numbers(near pixels, far pixels, weights...)   interpolates between columns with any other weights
 //     blocksOfRows                                   1 or 2: for how many source rows two blocks of eight fit
 //                                                    into the vector registers
 //     mixesLines                                     whether there is room to mix with a stored line, too
-//     Exact                                          a class that interpolates between columns faster, with
-//                                                    weights for which its set() returns true
 template <class Numbers>
 class VectorLines {
 public:
     using Weight = typename Numbers::Weight;
     using Line = typename Numbers::Line;
-    using Exact = typename Numbers::Exact;
     static constexpr bool mixesLines = Numbers::mixesLines;
-    // The memory for tables holds a Window and an Exact for each block of eight columns.
+    // The memory for tables holds a Window and Numbers::Weights for each block of eight columns.
     using Table = uint8_t;
     static Size tables(uint32_t width)
     {
-        return Size(Windows::count(width)) * Size(sizeof(Window) + sizeof(Exact));
+        return Size(Windows::count(width)) * Size(sizeof(Window) + sizeof(Weights));
     }
 
     VectorLines(const Axis<Weight>& columns, uint32_t srcWidth, uint8_t* memory)
+        : count_(Windows::count(columns.size)), firstHeld_(count_)
     {
-        const uint32_t n = columns.size, count = Windows::count(n);
+        const uint32_t n = columns.size;
+        // A block has eight columns, also if the result has fewer.
+        for (uint32_t x = n; x < 8; ++x) {
+            columns.at[x] = columns.at[0];
+            columns.near[x] = columns.far[x] = 0;
+        }
         Window* const windows = reinterpret_cast<Window*>(memory);
-        exact_ = reinterpret_cast<Exact*>(windows + count);
+        weights_ = reinterpret_cast<Weights*>(windows + count_);
         windows_ = Windows(windows, n, srcWidth, 1, columns.at);
-        firstExact_ = count;
-        for (uint32_t i = count; windows_ && i--; firstExact_ = i) {
-            const uint32_t x = Windows::first(n, i);
-            if (!exact_[i].set(columns.near + x, columns.far + x, windows[i].places))
+        for (uint32_t i = count_; i--; firstHeld_ = i) {
+            const uint32_t x = n < 8 ? 0 : Windows::first(n, i);
+            if (!weights_[i].set(columns.near + x, columns.far + x, windows_ ? windows[i].places : nullptr))
                 break;
         }
     }
 
     void along(const Axis<Weight>& columns, const uint8_t* row, Line* line) const
     {
-        const bool isDone = eachEight(
-            columns, [](size_t, Numbers numbers) { return numbers; },
-            [=](size_t x, const Numbers& numbers) { numbers.store(line + x); }, row);
-        for (size_t x = 0; !isDone && x < columns.size; ++x) {
-            const uint8_t* at = row + columns.at[x];
-            line[x] = Numbers::single(at[0], at[columns.next], columns.near[x], columns.far[x]);
-        }
+        const uint8_t single[] = {*row, *row};
+        eachEight(
+            columns, [](size_t, const Numbers& numbers) { return numbers; },
+            [=](size_t x, const Numbers& numbers) { numbers.store(line + inLine(x)); },
+            columns.next ? row : single);
     }
 
-    void between(const Line* near, const Line* far, Weight nearWeight, Weight farWeight, uint8_t* to,
-                 size_t n) const
+    // Not inlined, because then the compiler keeps more of the loop in registers.
+    [[gnu::noinline]] void between(const Line* near, const Line* far, Weight nearWeight, Weight farWeight,
+                                   uint8_t* to, size_t n) const
     {
-        Numbers::withMix(nearWeight, farWeight, [=](const auto& mix) {
-            // Reads eight elements of both lines, also where fewer are left: the lines have room for them.
-            const auto eight = [=](size_t x) { return mix(Numbers(near + x), Numbers(far + x)); };
-            const auto two = [=](size_t x) {
-                const uint8x8_t left = eight(x), right = eight(x + 8);
-                vst1q_u8(to + x, vcombine_u8(left, right));
-            };
-            if (!coverColumns(
-                    n, [=](size_t x) { vst1_u8(to + x, eight(x)); }, two)) {
-                uint8_t few[8];
-                vst1_u8(few, eight(0));
-                std::copy_n(few, n, to);
-            }
-        });
+        const auto mix = Numbers::mix(nearWeight, farWeight);
+        const auto eight = [=](size_t x) { return mix(Numbers(near + x), Numbers(far + x)); };
+        if (n < 8) {
+            uint8_t few[8];
+            vst1_u8(few, eight(0));
+            std::copy_n(few, n, to);
+            return;
+        }
+        const size_t last = n - 8;
+        size_t x = 0;
+        for (; x < last; x += 16) {
+            const uint8x8_t left = eight(x), right = eight(x + 8);
+            vst1_u8(to + x, left);
+            vst1_u8(to + std::min(x + 8, last), right);
+        }
+        if (x < n)
+            vst1_u8(to + last, eight(x));
     }
 
     bool together(const Axis<Weight>& columns, const Line* near, const uint8_t* nearRow,
                   const uint8_t* farRow, Line* far, Weight nearWeight, Weight farWeight, uint8_t* to) const
     {
+        if (columns.size < 8 || !columns.next)
+            return false;
         const auto write = [=](size_t x, const Mixed& mixed) {
-            mixed.far.store(far + x);
+            mixed.far.store(far + inLine(x));
             vst1_u8(to + x, mixed.pixels);
         };
-        bool isDone = false;
-        Numbers::withMix(nearWeight, farWeight, [&](const auto& mix) {
-            if (near)
-                isDone = eachEight(
-                    columns,
-                    [=](size_t x, const Numbers& far) {
-                        return Mixed{far, mix(Numbers(near + x), far)};
-                    },
-                    write, farRow);
-            else
-                isDone = eachEight(
-                    columns,
-                    [=](size_t, const Numbers& near, const Numbers& far) {
-                        return Mixed{far, mix(near, far)};
-                    },
-                    write, nearRow, farRow);
-        });
-        return isDone;
+        const auto mix = Numbers::mix(nearWeight, farWeight);
+        if (near)
+            eachEight(
+                columns,
+                [=](size_t x, const Numbers& far) {
+                    return Mixed{far, mix(Numbers(near + inLine(x)), far)};
+                },
+                write, farRow);
+        else
+            eachEight(
+                columns,
+                [=](size_t, const Numbers& near, const Numbers& far) {
+                    return Mixed{far, mix(near, far)};
+                },
+                write, nearRow, farRow);
+        return true;
     }
 
 private:
+    using Weights = typename Numbers::Weights;
+
     struct Mixed {
         Numbers far;
         uint8x8_t pixels;
     };
 
+    // Where a line holds the block of eight columns of which x is the first. Blocks don't overlap there, as
+    // the last two may in the result, so Numbers may store them in any order.
+    static size_t inLine(size_t x) { return (x + 7) / 8 * 8; }
+
     // For each block of eight columns, of which x is the first: interpolates along each source row, which
-    // gives one Numbers for each, and calls write(x, read(x, these Numbers...)). Returns false for rows that
-    // are too short.
+    // gives one Numbers for each, and calls write(x, read(x, these Numbers...)). Rows must have at least two
+    // pixels.
     template <class Read, class Write, class... Row>
-    bool eachEight(const Axis<Weight>& columns, Read read, Write write, const Row*... rows) const
+    void eachEight(const Axis<Weight>& columns, Read read, Write write, const Row*... rows) const
     {
-        const uint32_t* const at = columns.at;
-        const Weight *const near = columns.near, *const far = columns.far;
-        if (windows_) {
-            const auto each = [&](uint32_t begin, uint32_t end, const auto& numbers) {
-                windows_.template each<Numbers::blocksOfRows>(
-                    begin, end,
-                    [=](size_t i, size_t x, uint8x8_t places, const auto&... stretches) {
-                        const uint8x8_t next = vadd_u8(places, vdup_n_u8(1));
-                        return read(x, numbers(i, x, stretches.pick(places), stretches.pick(next))...);
-                    },
-                    write, rows...);
-            };
-            each(0, firstExact_, [=](size_t, size_t x, uint8x8_t a, uint8x8_t b) {
-                return Numbers(a, b, near + x, far + x);
-            });
-            if constexpr (std::is_invocable_v<Exact, uint8x8_t, uint8x8_t>)
-                if (const uint32_t count = Windows::count(columns.size); firstExact_ < count)
-                    each(firstExact_, count, [exact = exact_](size_t i, size_t, uint8x8_t a, uint8x8_t b) {
-                        return exact[i](a, b);
-                    });
-            return true;
-        }
-        const auto gathered = [=](size_t x, const uint8_t* row) {
-            const Pairs pairs(row, at + x);
-            return Numbers(pairs.first, pairs.second, near + x, far + x);
+        // i is the index of a block, and x its first column.
+        const auto held = [weights = weights_](size_t i, size_t, uint8x8_t a, uint8x8_t b) {
+            return weights[i](a, b);
         };
-        return columns.next &&
-               coverBlocks<8>(0, columns.size, [=](size_t x) { write(x, read(x, gathered(x, rows)...)); });
+        const auto any = [&] {
+            if constexpr (Numbers::holdsAll)
+                return held;
+            else
+                return [near = columns.near, far = columns.far](size_t, size_t x, uint8x8_t a, uint8x8_t b) {
+                    return Numbers(a, b, near + x, far + x);
+                };
+        }();
+        if (!windows_) {
+            const auto gathered = [=, at = columns.at](size_t x, const uint8_t* row) {
+                const Pairs pairs(row, at + x);
+                return any(inLine(x) / 8, x, pairs.first, pairs.second);
+            };
+            coverBlocks<8>(0, std::max(columns.size, 8u),
+                           [=](size_t x) { write(x, read(x, gathered(x, rows)...)); });
+            return;
+        }
+        const auto each = [&](uint32_t begin, uint32_t end, const auto& numbers) {
+            windows_.template each<Numbers::blocksOfRows>(
+                begin, end,
+                [=](size_t i, size_t x, uint8x8_t places, const auto&... stretches) {
+                    const uint8x8_t next = vadd_u8(places, vdup_n_u8(1));
+                    return read(x, numbers(i, x, stretches.pick(places), stretches.pick(next))...);
+                },
+                write, rows...);
+        };
+        if constexpr (!Numbers::holdsAll)
+            each(0, firstHeld_, any);
+        if (firstHeld_ < count_)
+            each(firstHeld_, count_, held);
     }
 
     Windows windows_;
-    Exact* exact_;
-    uint32_t firstExact_; // the block from which on Exact serves all blocks
+    Weights* weights_;
+    uint32_t count_;     // of the blocks
+    uint32_t firstHeld_; // the block from which on weights_ hold all weights
 };
 
 } // namespace nmb::resampling

@@ -21,7 +21,8 @@ struct Eight {
     using Line = float;
     static constexpr bool mixesLines = true;
     static constexpr size_t blocksOfRows = 1;
-    struct Exact;
+    static constexpr bool holdsAll = false;
+    struct Weights;
 
     float32x4_t low, high;
 
@@ -48,17 +49,10 @@ struct Eight {
         vst1q_f32(to + 4, high);
     }
 
-    // Calls run(mix) once. mix(near, far) takes eight elements of each of two lines, which are source rows
-    // interpolated to the width of the result, and interpolates eight pixels between them.
-    template <class Run>
-    static void withMix(float nearWeight, float farWeight, Run&& run)
+    // Returns a function that interpolates eight pixels between two lines.
+    static auto mix(float nearWeight, float farWeight)
     {
-        run([=](Eight near, Eight far) { return (near * nearWeight + far * farWeight).rounded(); });
-    }
-
-    static float single(float near, float far, float nearWeight, float farWeight)
-    {
-        return nearWeight * near + farWeight * far;
+        return [=](Eight near, Eight far) { return (near * nearWeight + far * farWeight).rounded(); };
     }
 
     // Saturates. Numbers can be negative: rounding errors can give the last column of a wide image a negative
@@ -75,13 +69,15 @@ struct Eight {
 // The weights of eight columns, if they are multiples of 2^-16 that add up to 1. Interpolation with them is
 // exact, in floating point as well as in integers, which take less time. Beyond the first 128 source pixels
 // all positions are such multiples: a float has no more fractional bits there.
-struct Eight::Exact {
+struct Eight::Weights {
     uint16_t farWeights[8]; // Q16
 
     // Returns false if the weights aren't multiples of 2^-16 that add up to 1. "places" are the near pixels'
-    // indices into a Stretch (windows.h).
+    // indices into a Stretch (windows.h), or null if there is none.
     bool set(const float* near, const float* far, uint8_t* places)
     {
+        if (!places)
+            return false;
         uint32x4_t weights[2], isExact[2], isWhole[2];
         for (size_t half = 0; half < 2; ++half) {
             const float32x4_t weight = vld1q_f32(far + 4 * half);

@@ -126,9 +126,9 @@ private:
             if constexpr (sizeof...(Row) <= MostRows)
                 for (; i + 2 < end; i += 2) {
                     const uint32_t x = 8 * i;
-                    const auto a = readAt(i, x), b = readAt(i + 1, x + 8);
+                    const auto a = readAt(i, x), b = readAt(i + 1, 8 * (i + 1));
                     write(x, a);
-                    write(x + 8, b);
+                    write(8 * (i + 1), b);
                 }
             for (; i < end; ++i) {
                 const uint32_t x = first(n, i);
