@@ -2,9 +2,11 @@
 //
 // The passes are written once, for single numbers and for vectors. Their parameter N is a class with the
 // arithmetic: N::Number holds N::lanes numbers of 32 bits. Sums saturate, unless they come from an image of
-// bytes, which can't make them too large.
+// bytes, which can't make them too large. N::load() and N::store() are for complex values one behind the
+// other. Between passes N::loadParts() and N::storeParts() may keep them in an order that is faster.
 #pragma once
 
+#include "core/convert.h"
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "transforms/exported.h"
@@ -52,18 +54,33 @@ ComplexOf<N> subtract(ComplexOf<N> a, ComplexOf<N> b)
 // caller multiplies "first", "second" and "third" by their factors. "first" and "third" come out turned by 90
 // degrees (times i), and their factors turn them back.
 template <class N>
-struct Quarters {
-    ComplexOf<N> sum, first, second, third;
+struct EvenQuarters { // results 0 and 2
+    ComplexOf<N> sum, second;
 
-    Quarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3)
+    EvenQuarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3)
     {
-        const ComplexOf<N> a = add<N>(e0, e1), b = subtract<N>(e0, e1), c = add<N>(e2, e3),
-                           d = subtract<N>(e2, e3);
-        const auto turned = N::negate(b.im);
+        const ComplexOf<N> a = add<N>(e0, e1), c = add<N>(e2, e3);
         sum = add<N>(a, c);
-        first = {N::add(turned, d.re), N::add(b.re, d.im)};
         second = subtract<N>(a, c);
+    }
+};
+template <class N>
+struct OddQuarters { // results 1 and 3
+    ComplexOf<N> first, third;
+
+    OddQuarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3)
+    {
+        const ComplexOf<N> b = subtract<N>(e0, e1), d = subtract<N>(e2, e3);
+        const auto turned = N::negate(b.im);
+        first = {N::add(turned, d.re), N::add(b.re, d.im)};
         third = {N::subtract(turned, d.re), N::subtract(b.re, d.im)};
+    }
+};
+template <class N>
+struct Quarters : EvenQuarters<N>, OddQuarters<N> {
+    Quarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3)
+        : EvenQuarters<N>(e0, e1, e2, e3), OddQuarters<N>(e0, e1, e2, e3)
+    {
     }
 };
 
@@ -81,44 +98,116 @@ void finishQuarters(ComplexOf<N> (&e)[4])
     e[3] = {N::add(b.re, turned), N::add(b.im, d.re)};
 }
 
-// Does all passes but the first, for n complex values that lie pitch words apart. A vector holds either
-// "step" neighbouring values of one transform or, with a step of 1, one value of each of several transforms.
-template <class N>
-void finishFft(int32_t* data, uint32_t n, size_t pitch, size_t step)
+// Multiplies by a factor that is known to the compiler, without products by 0 and by -32768 / 32768 = -1.
+template <class N, uint32_t factor>
+ComplexOf<N> multiplyBy(ComplexOf<N> z)
 {
-    const int bits = std::countr_zero(n);
-    size_t span = 4;
-    for (int pass = 0; pass < (bits - 3) / 2; ++pass, span *= 4)
-        for (size_t group = 0; group * span * 4 < n; ++group) {
+    constexpr int16_t c = realPart(factor), s = imaginaryPart(factor);
+    const auto times = [](typename N::Number a, int16_t part) {
+        return part == -32768 ? N::negate(a) : N::multiply(a, part);
+    };
+    if constexpr (c == 0)
+        return {times(N::negate(z.im), s), times(z.re, s)};
+    else if constexpr (s == 0)
+        return {times(z.re, c), times(z.im, c)};
+    else
+        return {N::add(times(z.re, c), times(N::negate(z.im), s)), N::add(times(z.im, c), times(z.re, s))};
+}
+
+// The factors of a pass's first two groups in Wtwiddles, in the order of the results to multiply
+constexpr uint32_t firstFactors[] = {0x80000000, 0x00007fff, 0x80000000},
+                   secondFactors[] = {0xa57ea57e, 0x80000000, 0x5a82a57e};
+
+// Elements that lie "step" bytes apart
+template <class T>
+struct Series {
+    using Byte = std::conditional_t<std::is_const_v<T>, const uint8_t, uint8_t>;
+
+    T* first;
+    size_t step;
+
+    T* operator[](size_t i) const { return reinterpret_cast<T*>(reinterpret_cast<Byte*>(first) + i * step); }
+
+    // Every n-th element from "start" on
+    Series every(size_t n, size_t start) const
+    {
+        T* begin = (*this)[start];
+        size_t longer = n * step;
+        // Keeps the compiler from calculating the distances of all elements before a loop: they would fill
+        // all registers.
+        asm("" : "+r"(begin), "+r"(longer));
+        return {begin, longer};
+    }
+};
+
+// Keeps the compiler from loading values earlier than the code does, and from remembering those that were
+// loaded before. It would run out of registers.
+inline void endLoads()
+{
+    asm volatile("" ::: "memory");
+}
+
+// Does the last two passes in one, if the last has radix 2: the one before it then has two groups. load(i)
+// returns the eight inputs, and store(i, values) takes the results. Each half of the results is calculated on
+// its own, from inputs that are loaded again.
+template <class N, class Load, class Store>
+void finishEighths(Load load, Store store)
+{
+    const auto finish = [=](size_t i, ComplexOf<N> a, ComplexOf<N> b) {
+        store(i, add<N>(a, b));
+        store(i + 4, subtract<N>(a, b));
+    };
+    endLoads();
+    {
+        const EvenQuarters<N> a(load(0), load(1), load(2), load(3)), b(load(4), load(5), load(6), load(7));
+        finish(0, a.sum, b.sum);
+        finish(2, multiplyBy<N, firstFactors[1]>(a.second), multiplyBy<N, secondFactors[1]>(b.second));
+    }
+    endLoads();
+    {
+        const OddQuarters<N> a(load(0), load(1), load(2), load(3)), b(load(4), load(5), load(6), load(7));
+        finish(1, multiplyBy<N, firstFactors[0]>(a.first), multiplyBy<N, secondFactors[0]>(b.first));
+        finish(3, multiplyBy<N, firstFactors[2]>(a.third), multiplyBy<N, secondFactors[2]>(b.third));
+    }
+}
+
+// Multiplies the results of a butterfly by the factors of its group, three words of Wtwiddles, and stores
+// them.
+template <class N, class Factors>
+void storeTurned(const Quarters<N>& q, const Factors& factors, Series<int32_t> to)
+{
+    N::storeParts(to[0], q.sum);
+    N::storeParts(to[1], N::multiply(q.first, factors[1]));
+    N::storeParts(to[2], N::multiply(q.second, factors[0]));
+    N::storeParts(to[3], N::multiply(q.third, factors[2]));
+}
+
+// Does all passes but the first, whose results are in "blocks" blocks of N::lanes complex values, and calls
+// write(to[i], values) for each block of the result. "span" is the distance of a butterfly's inputs.
+template <class N, class To, class Write>
+void finishFft(Series<int32_t> data, size_t blocks, size_t span, Series<To> to, Write write)
+{
+    for (; span * 8 < blocks; span *= 4)
+        for (size_t group = 0; group * span * 4 < blocks; ++group) {
             const auto factors = N::factors(Wtwiddles + 3 * group);
-            int32_t* at = data + group * span * 4 * pitch;
-            for (size_t t = 0; t < span; t += step, at += step * pitch) {
-                const size_t quarter = span * pitch;
-                const Quarters<N> q(N::load(at), N::load(at + quarter), N::load(at + 2 * quarter),
-                                    N::load(at + 3 * quarter));
-                N::store(at, q.sum);
-                N::store(at + quarter, N::multiply(q.first, factors[1]));
-                N::store(at + 2 * quarter, N::multiply(q.second, factors[0]));
-                N::store(at + 3 * quarter, N::multiply(q.third, factors[2]));
+            for (size_t t = 0; t < span; ++t) {
+                const Series<int32_t> e = data.every(span, group * span * 4 + t);
+                const Quarters<N> q(N::loadParts(e[0]), N::loadParts(e[1]), N::loadParts(e[2]),
+                                    N::loadParts(e[3]));
+                storeTurned(q, factors, e);
             }
         }
-    if (bits >= 4 && bits % 2 == 0) {
-        const size_t quarter = n / 4 * pitch;
-        for (size_t i = 0; i < n / 4; i += step, data += step * pitch) {
-            ComplexOf<N> e[4] = {N::load(data), N::load(data + quarter), N::load(data + 2 * quarter),
-                                 N::load(data + 3 * quarter)};
+    for (size_t t = 0; t < span; ++t) {
+        const Series<int32_t> from = data.every(span, t);
+        const Series<To> results = to.every(span, t);
+        const auto load = [=](size_t i) { return N::loadParts(from[i]); };
+        const auto store = [=](size_t i, ComplexOf<N> values) { write(results[i], values); };
+        if (span * 8 == blocks) {
+            finishEighths<N>(load, store);
+        } else {
+            ComplexOf<N> e[] = {load(0), load(1), load(2), load(3)};
             finishQuarters<N>(e);
-            N::store(data, e[0]);
-            N::store(data + quarter, e[1]);
-            N::store(data + 2 * quarter, e[2]);
-            N::store(data + 3 * quarter, e[3]);
-        }
-    } else if (bits >= 3 && bits % 2) {
-        const size_t half = n / 2 * pitch;
-        for (size_t i = 0; i < n / 2; i += step, data += step * pitch) {
-            const ComplexOf<N> a = N::load(data), b = N::load(data + half);
-            N::store(data, add<N>(a, b));
-            N::store(data + half, subtract<N>(a, b));
+            store(0, e[0]), store(1, e[1]), store(2, e[2]), store(3, e[3]);
         }
     }
 }
@@ -133,35 +222,43 @@ inline size_t nextReversed(size_t reversed, size_t end)
     return reversed | bit;
 }
 
-// Transforms N::lanes columns at once. In src, the n values of a column lie srcPitch words apart; in dst, the
-// results of all columns for one row lie side by side.
-template <class N>
-void fftColumns(const int32_t* src, size_t srcPitch, uint32_t n, int32_t* dst)
+// Does N::lanes transforms of n values at once. read(from[i]) returns value i of each, and write(to[i],
+// values) takes the results. "buffer" has room for the values of all.
+template <class N, class From, class Read, class To, class Write>
+void fft(uint32_t n, Series<From> from, Read read, int32_t* buffer, Series<To> to, Write write)
 {
-    constexpr size_t pitch = 2 * N::lanes;
-    const auto at = [=](size_t i) { return N::load(src + i * srcPitch); };
+    const auto load = [=](size_t i) { return read(from[i]); };
+    const auto store = [=](size_t i, ComplexOf<N> values) { write(to[i], values); };
     if (n == 1)
-        N::store(dst, at(0));
+        store(0, load(0));
     if (n == 2) {
-        const ComplexOf<N> a = at(0), b = at(1);
-        N::store(dst, add<N>(a, b));
-        N::store(dst + pitch, subtract<N>(a, b));
+        const ComplexOf<N> a = load(0), b = load(1);
+        store(0, add<N>(a, b));
+        store(1, subtract<N>(a, b));
     }
-    if (n < 4)
+    if (n == 4) {
+        const Quarters<N> q(load(0), load(2), load(1), load(3));
+        store(0, q.sum);
+        store(1, multiplyBy<N, firstFactors[0]>(q.first));
+        store(2, multiplyBy<N, firstFactors[1]>(q.second));
+        store(3, multiplyBy<N, firstFactors[2]>(q.third));
+    }
+    if (n == 8) {
+        const ComplexOf<N> e[] = {load(0), load(4), load(2), load(6), load(1), load(5), load(3), load(7)};
+        finishEighths<N>([&](size_t i) { return e[i]; }, store);
+    }
+    if (n <= 8)
         return;
 
+    const Series<int32_t> data = {buffer, 2 * N::lanes * sizeof(int32_t)};
     const size_t quarter = n / 4;
-    int32_t* to = dst;
-    for (size_t group = 0, from = 0; group < quarter; ++group, from = nextReversed(from, quarter)) {
+    for (size_t group = 0, start = 0; group < quarter; ++group, start = nextReversed(start, quarter)) {
         const auto factors = N::factors(Wtwiddles + 3 * group);
-        const Quarters<N> q(at(from), at(from + 2 * quarter), at(from + quarter), at(from + 3 * quarter));
-        N::store(to, q.sum);
-        N::store(to + pitch, N::multiply(q.first, factors[1]));
-        N::store(to + 2 * pitch, N::multiply(q.second, factors[0]));
-        N::store(to + 3 * pitch, N::multiply(q.third, factors[2]));
-        to += 4 * pitch;
+        const Series<From> e = from.every(quarter, start);
+        const Quarters<N> q(read(e[0]), read(e[2]), read(e[1]), read(e[3]));
+        storeTurned(q, factors, {data[4 * group], data.step});
     }
-    finishFft<N>(dst, n, pitch, 1);
+    finishFft<N>(data, n, 4, to, write);
 }
 
 // The arithmetic for single numbers
@@ -178,6 +275,8 @@ struct Single {
     static Number negate(Number a) { return saturate(-int64_t(a)); }
     static int64_t product(Number a, int16_t factor) { return (int64_t(a) * factor + (1 << 14)) >> 15; }
 
+    static Number multiply(Number a, int16_t factor) { return saturate(product(a, factor)); }
+
     static const uint32_t* factors(const uint32_t* words) { return words; }
     static Complex<Number> multiply(Complex<Number> z, uint32_t factor)
     {
@@ -192,11 +291,36 @@ struct Single {
         to[0] = value.re;
         to[1] = value.im;
     }
+    static Complex<Number> loadParts(const int32_t* from) { return load(from); }
+    static void storeParts(int32_t* to, Complex<Number> value) { store(to, value); }
+
+    static Complex<Number> loadPixels(const uint8_t* from, int scale)
+    {
+        return {from[0] << scale, from[1] << scale};
+    }
+    static Complex<Number> loadSpectrum(const float* from, int scale)
+    {
+        const auto fixed = [=](float value) { return saturate(int64_t(toInteger<int32_t>(value)) << scale); };
+        return {fixed(from[1]), fixed(from[0])};
+    }
+    static void storeSpectrum(float* to, Complex<Number> value, int scale)
+    {
+        to[0] = float(value.re >> scale);
+        to[1] = float(value.im >> scale);
+    }
+    static void storePixels(uint8_t* to, Complex<Number> value)
+    {
+        *to = static_cast<uint8_t>(std::clamp<int64_t>((int64_t(value.im) + (1 << 22)) >> 23, 0, 255));
+    }
 };
 
-inline void fft32x16(const int32_t* src, uint32_t n, int32_t* dst)
+// Transforms a row of n complex values one by one. read(Single(), from) returns a value.
+template <class From, class Read>
+void fftSingle(uint32_t n, const From* from, Read read, int32_t* buffer, int32_t* to)
 {
-    fftColumns<Single>(src, 2, n, dst);
+    fft<Single>(
+        n, Series<const From>{from, 2 * sizeof(From)}, [=](const From* from) { return read(Single(), from); },
+        buffer, Series<int32_t>{to, 2 * sizeof(int32_t)}, Single::store);
 }
 
 // ---- Rows of n pixels. They are transformed as n / 2 complex values, each made of two pixels. From the
@@ -243,44 +367,58 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
     buffer[2 * (n - k) + 1] = wrappingNegative(buffer[2 * k + 1]);
 }
 
-// ---- Images. A variant is a class with
+// ---- Images. A variant is a class for rows, with
 //
-//     fft(src, n, dst)                              transforms a row of n complex values
-//     split(buffer, n)                              calculates the transform of n pixels from that of n / 2
-//                                                   complex values, each made of two of them
-//     Columns                                       the class N for fftColumns(), see above
-//     toFloats(from, n, scale, to)                  divides n rows of fftColumns()'s results by 2^scale
-//     fromFloats(from, n, scale, to)                multiplies n complex values by 2^scale and exchanges
-//                                                   their real and imaginary parts
-//     toPixels(from, n, to)                         divides the imaginary parts of n rows of fftColumns()'s
-//                                                   results by 2^23, and rounds them to pixels
+//     Variant(n, factors)           prepares transforms of n complex values; "factors" has room for 2 * n
+//     numbers fft(from, read, buffer, to)   transforms a row. For the classes N that it uses, read(N(), from)
+//     returns
+//                                   N::lanes values
+//     split(row, n)                 calculates the transform of n pixels from that of n / 2 complex values,
+//                                   each made of two of them
+//     Columns                       the class N for columns
+//
+// For images, N also has
+//
+//     loadPixels(from, scale)       multiplies pairs of pixels by 2^scale
+//     loadSpectrum(from, scale)     multiplies complex values by 2^scale and exchanges their parts
+//     storeSpectrum(to, z, scale)   divides complex values by 2^scale
+//     storePixels(to, z)            divides imaginary parts by 2^23 and rounds them to pixels
 
 inline int log2(uint32_t n)
 {
     return std::countr_zero(n);
 }
 
-// Transforms the columns of an image of complex values, Columns::lanes at a time. Calls output(x, results)
-// after each call of fftColumns(): x is the first of the transformed columns.
-template <class Variant, class Output>
-void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Output output)
+// Transforms the columns of an image of complex values, N::lanes at a time, and calls write(to, values) for
+// the results. Each takes up "size" elements of dst.
+template <class N, size_t size, class To, class Write>
+void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Plane<To> dst,
+                      Write write)
 {
-    using Columns = typename Variant::Columns;
-    for (uint32_t x = 0; x < width; x += Columns::lanes) {
-        fftColumns<Columns>(work + 2 * size_t(x), 2 * size_t(width), height, buffer);
-        output(x, buffer);
-    }
+    for (size_t x = 0; x < width; x += N::lanes)
+        fft<N>(height, Series<const int32_t>{work + 2 * x, 2 * sizeof(int32_t) * width}, N::load, buffer,
+               Series<To>{dst.data + size * x, dst.stride}, write);
+}
+
+// Memory for an image of complex values, for the transform of a row or column, and for a variant's factors.
+using FftMemory = ScratchParts<int32_t, int32_t, int32_t>;
+
+template <class Variant>
+FftMemory fftMemory(uint32_t width, uint32_t height)
+{
+    const size_t line = std::max<size_t>(width, Variant::Columns::lanes * height);
+    return FftMemory({Size(width) * height * 2, 2 * line, 2 * width});
 }
 
 template <class Variant>
 nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, float* dst,
                           uint32_t dstStride)
 {
-    const ScratchParts<int32_t, int32_t> memory(
-        {std::max<size_t>(width, Variant::Columns::lanes * height * 2), Size(width) * height * 2});
+    using N = typename Variant::Columns;
+    const FftMemory memory = fftMemory<Variant>(width, height);
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    const auto [line, work] = memory.parts();
+    const auto [work, buffer, factors] = memory.parts();
 
     // Pixels are multiplied by 2^scale, so that the sum of all of them fits in 31 bits. For more than 2^23
     // pixels the scale is negative, and would lose bits of the pixels. Then each row is multiplied by
@@ -288,6 +426,7 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
     // leaves it at 2^scale.
     const int scale = std::min(23 - log2(width) - log2(height), 15);
     const int rowScale = scale < 0 ? 23 - log2(width) : scale;
+    const Variant rows(width / 2, factors);
     for (size_t y = 0; y < height; ++y) {
         const uint8_t* const pixels = src + y * srcStride;
         int32_t* const row = work + 2 * y * width;
@@ -295,19 +434,21 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
             Single::store(row, {pixels[0] << rowScale, 0});
             continue;
         }
-        // By itself, clang chooses blocks that are slower on the in-order Cortex-A7 and A9.
-#pragma clang loop vectorize_width(8) interleave_count(1)
-        for (size_t x = 0; x < width; ++x)
-            line[x] = pixels[x] << rowScale;
-        Variant::fft(line, width / 2, row);
-        Variant::split(row, width);
+        rows.fft(
+            pixels, [=](auto n, const uint8_t* from) { return n.loadPixels(from, rowScale); }, buffer, row);
+        rows.split(row, width);
         if (scale < 0)
             for (size_t i = 0; i < 2 * size_t(width); ++i)
                 row[i] = (row[i] + (1 << (log2(height) - 1))) >> log2(height);
     }
-    transformColumns<Variant>(work, width, height, line, [=](size_t x, const int32_t* results) {
-        Variant::toFloats(results, height, scale, Plane(dst + 2 * x, dstStride));
+    const Plane to(dst, dstStride);
+    transformColumns<N, 2>(work, width, height, buffer, to, [=](float* to, ComplexOf<N> values) {
+        N::storeSpectrum(to, values, std::max(scale, 0));
     });
+    if (scale < 0)
+        for (size_t y = 0; y < height; ++y)
+            for (size_t i = 0; i < 2 * size_t(width); ++i)
+                to.row(y)[i] *= float(1 << -scale);
     return NIMBRO_RESULT_OK;
 }
 
@@ -316,24 +457,32 @@ template <class Variant>
 nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height, uint32_t srcStride,
                             uint8_t* dst, uint32_t dstStride)
 {
+    using N = typename Variant::Columns;
     const uint32_t width = srcWidth / 2;
     if (!width)
         return NIMBRO_RESULT_OK;
-    const ScratchParts<int32_t, int32_t> memory(
-        {std::max<size_t>(2 * width, Variant::Columns::lanes * height * 2), Size(width) * height * 2});
+    const FftMemory memory = fftMemory<Variant>(width, height);
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    const auto [line, work] = memory.parts();
+    const auto [work, buffer, factors] = memory.parts();
 
     const int scale = 23 - log2(width) - log2(height);
-    const Plane from(src, srcStride);
+    const Variant rows(width, factors);
     for (size_t y = 0; y < height; ++y) {
-        Variant::fromFloats(from.row(y), width, scale, line);
-        Variant::fft(line, width, work + 2 * y * width);
+        const float* from = Plane(src, srcStride).row(y);
+        int32_t* const row = work + 2 * y * width;
+        if (scale < 0) { // only for more than 2^23 pixels
+            float* const halves = reinterpret_cast<float*>(row);
+            for (size_t i = 0; i < 2 * size_t(width); ++i)
+                halves[i] = from[i] / float(1 << -scale);
+            from = halves;
+        }
+        rows.fft(
+            from, [=](auto n, const float* from) { return n.loadSpectrum(from, std::max(scale, 0)); }, buffer,
+            row);
     }
-    transformColumns<Variant>(work, width, height, line, [=](size_t x, const int32_t* results) {
-        Variant::toPixels(results, height, Plane(dst + x, dstStride));
-    });
+    const Plane to(dst, dstStride);
+    transformColumns<N, 1>(work, width, height, buffer, to, N::storePixels);
     return NIMBRO_RESULT_OK;
 }
 

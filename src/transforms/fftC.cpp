@@ -1,53 +1,32 @@
 #include "transforms/fft.h"
 
-#include "core/convert.h"
-
 using namespace nmb::transforms;
 
 namespace {
 
-struct PortableFft {
-    static void fft(const int32_t* src, uint32_t n, int32_t* dst) { fft32x16(src, n, dst); }
-
-    static void split(int32_t* buffer, uint32_t n)
-    {
-        splitEnds(buffer, n);
-        for (size_t k = 1; k <= n / 4; ++k)
-            splitPair(buffer, n, k);
-        for (size_t k = 1; k < n / 2; ++k)
-            mirrorValue(buffer, n, k);
-    }
-
+class PortableFft {
+public:
     using Columns = Single;
 
-    static void toFloats(const int32_t* from, size_t n, int scale, Plane<float> to)
+    PortableFft(uint32_t n, int32_t*) : n_(n) {}
+
+    template <class From, class Read>
+    void fft(const From* from, Read read, int32_t* buffer, int32_t* to) const
     {
-        const auto real = [=](int32_t value) {
-            return scale < 0 ? float(value) * float(1 << -scale) : float(value >> scale);
-        };
-        for (size_t y = 0; y < n; ++y) {
-            to.row(y)[0] = real(from[2 * y]);
-            to.row(y)[1] = real(from[2 * y + 1]);
-        }
+        fftSingle(n_, from, read, buffer, to);
     }
 
-    static void fromFloats(const float* from, size_t n, int scale, int32_t* to)
+    static void split(int32_t* row, uint32_t n)
     {
-        const auto fixed = [=](float value) {
-            if (scale < 0)
-                return toInteger<int32_t>(value / float(1 << -scale));
-            return Single::saturate(int64_t(toInteger<int32_t>(value)) << scale);
-        };
-        for (size_t i = 0; i < n; ++i)
-            Single::store(to + 2 * i, {fixed(from[2 * i + 1]), fixed(from[2 * i])});
+        splitEnds(row, n);
+        for (size_t k = 1; k <= n / 4; ++k)
+            splitPair(row, n, k);
+        for (size_t k = 1; k < n / 2; ++k)
+            mirrorValue(row, n, k);
     }
 
-    static void toPixels(const int32_t* from, size_t n, Plane<uint8_t> to)
-    {
-        for (size_t i = 0; i < n; ++i)
-            *to.row(i) = static_cast<uint8_t>(
-                std::clamp<int64_t>((int64_t(from[2 * i + 1]) + (1 << 22)) >> 23, 0, 255));
-    }
+private:
+    const uint32_t n_;
 };
 
 } // namespace

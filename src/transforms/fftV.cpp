@@ -55,6 +55,11 @@ struct Four {
                 add(vqrdmulhq_s32(z.im, by.re), vqrdmulhq_s32(z.re, by.im))};
     }
 
+    static Number multiply(Number a, int16_t factor)
+    {
+        return vqrdmulhq_n_s32(a, factor * 65536);
+    }
+
     static Complex<Number> load(const int32_t* from)
     {
         const int32x4x2_t both = vld2q_s32(from);
@@ -65,40 +70,51 @@ struct Four {
         const int32x4x2_t both = {value.re, value.im};
         vst2q_s32(to, both);
     }
-};
-
-template <class N>
-void fftRow(const int32_t* src, uint32_t n, int32_t* dst)
-{
-    if (n < 16)
-        return fft32x16(src, n, dst);
-
-    // Lanes hold four neighbouring values. In bit-reversed order their results belong to groups that lie far
-    // apart, and each group has its own factors.
-    const size_t quarter = n / 2; // in words
-    for (size_t i = 0, group = 0; i < n / 4; i += 4, group = nextReversed(group, n / 16)) {
-        const size_t groups[] = {group, group + n / 8, group + n / 16, group + n / 8 + n / 16};
-        const auto factor = [&](size_t of) {
-            return N::factor(fourLanes([&](size_t lane) { return Wtwiddles[3 * groups[lane] + of]; }));
-        };
-        const int32_t* const from = src + 2 * i;
-        const Quarters<N> q(N::load(from), N::load(from + 2 * quarter), N::load(from + quarter),
-                            N::load(from + 3 * quarter));
-        const auto put = [&](size_t at, ComplexOf<N> values) {
-            // Each half of a vector gets both parts of a value.
-            const int32x4x2_t pairs = vtrnq_s32(values.re, values.im);
-            vst1_s32(dst + 8 * groups[0] + 2 * at, vget_low_s32(pairs.val[0]));
-            vst1_s32(dst + 8 * groups[1] + 2 * at, vget_low_s32(pairs.val[1]));
-            vst1_s32(dst + 8 * groups[2] + 2 * at, vget_high_s32(pairs.val[0]));
-            vst1_s32(dst + 8 * groups[3] + 2 * at, vget_high_s32(pairs.val[1]));
-        };
-        put(0, q.sum);
-        put(1, N::multiply(q.first, factor(1)));
-        put(2, N::multiply(q.second, factor(0)));
-        put(3, N::multiply(q.third, factor(2)));
+    static void forgetLoads()
+    {
+        asm volatile("" ::: "memory");
     }
-    finishFft<N>(dst, n, 2, 4);
-}
+    // Four real parts, and then four imaginary ones
+    static Complex<Number> loadParts(const int32_t* from)
+    {
+        return {vld1q_s32(from), vld1q_s32(from + 4)};
+    }
+    static void storeParts(int32_t* to, Complex<Number> value)
+    {
+        vst1q_s32(to, value.re);
+        vst1q_s32(to + 4, value.im);
+    }
+
+    static Complex<Number> loadPixels(const uint8_t* from, int scale)
+    {
+        const uint32x4_t pairs = vreinterpretq_u32_u16(vmovl_u8(vld1_u8(from)));
+        const auto scaled = [=](uint32x4_t upper) {
+            return vreinterpretq_s32_u32(vshlq_u32(upper, vdupq_n_s32(scale - 16)));
+        };
+        return {scaled(vshlq_n_u32(pairs, 16)), scaled(vandq_u32(pairs, vdupq_n_u32(0xffff0000)))};
+    }
+    static Complex<Number> loadSpectrum(const float* from, int scale)
+    {
+        const float32x4x2_t values = vld2q_f32(from);
+        const auto fixed = [=](float32x4_t values) {
+            return vqshlq_s32(vcvtq_s32_f32(values), vdupq_n_s32(scale));
+        };
+        return {fixed(values.val[1]), fixed(values.val[0])};
+    }
+    static void storeSpectrum(float* to, Complex<Number> value, int scale)
+    {
+        const auto real = [=](Number part) { return vcvtq_f32_s32(vshlq_s32(part, vdupq_n_s32(-scale))); };
+        const float32x4x2_t both = {real(value.re), real(value.im)};
+        vst2q_f32(to, both);
+    }
+    static void storePixels(uint8_t* to, Complex<Number> value)
+    {
+        const int16x4_t upper = vqshrn_n_s32(value.im, 16);
+        const uint8x8_t pixels = vqrshrun_n_s16(vcombine_s16(upper, upper), 7);
+        const uint32_t four = vget_lane_u32(vreinterpret_u32_u8(pixels), 0);
+        memcpy(to, &four, 4);
+    }
+};
 
 int32x4_t reversed(int32x4_t v)
 {
@@ -113,97 +129,117 @@ int32x4_t half(int32x4_t a, int32x4_t b, int32x4_t down)
 }
 
 // Calculates values k to k + 3 of the transform of n pixels, and values n / 2 - k - 3 to n / 2 - k, from the
-// transform of n / 2 complex values in buffer. k + 3 must be below n / 4.
-void splitPairs(int32_t* buffer, uint32_t n, size_t k)
+// transform of n / 2 complex values in row; and values n - k and n / 2 + k, their conjugates.
+void splitPairs(int32_t* row, uint32_t n, size_t k)
 {
     using N = Four<false>;
-    int32_t *const upward = buffer + 2 * k, *const downward = buffer + n - 2 * (k + 3);
-    const ComplexOf<N> a = N::load(upward), backward = N::load(downward);
+    const auto store = [=](size_t at, ComplexOf<N> values) { N::store(row + 2 * at, values); };
+    const auto storeConjugates = [=](size_t at, ComplexOf<N> values) {
+        N::store(row + 2 * at, {reversed(values.re), vnegq_s32(reversed(values.im))});
+    };
+    const ComplexOf<N> a = N::load(row + 2 * k), backward = N::load(row + n - 2 * (k + 3));
     const int32x4_t re = reversed(backward.re), im = vnegq_s32(reversed(backward.im));
     const ComplexOf<N> even = {half(a.re, re, vhaddq_s32(a.re, re)), half(a.im, im, vhaddq_s32(a.im, im))},
                        odd = {half(a.re, re, vhsubq_s32(a.re, re)), half(a.im, im, vhsubq_s32(a.im, im))};
     const uint32_t step = longestFft / n;
     const ComplexOf<N> turned =
         N::multiply(odd, N::factor(fourLanes([&](size_t lane) { return Wtwiddles2[(k + lane) * step]; })));
-    N::store(upward, subtract<N>(even, turned));
-    const ComplexOf<N> other = add<N>(even, turned);
-    N::store(downward, {reversed(other.re), vnegq_s32(reversed(other.im))});
+    const ComplexOf<N> lower = subtract<N>(even, turned), upper = add<N>(even, turned);
+    store(k, lower);
+    storeConjugates(n / 2 - k - 3, upper);
+    store(n / 2 + k, upper);
+    storeConjugates(n - k - 3, lower);
 }
 
 // The vector variant for fft.h, for images at least four columns wide. It needn't saturate for pixels, whose
 // sums can't overflow. Sums of the numbers in a caller's spectrum can.
 template <bool saturating>
-struct VectorFft {
-    using N = Four<saturating>;
+class VectorFft {
+public:
+    using Columns = Four<saturating>;
 
-    static void fft(const int32_t* src, uint32_t n, int32_t* dst) { fftRow<N>(src, n, dst); }
-
-    static void split(int32_t* buffer, uint32_t n)
+    VectorFft(uint32_t n, int32_t* factors) : n_(n), factors_(factors)
     {
-        splitEnds(buffer, n);
-        size_t k = 1;
-        for (; k + 4 <= n / 4; k += 4)
-            splitPairs(buffer, n, k);
-        for (; k <= n / 4; ++k)
-            splitPair(buffer, n, k);
-        const auto mirror = [=](size_t i) {
-            const ComplexOf<N> values = N::load(buffer + 2 * i);
-            N::store(buffer + 2 * (n - i - 3), {reversed(values.re), vnegq_s32(reversed(values.im))});
-        };
-        if (!coverBlocks<4>(1, n / 2, mirror))
-            for (k = 1; k < n / 2; ++k)
-                mirrorValue(buffer, n, k);
+        eachQuarter([&](size_t i, size_t group) {
+            for (size_t lane = 0; lane < 4; ++lane)
+                for (size_t factor = 0; factor < 3; ++factor) {
+                    const uint32_t word = Wtwiddles[3 * (group + distance(lane)) + factor];
+                    factors[6 * i + 8 * factor + lane] = static_cast<int32_t>(word << 16);
+                    factors[6 * i + 8 * factor + 4 + lane] = static_cast<int32_t>(word & 0xffff0000);
+                }
+        });
     }
 
-    using Columns = N;
-
-    static void toFloats(const int32_t* from, size_t n, int scale, Plane<float> to)
+    template <class From, class Read>
+    void fft(const From* from, Read read, int32_t* buffer, int32_t* to) const
     {
-        const int32x4_t right = vdupq_n_s32(-std::max(scale, 0));
-        const float factor = scale < 0 ? float(1 << -scale) : 1;
-        const auto floats = [=](const int32_t* from) {
-            return vmulq_n_f32(vcvtq_f32_s32(vshlq_s32(vld1q_s32(from), right)), factor);
-        };
-        moveBlocks<1, 2>(
-            n,
-            [=](size_t y) {
-                return float32x4x2_t{floats(from + 8 * y), floats(from + 8 * y + 4)};
-            },
-            [=](size_t y, const float32x4x2_t& values) {
-                vst1q_f32(to.row(y), values.val[0]);
-                vst1q_f32(to.row(y) + 4, values.val[1]);
-            });
+        using N = Columns;
+        const Series<const From> blocks = {from, 8 * sizeof(From)};
+        if (n_ < 4)
+            return fftSingle(n_, from, read, buffer, to);
+        if (n_ < 16) { // too few for the first pass below
+            for (size_t i = 0; i < n_ / 4; ++i)
+                N::store(buffer + 8 * i, read(N(), blocks[i]));
+            return fftSingle(
+                n_, buffer, [](Single, const int32_t* from) { return Single::load(from); }, buffer, to);
+        }
+
+        eachQuarter([&](size_t i, size_t group) {
+            const Series<const From> e = blocks.every(n_ / 16, i / 4);
+            const Quarters<N> q(read(N(), e[0]), read(N(), e[2]), read(N(), e[1]), read(N(), e[3]));
+            endLoads();
+            const auto turned = [&](ComplexOf<N> values, size_t factor) {
+                const int32_t* const from = factors_ + 6 * i + 8 * factor;
+                return N::multiply(values, {vld1q_s32(from), vld1q_s32(from + 4)});
+            };
+            // Writes the results "at" and "at" + 1 of each lane's group.
+            const auto store = [&](size_t at, ComplexOf<N> left, ComplexOf<N> right) {
+                for (const auto& [pairs, to] :
+                     {std::pair(vtrnq_s32(left.re, right.re), buffer + 8 * group + at),
+                      {vtrnq_s32(left.im, right.im), buffer + 8 * group + at + 4}}) {
+                    vst1_s32(to, vget_low_s32(pairs.val[0]));
+                    vst1_s32(to + 8 * distance(1), vget_low_s32(pairs.val[1]));
+                    vst1_s32(to + 8 * distance(2), vget_high_s32(pairs.val[0]));
+                    vst1_s32(to + 8 * distance(3), vget_high_s32(pairs.val[1]));
+                }
+            };
+            store(0, q.sum, turned(q.first, 1));
+            const ComplexOf<N> second = turned(q.second, 0);
+            store(2, second, turned(q.third, 2));
+        });
+        constexpr size_t size = 8 * sizeof(int32_t);
+        finishFft<N>({buffer, size}, n_ / 4, 1, Series<int32_t>{to, size}, N::store);
     }
 
-    static void fromFloats(const float* from, size_t n, int scale, int32_t* to)
+    static void split(int32_t* row, uint32_t n)
     {
-        const int32x4_t left = vdupq_n_s32(std::max(scale, 0));
-        const float factor = scale < 0 ? 1 / float(1 << -scale) : 1;
-        const auto fixed = [=](float32x4_t values) {
-            return vqshlq_s32(vcvtq_s32_f32(vmulq_n_f32(values, factor)), left);
-        };
-        moveBlocks<4, 2>(
-            n,
-            [=](size_t i) {
-                const float32x4x2_t values = vld2q_f32(from + 2 * i);
-                return ComplexOf<N>{fixed(values.val[1]), fixed(values.val[0])};
-            },
-            [=](size_t i, ComplexOf<N> values) { N::store(to + 2 * i, values); });
+        splitEnds(row, n);
+        if (n >= 16) {
+            for (size_t k = 1; k < n / 4; k += 4)
+                splitPairs(row, n, k);
+            return;
+        }
+        for (size_t k = 1; k <= n / 4; ++k)
+            splitPair(row, n, k);
+        for (size_t k = 1; k < n / 2; ++k)
+            mirrorValue(row, n, k);
     }
 
-    static void toPixels(const int32_t* from, size_t n, Plane<uint8_t> to)
+private:
+    // In the first pass, lanes hold four neighbouring values of a row. Their results belong to groups that
+    // lie far apart, because groups are in bit-reversed order, and each group has its own factors. Calls
+    // work(i, group of the first lane) for every fourth i of the first quarter.
+    template <class Work>
+    void eachQuarter(Work work) const
     {
-        moveBlocks<1>(
-            n,
-            [=](size_t y) {
-                const int16x4_t upper = vqshrn_n_s32(vld2q_s32(from + 8 * y).val[1], 16);
-                return vreinterpret_u32_u8(vqrshrun_n_s16(vcombine_s16(upper, upper), 7));
-            },
-            [=](size_t y, uint32x2_t pixels) {
-                const uint32_t four = vget_lane_u32(pixels, 0);
-                memcpy(to.row(y), &four, 4);
-            });
+        for (size_t i = 0, group = 0; i + 4 <= n_ / 4; i += 4, group = nextReversed(group, n_ / 16))
+            work(i, group);
     }
+    // How many groups a lane's group lies behind that of the first lane
+    size_t distance(size_t lane) const { return n_ / 16 * (lane % 2 * 2 + lane / 2); }
+
+    const uint32_t n_;
+    const int32_t* const factors_;
 };
 
 } // namespace
