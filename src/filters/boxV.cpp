@@ -203,15 +203,6 @@ void nmbBoxFilter11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
 
 namespace {
 
-void transpose(float32x4_t (&rows)[4])
-{
-    const float32x4x2_t a = vtrnq_f32(rows[0], rows[1]), b = vtrnq_f32(rows[2], rows[3]);
-    for (int i = 0; i < 2; ++i) {
-        rows[i] = vcombine_f32(vget_low_f32(a.val[i]), vget_low_f32(b.val[i]));
-        rows[i + 2] = vcombine_f32(vget_high_f32(a.val[i]), vget_high_f32(b.val[i]));
-    }
-}
-
 struct FloatBoxSteps {
     // Adds up neighbours in four rows at once, with a lane for each row. Along a single row every sum would
     // have to wait for the one before it.
@@ -238,17 +229,32 @@ struct FloatBoxSteps {
             sums = vaddq_f32(sums, column(x + reach));
             store(x);
         }
+        // Columns are added up in halves, for two rows each: these need no complete transposition.
+        float32x2_t pairs[2] = {vget_low_f32(sums), vget_high_f32(sums)};
         for (; x + reach + 4 <= n; x += 4) {
-            float32x4_t four[4];
-            for (int i = 0; i < 4; ++i)
-                four[i] = vsubq_f32(vld1q_f32(from[i] + x + reach), vld1q_f32(from[i] + x - reach - 1));
-            transpose(four);
-            for (float32x4_t& next : four)
-                next = sums = vaddq_f32(sums, next);
-            transpose(four);
-            for (int i = 0; i < 4; ++i)
-                vst1q_f32(to[i] + x, four[i]);
+            const auto change = [=](int i) {
+                return vsubq_f32(vld1q_f32(from[i] + x + reach), vld1q_f32(from[i] + x - reach - 1));
+            };
+            const float32x4x2_t changes[2] = {vtrnq_f32(change(0), change(1)),
+                                              vtrnq_f32(change(2), change(3))};
+            float32x2_t columns[4][2];
+            for (int column = 0; column < 4; ++column) {
+                for (int i = 0; i < 2; ++i) {
+                    const float32x4_t both = changes[i].val[column % 2];
+                    pairs[i] = vadd_f32(pairs[i], column < 2 ? vget_low_f32(both) : vget_high_f32(both));
+                }
+                computeFirst(pairs[0], pairs[1]);
+                columns[column][0] = pairs[0];
+                columns[column][1] = pairs[1];
+            }
+            for (int i = 0; i < 2; ++i) {
+                const float32x4x2_t rows = vtrnq_f32(vcombine_f32(columns[0][i], columns[2][i]),
+                                                     vcombine_f32(columns[1][i], columns[3][i]));
+                vst1q_f32(to[2 * i] + x, rows.val[0]);
+                vst1q_f32(to[2 * i + 1] + x, rows.val[1]);
+            }
         }
+        sums = vcombine_f32(pairs[0], pairs[1]);
         for (; x < n; ++x) {
             if (x + reach < n)
                 sums = vaddq_f32(sums, vsubq_f32(column(x + reach), column(x - reach - 1)));
