@@ -1,6 +1,6 @@
 // Corner detectors with a score from the products of gradients, smoothed over 5 x 5 pixels. A corner has the
-// highest score in the 5 x 5 pixels around it. The image is processed row by row, with buffers for a few rows
-// only: the gradient products of one row, the state of the vertical smoothing, and the scores of five rows.
+// highest score in the 5 x 5 pixels around it. A few image rows are processed at once, with buffers for the
+// state of the vertical smoothing and for the scores of these rows and of the four before them.
 #pragma once
 
 #include "core/assertion.h"
@@ -53,38 +53,31 @@ struct EigenvalueScore {
 };
 
 // The buffered rows. They are longer than the image is wide, as vector code writes whole blocks.
-template <class Score>
+template <class Score, uint32_t rowsAtOnce>
 struct HarrisRows {
-    static constexpr uint32_t padding = 16;
+    static constexpr uint32_t padding = 16, count = rowsAtOnce + 4;
 
     uint32_t pitch;
-    Score* scores;     // five rows: that of image row y has the index y % 5
-    int16_t* products; // three rows: xx, yy and xy of the last image row
+    Score* scores;     // "count" rows: that of image row y has the index y % count
+    int16_t* products; // three rows for the portable variant: xx, yy and xy of the last image row
     int32_t* sums;     // the vertical smoothing's last sums: four for each product of a column
 
     int16_t* productRow(uint32_t i) const { return products + size_t(i) * pitch; }
-    Score* scoresOf(uint32_t y) const { return scores + size_t(y % 5) * pitch; }
+    Score* scoresOf(uint32_t y) const { return scores + size_t(y % count) * pitch; }
 };
 
-// Adds image row y to the buffers and calculates the scores of row y - 2, which are valid after five rows.
 // Kernels is a class of the portable or the vector variant, with
 //
-//     setProducts(row, width, stride, rows)
-//         writes the products of the gradients of an image row; "stride" leads to the rows above and below
-//     setScores(scoring, width, rows, scores)
-//         smooths the products and writes a row of scores, by the formula of "scoring"
+//     rowsAtOnce
+//         the number of image rows that are best processed at once
+//     addRows(scoring, src, width, stride, y, n, rows)
+//         adds the image rows y to y + n - 1, of which the first begins at "src", to the buffers. Writes the
+//         scores of the rows y - 2 to y + n - 3 by the formula of "scoring". Scores are valid after five
+//         rows.
 //     eachCandidate(threshold, row, above, below, columns, found)
 //         calls found(x) for the scores above the threshold in the range "columns" of a row of scores, until
 //         found returns false. With the rows above and below it may leave out scores that aren't the highest
 //         of their neighbours.
-template <class Kernels, class Scoring, class Rows>
-void addRow(const Scoring& scoring, const uint8_t* row, uint32_t width, uint32_t stride, uint32_t y,
-            const Rows& rows)
-{
-    Kernels::setProducts(row, width, stride, rows);
-    // y + 3 leads to the same buffer as y - 2, which is negative for the first rows.
-    Kernels::setScores(scoring, width, rows, rows.scoresOf(y + 3));
-}
 
 // Whether the score in column x of the middle row is higher than all others in the 5 x 5 pixels around it.
 template <class Score>
@@ -101,40 +94,44 @@ bool isPeak(const Score* const (&rows)[5], uint32_t x)
 // Calls found(x, y) for each corner, until found returns false.
 template <class Kernels, class Scoring, class Found>
 void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
-               uint32_t border, const HarrisRows<typename Scoring::Type>& rows, Found found)
+               uint32_t border, const HarrisRows<typename Scoring::Type, Kernels::rowsAtOnce>& rows,
+               Found found)
 {
     const uint32_t distance = std::max(border, 5u);
     const InnerRange inColumns(width, distance), inRows(height, distance);
     if (inColumns.empty() || inRows.empty())
         return;
     std::fill_n(rows.sums, size_t(12) * rows.pitch, 0);
-    std::fill_n(rows.products, size_t(3) * rows.pitch, int16_t(0)); // vector code also reads the padding
     bool isWanted = true;
-    for (uint32_t last = inRows.begin - 4; isWanted && last < inRows.end + 4; ++last) {
-        addRow<Kernels>(scoring, src + size_t(last) * stride, width, stride, last, rows);
-        const uint32_t y = last - 4; // the last row with two rows of scores below it
-        if (last < inRows.begin + 4)
-            continue;
-        const typename Scoring::Type* around[5];
-        for (uint32_t i = 0; i < 5; ++i)
-            around[i] = rows.scoresOf(y - 2 + i);
-        Kernels::eachCandidate(scoring.threshold, around[2], around[1], around[3], inColumns,
-                               [&](uint32_t x) { return isWanted = !isPeak(around, x) || found(x, y); });
+    const uint32_t end = inRows.end + 4;
+    for (uint32_t first = inRows.begin - 4, n; isWanted && first < end; first += n) {
+        n = std::min(Kernels::rowsAtOnce, end - first);
+        Kernels::addRows(scoring, src + size_t(first) * stride, width, stride, first, n, rows);
+        // The last row with two rows of scores below it is first + n - 5.
+        for (uint32_t y = std::max(first, inRows.begin + 4) - 4; isWanted && y + 4 < first + n; ++y) {
+            const typename Scoring::Type* around[5];
+            for (uint32_t i = 0; i < 5; ++i)
+                around[i] = rows.scoresOf(y - 2 + i);
+            Kernels::eachCandidate(scoring.threshold, around[2], around[1], around[3], inColumns,
+                                   [&](uint32_t x) { return isWanted = !isPeak(around, x) || found(x, y); });
+        }
     }
 }
 
 // Scratch memory for the buffered rows. Converts to false when there is none.
-template <class Score>
+template <class Score, uint32_t rowsAtOnce>
 class HarrisMemory {
+    using Rows = HarrisRows<Score, rowsAtOnce>;
+
 public:
     HarrisMemory(uint32_t width, unsigned alignment)
-        : pitch_(Size(width) + HarrisRows<Score>::padding),
-          memory_({pitch_ * 5, pitch_ * 3, pitch_ * 12}, alignment)
+        : pitch_(Size(width) + Rows::padding),
+          memory_({pitch_ * Rows::count, pitch_ * 3, pitch_ * 12}, alignment)
     {
     }
 
     explicit operator bool() const { return bool(memory_); }
-    HarrisRows<Score> rows() const
+    Rows rows() const
     {
         const auto [scores, products, sums] = memory_.parts();
         return {pitch_.value(), scores, products, sums};
@@ -153,7 +150,7 @@ void findHarris(int logLine, const uint8_t* src, uint32_t width, uint32_t height
 {
     if (!mask.fits() || corners.full())
         return;
-    const HarrisMemory<int32_t> memory(width, unalignedScratch);
+    const HarrisMemory<int32_t, Kernels::rowsAtOnce> memory(width, unalignedScratch);
     if (!memory)
         return logAssertion("src/cpu/nimbroHarrisC", logLine, "corner && grads && blurgrads");
     findPeaks<Kernels>(HarrisScore{threshold}, src, width, height, stride, border, memory.rows(),
@@ -182,7 +179,7 @@ template <class Kernels>
 nmbResult findGoodFeatures(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                            float minDistance, uint32_t border, float threshold, Corners corners)
 {
-    const HarrisMemory<float> memory(width, 16);
+    const HarrisMemory<float, Kernels::rowsAtOnce> memory(width, 16);
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     if (corners.full())
@@ -212,12 +209,15 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
         const uint8_t* const row = src + size_t(posY + half - y) * stride + posX - half;
         std::reverse_copy(row, row + size, patch + size_t(y) * size);
     }
-    constexpr uint32_t pitch = size + HarrisRows<int32_t>::padding;
-    int32_t scores[5 * pitch], sums[12 * pitch] = {};
-    int16_t products[3 * pitch] = {};
-    const HarrisRows<int32_t> rows = {pitch, scores, products, sums};
-    for (uint32_t y = 1; y < size - 1; ++y)
-        addRow<Kernels>(HarrisScore{}, patch + size_t(y) * size, size, size, y, rows);
+    constexpr uint32_t atOnce = Kernels::rowsAtOnce;
+    using Rows = HarrisRows<int32_t, atOnce>;
+    constexpr uint32_t pitch = size + Rows::padding;
+    int32_t scores[Rows::count * pitch], sums[12 * pitch] = {};
+    int16_t products[3 * pitch];
+    const Rows rows = {pitch, scores, products, sums};
+    for (uint32_t y = 1; y < size - 1; y += atOnce)
+        Kernels::addRows(HarrisScore{}, patch + size_t(y) * size, size, size, y,
+                         std::min(atOnce, size - 1 - y), rows);
 
     int32_t best = -1;
     for (uint32_t y = 0; y < 5; ++y)

@@ -5,6 +5,19 @@ using namespace nmb::features;
 namespace {
 
 struct PortableKernels {
+    static constexpr uint32_t rowsAtOnce = 1;
+
+    template <class Scoring, class Rows>
+    static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t stride,
+                        uint32_t y, uint32_t n, const Rows& rows)
+    {
+        for (const uint32_t end = y + n; y < end; ++y, src += stride) {
+            setProducts(src, width, stride, rows);
+            // This leads to the same buffer as y - 2, which is negative for the first rows.
+            setScores(scoring, width, rows, rows.scoresOf(y + rows.count - 2));
+        }
+    }
+
     template <class Rows>
     static void setProducts(const uint8_t* row, uint32_t width, uint32_t stride, const Rows& rows)
     {

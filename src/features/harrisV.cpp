@@ -1,82 +1,176 @@
+#include "core/convert.h"
 #include "features/harris.h"
 #include "features/marks.h"
 #include "lanes/lanes.h"
+
+#include <array>
 
 using namespace nmb::features;
 
 namespace {
 
-int32x4_t scoresOf(HarrisScore, int16x4_t xx, int16x4_t yy, int16x4_t xy)
+// Values for four columns of four rows.
+constexpr uint32_t rowsAtOnce = 4;
+using FourRows = std::array<int16x4_t, rowsAtOnce>;
+
+// Writes the scores of a formula in the columns x to x + 3 of four rows.
+template <class Scoring>
+struct ScoreWriter;
+
+template <>
+struct ScoreWriter<HarrisScore> {
+    explicit ScoreWriter(HarrisScore) {}
+
+    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, int32_t* const* rows,
+               size_t x) const
+    {
+        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
+            const uint16x4_t trace = vreinterpret_u16_s16(vadd_s16(xx[i], yy[i]));
+            const uint32x4_t sixteenth = vshrq_n_u32(vmull_u16(trace, trace), 4);
+            const int32x4_t determinant = vmlsl_s16(vmull_s16(xx[i], yy[i]), xy[i], xy[i]);
+            vst1q_s32(rows[i] + x, vsubq_s32(determinant, vreinterpretq_s32_u32(sixteenth)));
+        }
+    }
+};
+
+// Calculates only the scores that may be above the threshold.
+template <>
+struct ScoreWriter<EigenvalueScore> {
+    // Integers show which: the matrix (xx - limit, xy, xy, yy - limit) has a determinant of at least 2, and
+    // the numbers on its diagonal are positive. The limit leaves a margin for scores that are rounded.
+    // Smoothed products are at most 2^14, and no eigenvalue is below -2.
+    explicit ScoreWriter(EigenvalueScore scoring)
+        : limit_(vdupq_n_s16(
+              int16_t(nmb::toInteger<int32_t>(std::floor(std::clamp(scoring.threshold, -3.f, 16385.f))) - 1)))
+    {
+    }
+
+    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, float* const* rows, size_t x) const
+    {
+        uint32_t high[rowsAtOnce]; // of each row, with the highest bit set in the bytes of such scores
+#pragma clang loop unroll(full)
+        for (uint32_t i = 0; i < rowsAtOnce; i += 2) {
+            const auto above = [&](const FourRows& from) {
+                return vmaxq_s16(vsubq_s16(vcombine_s16(from[i], from[i + 1]), limit_), vdupq_n_s16(0));
+            };
+            const int16x8_t a = above(xx), b = above(yy);
+            const auto negated = [](int16x4_t a, int16x4_t b, int16x4_t mixed) {
+                return vmlsl_s16(vmlal_s16(vdupq_n_s32(1), mixed, mixed), a, b);
+            };
+            const int32x4_t first = negated(vget_low_s16(a), vget_low_s16(b), xy[i]),
+                            second = negated(vget_high_s16(a), vget_high_s16(b), xy[i + 1]);
+            const uint32x2_t signs = vreinterpret_u32_s8(
+                vshrn_n_s16(vcombine_s16(vshrn_n_s32(first, 16), vshrn_n_s32(second, 16)), 8));
+            high[i] = vget_lane_u32(signs, 0);
+            high[i + 1] = vget_lane_u32(signs, 1);
+        }
+        for (uint32_t i = 0; i < rowsAtOnce; ++i)
+            vst1q_f32(rows[i] + x, vdupq_n_f32(EigenvalueScore::none));
+        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
+            uint32_t bits = high[i] & 0x80808080;
+            if (!bits)
+                continue;
+            const auto floats = [](int16x4_t from) { return vcvtq_f32_s32(vmovl_s16(from)); };
+            const float32x4_t halfX = floats(xx[i]) * 0.5f, halfY = floats(yy[i]) * 0.5f,
+                              mixed = floats(xy[i]);
+            const float32x4_t difference = halfX - halfY;
+            float means[4], squares[4];
+            vst1q_f32(means, halfX + halfY);
+            vst1q_f32(squares, mixed * mixed + difference * difference);
+            for (; bits; bits &= bits - 1) {
+                const uint32_t lane = uint32_t(__builtin_ctz(bits)) / 8;
+                rows[i][x + lane] = EigenvalueScore::smaller(means[lane], squares[lane]);
+            }
+        }
+    }
+
+private:
+    int16x8_t limit_;
+};
+
+int32x4_t larger(int32x4_t a, int32x4_t b)
 {
-    const uint16x4_t trace = vreinterpret_u16_s16(vadd_s16(xx, yy));
-    const uint32x4_t sixteenth = vshrq_n_u32(vmull_u16(trace, trace), 4);
-    return vsubq_s32(vmlsl_s16(vmull_s16(xx, yy), xy, xy), vreinterpretq_s32_u32(sixteenth));
+    return vmaxq_s32(a, b);
 }
 
-float32x4_t scoresOf(EigenvalueScore scoring, int16x4_t xx, int16x4_t yy, int16x4_t xy)
+float32x4_t larger(float32x4_t a, float32x4_t b)
 {
-    const auto floats = [](int16x4_t from) { return vcvtq_f32_s32(vmovl_s16(from)); };
-    const float32x4_t halfX = floats(xx) * 0.5f, halfY = floats(yy) * 0.5f, mixed = floats(xy);
-    const float32x4_t mean = halfX + halfY, difference = halfX - halfY;
-    const float32x4_t square = mixed * mixed + difference * difference, left = mean - scoring.threshold;
-    const uint32x4_t high = vandq_u32(vcgtq_f32(left, vdupq_n_f32(0)),
-                                      vcgtq_f32(left * left, square * EigenvalueScore::nearlyOne));
-    float32x4_t scores = vdupq_n_f32(EigenvalueScore::none);
-    if (isAny(high))
-        for (int i = 0; i < 4; ++i)
-            if (high[i])
-                scores[i] = EigenvalueScore::smaller(mean[i], square[i]);
-    return scores;
+    return vmaxq_f32(a, b);
 }
 
 struct VectorKernels {
-    template <class Rows>
-    static void setProducts(const uint8_t* row, uint32_t width, uint32_t stride, const Rows& rows)
+    static constexpr uint32_t rowsAtOnce = ::rowsAtOnce;
+
+    // Smooths one of the products of gradients, with the weights 1 4 6 4 1 in both directions, in four
+    // columns of four rows. "products" has eight columns, of which the first is two columns before the first
+    // result. "sums" has the vertical smoothing's last sums.
+    static FourRows smooth(int16x8_t (&products)[rowsAtOnce], int32_t* sums)
     {
-        int16_t *const xx = rows.productRow(0), *const yy = rows.productRow(1),
-                       *const xy = rows.productRow(2);
-        coverBlocks<8>(1, width - 1, [=](size_t x) {
-            const auto half = [](const uint8_t* higher, const uint8_t* lower) {
-                return vreinterpret_s8_u8(vhsub_u8(vld1_u8(higher), vld1_u8(lower)));
-            };
-            const int8x8_t right = half(row + x + 1, row + x - 1),
-                           down = half(row + x + stride, row + x - stride);
-            vst1q_s16(xx + x, vmull_s8(right, right));
-            vst1q_s16(yy + x, vmull_s8(down, down));
-            vst1q_s16(xy + x, vmull_s8(right, down));
+        nmb::computeFirst(products);
+        int32x4_t rows[rowsAtOnce];
+        const auto eachRow = [&](auto work) {
+#pragma clang loop unroll(full)
+            for (uint32_t y = 0; y < rowsAtOnce; ++y)
+                rows[y] = work(rows[y], vget_low_s16(products[y]), vget_high_s16(products[y]));
+            nmb::computeFirst(rows);
+        };
+        eachRow([](int32x4_t, int16x4_t low, int16x4_t high) { return vaddl_s16(low, high); });
+        eachRow([](int32x4_t sum, int16x4_t low, int16x4_t high) {
+            return vmlal_n_s16(sum, vext_s16(low, high, 2), 6);
         });
-    }
-
-    static int32x4_t smoothRow(const int16_t* products)
-    {
-        const int32x4_t outer = vaddl_s16(vld1_s16(products - 2), vld1_s16(products + 2)),
-                        inner = vaddl_s16(vld1_s16(products - 1), vld1_s16(products + 1));
-        const int32x4_t centre = vmull_s16(vld1_s16(products), vdup_n_s16(6));
-        return vaddq_s32(vaddq_s32(outer, centre), vshlq_n_s32(inner, 2));
-    }
-
-    static int16x4_t smoothColumns(int32x4_t sum, int32_t* sums)
-    {
+        eachRow([](int32x4_t sum, int16x4_t low, int16x4_t high) {
+            return vmlal_n_s16(sum, vext_s16(low, high, 1), 4);
+        });
+        eachRow([](int32x4_t sum, int16x4_t low, int16x4_t high) {
+            return vmlal_n_s16(sum, vext_s16(low, high, 3), 4);
+        });
         for (int i = 0; i < 4; ++i, sums += 4) {
-            const int32x4_t both = vaddq_s32(sum, vld1q_s32(sums));
-            vst1q_s32(sums, sum);
-            sum = both;
+            const int32x4_t last = vld1q_s32(sums);
+            vst1q_s32(sums, rows[3]);
+            for (uint32_t y = rowsAtOnce; --y > 0;)
+                rows[y] = vaddq_s32(rows[y], rows[y - 1]);
+            rows[0] = vaddq_s32(rows[0], last);
+            nmb::computeFirst(rows);
         }
-        return vshrn_n_s32(sum, 8);
+        return {vshrn_n_s32(rows[0], 8), vshrn_n_s32(rows[1], 8), vshrn_n_s32(rows[2], 8),
+                vshrn_n_s32(rows[3], 8)};
     }
 
     template <class Scoring, class Rows>
-    static void setScores(const Scoring& scoring, uint32_t width, const Rows& rows,
-                          typename Scoring::Type* scores)
+    static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t stride,
+                        uint32_t y, uint32_t n, const Rows& rows)
     {
-        const int16_t *xx = rows.productRow(0) + 3, *yy = rows.productRow(1) + 3,
-                      *xy = rows.productRow(2) + 3;
+        // Where fewer than four rows are left, the last one is repeated. Nobody needs what results.
+        const uint8_t* lines[rowsAtOnce + 2];
+        for (uint32_t i = 0; i < rowsAtOnce + 2; ++i)
+            lines[i] = src - stride + size_t(std::min(i, n + 1)) * stride;
+        typename Scoring::Type* scores[rowsAtOnce];
+        for (uint32_t i = 0; i < rowsAtOnce; ++i)
+            scores[i] = rows.scoresOf(y + i + rows.count - 2);
+        const ScoreWriter<Scoring> writer(scoring);
         int32_t* sums = rows.sums;
-        for (uint32_t x = 3; x < width - 3; x += 4, xx += 4, yy += 4, xy += 4, sums += 48) {
-            const int32x4_t rowXX = smoothRow(xx), rowYY = smoothRow(yy), rowXY = smoothRow(xy);
-            const int16x4_t smoothXX = smoothColumns(rowXX, sums), smoothYY = smoothColumns(rowYY, sums + 16),
-                            smoothXY = smoothColumns(rowXY, sums + 32);
-            store<4>(scores + x, scoresOf(scoring, smoothXX, smoothYY, smoothXY));
+        const uint32_t end = width - 7; // There are at least 11 columns, as corners aren't near the border.
+        for (uint32_t x = 3;; x = std::min(x + 4, end)) {
+            const auto half = [](const uint8_t* higher, const uint8_t* lower) {
+                return vreinterpret_s8_u8(vhsub_u8(vld1_u8(higher), vld1_u8(lower)));
+            };
+            int8x8_t right[rowsAtOnce], down[rowsAtOnce];
+            for (uint32_t i = 0; i < rowsAtOnce; ++i) {
+                right[i] = half(lines[i + 1] + x - 1, lines[i + 1] + x - 3);
+                down[i] = half(lines[i + 2] + x - 2, lines[i] + x - 2);
+            }
+            const auto smoothed = [&](const auto& a, const auto& b) {
+                int16x8_t products[rowsAtOnce];
+                for (uint32_t i = 0; i < rowsAtOnce; ++i)
+                    products[i] = vmull_s8(a[i], b[i]);
+                const FourRows result = smooth(products, sums);
+                sums += 16;
+                return result;
+            };
+            const FourRows xx = smoothed(right, right), yy = smoothed(down, down), xy = smoothed(right, down);
+            writer.write(xx, yy, xy, scores, x);
+            if (x == end)
+                return;
         }
     }
 
@@ -87,15 +181,16 @@ struct VectorKernels {
     {
         const Vector<Score, 4> thresholds = threshold - Vector<Score, 4>{};
         const auto isCandidate = [=](size_t x) {
-            const auto score = load<4>(row + x);
-            return vmovn_u32((uint32x4_t)((score > thresholds) & (score > load<4>(row + x - 1)) &
-                                          (score > load<4>(row + x + 1)) & (score > load<4>(above + x)) &
-                                          (score > load<4>(below + x))));
+            const auto beside = larger(load<4>(row + x - 1), load<4>(row + x + 1)),
+                       others = larger(load<4>(above + x), load<4>(below + x));
+            return vmovn_u32((uint32x4_t)(load<4>(row + x) > larger(larger(beside, others), thresholds)));
+        };
+        const auto areCandidates = [=](size_t x) {
+            return vmovn_u16(vcombine_u16(isCandidate(x), isCandidate(x + 4)));
         };
         const auto mark = [=](uint32_t begin, uint32_t n, uint8_t* marks) {
-            for (uint32_t i = 0; i < n; i += 8)
-                vst1_u8(marks + i,
-                        vmovn_u16(vcombine_u16(isCandidate(begin + i), isCandidate(begin + i + 4))));
+            for (uint32_t i = 0; i < n; i += 16)
+                vst1q_u8(marks + i, vcombine_u8(areCandidates(begin + i), areCandidates(begin + i + 8)));
         };
         eachMarked(columns.begin, columns.end, mark, found);
     }

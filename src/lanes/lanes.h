@@ -59,6 +59,14 @@ void computeBefore([[maybe_unused]] T*& pointer, [[maybe_unused]] V& vector)
 #endif
 }
 
+template <class V>
+void computeFirst([[maybe_unused]] V (&vectors)[4])
+{
+#ifdef __ARM_NEON
+    asm("" : "+w"(vectors[0]), "+w"(vectors[1]), "+w"(vectors[2]), "+w"(vectors[3]));
+#endif
+}
+
 template <size_t Size, class T, class V>
 void store(T* to, const V& vector)
 {
