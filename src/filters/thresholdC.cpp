@@ -39,18 +39,21 @@ static uint32_t computeOtsuThreshold(const uint8_t* src, uint32_t srcWidth, uint
     Histogram histogram;
     histogram.add({src, srcStride}, srcWidth, srcHeight);
     const double scale = 1.0 / static_cast<int32_t>(srcWidth * srcHeight);
-    double sum = 0;
-    for (uint32_t i = 0; i < 256; ++i)
-        sum += double(i) * histogram[i];
-    const double mean = scale * sum, least = 0x1p-23;
+    uint32_t counts[256];
+    uint64_t sum = 0;
+    for (uint32_t i = 0; i < 256; ++i) {
+        counts[i] = histogram[i];
+        sum += uint64_t(i) * counts[i];
+    }
+    const double mean = scale * double(sum), least = 0x1p-23;
     double lowerPart = 0, lowerMean = 0, largest = 0;
     uint32_t level = 0;
     for (uint32_t i = 0; i < 256; ++i) {
-        const double part = histogram[i] * scale;
+        const double part = counts[i] * scale;
         lowerMean *= lowerPart;
         lowerPart += part;
         const double upperPart = 1 - lowerPart;
-        if (std::min(lowerPart, upperPart) < least || std::max(lowerPart, upperPart) > 1 - least)
+        if (lowerPart < least || upperPart < least)
             continue;
         lowerMean = (lowerMean + i * part) / lowerPart;
         const double upperMean = (mean - lowerPart * lowerMean) / upperPart;
