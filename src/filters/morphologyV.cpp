@@ -29,20 +29,20 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
     // three neighbours in a row, and store(row, pixels) writes the results.
     const auto down = [=](auto across, auto store, size_t y, size_t end) {
         RepeatedRows rows(src, height, ptrdiff_t(y) - 1);
-        const uint8x16_t first = across(rows.next());
-        uint8x16_t last = across(rows.next()), next = across(rows.next()), pair = extreme(first, last);
+        uint8x16_t above = across(rows.next()), here = across(rows.next());
         uint8_t* to = dst.row(y);
-        // "pair" is the extreme of rows y - 1 and y, "both" that of rows y and y + 1, which is the "pair" of
-        // the next row.
-#pragma clang loop unroll_count(2)
-        for (; y < end; ++y) {
-            const uint8x16_t following = across(rows.next()), both = extreme(last, next);
-            store(to, extreme(pair, both));
-            to = dst.below(to);
-            last = next;
-            next = following;
-            pair = both;
+        // Two rows at a time, as their windows share two rows.
+        for (; y + 1 < end; y += 2) {
+            const uint8x16_t below = across(rows.next()), last = across(rows.next()),
+                             both = extreme(here, below);
+            store(to, extreme(above, both));
+            store(dst.below(to), extreme(both, last));
+            to = dst.below(dst.below(to));
+            above = below;
+            here = last;
         }
+        if (y < end)
+            store(to, extreme(above, here, across(rows.next())));
     };
     if (width > 16) {
         inTiles(0, height, [=](size_t y, size_t end) {
