@@ -58,9 +58,12 @@ struct Division {
     {
         return static_cast<Inverse>(double((uint64_t(1) << shift) - 1) / weight) + 1;
     }
-    static uint32_t quotient(uint32_t sum, Inverse inverse)
+    // Dividing the absolute value rounds negative pixels towards zero.
+    static T quotient(uint32_t sum, Inverse inverse)
     {
-        return static_cast<uint32_t>(sum * inverse >> shift);
+        const bool isNegative = std::is_signed_v<T> && static_cast<int32_t>(sum) < 0;
+        const auto quotient = static_cast<uint32_t>((isNegative ? -sum : sum) * inverse >> shift);
+        return static_cast<T>(isNegative ? -quotient : quotient);
     }
 };
 
@@ -100,10 +103,7 @@ void smoothLine(size_t place, size_t begin, size_t end, uint32_t width, uint32_t
             uint32_t sum = 0;
             for (size_t j = 0; j < Taps; ++j)
                 sum += weights[j] * covered[i + j];
-            // Dividing the absolute value rounds negative pixels towards zero.
-            const bool isNegative = std::is_signed_v<T> && static_cast<int32_t>(sum) < 0;
-            const uint32_t quotient = Division::quotient(isNegative ? -sum : sum, inverses[i]);
-            smoothed[i] = static_cast<T>(isNegative ? -quotient : quotient);
+            smoothed[i] = Division::quotient(sum, inverses[i]);
         }
         for (size_t i = 0; i < n; ++i)
             *pixel(dst, begin + i, place) = smoothed[i];

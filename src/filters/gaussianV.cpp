@@ -53,14 +53,17 @@ public:
     template <class Steps, class Store>
     __attribute__((always_inline)) void to(size_t end, const Steps& steps, Store store)
     {
+        const size_t first = y_, n = end - isAhead - first;
 #pragma clang loop unroll_count(2)
-        for (const size_t last = end - isAhead; y_ < last; ++y_) {
-            const Row row = steps.sums(y_ + isAhead + Taps - 1);
+        for (size_t i = 0; i < n; ++i) {
+            const size_t y = first + i;
+            const Row row = steps.sums(y + isAhead + Taps - 1);
             if constexpr (isAhead)
-                store(y_, steps.finish(y_, column_.next(std::exchange(row_, row))));
+                store(y, steps.finish(y, column_.next(std::exchange(row_, row))));
             else
-                store(y_, steps.finish(y_, column_.next(row)));
+                store(y, steps.finish(y, column_.next(row)));
         }
+        y_ += n;
     }
 
     // Does the same, and ends with the row before "end".
@@ -93,7 +96,7 @@ void goDown(size_t y, size_t inner, size_t outer, size_t end, const Anywhere& an
 {
     Descent<Taps, isAhead, decltype(inside.sums(0))> descent(y, anywhere);
     descent.to(inner + isAhead, anywhere, store);
-    descent.to(outer, inside, store);
+    descent.to(std::max(outer, inner + isAhead), inside, store);
     descent.toLast(end, anywhere, store);
 }
 
@@ -156,42 +159,47 @@ int16x8_t divided(Halves<int32x4_t> sums, size_t distance)
 }
 
 // Sets the left and the right margin with the corners. smooth() explains across().
-template <size_t Taps, size_t Size, class Across>
-void smoothOutermostColumns(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst,
-                            Across across)
+template <size_t Taps, size_t Size, class T, class Across>
+void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst, Across across)
 {
-    using Division = Division<Taps, uint8_t>;
-    constexpr size_t reach = Taps / 2;
-    for (const size_t left : {size_t(0), width - reach}) {
-        const size_t begin = std::max(left, reach) - reach, end = std::min<size_t>(left + 2 * reach, width);
-        const auto sumsOf = [=](size_t i) {
-            uint8_t padded[Size + 2 * reach] = {};
-            const size_t y = i - reach;
-            if (y < height)
-                std::copy(src.row(y) + begin, src.row(y) + end, padded + (begin + reach - left));
-            return across([&](size_t j) { return load<Size>(padded + j); });
-        };
-        using Inverses = std::array<typename Division::Inverse, reach>;
-        const auto inversesFor = [=](uint32_t rows) {
-            Inverses inverses;
-            for (size_t i = 0; i < reach; ++i)
-                inverses[i] = Division::inverse(rows * TapsInside<Taps>(left + i, width).sum);
-            return inverses;
-        };
-        const Inverses inside = inversesFor(1 << (Taps - 1));
-        const auto same = [](size_t, auto sums) { return sums; };
-        const auto store = [=](size_t y, auto sums) {
-            const bool isInside = y >= reach && y + reach < height;
-            const Inverses inverses = isInside ? inside : inversesFor(TapsInside<Taps>(y, height).sum);
-            uint16_t each[Size];
-            static_assert(sizeof each == sizeof sums);
-            memcpy(each, &sums, sizeof each);
-            for (size_t i = 0; i < reach; ++i)
-                dst.row(y)[left + i] = uint8_t(Division::quotient(each[i], inverses[i]));
-        };
-        const Steps steps{sumsOf, same};
-        goDown<Taps, false>(0, height, steps, store);
-    }
+    using Division = Division<Taps, T>;
+    constexpr size_t reach = Taps / 2, half = Size / 2, room = half + Taps;
+    // Indexed by the distances of the row and the column from the border.
+    static constexpr auto inverses = [] {
+        std::array<std::array<typename Division::Inverse, reach>, reach + 1> inverses = {};
+        for (size_t i = 0; i <= reach; ++i)
+            for (size_t j = 0; j < reach; ++j)
+                inverses[i][j] = Division::inverse(weightInside<Taps>(i) * weightInside<Taps>(j));
+        return inverses;
+    }();
+    // Both margins are summed up at once, each in half a vector.
+    const ColumnEnds<Size, half> sides = {room + half};
+    const auto row = [=](size_t i) {
+        // The pixels under the windows of the left margin, then those under the right ones.
+        T pixels[2 * room] = {};
+        const size_t y = i - reach;
+        if (y < height) {
+            memcpy(pixels + reach, src.row(y), 2 * reach * sizeof(T));
+            memcpy(pixels + room, src.row(y) + width - 2 * reach, 2 * reach * sizeof(T));
+        }
+        return across([&](size_t j) { return sides.load(pixels + j); });
+    };
+    const auto divide = [=](size_t y, auto sums) {
+        std::conditional_t<sizeof(T) == 1, uint16_t, uint32_t> each[Size];
+        static_assert(sizeof each == sizeof sums);
+        memcpy(each, &sums, sizeof each);
+        const auto& inverse = inverses[std::min({y, height - 1 - y, reach})];
+        std::array<T, 2 * reach> smoothed;
+        for (size_t i = 0; i < reach; ++i) {
+            smoothed[i] = Division::quotient(each[i], inverse[i]);
+            smoothed[reach + i] = Division::quotient(each[half + i], inverse[reach - 1 - i]);
+        }
+        return smoothed;
+    };
+    goDown<Taps, true>(0, height, Steps{row, divide}, [=](size_t y, const auto& smoothed) {
+        std::copy_n(smoothed.data(), reach, dst.row(y));
+        std::copy_n(smoothed.data() + reach, reach, dst.row(y) + width - reach);
+    });
 }
 
 // ---- Filters
@@ -243,14 +251,8 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
         for (size_t x = 0; x < n; x += Size)
             smoothStrip(Columns<Size>{std::min(x, n - Size)}, y, end);
     });
-    if (!withBorder)
-        return;
-    if constexpr (Taps == 5 && sizeof(T) == 1)
-        smoothOutermostColumns<Taps, Size>(width, height, src, dst, across);
-    else
-        for (size_t i = 0; i < reach; ++i)
-            for (const size_t x : {i, width - 1 - i})
-                smoothLine<Taps, false>(x, 0, height, width, height, src, dst);
+    if (withBorder)
+        smoothSides<Taps, Size>(width, height, src, dst, across);
 }
 
 // ---- 11x11
@@ -446,18 +448,20 @@ void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    const auto half = [](uint8x8_t a, uint8x8_t b, uint8x8_t c, uint8x8_t d, uint8x8_t e) {
-        uint16x8_t sum = vaddl_u8(a, e), inner = vaddl_u8(b, d);
-        computeFirst(sum, inner);
-        return vaddq_u16(vmlal_u8(sum, c, vdup_n_u8(6)), vshlq_n_u16(inner, 2));
-    };
     const auto across = [=](auto load) {
         const uint8x16_t a = load(0), b = load(1), c = load(2), d = load(3), e = load(4);
-        Halves<uint16x8_t> sums = {
-            half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c), vget_low_u8(d), vget_low_u8(e)),
-            half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c), vget_high_u8(d), vget_high_u8(e))};
+        const auto added = [](uint8x16_t a, uint8x16_t b) {
+            Halves<uint16x8_t> sums = {vaddl_u8(vget_low_u8(a), vget_low_u8(b)),
+                                       vaddl_u8(vget_high_u8(a), vget_high_u8(b))};
+            computeFirst(sums.low, sums.high);
+            return sums;
+        };
+        const Halves<uint16x8_t> inner = added(b, d);
+        Halves<uint16x8_t> sums = added(a, e);
+        sums = {vmlal_u8(sums.low, vget_low_u8(c), vdup_n_u8(6)),
+                vmlal_u8(sums.high, vget_high_u8(c), vdup_n_u8(6))};
         computeFirst(sums.low, sums.high);
-        return sums;
+        return sums + Halves<uint16x8_t>{vshlq_n_u16(inner.low, 2), vshlq_n_u16(inner.high, 2)};
     };
     const auto finish = [](Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
@@ -484,7 +488,7 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
     const auto finish = [](Halves<int32x4_t> sums) {
         return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
     };
-    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
+    smooth<5, 8, true>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
