@@ -78,18 +78,27 @@ inline void setCentres(Axis<float> axis)
 struct Span {
     uint32_t first, last;
     float firstWeight, lastWeight;
+
+    // Divides the weight of a span's only pixel, which is its first and its last one.
+    void halveSingle()
+    {
+        if (first == last)
+            firstWeight = lastWeight = 0.5f;
+    }
 };
 
 // The spans of all pixels of the result along one axis
 class Coverage {
 public:
     const float inner; // weight of a pixel that is covered as a whole
+    const uint32_t src, dst;
+    const bool areRows;
 
     // areRows: where a span ends exactly between two pixels, its last pixel is the one before that border.
     // For columns it is the one behind it, with weight 0. Results depend on it.
     Coverage(uint32_t src, uint32_t dst, bool areRows)
-        : inner(std::min(1.0f, static_cast<float>(dst) / static_cast<float>(src))), src_(src), dst_(dst),
-          areRows_(areRows)
+        : inner(std::min(1.0f, static_cast<float>(dst) / static_cast<float>(src))), src(src), dst(dst),
+          areRows(areRows)
     {
     }
 
@@ -97,40 +106,37 @@ public:
     template <class Set>
     void each(Set&& set) const
     {
-        const float scale = static_cast<float>(dst_) / static_cast<float>(src_),
-                    ratio = static_cast<float>(src_) / static_cast<float>(dst_);
+        const float scale = static_cast<float>(dst) / static_cast<float>(src),
+                    ratio = static_cast<float>(src) / static_cast<float>(dst);
         float position = 0, part = 0; // start of the next span, and its fraction
         uint32_t pixel = 0;
-        for (uint32_t i = 0; i < dst_; ++i) {
+        for (uint32_t i = 0; i < dst; ++i) {
             Span span;
-            span.first = std::min(pixel, src_ - 1);
+            span.first = std::min(pixel, src - 1);
             span.firstWeight = scale * (1 - part);
             position += ratio;
             pixel = toInteger<uint32_t>(position);
             part = position - static_cast<float>(pixel);
             span.last = pixel;
             span.lastWeight = scale * part;
-            if (areRows_ && span.lastWeight == 0) {
+            if (areRows && span.lastWeight == 0) {
                 --span.last;
                 span.lastWeight = scale;
             }
-            if (i == dst_ - 1 || span.last >= src_) [[unlikely]]
+            if (i == dst - 1 || span.last >= src) [[unlikely]]
                 end(span);
-            span.last = std::min(span.last, src_ - 1);
-            if (span.first == span.last)
-                span.firstWeight = span.lastWeight = 0.5f;
+            span.halveSingle();
             set(i, span);
         }
     }
 
-private:
     // Ends a span with the source's last pixel and makes sure that its weights add up to 1, within 1/1024.
     // Called for the last span, and in large images also for the one before it, which rounding errors of
     // "position" can let end behind the source.
     [[gnu::noinline]] void end(Span& span) const
     {
-        if (span.last >= src_) {
-            span.last = src_ - 1;
+        if (span.last >= src) {
+            span.last = src - 1;
             span.lastWeight = inner;
         }
         // Rounding errors also add up in the weights of a long span. The last pixel gets the difference to 1;
@@ -140,10 +146,13 @@ private:
         if (std::abs(lost) > 1.0f / 1024)
             span.lastWeight += lost;
     }
-
-    uint32_t src_, dst_;
-    bool areRows_;
 };
+
+// Stores all spans. There must be room for whole blocks of eight.
+inline void setSpans(Span* spans, const Coverage& coverage)
+{
+    coverage.each([=](uint32_t i, const Span& span) { spans[i] = span; });
+}
 
 // Turns spans into pairs of source pixels with weights, to interpolate between them. Only for an axis that
 // isn't reduced: there a span has at most two pixels.
@@ -245,22 +254,24 @@ struct SpanColumns {
 // Scales an image of which at least one axis is reduced: each pixel of the result is the mean of the source
 // area that it covers. The type Sum must hold the sum of all pixels in such an area. Method::Columns(columns,
 // source width, tables) has the functions read() and average() of SpanColumns. "tables" is its working
-// memory: Method::spanTables(dstWidth) elements of type Method::SpanTable.
+// memory: Method::spanTables(dstWidth) elements of type Method::SpanTable. Method::setSpans() is the function
+// setSpans, or another one that does the same.
 template <class Method, class Sum>
 nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
 {
-    const size_t length = (size_t(dstWidth) + 7) / 8 * 8;
+    const auto inBlocks = [](uint32_t size) { return (size_t(size) + 7) / 8 * 8; };
+    const size_t length = inBlocks(dstWidth);
     const ScratchParts<Span, Span, float, Sum, typename Method::SpanTable> memory(
-        {length, dstHeight, Size(9) * length, srcWidth, Method::spanTables(dstWidth)});
+        {length, inBlocks(dstHeight), Size(9) * length, srcWidth, Method::spanTables(dstWidth)});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     Span *const spans = std::get<0>(memory.parts()), *const rows = std::get<1>(memory.parts());
     float* const values = std::get<2>(memory.parts());
     Sum* const sums = std::get<3>(memory.parts());
     const Coverage across(srcWidth, dstWidth, false), down(srcHeight, dstHeight, true);
-    across.each([=](uint32_t i, const Span& span) { spans[i] = span; });
-    down.each([=](uint32_t i, const Span& span) { rows[i] = span; });
+    Method::setSpans(spans, across);
+    Method::setSpans(rows, down);
     const typename Method::Columns columns({spans, dstWidth}, srcWidth, std::get<4>(memory.parts()));
     const auto read = [&](size_t row, size_t n, const SpannedRow& to) {
         columns.read(src, srcWidth, row, n, sums, to);

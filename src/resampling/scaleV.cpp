@@ -114,7 +114,7 @@ struct Eight::Weights {
 
 // Calculates where the centres of the result's pixels lie in the source, eight at a time. CentreWalk does so
 // one by one.
-class EightCentres : CentreWalk {
+class EightCentres : protected CentreWalk {
 public:
     using CentreWalk::CentreWalk;
 
@@ -218,12 +218,19 @@ private:
     int16x8_t shift_;
 };
 
+// Calculates where spans end in the source, eight at a time.
+class EightEnds : public EightCentres {
+public:
+    EightEnds(uint32_t src, uint32_t dst) : EightCentres(src, dst) { skipTo(0); }
+};
+
 // Eight neighbouring spans: their weights, and the indices of their first and last pixels in the Stretch
-// (windows.h) that starts at source column "begin"
+// (windows.h) that starts at source column "begin". "inner" are the indices of the pixels behind the first
+// ones, or 255, for which pick() gives 0, if those are the last ones.
 struct SpanWindow {
     float firstWeights[8], lastWeights[8];
     uint32_t begin;
-    uint8_t first[8], last[8];
+    uint8_t first[8], inner[8], last[8];
 };
 
 // Averages the source pixels that each pixel of the result covers, as SpanColumns does, but eight spans at a
@@ -234,28 +241,18 @@ public:
     SpanWindows(const SpanColumns& columns, uint32_t srcWidth, SpanWindow* windows)
         : columns_(columns), n_(static_cast<uint32_t>(columns.n)), windows_(windows)
     {
-        for (uint32_t i = 0; i < Windows::count(n_); ++i) {
-            const float* const spans = reinterpret_cast<const float*>(columns.spans + first(i));
-            for (size_t half = 0; half < 8; half += 4) {
-                const float32x4x4_t four = vld4q_f32(spans + 4 * half);
-                vst1q_f32(windows[i].firstWeights + half, four.val[2]);
-                vst1q_f32(windows[i].lastWeights + half, four.val[3]);
-            }
-        }
         for (const uint32_t length : {16, 32})
-            if (n_ >= 8 && srcWidth >= length && place(length, srcWidth)) {
+            if (place(length, srcWidth)) {
                 length_ = length;
                 break;
             }
-        for (uint32_t x = 0; length_ && x < n_; ++x)
-            mostInner_ = std::max(mostInner_, int32_t(columns.spans[x].last - columns.spans[x].first) - 1);
     }
 
     template <class Sum>
     void read(Plane<const uint8_t> src, size_t srcWidth, size_t row, size_t rows, Sum* sums,
               const SpannedRow& to) const
     {
-        if (!length_ || rows > mostRows / static_cast<size_t>(std::max(mostInner_, 1))) {
+        if (!length_ || rows > mostRows / static_cast<size_t>(mostInner_)) {
             if (rows > 1 && rows <= mostRows && sumRows(src, srcWidth, row, rows, sums))
                 return columns_.read<Sum>(sums, to);
             return columns_.read(src, srcWidth, row, rows, sums, to);
@@ -302,20 +299,43 @@ private:
 
     uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : Windows::first(n_, i); }
 
-    bool place(uint32_t length, uint32_t srcWidth) const
+    // Sets all windows, and returns false if a Stretch of this length is too short for one of them.
+    bool place(uint32_t length, uint32_t srcWidth)
     {
+        bool fits = n_ >= 8 && srcWidth >= length;
+        uint8x8_t longest = vdup_n_u8(0);
         for (uint32_t i = 0; i < Windows::count(n_); ++i) {
             const Span* const spans = columns_.spans + first(i);
             SpanWindow& window = windows_[i];
-            window.begin = std::min(spans[0].first, srcWidth - length);
-            if (spans[7].last - window.begin >= length)
-                return false;
-            for (uint32_t lane = 0; lane < 8; ++lane) {
-                window.first[lane] = static_cast<uint8_t>(spans[lane].first - window.begin);
-                window.last[lane] = static_cast<uint8_t>(spans[lane].last - window.begin);
+            const uint32_t begin = fits ? std::min(spans[0].first, srcWidth - length) : 0;
+            fits = fits && spans[7].last - begin < length;
+            uint16x4_t firsts[2], lasts[2];
+            for (size_t half = 0; half < 2; ++half) {
+                const uint32x4x4_t four = vld4q_u32(reinterpret_cast<const uint32_t*>(spans + 4 * half));
+                firsts[half] = vmovn_u32(vsubq_u32(four.val[0], vdupq_n_u32(begin)));
+                lasts[half] = vmovn_u32(vsubq_u32(four.val[1], vdupq_n_u32(begin)));
+                vst1q_f32(window.firstWeights + 4 * half, vreinterpretq_f32_u32(four.val[2]));
+                vst1q_f32(window.lastWeights + 4 * half, vreinterpretq_f32_u32(four.val[3]));
             }
+            const uint8x8_t first = vmovn_u16(vcombine_u16(firsts[0], firsts[1])),
+                            last = vmovn_u16(vcombine_u16(lasts[0], lasts[1]));
+            window.begin = begin;
+            vst1_u8(window.first, first);
+            vst1_u8(window.inner, next(first, last));
+            vst1_u8(window.last, last);
+            longest = vmax_u8(longest, vsub_u8(last, first));
         }
-        return true;
+        uint8_t lengths[8];
+        vst1_u8(lengths, longest);
+        mostInner_ = std::max(*std::max_element(lengths, lengths + 8) - 1, 1);
+        return fits;
+    }
+
+    // The indices of the next pixels of spans: 255 from the last pixel on
+    static uint8x8_t next(uint8x8_t place, uint8x8_t last)
+    {
+        const uint8x8_t next = vqadd_u8(place, vdup_n_u8(1));
+        return vorr_u8(next, vcge_u8(next, last));
     }
 
     template <size_t Length>
@@ -323,18 +343,19 @@ private:
     {
         const int32_t mostInner = mostInner_;
         each([=](uint32_t x, const SpanWindow& window) {
-            const uint8x8_t first = vld1_u8(window.first), last = vld1_u8(window.last);
+            const uint8x8_t first = vld1_u8(window.first), inner = vld1_u8(window.inner),
+                            last = vld1_u8(window.last);
             const uint8_t* at = from + window.begin;
             uint16x8_t firstSum = vdupq_n_u16(0), innerSum = firstSum, lastSum = firstSum;
             for (size_t row = 0; row < rows; ++row, at += stride) {
                 const Stretch<Length> stretch(at);
                 firstSum = vaddw_u8(firstSum, stretch.pick(first));
                 lastSum = vaddw_u8(lastSum, stretch.pick(last));
-                uint8x8_t place = first;
-                for (int32_t i = 0; i < mostInner; ++i) {
-                    place = vadd_u8(place, vdup_n_u8(1));
-                    // From the span's last pixel on, the index becomes 255, for which pick() gives 0.
-                    innerSum = vaddw_u8(innerSum, stretch.pick(vorr_u8(place, vcge_u8(place, last))));
+                uint8x8_t place = inner;
+                innerSum = vaddw_u8(innerSum, stretch.pick(place));
+                for (int32_t i = 1; i < mostInner; ++i) {
+                    place = next(place, last);
+                    innerSum = vaddw_u8(innerSum, stretch.pick(place));
                 }
             }
             Eight(firstSum).store(to.first + x);
@@ -423,7 +444,7 @@ private:
     const uint32_t n_;
     SpanWindow* const windows_;
     uint32_t length_ = 0;   // Stretch length: 16 or 32, or 0 if SpanColumns has to read
-    int32_t mostInner_ = 0; // the most pixels between the first and the last of a span
+    int32_t mostInner_ = 1; // the most pixels between the first and the last of a span, at least 1
 };
 
 struct FloatMethod : VectorLines<Eight> {
@@ -456,6 +477,48 @@ struct FloatMethod : VectorLines<Eight> {
             four(i, centres.low);
             four(i + 4, centres.high);
         });
+    }
+
+    // Stores spans, as the portable setSpans() does, but four at a time.
+    static void setSpans(Span* spans, const Coverage& coverage)
+    {
+        const uint32_t src = coverage.src, dst = coverage.dst;
+        if (src >= 1 << 22) // a float can't hold all positions
+            return resampling::setSpans(spans, coverage);
+        const float scale = static_cast<float>(dst) / static_cast<float>(src);
+        const int32x4_t lastPixel = vdupq_n_s32(static_cast<int32_t>(src - 1));
+        // Where the four spans before end: pixels, and how much of them is covered
+        int32x4_t pixelsBefore = vdupq_n_s32(0);
+        float32x4_t partsBefore = vdupq_n_f32(0);
+        const auto four = [&](size_t i, float32x4_t ends) {
+            const int32x4_t pixels = toWords(ends);
+            const float32x4_t parts = vsubq_f32(ends, vcvtq_f32_s32(pixels)),
+                              rests = vsubq_f32(vdupq_n_f32(1), vextq_f32(partsBefore, parts, 3));
+            const int32x4_t first = vminq_s32(vextq_s32(pixelsBefore, pixels, 3), lastPixel);
+            int32x4_t last = pixels;
+            float32x4_t firstWeights = vmulq_n_f32(rests, scale), lastWeights = vmulq_n_f32(parts, scale);
+            if (coverage.areRows) {
+                const uint32x4_t isWhole = vceqq_f32(lastWeights, vdupq_n_f32(0));
+                last = vaddq_s32(last, vreinterpretq_s32_u32(isWhole));
+                lastWeights = vbslq_f32(isWhole, vdupq_n_f32(scale), lastWeights);
+            }
+            const uint32x4_t isSingle = vceqq_s32(first, last);
+            firstWeights = vbslq_f32(isSingle, vdupq_n_f32(0.5f), firstWeights);
+            lastWeights = vbslq_f32(isSingle, vdupq_n_f32(0.5f), lastWeights);
+            const float32x4x4_t all = {
+                {vreinterpretq_f32_s32(first), vreinterpretq_f32_s32(last), firstWeights, lastWeights}};
+            vst4q_f32(reinterpret_cast<float*>(spans + i), all);
+            pixelsBefore = pixels;
+            partsBefore = parts;
+        };
+        EightEnds(src, dst).next(dst, [&](size_t i, Eight ends) {
+            four(i, ends.low);
+            four(i + 4, ends.high);
+        });
+        for (uint32_t i = dst; i-- && (i == dst - 1 || spans[i].last >= src);) {
+            coverage.end(spans[i]);
+            spans[i].halveSingle();
+        }
     }
 
     static void nearest(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
