@@ -3,8 +3,9 @@
 // the variant's code for rows of n pixels:
 //
 //     acrossFour(n, from, to, work, links)   smooths the rows from[0] to from[3] in both directions; "to"
-//                                            gets them as packed rows of floats, "work" is a buffer as large,
-//                                            links(a, b) the share that grey level a takes over from b
+//                                            gets them as packed rows of floats, work[0] to work[2] are
+//                                            buffers as large, links(a, b) is the share that grey level a
+//                                            takes over from b
 //     follow(n, to, row, links, before)      smooths a row down or up the columns: mixes it with "before",
 //                                            the smoothed row next to it, which has the share links[x]
 //     mean(n, to, a, b)                      writes the means of two rows as bytes, rounded
@@ -33,6 +34,16 @@ public:
     }
 
     float operator()(uint8_t a, uint8_t b) const { return links_[255 + a - b]; }
+
+    // Sets to[i] to the link between two pixels that differ by differences[i].
+    void lookUp(size_t n, const uint8_t* differences, float* to) const
+    {
+        // moveBlocks() reads several links before it stores the first. Each takes the processor several
+        // cycles to look up.
+        moveBlocks<1>(
+            n, [=, this](size_t i) { return links_[255 + differences[i]]; },
+            [=](size_t i, float link) { to[i] = link; });
+    }
 
 private:
     float links_[511];
@@ -75,8 +86,9 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const Scratch<float> forward(Size(width) * height); // the image, smoothed along rows and then down
     if (!forward)
         return NIMBRO_RESULT_NO_MEMORY;
-    // Two rows: the smoothed row below, and for each pixel of a row its link to the one above or below
-    const Scratch<float> state(Size(width) * 2);
+    // Two rows: the smoothed row below, and for each pixel of a row its link to the one above or below. While
+    // rows are smoothed along their pixels, it is a buffer for eight.
+    const Scratch<float> state(Size(width) * 8);
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 
@@ -84,10 +96,16 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const size_t n = width;
     float* const links = state + n;
     const auto link = [&](const uint8_t* a, const uint8_t* b) {
-        // moveBlocks() reads several links before it stores the first. Each takes the processor several
-        // cycles to look up.
-        moveBlocks<1>(
-            n, [&](size_t x) { return down(a[x], b[x]); }, [=](size_t x, float link) { links[x] = link; });
+        constexpr size_t part = 64;
+        uint8_t differences[part];
+        for (size_t from = 0; from < n; from += part) {
+            const size_t count = std::min(part, n - from);
+#pragma clang loop vectorize_width(8)
+            for (size_t x = 0; x < count; ++x)
+                differences[x] =
+                    uint8_t(std::max(a[from + x], b[from + x]) - std::min(a[from + x], b[from + x]));
+            down.lookUp(count, differences, links + from);
+        }
     };
     for (size_t top = 0, end; top < height; top = end) {
         constexpr size_t most = 4;
@@ -96,8 +114,9 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
             from[i] = src.row(std::min<size_t>(top + i, height - 1));
         float* const to = smoothed + top * n;
         end = top + most <= height ? top + most : top + 1;
+        float* const work[] = {forward + top * n, state, state + 4 * n};
         if (end == top + most)
-            Steps::acrossFour(n, from, to, forward + top * n, across);
+            Steps::acrossFour(n, from, to, work, across);
         else
             smoothAcross<1>(n, from, to, across);
         for (size_t y = top; y < end; ++y) {

@@ -6,7 +6,7 @@ using namespace nmb::filters;
 namespace {
 
 struct RecursiveSteps {
-    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float*, const Links& links)
+    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* const*, const Links& links)
     {
         smoothAcross<4>(n, from, to, links);
     }

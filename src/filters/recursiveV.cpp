@@ -3,6 +3,7 @@
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
 #include "lanes/numbers.h"
+#include "lanes/pointwise.h"
 
 using namespace nmb::filters;
 
@@ -16,7 +17,8 @@ float32x4_t followed(float32x4_t row, float32x4_t link, float32x4_t before)
 struct RecursiveSteps {
     // Goes from column to column, with a lane for each of the four rows. "to" first holds the pixels as
     // floats, column by column.
-    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* work, const Links& links)
+    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* const* work,
+                           const Links& links)
     {
         const auto pixelsOf = [=](int row, size_t x) {
             uint32_t four;
@@ -34,43 +36,46 @@ struct RecursiveSteps {
                     to[4 * x + i] = from[i][x];
             });
 
-        // Returns the links between the columns x and x + 1 of the four rows. The loops look them up a step
-        // ahead, so that they needn't wait for them.
-        const auto linksBehind = [=, &links](size_t x) {
-            const auto link = [=, &links](int row) { return links(from[row][x], from[row][x + 1]); };
-            return float32x4_t{link(0), link(1), link(2), link(3)};
+        // The links between the columns x and x + 1 of the four rows.
+        float* const linked = work[0];
+        const auto eightLinks = [=, &links](size_t x) {
+            const auto differences = [=](int row) {
+                return vabd_u8(vld1_u8(from[row] + x), vld1_u8(from[row] + x + 1));
+            };
+            uint8_t columns[32];
+            const uint8x8x4_t rows = {{differences(0), differences(1), differences(2), differences(3)}};
+            vst4_u8(columns, rows);
+            links.lookUp(32, columns, linked + 4 * x);
         };
-        const size_t last = n - 1;
-        float32x4_t state = vld1q_f32(to), next = n > 1 ? linksBehind(0) : state;
-        vst1q_f32(work, state);
-        for (size_t x = 1; x < n; ++x) {
-            const float32x4_t linked = next;
-            next = linksBehind(std::min(x, last - 1));
-            state = followed(vld1q_f32(to + 4 * x), linked, state);
-            vst1q_f32(work + 4 * x, state);
-        }
-        const auto addBack = [=](size_t x, float32x4_t state) {
-            vst1q_f32(work + 4 * x, vmulq_n_f32(vaddq_f32(vld1q_f32(work + 4 * x), state), 0.5f));
-        };
-        state = vld1q_f32(to + 4 * last);
-        addBack(last, state);
-        for (size_t x = last; x-- > 0;) {
-            const float32x4_t linked = next;
-            next = linksBehind(x ? x - 1 : 0);
-            state = followed(vld1q_f32(to + 4 * x), linked, state);
-            addBack(x, state);
+        if (!coverBlocks<8>(0, n - 1, eightLinks))
+            for (size_t x = 0; x + 1 < n; ++x)
+                for (size_t i = 0; i < 4; ++i)
+                    linked[4 * x + i] = links(from[i][x], from[i][x + 1]);
+
+        // Goes both ways at the same time, as each column has to wait for the one before it.
+        float *const right = work[1], *const left = work[2];
+        const size_t last = 4 * (n - 1);
+        float32x4_t toRight = vld1q_f32(to), toLeft = vld1q_f32(to + last);
+        vst1q_f32(right, toRight);
+        vst1q_f32(left + last, toLeft);
+        for (size_t x = 4, back = last; back; x += 4) {
+            back -= 4;
+            toRight = followed(vld1q_f32(to + x), vld1q_f32(linked + x - 4), toRight);
+            toLeft = followed(vld1q_f32(to + back), vld1q_f32(linked + back), toLeft);
+            vst1q_f32(right + x, toRight);
+            vst1q_f32(left + back, toLeft);
         }
 
         eachBlock<4>(
             n,
             [=](size_t x) {
-                const float32x4x4_t four = vld4q_f32(work + 4 * x);
+                const float32x4x4_t a = vld4q_f32(right + 4 * x), b = vld4q_f32(left + 4 * x);
                 for (size_t i = 0; i < 4; ++i)
-                    vst1q_f32(to + i * n + x, four.val[i]);
+                    vst1q_f32(to + i * n + x, vmulq_n_f32(vaddq_f32(a.val[i], b.val[i]), 0.5f));
             },
             [=](size_t x) {
                 for (size_t i = 0; i < 4; ++i)
-                    to[i * n + x] = work[4 * x + i];
+                    to[i * n + x] = (right[4 * x + i] + left[4 * x + i]) * 0.5f;
             });
     }
 
@@ -90,13 +95,17 @@ struct RecursiveSteps {
 
     static void mean(size_t n, uint8_t* to, const float* a, const float* b)
     {
-        const float32x4_t half = vdupq_n_f32(0.5f);
-        inColumns<4>(n, [=](auto columns) {
-            const float32x4_t mean = vmulq_f32(vaddq_f32(columns.load(a), columns.load(b)), half);
-            const uint16x4_t pixels = truncated(vaddq_f32(mean, half));
-            columns.store(to, (Vector<uint8_t, 4>)vget_lane_u32(
-                                  vreinterpret_u32_u8(vmovn_u16(vcombine_u16(pixels, pixels))), 0));
-        });
+        const auto mean = [](Vector<float, 8> a, Vector<float, 8> b) {
+            const auto sums = (a + b) * 0.5f + 0.5f;
+            uint16x4_t halves[2];
+            for (int i = 0; i < 2; ++i) {
+                float32x4_t half;
+                memcpy(&half, reinterpret_cast<const float*>(&sums) + 4 * i, sizeof half);
+                halves[i] = truncated(half);
+            }
+            return vmovn_u16(vcombine_u16(halves[0], halves[1]));
+        };
+        inVectors<8>(mean)(n, to, a, b);
     }
 };
 
