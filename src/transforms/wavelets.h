@@ -8,7 +8,7 @@
 //
 //     squares<inverse>(upper, lower, first, second, width)   Haar's transform of the squares of 2 x 2
 //                                                            elements in the rows "upper" and "lower"
-//     along(line, out, n)                                    LeGall's transform of a row of n samples
+//     along(line, low, high, pairs)                          LeGall's transform of pairs of samples in a row
 //     back<Wavelet>(low, high, out, n)                       the inverse transform of a line of n samples,
 //                                                            from its bands
 //     across<inverse>(rows, first, second, width)            LeGall's transform of columns, from the rows
@@ -70,17 +70,6 @@ struct LeGall {
 
 // ---- Lines
 
-// Transforms a row that has been copied to line, after writing the elements beyond its ends into the room
-// beside it.
-template <class Variant>
-void transformLine(int16_t* line, int16_t* out, uint32_t n)
-{
-    const auto size = static_cast<int32_t>(n);
-    for (const int32_t beyond : {-2, -1, size, size + 1})
-        line[beyond] = line[LeGall::place<false>(beyond, size)];
-    Variant::along(line, out, n);
-}
-
 // The two bands of a line, with room before and behind each. operator[] reads them interleaved: low[0],
 // high[0], low[1] ...
 struct Bands {
@@ -102,6 +91,70 @@ void rebuildLine(Bands bands, To* out, uint32_t n)
         bands[beyond] = place == noPlace ? int16_t(0) : bands[static_cast<int32_t>(place)];
     }
     Variant::template back<Wavelet>(bands.low, bands.high, out, n);
+}
+
+// ---- Rows. LeGall's filters need elements beyond the ends of a row, so they work on a copy with room beside
+// it. Of rows with longRow elements or more, only both ends are copied: endPairs pairs of elements, and those
+// that the filters need beside them.
+constexpr uint32_t endPairs = 8, longRow = 64;
+
+template <class Variant>
+[[gnu::noinline]] void transformLongRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
+{
+    const uint32_t low = n - n / 2, last = low - endPairs, rest = n - 2 * last;
+    std::copy_n(row, 2 * endPairs + 2, copy);
+    copy[-1] = copy[1];
+    copy[-2] = copy[2];
+    Variant::along(copy, out, out + low, endPairs);
+    Variant::along(row + 2 * endPairs, out + endPairs, out + low + endPairs, last - endPairs);
+    std::copy_n(row + 2 * last - 2, rest + 2, copy - 2);
+    copy[rest] = copy[rest - 2];
+    copy[rest + 1] = copy[rest - 3];
+    Variant::along(copy, out + last, out + low + last, endPairs);
+}
+
+template <class Variant>
+void transformRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
+{
+    if (n >= longRow)
+        return transformLongRow<Variant>(row, copy, out, n);
+    std::copy_n(row, n, copy);
+    const auto size = static_cast<int32_t>(n);
+    for (const int32_t beyond : {-2, -1, size, size + 1})
+        copy[beyond] = copy[LeGall::place<false>(beyond, size)];
+    const uint32_t low = n - n / 2;
+    Variant::along(copy, out, out + low, low);
+}
+
+// The inverse of transformRow(): a row has the two bands one behind the other.
+template <class Variant>
+[[gnu::noinline]] void rebuildLongRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
+{
+    const uint32_t low = n - n / 2, last = low - endPairs;
+    const auto back = Variant::template back<LeGall, int16_t>;
+    Bands copy(memory, 2 * endPairs);
+    std::copy_n(row, endPairs + 1, copy.low);
+    std::copy_n(row + low, endPairs + 1, copy.high);
+    copy[-1] = copy[1];
+    back(copy.low, copy.high, out, 2 * endPairs);
+    back(row + endPairs, row + low + endPairs, out + 2 * endPairs, 2 * (last - endPairs));
+    std::copy_n(row + last, endPairs, copy.low);
+    std::copy(row + low + last - 1, row + n, copy.high - 1);
+    const auto rest = static_cast<int32_t>(n - 2 * last);
+    copy[rest] = copy[rest - 2];
+    copy[rest + 1] = copy[rest - 3];
+    back(copy.low, copy.high, out + 2 * last, n - 2 * last);
+}
+
+template <class Variant>
+void rebuildRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
+{
+    if (n >= longRow)
+        return rebuildLongRow<Variant>(row, memory, out, n);
+    const Bands copy(memory, n);
+    std::copy_n(row, n - n / 2, copy.low);
+    std::copy_n(row + (n - n / 2), n / 2, copy.high);
+    rebuildLine<Variant, LeGall>(copy, out, n);
 }
 
 // ---- Images
@@ -207,16 +260,11 @@ void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t h
     uint32_t ready = 0; // rows that have been transformed
     for (uint32_t k = 0; k < low; ++k) {
         for (; ready < std::min(2 * k + 4, height); ++ready) {
-            if constexpr (inverse) {
-                const int16_t* const row = src.row(ready % 2 ? low + ready / 2 : ready / 2);
-                const Bands bands(raw, width);
-                std::copy_n(row, width - width / 2, bands.low);
-                std::copy_n(row + (width - width / 2), width / 2, bands.high);
-                rebuildLine<Variant, LeGall>(bands, line(ready % 8), width);
-            } else {
-                std::copy_n(src.row(ready), width, raw);
-                transformLine<Variant>(raw, line(ready % 8), width);
-            }
+            int16_t* const to = line(ready % 8);
+            if constexpr (inverse)
+                rebuildRow<Variant>(src.row(ready % 2 ? low + ready / 2 : ready / 2), raw, to, width);
+            else
+                transformRow<Variant>(src.row(ready), raw, to, width);
         }
         std::array<const int16_t*, 6> around; // rows 2 k - 2 to 2 k + 3
         for (int i = 0; i < 6; ++i) {

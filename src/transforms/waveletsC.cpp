@@ -89,15 +89,14 @@ struct PortableWavelets {
         }
     }
 
-    [[gnu::noinline]] static void along(const int16_t* line, int16_t* out, size_t n)
+    [[gnu::noinline]] static void along(const int16_t* line, int16_t* low, int16_t* high, size_t pairs)
     {
-        const size_t low = n - n / 2;
-        for (size_t k = 0; k < low; ++k) {
+        for (size_t k = 0; k < pairs; ++k) {
             const Pair pair =
                 step<false>(LeGall(), [=](ptrdiff_t i) { return int32_t(line[ptrdiff_t(2 * k) + i]); });
-            set(out[k], pair[0]);
-            // For an odd n, the last k writes behind the line, where there is room.
-            set(out[low + k], pair[1]);
+            set(low[k], pair[0]);
+            // For a row of odd length, the last k writes behind it, where there is room.
+            set(high[k], pair[1]);
         }
     }
 

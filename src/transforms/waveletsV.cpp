@@ -67,10 +67,17 @@ void storePairs(int16_t* to, const Pair& pair)
     const int16x8x2_t samples = {{pair[0], pair[1]}};
     vst2q_s16(to, samples);
 }
+uint8x8x2_t as(uint8_t, const Pair& pair)
+{
+    return {vqmovun_s16(pair[0]), vqmovun_s16(pair[1])};
+}
+Pair as(int16_t, const Pair& pair)
+{
+    return pair;
+}
 void storePairs(uint8_t* to, const Pair& pair)
 {
-    const uint8x8x2_t samples = {{vqmovun_s16(pair[0]), vqmovun_s16(pair[1])}};
-    vst2_u8(to, samples);
+    vst2_u8(to, as(uint8_t(), pair));
 }
 
 int16x8_t as(int16_t, int16x8_t values)
@@ -119,9 +126,9 @@ Pair pairsAt(const int16_t* row, size_t low, size_t k)
     return pairOf(vld1q_s16(row + k), vld1q_s16(row + low + k));
 }
 
-void storePairsAt(uint8_t* row, size_t, size_t k, const Pair& pair)
+void storePairsAt(uint8_t* row, size_t, size_t k, const uint8x8x2_t& pair)
 {
-    storePairs(row + 2 * k, pair);
+    vst2_u8(row + 2 * k, pair);
 }
 void storePairsAt(int16_t* row, size_t low, size_t k, const Pair& pair)
 {
@@ -149,8 +156,14 @@ struct VectorWavelets {
         const auto block = [](const From* upper, const From* lower, To* first, To* second, size_t low,
                               size_t k) {
             const Squares squares(pairsAt(upper, low, k), pairsAt(lower, low, k));
-            storePairsAt(first, low, k, squares.first);
-            storePairsAt(second, low, k, squares.second);
+            auto a = as(To(), squares.first), b = as(To(), squares.second);
+#ifdef __ARM_NEON
+            // Keeps the compiler from storing a before it calculates b: the store would wait for a.
+            if constexpr (inverse)
+                asm("" : "+w"(a.val[0]), "+w"(a.val[1]), "+w"(b.val[0]), "+w"(b.val[1]));
+#endif
+            storePairsAt(first, low, k, a);
+            storePairsAt(second, low, k, b);
         };
         if (pairs >= 8) {
             coverBlocks<8>(0, pairs, [=](size_t k) { block(upper, lower, first, second, low, k); });
@@ -175,19 +188,25 @@ struct VectorWavelets {
         }
     }
 
-    // A line with fewer than 8 low frequencies still gets a whole block, which also writes behind the line.
-    static void along(const int16_t* line, int16_t* out, size_t n)
+    // Fewer than 8 pairs still get a whole block, which also writes behind the bands: the higher one comes
+    // last.
+    static void along(const int16_t* line, int16_t* low, int16_t* high, size_t pairs)
     {
-        const size_t low = n - n / 2;
-        const auto block = [=](size_t k) {
+        const auto transformed = [=](size_t k) {
             const int16_t* const from = line + 2 * k;
             const int16x8x2_t around[] = {vld2q_s16(from - 2), vld2q_s16(from), vld2q_s16(from + 2)};
-            const Pair pair = step<false>(LeGall(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
-            vst1q_s16(out + k, pair[0]);
-            vst1q_s16(out + low + k, pair[1]);
+            return step<false>(LeGall(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
         };
-        if (!coverBlocks<8>(0, low, block))
-            block(0);
+        const auto block = [=](size_t k) {
+            const Pair pair = transformed(k);
+            vst1q_s16(high + k, pair[1]);
+            vst1q_s16(low + k, pair[0]);
+        };
+        if (!coverBlocks<8>(0, pairs, block)) {
+            const Pair pair = transformed(0);
+            vst1q_s16(low, pair[0]);
+            vst1q_s16(high, pair[1]);
+        }
     }
 
     template <class Wavelet, class To>
@@ -207,8 +226,10 @@ struct VectorWavelets {
     {
         inColumns<8>(width, [=](auto columns) {
             const Pair pair = step<inverse>(LeGall(), [=](int i) { return columns.load(rows[i]); });
-            columns.store(first, pair[0]);
-            columns.store(second, pair[1]);
+            // The result of the shorter filter is ready first.
+            constexpr bool early = !inverse;
+            columns.store(early ? second : first, pair[early]);
+            columns.store(early ? first : second, pair[!early]);
         });
     }
 
