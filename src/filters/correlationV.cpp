@@ -31,15 +31,6 @@ struct SumsOfFloats {
     void add(float32x4_t pixels, float tap) { all = vaddq_f32(all, vmulq_n_f32(pixels, tap)); }
 };
 
-uint8x16_t together(uint8x8_t low, uint8x8_t high)
-{
-    return vcombine_u8(low, high);
-}
-int16x8x2_t together(int16x8_t low, int16x8_t high)
-{
-    return {{low, high}};
-}
-
 // Chooses the fastest function sums() for these taps (correlation.h describes it) and returns walk(sums),
 // which filters the image with it. "stride" is the size of a row of pixels in bytes, as sums() reads them;
 // "columns" is the number of results in a row.
@@ -59,9 +50,7 @@ nmbResult weighWhole(size_t height, size_t width, Taps taps, size_t stride, size
             weighV<LongSums>(n, to, rows, height, width, taps, finish);
         });
     return walk([=](size_t n, auto* to, auto rows) {
-        weighV<LongSumsTwice>(n, to, rows, height, width, taps, [=](const LongSumsTwice& sums) {
-            return together(finish(sums.low), finish(sums.high));
-        });
+        weighV<LongSumsTwice>(n, to, rows, height, width, taps, inHalves(finish));
     });
 }
 

@@ -18,7 +18,7 @@ struct Passes {
     }
 
     template <class Use>
-    static void across(const int8_t* taps, size_t count, int32_t shift, Use use)
+    static void across(const int16_t* taps, size_t count, int32_t shift, Use use)
     {
         use([=](size_t n, int16_t* to, const uint8_t* pixels) {
             weigh<uint32_t>(
@@ -27,7 +27,7 @@ struct Passes {
         });
     }
     template <class Rows>
-    static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int8_t* taps, int32_t shift)
+    static void down(size_t n, uint8_t* to, Rows rows, size_t count, const int16_t* taps, int32_t shift)
     {
         weigh<uint32_t>(n, to, rows, count, 1, packedTaps(taps, 1), scaledTo<uint8_t>(shift));
     }

@@ -64,6 +64,19 @@ struct LongSumsTwice {
     }
 };
 
+// Makes a "finish" for LongSumsTwice from one for LongSums.
+template <class Finish>
+auto inHalves(Finish finish)
+{
+    return [=](const LongSumsTwice& sums) {
+        const auto low = finish(sums.low), high = finish(sums.high);
+        if constexpr (sizeof low == 8)
+            return vcombine_u8(low, high);
+        else
+            return int16x8x2_t{{low, high}};
+    };
+}
+
 inline int32x4x2_t asTheyAre(const LongSums& sums)
 {
     return {{sums.low, sums.high}};
