@@ -18,27 +18,70 @@ bool hasPixels(const Source& src)
     return src.width && src.height && (Size(src.pixels.stride) * src.height).fits();
 }
 
-// The offsets of the source pixels nearest to some points, and a mask of the points that lie inside the
-// source. Positions are rounded in single precision. NaN lies outside here, but copySingle() takes it for 0:
-// results depend on both.
+// The source pixels nearest to four points. Positions are rounded in single precision. NaN lies outside the
+// source here, but copySingle() takes it for 0: results depend on both.
 template <uint32_t pixelBytes>
-struct NearestPixels {
-    uint32_t offsets[pointsAhead], inside[pointsAhead];
+struct NearestFour {
+    uint32x4_t offsets, inside; // "inside" is a mask of the points that lie inside the source.
 
-    void set(size_t i, float32x4_t x, float32x4_t y, const Source& src)
+    NearestFour(const float* columns, const float* rows, const Source& src)
     {
-        const float32x4_t half = vdupq_n_f32(0.5f);
-        const auto isInside = [=](float32x4_t position, uint32x4_t pixel, uint32_t size) {
-            return vandq_u32(vcgtq_f32(position, vnegq_f32(half)), vcltq_u32(pixel, vdupq_n_u32(size)));
-        };
+        const float32x4_t x = vld1q_f32(columns), y = vld1q_f32(rows), half = vdupq_n_f32(0.5f);
         const auto nearest = [=](float32x4_t position) {
             return vreinterpretq_u32_s32(vcvtq_s32_f32(vaddq_f32(position, half)));
         };
         const uint32x4_t column = nearest(x), row = nearest(y);
-        const uint32x4_t mask = vandq_u32(isInside(x, column, src.width), isInside(y, row, src.height));
-        const uint32x4_t offset = vmlaq_n_u32(vmulq_n_u32(column, pixelBytes), row, src.pixels.stride);
-        vst1q_u32(offsets + i, vandq_u32(offset, mask));
-        vst1q_u32(inside + i, mask);
+        inside = vandq_u32(
+            vcgtq_f32(vminq_f32(x, y), vnegq_f32(half)),
+            vandq_u32(vcltq_u32(column, vdupq_n_u32(src.width)), vcltq_u32(row, vdupq_n_u32(src.height))));
+        offsets = vandq_u32(vmlaq_n_u32(vmulq_n_u32(column, pixelBytes), row, src.pixels.stride), inside);
+    }
+};
+
+// The pixels nearest to some points, which are copied in blocks
+template <size_t Channels>
+struct NearestPixels;
+
+template <>
+struct NearestPixels<1> {
+    static constexpr size_t block = 8;
+
+    uint32_t offsets[pointsAhead];
+    uint8_t inside[pointsAhead];
+
+    void set(size_t i, const float* columns, const float* rows, const Source& src)
+    {
+        const NearestFour<1> low(columns, rows, src), high(columns + 4, rows + 4, src);
+        vst1q_u32(offsets + i, low.offsets);
+        vst1q_u32(offsets + i + 4, high.offsets);
+        vst1_u8(inside + i, vmovn_u16(vcombine_u16(vmovn_u32(low.inside), vmovn_u32(high.inside))));
+    }
+    void copy(size_t i, const uint8_t* from, uint8_t* to) const
+    {
+        vst1_u8(to, vand_u8(gather(from, offsets + i), vld1_u8(inside + i)));
+    }
+};
+
+template <>
+struct NearestPixels<4> {
+    static constexpr size_t block = 4;
+
+    uint32_t offsets[pointsAhead], inside[pointsAhead];
+
+    void set(size_t i, const float* columns, const float* rows, const Source& src)
+    {
+        const NearestFour<4> four(columns, rows, src);
+        vst1q_u32(offsets + i, four.offsets);
+        vst1q_u32(inside + i, four.inside);
+    }
+    void copy(size_t i, const uint8_t* from, uint8_t* to) const
+    {
+        uint32x4_t pixels = vdupq_n_u32(0);
+        pixels = vsetq_lane_u32(readWord<uint32_t>(from + offsets[i]), pixels, 0);
+        pixels = vsetq_lane_u32(readWord<uint32_t>(from + offsets[i + 1]), pixels, 1);
+        pixels = vsetq_lane_u32(readWord<uint32_t>(from + offsets[i + 2]), pixels, 2);
+        pixels = vsetq_lane_u32(readWord<uint32_t>(from + offsets[i + 3]), pixels, 3);
+        vst1q_u8(to, vreinterpretq_u8_u32(vandq_u32(pixels, vld1q_u32(inside + i))));
     }
 };
 
@@ -55,46 +98,71 @@ void copySingle(const Source& src, float x, float y, uint8_t* to)
 template <size_t Channels>
 void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
 {
-    using Pixel = std::conditional_t<Channels == 1, uint8_t, uint32_t>;
-    NearestPixels<Channels> points = {};
+    const uint32_t whole = width - width % 4; // Results depend on which columns copySingle() serves.
+    const uint8_t* const from = src.pixels.data;
+    NearestPixels<Channels> points;
     for (size_t y = 0; y < height; ++y) {
-        const float *columns = maps.x.row(y), *rows = maps.y.row(y);
-        uint8_t* to = dst.row(y);
-        const auto part = [&](size_t first, size_t n) {
-            for (size_t i = 0; i < n; i += 4)
-                points.set(i, vld1q_f32(columns + first + i), vld1q_f32(rows + first + i), src);
-            for (size_t i = 0; i < n; ++i) {
-                const uint8_t* from = src.pixels.data + points.offsets[i];
-                const Pixel pixel = readWord<Pixel>(from) & static_cast<Pixel>(points.inside[i]);
-                memcpy(to + Channels * (first + i), &pixel, Channels);
-            }
+        const float *const columns = maps.x.row(y), *const rows = maps.y.row(y);
+        uint8_t* const to = dst.row(y);
+        const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
+            constexpr size_t block = NearestPixels<Channels>::block;
+            coverBlocks<block>(0, n, [&](size_t i) { points.set(i, columns + i, rows + i, src); });
+            coverBlocks<block>(0, n, [&](size_t i) { points.copy(i, from, to + Channels * i); });
         };
-        for (size_t x = eachPart(width, part); x < width; ++x)
+        if (!coverParts(0, whole,
+                        [&](size_t x, size_t n) { part(columns + x, rows + x, to + Channels * x, n); }) &&
+            whole) {
+            float fewColumns[8] = {}, fewRows[8] = {};
+            uint8_t few[8 * Channels];
+            std::copy_n(columns, whole, fewColumns);
+            std::copy_n(rows, whole, fewRows);
+            part(fewColumns, fewRows, few, 8);
+            std::copy_n(few, Channels * whole, to);
+        }
+        for (size_t x = whole; x < width; ++x)
             copySingle<Channels>(src, columns[x], rows[x], to + Channels * x);
     }
 }
 
 // ---- Bilinear
 
+// Points between source pixels: the offset of the pixel to the upper left of each, and how far it lies from
+// there towards the right and the lower neighbour. They are valid only where areInner() is true.
 template <uint32_t pixelBytes>
 struct MixedPoints {
-    FloatPoints points;
+    uint32_t offsets[pointsAhead];
+    float x[pointsAhead], y[pointsAhead];
     uint8_t inner[pointsAhead];
 
-    void set(size_t i, const float* columns, const float* rows, const Source& src)
+    // Sets points i to i + 7. Takes "src" by value: the compiler would read a reference again after each
+    // store.
+    void set(size_t i, const float* columns, const float* rows, const Source src)
     {
-        const auto isInner = [](float32x4_t position, uint32_t size) {
-            return vandq_u32(
-                vcgeq_f32(position, vdupq_n_f32(0)),
-                vcltq_u32(vreinterpretq_u32_s32(vcvtq_s32_f32(position)), vdupq_n_u32(size - 1)));
+        struct Four {
+            uint32x4_t offsets, inner;
+            float32x4_t x, y;
         };
-        uint16x4_t masks[2];
-        for (size_t half = 0; half < 2; ++half) {
-            const float32x4_t x = vld1q_f32(columns + 4 * half), y = vld1q_f32(rows + 4 * half);
-            points.set(i + 4 * half, x, y, src.width, src.height, src.pixels.stride, pixelBytes);
-            masks[half] = vmovn_u32(vandq_u32(isInner(x, src.width), isInner(y, src.height)));
-        }
-        vst1_u8(inner + i, vmovn_u16(vcombine_u16(masks[0], masks[1])));
+        const auto four = [=](float32x4_t x, float32x4_t y) {
+            const int32x4_t column = vcvtq_s32_f32(x), row = vcvtq_s32_f32(y);
+            const auto isBefore = [](int32x4_t pixel, uint32_t last) {
+                return vcltq_u32(vreinterpretq_u32_s32(pixel), vdupq_n_u32(last));
+            };
+            return Four{vmlaq_n_u32(vmulq_n_u32(vreinterpretq_u32_s32(column), pixelBytes),
+                                    vreinterpretq_u32_s32(row), src.pixels.stride),
+                        vandq_u32(vcgeq_f32(vminq_f32(x, y), vdupq_n_f32(0)),
+                                  vandq_u32(isBefore(column, src.width - 1), isBefore(row, src.height - 1))),
+                        vsubq_f32(x, vcvtq_f32_s32(column)), vsubq_f32(y, vcvtq_f32_s32(row))};
+        };
+        const Four low = four(vld1q_f32(columns), vld1q_f32(rows)),
+                   high = four(vld1q_f32(columns + 4), vld1q_f32(rows + 4));
+        const auto store = [=, this](size_t i, const Four& four) {
+            vst1q_u32(offsets + i, four.offsets);
+            vst1q_f32(x + i, four.x);
+            vst1q_f32(y + i, four.y);
+        };
+        store(i, low);
+        store(i + 4, high);
+        vst1_u8(inner + i, vmovn_u16(vcombine_u16(vmovn_u32(low.inner), vmovn_u32(high.inner))));
     }
 
     // True if points i to i + 7 have all four neighbours inside the source.
@@ -189,13 +257,12 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
         const auto part = [&](size_t first, size_t n) {
             eachEight(n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
             eachEight(n, [&](size_t i) {
-                const FloatPoints& points = ahead.points;
                 const auto write = [&](const uint32_t* offsets, const Weights& low, const Weights& high) {
                     vst1_u8(to + first + i, mixEight(src, offsets, low, high));
                 };
                 if (ahead.areInner(i))
-                    return write(points.offsets + i, {points.x + i, points.y + i},
-                                 {points.x + i + 4, points.y + i + 4});
+                    return write(ahead.offsets + i, {ahead.x + i, ahead.y + i},
+                                 {ahead.x + i + 4, ahead.y + i + 4});
                 uint32_t offsets[8];
                 const float *const x = columns + first + i, *const y = rows + first + i;
                 const Weights low = setAnywhere<1>(src, x, y, offsets),
@@ -253,13 +320,13 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
     for (size_t y = 0; y < height; ++y) {
         // columns and rows must have at least eight elements, even if n is less.
         const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
-            uint32_t* const offsets = ahead.points.offsets;
+            uint32_t* const offsets = ahead.offsets;
+            eachEight(std::max(n, size_t(8)), [&](size_t i) { ahead.set(i, columns + i, rows + i, src); });
             eachEight(std::max(n, size_t(8)), [&](size_t i) {
-                ahead.set(i, columns + i, rows + i, src);
                 const bool areInner = ahead.areInner(i);
                 for (const size_t half : {i, i + 4}) {
                     const Weights w = areInner
-                                          ? Weights(ahead.points.x + half, ahead.points.y + half)
+                                          ? Weights(ahead.x + half, ahead.y + half)
                                           : setAnywhere<4>(src, columns + half, rows + half, offsets + half);
                     const float32x4x4_t all = {{w.topLeft, w.topRight, w.bottomLeft, w.bottomRight}};
                     vst4q_f32(weights[half], all);
