@@ -33,7 +33,7 @@ struct Steps {
     Steps(Sums sums, Finish finish) : sums(sums), finish(finish) {}
 };
 
-// Smooths down the columns of a strip. isAhead says that a row is summed up before the result above it is
+// Smooths a strip from top to bottom. isAhead says that a row is summed up before the result above it is
 // stored: an in-order processor then needn't wait for either, but it takes more registers.
 template <size_t Taps, bool isAhead, class Row>
 class Descent {
@@ -48,8 +48,8 @@ public:
             row_ = steps.sums(y + Taps - 1);
     }
 
-    // Calls store(y, result) for the next rows, to the one before "end"; with isAhead, to the one before
-    // that.
+    // Makes the results of the next rows, up to row end - 1, or with isAhead up to row end - 2: calls
+    // store(y, result) for each.
     template <class Steps, class Store>
     __attribute__((always_inline)) void to(size_t end, const Steps& steps, Store store)
     {
@@ -66,7 +66,7 @@ public:
         y_ += n;
     }
 
-    // Does the same, and ends with the row before "end".
+    // Makes the results of all rows up to row end - 1.
     template <class Steps, class Store>
     __attribute__((always_inline)) void toLast(size_t end, const Steps& steps, Store store)
     {
@@ -224,8 +224,8 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
     }
     const size_t first = withBorder ? 0 : reach;
     const auto smoothStrip = [=](auto columns, size_t y, size_t end) {
-        // Compilers would calculate the addresses of all taps once for all strips, and keep them on the
-        // stack. Strips of four columns do too little for that.
+        // Hides that y is the same for all strips. Else compilers would calculate the addresses of all taps
+        // only once, and keep them on the stack; for strips of four columns, reading them back takes longer.
         if constexpr (Size == 4)
             asm volatile("" : "+r"(y));
         // The sums along row i - reach, which is under the first tap for row i.
@@ -257,10 +257,11 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
 
 // ---- 11x11
 
-// Smooths bytes with 11 x 11 taps. Their sums take 28 bits, but 16-bit lanes hold twice as many. So each tile
-// is first summed up down the columns with the weights 1 7 21 35 35 21 7 1, which takes 15 bits: two such
-// sums can still be added. Then come the sums along the rows, in 32 bits, and those down the columns with the
-// weights 1 3 3 1, which make 1 10 45 ... 10 1 of the others.
+// Smooths bytes with 11 x 11 taps. A sum of whole windows takes 28 bits, but additions in 16 bits are twice
+// as fast. So each tile is first summed up down the columns with the weights 1 7 21 35 35 21 7 1. These sums
+// take 15 bits, and two of them can still be added. Then each row is summed up with the weights 1 10 45 ...
+// 10 1, in 32 bits, and last the columns once more with 1 3 3 1: both passes down the columns together have
+// the weights 1 10 45 ... 10 1, too.
 class Smooth11x11 {
 public:
     Smooth11x11(Plane<const uint8_t> src, Plane<uint8_t> dst, size_t width, size_t height, bool withBorder)
