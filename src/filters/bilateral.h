@@ -27,6 +27,23 @@ inline float gaussianWeight(float sigma, uint32_t squared)
     return fastExp(squared ? -0.5f / (sigma * sigma) * float(squared) * 1.442695f : 0);
 }
 
+// Sets to[i] to table[indices[i]].
+inline void lookUpFloats(size_t n, const float* table, const uint8_t* indices, float* to)
+{
+    // Keeps the table's address in a register. Compilers would add an offset to it for each element.
+    asm("" : "+r"(table));
+    for (; n >= 4; n -= 4, indices += 4, to += 4) {
+        uint32_t four;
+        memcpy(&four, indices, sizeof four);
+        // All are loaded before the first is stored, as an in-order processor would wait for each load.
+        const float found[] = {table[four & 255], table[four >> 8 & 255], table[four >> 16 & 255],
+                               table[four >> 24]};
+        memcpy(to, found, sizeof found);
+    }
+    for (size_t i = 0; i < n; ++i)
+        to[i] = table[indices[i]];
+}
+
 // Images are filtered in tiles. This is a copy of one, with as many pixels around it as the largest window
 // reaches. Pixels outside the image are 0 and count as black ones. A tile and the weights that the vector
 // variant keeps for it take 27 KB, so that they stay in a first-level cache of 32 KB.

@@ -38,11 +38,7 @@ public:
     // Sets to[i] to the link between two pixels that differ by differences[i].
     void lookUp(size_t n, const uint8_t* differences, float* to) const
     {
-        // moveBlocks() reads several links before it stores the first. Each takes the processor several
-        // cycles to look up.
-        moveBlocks<1>(
-            n, [=, this](size_t i) { return links_[255 + differences[i]]; },
-            [=](size_t i, float link) { to[i] = link; });
+        lookUpFloats(n, links_ + 255, differences, to);
     }
 
 private:
