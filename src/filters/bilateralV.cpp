@@ -34,7 +34,8 @@ private:
         float(*const to)[pitch] = weights_[row_];
         const float *const colour = colour_, *const spatial = spatial_ + middle + 1;
         const uint8_t* first = pixels_ - reach;
-        for (int x = 0; x < (n_ + 7) / 8 * 8 + 2 * reach; x += 4, first += 4) {
+        const int end = (n_ + 7) / 8 * 8 + 2 * reach;
+        for (int x = 0; x < end; x += 4, first += 4) {
             const float* const around[] = {colour - first[0], colour - first[1], colour - first[2],
                                            colour - first[3]};
             const auto load = [=](int i) {
