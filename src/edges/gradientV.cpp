@@ -139,6 +139,18 @@ constexpr auto toFloats = [](int16x8x2_t g) {
                           toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
 };
 
+// Converts as "scaled" does. Keeps compilers from storing the first results before the last are calculated:
+// an in-order processor would wait for each.
+template <class Scale>
+constexpr auto atOnce(Scale scaled)
+{
+    return [=](int16x8x2_t g) {
+        auto results = scaled(g);
+        computeFirst(results.val);
+        return results;
+    };
+}
+
 int16x8x4_t zipped(int16x8x2_t dx, int16x8x2_t dy)
 {
     const int16x8x2_t low = vzipq_s16(dx.val[0], dy.val[0]), high = vzipq_s16(dx.val[1], dy.val[1]);
@@ -250,7 +262,7 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
 void nmbImageGradientSobelInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, eighth));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, atOnce(eighth)));
 }
 
 void nmbImageGradientSobelInterleaveds16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -282,7 +294,7 @@ void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint
 {
     if (srcWidth < 6)
         return nmbImageGradientSobelPlanarf32C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<3>));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, atOnce(toFloats<3>)));
 }
 
 void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -317,6 +329,20 @@ FloatGradients gradientsOf(FloatSums left, float32x4_t difference, FloatSums rig
             vmulq_n_f32(vaddq_f32(sides, vaddq_f32(difference, difference)), 0.125f)};
 }
 
+// Returns the gradients of the four columns behind the first of "left", from the sums of eight columns.
+// Halves of vectors can be added without moving them.
+FloatGradients gradientsOf(FloatSums left, FloatSums next)
+{
+    const auto low = [](float32x4_t v) { return vget_low_f32(v); };
+    const auto high = [](float32x4_t v) { return vget_high_f32(v); };
+    const float32x4_t across = vcombine_f32(vsub_f32(high(left.smoothed), low(left.smoothed)),
+                                            vsub_f32(low(next.smoothed), high(left.smoothed)));
+    const float32x4_t sides = vcombine_f32(vadd_f32(low(left.difference), high(left.difference)),
+                                           vadd_f32(high(left.difference), low(next.difference)));
+    const float32x4_t centre = vextq_f32(left.difference, next.difference, 1);
+    return {vmulq_n_f32(across, 0.125f), vmulq_n_f32(vaddq_f32(sides, vaddq_f32(centre, centre)), 0.125f)};
+}
+
 } // namespace
 
 void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uint32_t height,
@@ -345,12 +371,17 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
         FloatSums left = {};
         if (width >= 8)
             left = sumsOf(Columns<4>{0}, 0);
-        for (; x + 8 <= width; x += 4) {
-            const FloatSums next = sumsOf(Columns<4>{x + 4}, 0);
-            const FloatSums right = {vextq_f32(left.smoothed, next.smoothed, 2),
-                                     vextq_f32(left.difference, next.difference, 2)};
-            store(Columns<4>{x}, gradientsOf(left, vextq_f32(left.difference, next.difference, 1), right));
+        // Two blocks at a time: an in-order processor calculates the one while it waits for the other.
+        for (; x + 12 <= width; x += 8) {
+            const FloatSums middle = sumsOf(Columns<4>{x + 4}, 0), next = sumsOf(Columns<4>{x + 8}, 0);
+            const FloatGradients first = gradientsOf(left, middle), second = gradientsOf(middle, next);
+            store(Columns<4>{x}, first);
+            store(Columns<4>{x + 4}, second);
             left = next;
+        }
+        if (x + 8 <= width) {
+            store(Columns<4>{x}, gradientsOf(left, sumsOf(Columns<4>{x + 4}, 0)));
+            x += 4;
         }
         const auto finish = [=](auto columns) {
             store(columns,

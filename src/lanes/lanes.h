@@ -60,6 +60,11 @@ void computeBefore([[maybe_unused]] T*& pointer, [[maybe_unused]] V& vector)
 }
 
 template <class V>
+void computeFirst(V (&vectors)[2])
+{
+    computeFirst(vectors[0], vectors[1]);
+}
+template <class V>
 void computeFirst([[maybe_unused]] V (&vectors)[4])
 {
 #ifdef __ARM_NEON
