@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 namespace nmb::resampling {
 
@@ -19,116 +20,101 @@ inline int32_t trailingZeros(uint32_t n)
     return std::countr_zero(n | 1 << 15);
 }
 
-// The step from one pixel of the result to the next, src / dst, as (src >> srcZeros) * inverse: a fixed-point
-// number. How many fractional bits it has depends on the sizes, and it is rounded. Sizes must fit 16 bits.
+// The step from one pixel of the result to the next along one axis: src / dst, calculated with a rounded
+// 1 / dst
 struct NearestStep {
-    int32_t srcZeros, dstZeros; // trailing zeros of src and dst
-    int32_t split, precision;
-    uint32_t odd;     // dst without its factors of 2
-    uint32_t inverse; // 2^precision / odd, rounded to the nearest integer. Undefined unless fits().
+    uint32_t src, dst;
+    bool isValid; // false if a size needs more than 16 bits, or 1 / dst too few or too many
+    double size;
+    double drift; // the rounding error, added up over all pixels of the result, in source pixels
 
-    // The bits that i * src needs at most for a pixel i of the result, if src is first divided by its largest
-    // power of two. What is left of 32 bits becomes the fraction of the step. If an axis needs 17 bits or
-    // more, i is split on both axes: its upper and its lower bits are multiplied by the step separately.
-    static int32_t bits(uint32_t src, uint32_t dst)
+    // precision: 1 / dst is rounded to so many bits behind the point, and one more for each trailing zero of
+    // dst.
+    NearestStep(uint32_t src, uint32_t dst, int32_t precision)
+        : src(src), dst(dst), isValid(precision >= 12 && precision <= 31)
     {
-        return usedBits(src) + usedBits(dst) - trailingZeros(src);
-    }
-    static constexpr int32_t mostBits = 16;
-
-    NearestStep(uint32_t src, uint32_t dst, bool isSplit)
-        : srcZeros(trailingZeros(src)), dstZeros(trailingZeros(dst)),
-          split(isSplit ? (usedBits(dst) + 1) / 2 : 0),
-          precision(32 - bits(src, dst) + (isSplit ? usedBits(dst) / 2 : 0)), odd(dst >> dstZeros),
-          // A double's quotient of 32-bit integers is exact once truncated. Many ARMv7 processors have no
-          // instruction to divide integers.
-          inverse(static_cast<uint32_t>(static_cast<double>((1u << (precision & 31)) + odd / 2) / odd))
-    {
+        // 2 to the power of 52 - precision - zeros. Doubles from this number to its double have no bits below
+        // the precision, so adding it rounds. Many ARMv7 processors have no instruction to divide integers.
+        const double large =
+            std::bit_cast<double>(uint64_t(1023 + 52 - precision - trailingZeros(dst)) << 52);
+        size = src * (1.0 / dst + large - large);
+        drift = dst * size - src;
     }
 
-    // False if the step would have too few or too many fractional bits.
-    bool fits() const { return precision >= 12 && precision <= 31; }
+    bool isLarge() const { return (src | dst) >> 16; }
 
-    // The rounding error of "inverse", times odd
-    int32_t error() const { return static_cast<int32_t>(inverse * odd - (1u << (precision & 31))); }
+    // If a size needs more than 16 bits, positions are exact. Other sizes are refused if the step isn't
+    // valid.
+    bool isRefused() const { return !isValid && !isLarge(); }
 };
 
-// Source positions along one axis: i * src / dst, calculated with a NearestStep. So positions can be some
-// pixels too low or too high, and even where src is a small multiple of dst, one pixel too low. Results must
-// keep these errors.
-class NearestSteps {
-public:
+// The steps along both axes
+struct NearestMap {
+    NearestStep columns, rows;
+
+    // Inlined, so that a processor can calculate both steps at the same time.
+    [[gnu::always_inline]] NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth,
+                                      uint32_t dstHeight)
+        : NearestMap(srcWidth, srcHeight, dstWidth, dstHeight, bits(srcWidth, dstWidth),
+                     bits(srcHeight, dstHeight))
+    {
+    }
+
+private:
+    // The bits that i * src needs at most for a pixel i of the result, if src is first divided by its largest
+    // power of two. What is left of 32 bits is the precision. So it is 32 for large sizes, which isn't valid.
     static int32_t bits(uint32_t src, uint32_t dst)
     {
-        return isExact(src, dst) ? 0 : NearestStep::bits(src, dst);
+        return (src | dst) >> 16 ? 0 : usedBits(src) + usedBits(dst) - trailingZeros(src);
     }
 
-    NearestSteps(uint32_t src, uint32_t dst, bool isSplit) : src_(src), dst_(dst), exact_(isExact(src, dst))
+    // If an axis needs 17 bits or more, the precision of both is higher by half the bits of dst.
+    static int32_t precision(int32_t bits, int32_t mostBits, uint32_t dst)
     {
-        if (exact_)
-            return;
-        const NearestStep step(src, dst, isSplit);
-        fits_ = step.fits();
-        if (!fits_)
-            return;
-        split_ = step.split;
-        step_ = (src >> step.srcZeros) * step.inverse;
-        shift_ = static_cast<uint32_t>(step.dstZeros - step.srcZeros - step.split + step.precision) & 255;
-        // The step's rounding error grows along the row. Where it moves the last position by more than 4
-        // source pixels, each position is calculated by a division instead.
-        const int64_t ahead = int64_t((dst - 1) * src) - int64_t(position(dst - 1)) * dst;
-        exact_ = ahead >= 5 * int64_t(dst) || ahead < -4 * int64_t(dst);
+        return 32 - bits + (mostBits >= 17 ? usedBits(dst) / 2 : 0);
     }
 
-    // False for sizes whose step has too few or too many fractional bits. Then nothing is scaled.
-    bool fits() const { return fits_; }
+    [[gnu::always_inline]] NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth,
+                                      uint32_t dstHeight, int32_t across, int32_t down)
+        : columns(srcWidth, dstWidth, precision(across, std::max(across, down), dstWidth)),
+          rows(srcHeight, dstHeight, precision(down, std::max(across, down), dstHeight))
+    {
+    }
+};
+
+// Source positions along one axis: i * src / dst, rounded down, for pixel i of the result. They are multiples
+// of the rounded step. So they can be some pixels too low or too high, and even where src is a small multiple
+// of dst, one pixel too low. Results must keep these errors.
+class NearestSteps {
+public:
+    // The step mustn't be refused.
+    explicit NearestSteps(const NearestStep& step) : src_(step.src), dst_(step.dst)
+    {
+        if (step.isValid) {
+            step_ = static_cast<uint64_t>(step.size * (1ull << fraction));
+            // Where the last position would be wrong by more than 4 pixels, the exact step is taken instead.
+            if (std::abs(step.drift) < 4 ||
+                std::abs(int32_t((dst_ - 1) * src_ / dst_) - int32_t((dst_ - 1) * step_ >> fraction)) <= 4)
+                return;
+        }
+        // Rounded up, so that no position is too low. The error is too small to make one too high.
+        step_ = hasStep(src_, dst_) ? (uint64_t(src_) << fraction) / dst_ + 1 : 0;
+    }
 
     uint32_t operator()(uint32_t i) const
     {
-        if (exact_)
-            return static_cast<uint32_t>(uint64_t(i) * src_ / dst_);
-        return std::min(src_ - 1, position(i));
+        return step_ ? std::min(src_ - 1, static_cast<uint32_t>(i * step_ >> fraction))
+                     : static_cast<uint32_t>(uint64_t(i) * src_ / dst_);
     }
 
-    // Whether (*this)(i) is the smaller one of the last source pixel and the low 16 bits of i * step() >>
-    // shift().
-    bool isEven() const { return !exact_ && !split_; }
-    uint32_t step() const { return step_; }
-    uint32_t shift() const { return shift_; }
+    // Whether (*this)(i) is the smaller one of the last source pixel and i * step() >> fraction.
+    static bool hasStep(uint32_t src, uint32_t dst) { return src <= 0xFFFF && dst <= 1 << 24; }
+    uint64_t step() const { return step_; }
+    static constexpr int fraction = 48;
 
 private:
-    // The source pixel for pixel i of the result, calculated with the rounded step. It can lie behind the
-    // source's last pixel.
-    uint32_t position(uint32_t i) const
-    {
-        const uint32_t low = (1u << split_) - 1;
-        const uint32_t fixed =
-            split_ ? (i >> split_ & 255) * step_ + ((i & low & 255) * step_ >> split_) : i * step_;
-        return shift_ < 32 ? fixed >> shift_ & 0xFFFF : 0;
-    }
-
-    static bool isExact(uint32_t src, uint32_t dst) { return src > 0xFFFF || dst > 0xFFFF; }
-
-    uint32_t src_, dst_, step_ = 0, shift_ = 0;
-    int32_t split_ = 0;
-    bool exact_, fits_ = true;
-};
-
-struct NearestMap {
-    NearestSteps columns, rows;
-
-    NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
-        : NearestMap(srcWidth, srcHeight, dstWidth, dstHeight,
-                     std::max(NearestSteps::bits(srcWidth, dstWidth),
-                              NearestSteps::bits(srcHeight, dstHeight)) > NearestStep::mostBits)
-    {
-    }
-
-private:
-    NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight, bool isSplit)
-        : columns(srcWidth, dstWidth, isSplit), rows(srcHeight, dstHeight, isSplit)
-    {
-    }
+    uint32_t src_, dst_;
+    uint64_t step_;
 };
 
 } // namespace nmb::resampling

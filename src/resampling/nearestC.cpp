@@ -27,12 +27,13 @@ int32_t nmbScaleDownNNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
         return 0;
     }
     const NearestMap map(srcWidth, srcHeight, dstWidth, dstHeight);
-    if (!map.columns.fits() || !map.rows.fits())
+    if (map.columns.isRefused() || map.rows.isRefused())
         return 1;
+    const NearestSteps columns(map.columns), rows(map.rows);
     for (uint32_t y = 0; y < dstHeight; ++y) {
-        const uint8_t* row = from.row(map.rows(y));
+        const uint8_t* row = from.row(rows(y));
         for (uint32_t x = 0; x < dstWidth; ++x)
-            to.row(y)[x] = row[map.columns(x)];
+            to.row(y)[x] = row[columns(x)];
     }
     return 0;
 }

@@ -206,6 +206,12 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
         for (uint32_t x = 1; x < 160; ++x)
             EXPECT_EQ(taken[x], ratio * x - 1);
     }
+    // 1 / 28672 is rounded down, so the middle column lies below 1, unless the height needs so many bits that
+    // both steps become finer.
+    EXPECT_EQ(columns(scaleNearestSteps, 2, 28672)[14336], 0u);
+    Bytes tall(2 * 65535);
+    tall[1] = 1;
+    EXPECT_EQ(scaled(scaleNearestSteps, tall, 2, 28672, 1)[14336], 1);
     // Here the step is too small by 81 / 2^14, which adds up to more than one column.
     EXPECT_EQ(columns(scaleNearestSteps, 988, 247)[246], 4 * 246u - 2);
     // With these sizes, the step from one source column to the next can't be used in its rounded form: its
