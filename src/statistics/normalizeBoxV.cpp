@@ -76,14 +76,17 @@ void moveSums(size_t n, const uint8_t* __restrict in, const uint8_t* __restrict 
     const auto add = [](uint32_t* to, int32x4_t more) {
         vst1q_u32(to, vaddq_u32(vld1q_u32(to), vreinterpretq_u32_s32(more)));
     };
+    const auto addRunning = [&](size_t x, int16x8_t running) {
+        add(sums + x, vaddw_s16(before, vget_low_s16(running)));
+        add(sums + x + 4, vaddw_s16(before, vget_high_s16(running)));
+        before = vaddw_s16(before, vdup_lane_s16(vget_high_s16(running), 3));
+    };
     const auto addEight = [&](size_t x, uint8x8_t in, uint8x8_t out) {
         const int16x8_t change = vreinterpretq_s16_u16(vsubl_u8(in, out));
         int16x8_t running = vaddq_s16(change, vextq_s16(none, change, 7));
         running = vaddq_s16(running, vextq_s16(none, running, 6));
         running = vaddq_s16(running, vextq_s16(none, running, 4));
-        add(sums + x, vaddw_s16(before, vget_low_s16(running)));
-        add(sums + x + 4, vaddw_s16(before, vget_high_s16(running)));
-        before = vaddw_s16(before, vdup_lane_s16(vget_high_s16(running), 3));
+        addRunning(x, running);
 
         if constexpr (!WithSquares)
             return;
@@ -100,7 +103,25 @@ void moveSums(size_t n, const uint8_t* __restrict in, const uint8_t* __restrict 
         addFour(x + 4, vget_high_s16(change), vget_high_s16(both));
     };
     size_t x = 0;
-#pragma clang loop unroll_count(2)
+    // Each step of a running sum waits for the one before it. Sums of squares fill that time; without them
+    // two blocks are summed up side by side.
+    if constexpr (!WithSquares)
+        for (; x + 16 <= n; x += 16) {
+            const auto change = [=](size_t x) {
+                return vreinterpretq_s16_u16(vsubl_u8(load<8>(in + x), load<8>(out + x)));
+            };
+            int16x8_t a = change(x), b = change(x + 8);
+            const auto addMoved = [&](int16x8_t movedA, int16x8_t movedB) {
+                a = vaddq_s16(a, movedA);
+                b = vaddq_s16(b, movedB);
+                computeFirst(a, b);
+            };
+            addMoved(vextq_s16(none, a, 7), vextq_s16(none, b, 7));
+            addMoved(vextq_s16(none, a, 6), vextq_s16(none, b, 6));
+            addMoved(vextq_s16(none, a, 4), vextq_s16(none, b, 4));
+            addRunning(x, a);
+            addRunning(x + 8, b);
+        }
     for (; x + 8 <= n; x += 8)
         addEight(x, load<8>(in + x), load<8>(out + x));
     if (x < n) {
