@@ -4,26 +4,28 @@
 #include "core/rows.h"
 #include "resampling/exported.h"
 
+#include <algorithm>
+
 namespace nmb::resampling {
 
 // Divides a row or column of "src" pixels into "dst" boxes: source pixel i belongs to box floor(i * dst /
 // src). Box widths therefore differ by at most one pixel.
 class Runs {
 public:
-    Runs(uint32_t src, uint32_t dst) : src_(src), dst_(dst) {}
+    Runs(uint32_t src, uint32_t dst) : src_(src), dst_(std::min(src, dst)), left_(src) {}
 
     // The width of the next box
     uint32_t next()
     {
         uint32_t length = 1;
-        for (sum_ += dst_; sum_ < src_; sum_ += dst_)
+        for (; left_ > dst_; left_ -= dst_)
             ++length;
-        sum_ -= src_;
+        left_ += src_ - dst_;
         return length;
     }
 
 private:
-    uint64_t src_, dst_, sum_ = 0;
+    uint32_t src_, dst_, left_;
 };
 
 // Stores the widths of the next n boxes.

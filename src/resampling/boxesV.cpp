@@ -4,9 +4,10 @@
 #include "resampling/boxes.h"
 #include "resampling/exported.h"
 #include "resampling/functions.h"
+#include "resampling/windows.h"
 
 #include <algorithm>
-#include <iterator>
+#include <bit>
 
 using namespace nmb::resampling;
 
@@ -37,78 +38,145 @@ void addRow(const uint8_t* from, uint16_t* sums, size_t n)
         [=](size_t x) { sums[x] = static_cast<uint16_t>(sums[x] + from[x]); });
 }
 
-// Calculates the means of boxes that are one or two columns wide, eight at a time: their column sums are
-// picked out of 16 neighbouring ones by table look-ups. There is room for results of up to 4096 columns; for
-// wider ones use divideBoxes().
-class NarrowBoxes {
+// Divides the sums of eight boxes by the number of their pixels. All have the same number of rows, and some
+// have one column more than the others.
+class BoxDivisor {
 public:
-    NarrowBoxes(const uint8_t* counts, uint32_t n, uint32_t srcWidth)
-        : n_(n), fits_(n >= 8 && n <= 8 * std::size(steps_) && srcWidth >= 16 &&
-                       *std::max_element(counts, counts + n) <= 2)
+    static constexpr uint32_t mostPixels = 64; // Quotients are exact up to this size.
+
+    BoxDivisor(uint32_t columns, uint32_t rows)
     {
-        if (!fits_)
-            return;
-        for (uint32_t i = 0, x = 0, column = 0; i < (n + 7) / 8; ++i) {
-            // Each step handles eight boxes. The last one ends with the row and may overlap the one before
-            // it.
-            for (const uint32_t first = std::min(8 * i, n - 8); x < first; ++x)
-                column += counts[x];
-            fill(steps_[i], counts + x, column, std::min(column, srcWidth - 16));
-        }
+        const uint32_t pixels = columns * rows;
+        const int shift = std::bit_width(pixels - 1);
+        const auto reciprocal = [=](uint32_t pixels) { // with 15 + shift fractional bits, rounded up
+            return vdupq_n_u16(static_cast<uint16_t>(((1u << (15 + shift)) + pixels - 1) / pixels));
+        };
+        narrow_ = reciprocal(pixels);
+        wide_ = reciprocal(pixels + rows);
+        shift_ = vdupq_n_s16(static_cast<int16_t>(-shift));
     }
 
-    explicit operator bool() const { return fits_; }
-
-    void divide(const uint16_t* sums, uint32_t rows, uint8_t* to) const
+    uint8x8_t operator()(uint16x8_t sums, uint8x8_t isWide) const
     {
-        // 2^24 / pixels, rounded up. A box has at most 2 x 20 pixels, so that sum * reciprocal fits 32 bits
-        // and gives the exact quotient.
-        const auto reciprocal = [](uint32_t pixels) {
-            return vdupq_n_u32(((1 << 24) + pixels - 1) / pixels);
-        };
-        const uint32x4_t one = reciprocal(rows), two = reciprocal(2 * rows);
-        const auto quotient = [=](uint16x4_t sum, uint16x4_t second) {
-            const uint32x4_t isSingle = vceqq_u32(vmovl_u16(second), vdupq_n_u32(0xFFFF));
-            return vshrn_n_u32(vmulq_u32(vmovl_u16(sum), vbslq_u32(isSingle, one, two)), 16);
-        };
-        for (uint32_t i = 0; i < (n_ + 7) / 8; ++i) {
-            const Step& step = steps_[i];
-            const uint8_t* from = reinterpret_cast<const uint8_t*>(sums + step.begin);
-            const uint8x8x4_t table = {
-                {vld1_u8(from), vld1_u8(from + 8), vld1_u8(from + 16), vld1_u8(from + 24)}};
-            const auto half = [&](size_t at) {
-                const uint8x8_t first = vld1_u8(step.first + at), second = vld1_u8(step.second + at);
-                const uint16x4_t sum = vadd_u16(vreinterpret_u16_u8(vtbl4_u8(table, first)),
-                                                vreinterpret_u16_u8(vtbl4_u8(table, second)));
-                return quotient(sum, vreinterpret_u16_u8(second));
-            };
-            vst1_u8(to + std::min(8 * i, n_ - 8), vshrn_n_u16(vcombine_u16(half(0), half(8)), 8));
-        }
+        const uint16x8_t mask = vreinterpretq_u16_s16(vmovl_s8(vreinterpret_s8_u8(isWide)));
+        const uint16x8_t by = vbslq_u16(mask, wide_, narrow_), twice = vaddq_u16(sums, sums);
+        const uint16x4_t low = vshrn_n_u32(vmull_u16(vget_low_u16(twice), vget_low_u16(by)), 16),
+                         high = vshrn_n_u32(vmull_u16(vget_high_u16(twice), vget_high_u16(by)), 16);
+        return vmovn_u16(vshlq_u16(vcombine_u16(low, high), shift_));
     }
 
 private:
-    // The look-up indices for eight boxes. The table holds the bytes of 16 column sums, of which the first
-    // belongs to source column "begin". "first" picks the first column of each box, "second" the second one;
-    // for a box of one column it is 0xFF, which gives 0.
-    struct Step {
-        uint32_t begin;
-        uint8_t first[16], second[16];
-    };
+    uint16x8_t narrow_, wide_;
+    int16x8_t shift_;
+};
 
-    static void fill(Step& step, const uint8_t* counts, uint32_t column, uint32_t begin)
+// Calculates the means of eight neighbouring boxes at a time, whose pixels are picked out of a Stretch
+// (windows.h). There is room for results of up to 4096 columns.
+class EightBoxes {
+public:
+    EightBoxes(const uint8_t* counts, uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
     {
-        step.begin = begin;
-        for (uint32_t i = 0; i < 8; column += counts[i++])
-            for (uint32_t byte = 0; byte < 2; ++byte) {
-                const uint32_t at = 2 * (column - begin) + byte;
-                step.first[2 * i + byte] = static_cast<uint8_t>(at);
-                step.second[2 * i + byte] = static_cast<uint8_t>(counts[i] == 2 ? at + 2 : 0xFF);
-            }
+        if (width < 8 || width > 8 * mostWindows)
+            return;
+        columns_ = srcWidth / width;
+        const uint32_t length = lengthFor(columns_), mostRows = BoxDivisor::mostPixels / (columns_ + 1);
+        if (columns_ < 1 || columns_ > 3 || srcWidth < length || srcHeight > uint64_t(height) * mostRows)
+            return;
+        uint32_t x = 0, column = 0, count = 0;
+        uint8x8_t most = vdup_n_u8(0);
+        for (; count < Windows::count(width); ++count) {
+            BoxWindow& window = windows_[count];
+            for (window.x = Windows::first(width, count); x < window.x; ++x)
+                column += counts[x];
+            window.begin = std::min(column, srcWidth - length);
+            const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
+                            isWide = vsub_u8(widths, vdup_n_u8(static_cast<uint8_t>(columns_)));
+            // Sums of all widths up to each box
+            uint8x8_t ends = vadd_u8(widths, vext_u8(zero, widths, 7));
+            ends = vadd_u8(ends, vext_u8(zero, ends, 6));
+            ends = vadd_u8(ends, vext_u8(zero, ends, 4));
+            ends = vadd_u8(ends, vdup_n_u8(static_cast<uint8_t>(column - window.begin)));
+            vst1_u8(window.first, vsub_u8(ends, widths));
+            vst1_u8(window.isWide, vsub_u8(zero, isWide));
+            // Becomes too large also for boxes that aren't as wide as expected.
+            most = vmax_u8(most, vmax_u8(ends, vcgt_u8(isWide, vdup_n_u8(1))));
+        }
+        uint8_t each[8];
+        vst1_u8(each, most);
+        if (*std::max_element(each, each + 8) > length)
+            return;
+        windows_[count] = windows_[count - 1];
+        count_ = count;
     }
 
-    uint32_t n_;
-    bool fits_;
-    Step steps_[512];
+    // False if there are fewer than eight boxes, or if eight of them are too large.
+    explicit operator bool() const { return count_; }
+
+    // Writes the means of the boxes of a row of the result, which are made of "rows" source rows.
+    void average(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
+    {
+        if (columns_ == 1)
+            average<1>(from, stride, rows, to);
+        else if (columns_ == 2)
+            average<2>(from, stride, rows, to);
+        else
+            average<3>(from, stride, rows, to);
+    }
+
+private:
+    static constexpr uint32_t mostWindows = 512;
+
+    // The first pixels of eight boxes, and a mask of those that have one column more than the others
+    struct BoxWindow {
+        uint32_t x, begin; // the first columns in the result and in the source
+        uint8_t first[8], isWide[8];
+    };
+
+    // The length of a Stretch for eight boxes
+    static constexpr uint32_t lengthFor(uint32_t columns) { return columns == 1 ? 16 : 32; }
+
+    template <uint32_t Columns>
+    void average(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
+    {
+        const BoxDivisor divisor(Columns, rows);
+        struct Boxes {
+            const uint8_t* from;
+            uint8x8_t first, isWide;
+            uint16x8_t sums;
+
+            Boxes(const uint8_t* from, const BoxWindow& window)
+                : from(from + window.begin), first(vld1_u8(window.first)), isWide(vld1_u8(window.isWide)),
+                  sums(vdupq_n_u16(0))
+            {
+            }
+            void addRow()
+            {
+                const Stretch<lengthFor(Columns)> stretch(from);
+                uint8x8_t place = first;
+                for (uint32_t i = 0; i < Columns; ++i) {
+                    sums = vaddw_u8(sums, stretch.pick(place));
+                    place = vadd_u8(place, vdup_n_u8(1));
+                }
+                // For the index 255 pick() gives 0.
+                sums = vaddw_u8(sums, stretch.pick(vorn_u8(place, isWide)));
+            }
+        };
+        // Two windows at once hide the latency of the look-ups.
+        for (const BoxWindow *window = windows_, *const end = window + count_; window < end; window += 2) {
+            Boxes a(from, window[0]), b(from, window[1]);
+            for (uint32_t row = 0; row < rows; ++row, a.from += stride, b.from += stride) {
+                a.addRow();
+                b.addRow();
+            }
+            const uint8x8_t left = divisor(a.sums, a.isWide), right = divisor(b.sums, b.isWide);
+            vst1_u8(to + window[0].x, left);
+            vst1_u8(to + window[1].x, right);
+        }
+    }
+
+    uint32_t columns_ = 0; // of the narrower boxes
+    uint32_t count_ = 0;   // of the windows
+    BoxWindow windows_[mostWindows + 1];
 };
 
 } // namespace
@@ -117,13 +185,20 @@ void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                         uint32_t dstStride, const uint8_t* columnCounts, uint8_t)
 {
-    const NarrowBoxes narrow(columnCounts, dstWidth, srcWidth);
-    const auto divide = [&](const uint16_t* sums, uint32_t rows, uint8_t* to) {
-        if (narrow)
-            narrow.divide(sums, rows, to);
-        else
-            divideBoxes(sums, columnCounts, rows, to, dstWidth);
+    const Plane from{src, srcStride};
+    const Plane to{dst, dstStride};
+    if (const EightBoxes boxes(columnCounts, srcWidth, srcHeight, dstWidth, dstHeight); boxes) {
+        Runs runs(srcHeight, dstHeight);
+        size_t row = 0;
+        for (size_t y = 0; y < dstHeight; ++y) {
+            const uint32_t rows = runs.next();
+            boxes.average(from.row(row), srcStride, rows, to.row(y));
+            row += rows;
+        }
+        return;
+    }
+    const auto divide = [=](const uint16_t* sums, uint32_t rows, uint8_t* to) {
+        divideBoxes(sums, columnCounts, rows, to, dstWidth);
     };
-    reduceBoxes({src, srcStride}, srcWidth, srcHeight, columnSums, {dst, dstStride}, dstHeight, widenRow,
-                addRow, divide);
+    reduceBoxes(from, srcWidth, srcHeight, columnSums, to, dstHeight, widenRow, addRow, divide);
 }
