@@ -1,3 +1,4 @@
+#include "lanes/lanes.h"
 #include "lanes/transpose.h"
 #include "transforms/dct.h"
 
@@ -33,58 +34,51 @@ std::array<int16x4_t, 8> transform(Cosines c, int16x4_t s0, int16x4_t s1, int16x
                                    int16x4_t d0, int16x4_t d1, int16x4_t d2, int16x4_t d3)
 {
     // s0 + s1 + s2 + s3 may need more than 16 bits, so products are added instead.
-    const int32x4_t ends = vmull_lane_s16(vadd_s16(s0, s3), c.even, 0),
-                    middle = vmull_lane_s16(vadd_s16(s1, s2), c.even, 0);
-    const int16x4_t outer = vsub_s16(s0, s3), inner = vsub_s16(s1, s2);
-    int32x4_t f1 = vmull_lane_s16(d0, c.odd, 0), f3 = vmull_lane_s16(d0, c.odd, 1),
-              f5 = vmull_lane_s16(d0, c.odd, 2), f7 = vmull_lane_s16(d0, c.odd, 3);
-    const auto inTurns = [&] {
-#ifdef __ARM_NEON
-        // Keeps the compiler from calculating one sum after the other: each product would then wait for the
-        // sum that it is added to.
-        asm("" : "+w"(f1), "+w"(f3), "+w"(f5), "+w"(f7));
-#endif
-    };
-    inTurns();
-    f1 = vmlal_lane_s16(f1, d1, c.odd, 1);
-    f3 = vmlsl_lane_s16(f3, d1, c.odd, 3);
-    f5 = vmlsl_lane_s16(f5, d1, c.odd, 0);
-    f7 = vmlsl_lane_s16(f7, d1, c.odd, 2);
-    inTurns();
-    f1 = vmlal_lane_s16(f1, d2, c.odd, 2);
-    f3 = vmlsl_lane_s16(f3, d2, c.odd, 0);
-    f5 = vmlal_lane_s16(f5, d2, c.odd, 3);
-    f7 = vmlal_lane_s16(f7, d2, c.odd, 1);
-    inTurns();
-    f1 = vmlal_lane_s16(f1, d3, c.odd, 3);
-    f3 = vmlsl_lane_s16(f3, d3, c.odd, 2);
-    f5 = vmlal_lane_s16(f5, d3, c.odd, 1);
-    f7 = vmlsl_lane_s16(f7, d3, c.odd, 0);
-    const int32x4_t f2 = vmlal_lane_s16(vmull_lane_s16(outer, c.even, 1), inner, c.even, 2),
-                    f6 = vmlsl_lane_s16(vmull_lane_s16(outer, c.even, 2), inner, c.even, 1);
-    return {vshrn_n_s32(vaddq_s32(ends, middle), Shift),
-            vshrn_n_s32(f1, Shift),
-            vshrn_n_s32(f2, Shift),
-            vshrn_n_s32(f3, Shift),
-            vshrn_n_s32(vsubq_s32(ends, middle), Shift),
-            vshrn_n_s32(f5, Shift),
-            vshrn_n_s32(f6, Shift),
-            vshrn_n_s32(f7, Shift)};
+    const int16x4_t ends = vadd_s16(s0, s3), middle = vadd_s16(s1, s2), outer = vsub_s16(s0, s3),
+                    inner = vsub_s16(s1, s2);
+    // computeFirst() keeps the compiler from calculating one sum after the other: each product would then
+    // wait for the sum that it is added to.
+    int32x4_t even[] = {vmull_lane_s16(ends, c.even, 0), vmull_lane_s16(outer, c.even, 1),
+                        vmull_lane_s16(ends, c.even, 0), vmull_lane_s16(outer, c.even, 2)};
+    computeFirst(even);
+    even[0] = vmlal_lane_s16(even[0], middle, c.even, 0);
+    even[1] = vmlal_lane_s16(even[1], inner, c.even, 2);
+    even[2] = vmlsl_lane_s16(even[2], middle, c.even, 0);
+    even[3] = vmlsl_lane_s16(even[3], inner, c.even, 1);
+    computeFirst(even);
+    int32x4_t odd[] = {vmull_lane_s16(d0, c.odd, 0), vmull_lane_s16(d0, c.odd, 1),
+                       vmull_lane_s16(d0, c.odd, 2), vmull_lane_s16(d0, c.odd, 3)};
+    computeFirst(odd);
+    odd[0] = vmlal_lane_s16(odd[0], d1, c.odd, 1);
+    odd[1] = vmlsl_lane_s16(odd[1], d1, c.odd, 3);
+    odd[2] = vmlsl_lane_s16(odd[2], d1, c.odd, 0);
+    odd[3] = vmlsl_lane_s16(odd[3], d1, c.odd, 2);
+    computeFirst(odd);
+    odd[0] = vmlal_lane_s16(odd[0], d2, c.odd, 2);
+    odd[1] = vmlsl_lane_s16(odd[1], d2, c.odd, 0);
+    odd[2] = vmlal_lane_s16(odd[2], d2, c.odd, 3);
+    odd[3] = vmlal_lane_s16(odd[3], d2, c.odd, 1);
+    computeFirst(odd);
+    odd[0] = vmlal_lane_s16(odd[0], d3, c.odd, 3);
+    odd[1] = vmlsl_lane_s16(odd[1], d3, c.odd, 2);
+    odd[2] = vmlal_lane_s16(odd[2], d3, c.odd, 1);
+    odd[3] = vmlsl_lane_s16(odd[3], d3, c.odd, 0);
+    computeFirst(odd);
+    std::array<int16x4_t, 8> frequencies;
+    for (size_t i = 0; i < 4; ++i) {
+        frequencies[2 * i] = vshrn_n_s32(even[i], Shift);
+        frequencies[2 * i + 1] = vshrn_n_s32(odd[i], Shift);
+    }
+    return frequencies;
 }
 
-template <int Shift>
-std::array<int16x8_t, 8> transform(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4])
+// Transforms the first or the last four of eight lines.
+template <int Shift, bool last>
+std::array<int16x4_t, 8> transformHalf(Cosines c, const int16x8_t (&s)[4], const int16x8_t (&d)[4])
 {
-    const auto half = [&](auto part) {
-        return transform<Shift>(c, part(s[0]), part(s[1]), part(s[2]), part(s[3]), part(d[0]), part(d[1]),
-                                part(d[2]), part(d[3]));
-    };
-    const auto low = half([](int16x8_t v) { return vget_low_s16(v); });
-    const auto high = half([](int16x8_t v) { return vget_high_s16(v); });
-    std::array<int16x8_t, 8> out;
-    for (size_t i = 0; i < 8; ++i)
-        out[i] = vcombine_s16(low[i], high[i]);
-    return out;
+    const auto half = [](int16x8_t v) { return last ? vget_high_s16(v) : vget_low_s16(v); };
+    return transform<Shift>(c, half(s[0]), half(s[1]), half(s[2]), half(s[3]), half(d[0]), half(d[1]),
+                            half(d[2]), half(d[3]));
 }
 
 // ---- Inverse, in 16 bits that saturate. Tangents are scaled by 2^15.
@@ -140,16 +134,17 @@ void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStri
         differences[i] = vreinterpretq_s16_u16(vsubl_u8(samples[i], samples[7 - i]));
     }
     const Cosines c = cosines();
-    std::array<int16x8_t, 8> block = transposed(transform<12>(c, sums, differences));
+    const auto upper = transposed(transformHalf<12, false>(c, sums, differences)),
+               lower = transposed(transformHalf<12, true>(c, sums, differences));
     for (int i = 0; i < 4; ++i) {
-        sums[i] = vaddq_s16(block[i], block[7 - i]);
-        differences[i] = vsubq_s16(block[i], block[7 - i]);
+        sums[i] = vaddq_s16(upper[i], lower[3 - i]);
+        differences[i] = vsubq_s16(upper[i], lower[3 - i]);
     }
-    block = transform<16>(c, sums, differences);
-
     const Plane to(dst, dstStride);
+    const auto left = transformHalf<16, false>(c, sums, differences),
+               right = transformHalf<16, true>(c, sums, differences);
     for (size_t v = 0; v < 8; ++v)
-        vst1q_s16(to.row(v), vshrq_n_s16(block[v], 2));
+        vst1q_s16(to.row(v), vshrq_n_s16(vcombine_s16(left[v], right[v]), 2));
     dst[0] = static_cast<int16_t>(dst[0] - 8 * 128);
 }
 

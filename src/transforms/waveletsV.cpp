@@ -67,17 +67,10 @@ void storePairs(int16_t* to, const Pair& pair)
     const int16x8x2_t samples = {{pair[0], pair[1]}};
     vst2q_s16(to, samples);
 }
-uint8x8x2_t as(uint8_t, const Pair& pair)
-{
-    return {vqmovun_s16(pair[0]), vqmovun_s16(pair[1])};
-}
-Pair as(int16_t, const Pair& pair)
-{
-    return pair;
-}
 void storePairs(uint8_t* to, const Pair& pair)
 {
-    vst2_u8(to, as(uint8_t(), pair));
+    const uint8x8x2_t samples = {{vqmovun_s16(pair[0]), vqmovun_s16(pair[1])}};
+    vst2_u8(to, samples);
 }
 
 int16x8_t as(int16_t, int16x8_t values)
@@ -126,14 +119,15 @@ Pair pairsAt(const int16_t* row, size_t low, size_t k)
     return pairOf(vld1q_s16(row + k), vld1q_s16(row + low + k));
 }
 
-void storePairsAt(uint8_t* row, size_t, size_t k, const uint8x8x2_t& pair)
+void storePairsAt(uint8_t* row, size_t, size_t k, uint8x8_t a, uint8x8_t b)
 {
-    vst2_u8(row + 2 * k, pair);
+    const uint8x8x2_t samples = {{a, b}};
+    vst2_u8(row + 2 * k, samples);
 }
-void storePairsAt(int16_t* row, size_t low, size_t k, const Pair& pair)
+void storePairsAt(int16_t* row, size_t low, size_t k, int16x8_t a, int16x8_t b)
 {
-    vst1q_s16(row + k, pair[0]);
-    vst1q_s16(row + low + k, pair[1]);
+    vst1q_s16(row + k, a);
+    vst1q_s16(row + low + k, b);
 }
 
 // Copies fewer than eight pairs (see pairsAt) between a row of the image and a buffer of 16 elements. In rows
@@ -156,14 +150,13 @@ struct VectorWavelets {
         const auto block = [](const From* upper, const From* lower, To* first, To* second, size_t low,
                               size_t k) {
             const Squares squares(pairsAt(upper, low, k), pairsAt(lower, low, k));
-            auto a = as(To(), squares.first), b = as(To(), squares.second);
-#ifdef __ARM_NEON
-            // Keeps the compiler from storing a before it calculates b: the store would wait for a.
+            decltype(as(To(), {})) rows[] = {as(To(), squares.first[0]), as(To(), squares.first[1]),
+                                             as(To(), squares.second[0]), as(To(), squares.second[1])};
+            // Else the first row would be stored as soon as it is calculated, which has to wait for it.
             if constexpr (inverse)
-                asm("" : "+w"(a.val[0]), "+w"(a.val[1]), "+w"(b.val[0]), "+w"(b.val[1]));
-#endif
-            storePairsAt(first, low, k, a);
-            storePairsAt(second, low, k, b);
+                computeFirst(rows);
+            storePairsAt(first, low, k, rows[0], rows[1]);
+            storePairsAt(second, low, k, rows[2], rows[3]);
         };
         if (pairs >= 8) {
             coverBlocks<8>(0, pairs, [=](size_t k) { block(upper, lower, first, second, low, k); });
