@@ -50,15 +50,26 @@ void nmbDotProduct8x8u8V(const uint8_t* ptch, const uint8_t* img, uint32_t imgW,
     for (size_t r = 0; r < 4; ++r)
         patch[r] = vld1q_u8(ptch + 16 * r);
     const uint8_t* const windows = firstWindow(img, imgW, nX, nY);
-    for (size_t i = 0; i < nNum; ++i) {
-        uint32x4_t first = vdupq_n_u32(0), second = first;
+    // Two lanes whose sum is the dot product of the patch and window i.
+    const auto halves = [&](size_t i) {
+        const auto rows = [&](size_t r) { return twoRows(windows + 2 * r * imgW + i, imgW); };
+        uint32x4_t first = products<uint8_t, 0>(patch[0], rows(0)),
+                   second = products<uint8_t, 1>(patch[0], rows(0));
 #pragma clang loop unroll(full)
-        for (size_t r = 0; r < 4; ++r) {
-            const uint8x16_t rows = twoRows(windows + 2 * r * imgW + i, imgW);
-            first = addProducts<uint8_t, 0>(first, patch[r], rows);
-            second = addProducts<uint8_t, 1>(second, patch[r], rows);
+        for (size_t r = 1; r < 4; ++r) {
+            first = addProducts<uint8_t, 0>(first, patch[r], rows(r));
+            second = addProducts<uint8_t, 1>(second, patch[r], rows(r));
         }
-        dotProducts[i] = total(vaddq_u32(first, second));
+        const uint32x4_t sums = vaddq_u32(first, second);
+        return vadd_u32(vget_low_u32(sums), vget_high_u32(sums));
+    };
+    // Two windows at once, because an in-order processor would wait for the sums of a single one.
+    size_t i = 0;
+    for (; i + 2 <= nNum; i += 2)
+        vst1_u32(dotProducts + i, vpadd_u32(halves(i), halves(i + 1)));
+    if (i < nNum) {
+        const uint32x2_t last = halves(i);
+        dotProducts[i] = vget_lane_u32(vpadd_u32(last, last), 0);
     }
 }
 

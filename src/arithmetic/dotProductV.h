@@ -45,6 +45,22 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x16_t a, uint8x16_t b)
 #endif
 }
 
+// As addProducts() to sums of 0, which takes an instruction less.
+template <class T, int half>
+inline uint32x4_t products(uint8x16_t a, uint8x16_t b)
+{
+#ifdef __ARM_NEON
+    const auto part = [](uint8x16_t v) { return half ? vget_high_u8(v) : vget_low_u8(v); };
+    if constexpr (std::is_signed_v<T>)
+        return vreinterpretq_u32_s32(
+            vpaddlq_s16(vmull_s8(vreinterpret_s8_u8(part(a)), vreinterpret_s8_u8(part(b)))));
+    else
+        return vpaddlq_u16(vmull_u8(part(a), part(b)));
+#else
+    return addProducts<T, half>(vdupq_n_u32(0), a, b);
+#endif
+}
+
 // Returns the dot product of a and each b. Always inlined, so that a constant length leaves no loop.
 template <class T, size_t Count>
 __attribute__((always_inline)) inline std::array<DotSum<T>, Count>
@@ -58,24 +74,37 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
     }
     // At least two partial sums, as each addition to a single one would wait for the addition before it.
     std::array<uint32x4_t, std::max<size_t>(Count, 2)> sums;
-    sums.fill(vdupq_n_u32(0));
     const auto bytes = [](const T* from) { return reinterpret_cast<const uint8_t*>(from); };
     size_t i = 0;
-#pragma clang loop unroll_count(4)
-    for (; i + 16 <= n; i += 16) {
+    const auto sixteen = [&](auto isFirst) {
         const uint8x16_t elements = vld1q_u8(bytes(a + i));
         std::array<uint8x16_t, Count> others;
 #pragma clang loop unroll(full)
         for (size_t v = 0; v < Count; ++v) {
             others[v] = vld1q_u8(bytes(b[v] + i));
-            sums[v] = addProducts<T, 0>(sums[v], elements, others[v]);
+            sums[v] = isFirst ? products<T, 0>(elements, others[v])
+                              : addProducts<T, 0>(sums[v], elements, others[v]);
         }
 #pragma clang loop unroll(full)
         for (size_t v = 0; v < Count; ++v) {
             uint32x4_t& sum = sums[Count > 1 ? v : 1];
-            sum = addProducts<T, 1>(sum, elements, others[v]);
+            sum = isFirst && Count == 1 ? products<T, 1>(elements, others[v])
+                                        : addProducts<T, 1>(sum, elements, others[v]);
         }
-    }
+        i += 16;
+    };
+    if (n >= 16)
+        sixteen(std::true_type());
+    else
+        sums.fill(vdupq_n_u32(0));
+    const auto next = [&] { sixteen(std::false_type()); };
+    // Four steps at once would need too many registers for several products.
+    while (Count == 1 && i + 64 <= n)
+        next(), next(), next(), next();
+    while (i + 32 <= n)
+        next(), next();
+    if (i + 16 <= n)
+        next();
     if (i + 8 <= n) {
         const uint8x8_t elements = vld1_u8(bytes(a + i));
         for (size_t v = 0; v < Count; ++v)
