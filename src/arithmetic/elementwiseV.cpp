@@ -42,14 +42,10 @@ int16x8_t inHalves(Operation operation, V... v)
     return vcombine_s16(operation(vget_low_s16(v)...), operation(vget_high_s16(v)...));
 }
 
-// The largest shift for quotients(). With a larger one, the product and 2^(shift - 1), which is added to
-// round it, could exceed 32 bits.
-constexpr int32_t largestShift = 30;
-
 // a * b / 2^shift, halves rounded upward.
 int32x4_t quotients(int16x4_t a, int16x4_t b, int32_t shift)
 {
-    return vshlq_s32(vmlal_s16(vdupq_n_s32((1 << shift) >> 1), a, b), vdupq_n_s32(-shift));
+    return vrshlq_s32(vmull_s16(a, b), vdupq_n_s32(leftShift(shift)));
 }
 
 } // namespace
@@ -144,9 +140,6 @@ nmbResult nmbElementMultiplyu8s16V(NMB_SOURCES(uint8_t, uint8_t), int32_t shift,
 nmbResult nmbElementMultiplys16V(NMB_SOURCES(int16_t, int16_t), int32_t shift, nmbOverflowPolicy policy,
                                  NMB_RESULT(int16_t))
 {
-    if (shift > largestShift)
-        return nmbElementMultiplys16C(src1, width, height, src1Stride, src2, src2Stride, shift, policy, dst,
-                                      dstStride);
     if (shift > 0) {
         const auto quotient = [=](auto saturate) {
             const auto half = [=](int16x4_t a, int16x4_t b) {
@@ -186,8 +179,6 @@ nmbResult nmbMultiplyScalars16V(NMB_SOURCE(int16_t), int16_t scalar, int32_t shi
         };
         return apply(inVectors<8>(product), NMB_ONE_IMAGE);
     }
-    if (shift > largestShift)
-        return nmbMultiplyScalars16C(src, width, height, srcStride, scalar, shift, dst, dstStride);
     const auto half = [=](int16x4_t a) { return vqmovn_s32(quotients(a, vdup_n_s16(scalar), shift)); };
     return apply(inVectors<8>([=](int16x8_t a) { return inHalves(half, a); }), NMB_ONE_IMAGE);
 }
