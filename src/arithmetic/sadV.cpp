@@ -1,5 +1,6 @@
 #include "arithmetic/functions.h"
 #include "core/rows.h"
+#include "lanes/blocks.h"
 #include "lanes/lanes.h"
 
 using namespace nmb::arithmetic;
@@ -73,6 +74,35 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
     return vpadd_u16(vpadd_u16(pairs(sums[0]), pairs(sums[1])), vpadd_u16(pairs(sums[2]), pairs(sums[3])));
 }
 
+#ifdef __ARM_NEON
+// Writes the sums of absolute differences of an 8 x 8 patch and 32 windows that begin at neighbouring
+// columns. Each pixel of the patch is compared with those of all windows at once.
+void matchThirtyTwo(const uint8_t* patch, size_t patchStride, const uint8_t* windows, size_t stride,
+                    uint16_t* to)
+{
+    // Differences are widened and added as products with 1, which takes a vector unit of 64 bits half as long
+    // as vaddw_u8(). Compilers would use that if they knew the factor.
+    uint8x8_t one = vdup_n_u8(1);
+    computeFirst(one);
+    uint16x8_t sums[4] = {};
+    for (size_t y = 0; y < 8; ++y) {
+#    pragma clang loop unroll(full)
+        for (size_t x = 0; x < 8; ++x) {
+            const uint8x16_t pixel = vld1q_dup_u8(patch + x), first = vabdq_u8(vld1q_u8(windows + x), pixel),
+                             last = vabdq_u8(vld1q_u8(windows + x + 16), pixel);
+            sums[0] = vmlal_u8(sums[0], vget_low_u8(first), one);
+            sums[1] = vmlal_u8(sums[1], vget_high_u8(first), one);
+            sums[2] = vmlal_u8(sums[2], vget_low_u8(last), one);
+            sums[3] = vmlal_u8(sums[3], vget_high_u8(last), one);
+        }
+        patch += patchStride;
+        windows += stride;
+    }
+    for (size_t i = 0; i < 4; ++i)
+        vst1q_u16(to + 8 * i, sums[i]);
+}
+#endif
+
 // Writes the sum of absolute differences for every place of the patch in the image. With InFours, four
 // neighbouring places are compared at once, and there must be at least four in a row. The two forms are
 // separate functions, so that the compiler allocates registers for each alone.
@@ -101,6 +131,16 @@ void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uin
 {
     if (width < Side || height < Side)
         return;
+#ifdef __ARM_NEON
+    // x86 has an instruction that sums differences, with which matchFour() is faster.
+    if (Side == 8 && width >= 32 + 7) {
+        for (size_t y = 0; y + 8 <= height; ++y)
+            coverBlocks<32>(0, width - 7, [=](size_t x) {
+                matchThirtyTwo(patch, patchStride, src.row(y) + x, src.stride, dst.row(y + 4) + 4 + x);
+            });
+        return;
+    }
+#endif
     if (width < Side + 3)
         matchEverywhere<Side, false>(patch, patchStride, src, width, height, dst);
     else
