@@ -15,25 +15,40 @@ public:
     }
 
     // Neighbouring pixels are often equal, and a processor must finish one increment before it starts the
-    // next of the same counter. Four neighbours therefore count in four tables. All counters are loaded
-    // before the first is stored, because an in-order processor would wait for each load.
+    // next of the same counter. Four neighbours therefore count in four tables. An in-order processor would
+    // wait for each load, so other loads stand between that of a counter and its increment, and the next four
+    // pixels are loaded meanwhile.
     void add(const uint8_t* row, size_t n)
     {
         uint32_t *first = counts_[0], *second = counts_[1], *third = counts_[2], *fourth = counts_[3];
         // Keeps a register for each table, or compilers would add its offset for every pixel.
         asm("" : "+r"(first), "+r"(second), "+r"(third), "+r"(fourth));
-        for (; n >= 4; n -= 4, row += 4) {
-            uint32_t pixels;
-            memcpy(&pixels, row, sizeof pixels);
+        uint32_t pixels;
+        const auto countFour = [&](auto loadNext) {
             const uint32_t a = pixels & 255, b = pixels >> 8 & 255, c = pixels >> 16 & 255, d = pixels >> 24;
-            const uint32_t counts[] = {first[a], second[b], third[c], fourth[d]};
-            first[a] = counts[0] + 1;
-            second[b] = counts[1] + 1;
-            third[c] = counts[2] + 1;
-            fourth[d] = counts[3] + 1;
+            const uint32_t countA = first[a], countB = second[b], countC = third[c];
+            first[a] = countA + 1;
+            const uint32_t countD = fourth[d];
+            loadNext();
+            second[b] = countB + 1;
+            third[c] = countC + 1;
+            fourth[d] = countD + 1;
+        };
+        const uint8_t* const end = row + n;
+        if (n >= 4) {
+            const uint8_t* const last = row + n / 4 * 4 - 4;
+            memcpy(&pixels, row, sizeof pixels);
+            while (row < last)
+                countFour([&] {
+                    row += 4;
+                    asm("" : "+r"(row)); // or compilers would count in a second register, too
+                    memcpy(&pixels, row, sizeof pixels);
+                });
+            countFour([] {});
+            row += 4;
         }
-        for (; n; --n)
-            ++counts_[0][*row++];
+        for (; row < end; ++row)
+            ++first[*row];
     }
 
     // Not inlined, so that the loop above has all registers.

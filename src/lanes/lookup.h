@@ -19,25 +19,33 @@ inline uint32x4_t fourLanes(Read&& read)
     return vsetq_lane_u32(read(3), lanes, 3);
 }
 
-// table[from[0]] to table[from[3]] as a word. Four bytes are loaded and stored at once, because the processor
-// can do only one memory access in each cycle.
-inline uint32_t lookUpFour(const uint8_t* table, const uint8_t* from)
+// to[i] = table[from[i]]. Four bytes are loaded at once and two are stored, because the processor can do only
+// one memory access in each cycle. An in-order processor would wait for bytes that it has only just loaded,
+// so the next eight are loaded before the results are stored. Not inlined, so that the loop has all
+// registers.
+[[gnu::noinline]] inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
 {
-    uint32_t bytes;
-    memcpy(&bytes, from, 4);
-    return table[bytes & 255] | table[bytes >> 8 & 255] << 8 | table[bytes >> 16 & 255] << 16 |
-           uint32_t(table[bytes >> 24]) << 24;
-}
-
-// to[i] = table[from[i]]
-inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
-{
-    for (; n >= 8; n -= 8, to += 8, from += 8) {
-        const uint32_t first = lookUpFour(table, from), second = lookUpFour(table, from + 4);
-        memcpy(to, &first, 4);
-        memcpy(to + 4, &second, 4);
+    if (size_t eights = n / 8) {
+        uint32_t first, last;
+        const auto load = [&] {
+            memcpy(&first, from, 4);
+            memcpy(&last, from + 4, 4);
+            from += 8;
+        };
+        const auto two = [=](uint32_t bytes) { return table[bytes & 255] | table[bytes >> 8 & 255] << 8; };
+        const auto lookUpEight = [&](auto loadNext) {
+            const int pairs[] = {two(first), two(first >> 16), two(last), two(last >> 16)};
+            loadNext();
+            for (int i = 0; i < 4; ++i)
+                memcpy(to + 2 * i, &pairs[i], 2);
+            to += 8;
+        };
+        load();
+        while (--eights)
+            lookUpEight(load);
+        lookUpEight([] {});
     }
-    for (; n; --n)
+    for (n %= 8; n; --n)
         *to++ = table[*from++];
 }
 
