@@ -23,21 +23,39 @@ void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
         high[t] = vdup_n_u8(static_cast<uint8_t>(sample.taps[t].weight >> 16));
         low[t] = static_cast<uint16_t>(sample.taps[t].weight);
     }
-    const auto compare = [=](size_t x) {
+    // Interpolates the samples of eight pixels. pixels(t) returns the pixels under tap t.
+    const auto interpolate = [=](auto pixels) {
         uint16x8_t sum = vdupq_n_u16(0);
         uint32x4_t first = vdupq_n_u32(Sample::roundingLoss), second = first;
+#pragma clang loop unroll(full)
         for (int t = 0; t < Taps; ++t) {
-            const uint8x8_t bytes = load<8>(taps[t] + x);
-            const uint16x8_t pixels = vmovl_u8(bytes);
+            const uint8x8_t bytes = pixels(t);
+            const uint16x8_t wide = vmovl_u8(bytes);
             sum = vmlal_u8(sum, bytes, high[t]);
-            first = vmlal_n_u16(first, vget_low_u16(pixels), low[t]);
-            second = vmlal_n_u16(second, vget_high_u16(pixels), low[t]);
+            first = vmlal_n_u16(first, vget_low_u16(wide), low[t]);
+            second = vmlal_n_u16(second, vget_high_u16(wide), low[t]);
         }
         sum = vaddq_u16(sum, vcombine_u16(vshrn_n_u32(first, 16), vshrn_n_u32(second, 16)));
-        return vcge_u8(vshrn_n_u16(sum, 8), vld1_u8(center + x));
+        return vshrn_n_u16(sum, 8);
     };
-    moveBlocks<8, 2>(width, compare, [=](size_t x, uint8x8_t isBright) {
-        vst1_u8(codes + x, vorr_u8(vld1_u8(codes + x), vand_u8(isBright, vdup_n_u8(bit))));
+    const auto sixteen = [=](size_t x) {
+        uint8x16_t pixels[Taps];
+#pragma clang loop unroll(full)
+        for (int t = 0; t < Taps; ++t)
+            pixels[t] = vld1q_u8(taps[t] + x);
+        const uint8x16_t samples = vcombine_u8(interpolate([&](int t) { return vget_low_u8(pixels[t]); }),
+                                               interpolate([&](int t) { return vget_high_u8(pixels[t]); }));
+        const uint8x16_t bits = vandq_u8(vcgeq_u8(samples, vld1q_u8(center + x)), vdupq_n_u8(bit));
+        vst1q_u8(codes + x, vorrq_u8(vld1q_u8(codes + x), bits));
+    };
+    if (coverBlocks<16>(0, width, sixteen))
+        return;
+    const auto eight = [=](size_t x) {
+        const uint8x8_t samples = interpolate([&](int t) { return load<8>(taps[t] + x); });
+        return vand_u8(vcge_u8(samples, vld1_u8(center + x)), vdup_n_u8(bit));
+    };
+    moveBlocks<8, 2>(width, eight, [=](size_t x, uint8x8_t bits) {
+        vst1_u8(codes + x, vorr_u8(vld1_u8(codes + x), bits));
     });
 }
 
