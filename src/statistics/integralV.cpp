@@ -13,7 +13,8 @@ namespace {
 
 // Neighbouring lanes are first added in pairs: the sums need wider lanes anyway, and only half as many
 // remain. The running sums of the pairs are the results for odd lanes. Subtracting the odd lane's value gives
-// the result for the even lane before it.
+// the result for the even lane before it. Results for even lanes are in val[0], those for odd lanes in
+// val[1].
 
 uint16x8x2_t runningSums(uint8x16_t values)
 {
@@ -23,7 +24,7 @@ uint16x8x2_t runningSums(uint8x16_t values)
     const uint16x4_t low = vget_low_u16(sums);
     sums = vcombine_u16(low, vadd_u16(vget_high_u16(sums), vdup_lane_u16(low, 3)));
     const uint16x8_t withoutSecond = vsubq_u16(sums, vshrq_n_u16(vreinterpretq_u16_u8(values), 8));
-    return vzipq_u16(withoutSecond, sums);
+    return {{withoutSecond, sums}};
 }
 
 uint32x4x2_t runningSums(uint16x8_t values)
@@ -33,7 +34,7 @@ uint32x4x2_t runningSums(uint16x8_t values)
     const uint32x2_t low = vget_low_u32(sums);
     sums = vcombine_u32(low, vadd_u32(vget_high_u32(sums), vdup_lane_u32(low, 1)));
     const uint32x4_t withoutSecond = vsubq_u32(sums, vshrq_n_u32(vreinterpretq_u32_u16(values), 16));
-    return vzipq_u32(withoutSecond, sums);
+    return {{withoutSecond, sums}};
 }
 
 // ---- Sums of 32 and of 64 bits
@@ -49,24 +50,30 @@ struct Sums<uint32_t> {
     using V = uint32x4_t;
     static V all(const uint32_t* value) { return vld1q_dup_u32(value); }
 
-    static void store(const uint32_t* above, V before, uint32x4_t more, uint32_t* to)
+    static void store(const uint32_t* above, V before, uint32x4x2_t more, uint32_t* to)
     {
-        vst1q_u32(to, vaddq_u32(vaddq_u32(vld1q_u32(above), before), more));
+        uint32x4x2_t sums = vld2q_u32(above);
+        sums.val[0] = vaddq_u32(vaddq_u32(sums.val[0], before), more.val[0]);
+        sums.val[1] = vaddq_u32(vaddq_u32(sums.val[1], before), more.val[1]);
+        vst2q_u32(to, sums);
     }
-    static void store(const uint32_t* above, V before, uint16x8_t more, uint32_t* to)
+    static void store(const uint32_t* above, V before, uint16x8x2_t more, uint32_t* to)
     {
-        const V low = vaddw_u16(vaddq_u32(vld1q_u32(above), before), vget_low_u16(more));
-        const V high = vaddw_u16(vaddq_u32(vld1q_u32(above + 4), before), vget_high_u16(more));
-        vst1q_u32(to, low);
-        vst1q_u32(to + 4, high);
+        uint32x4x2_t low = vld2q_u32(above), high = vld2q_u32(above + 8);
+        for (int odd = 0; odd < 2; ++odd) {
+            low.val[odd] = vaddw_u16(vaddq_u32(low.val[odd], before), vget_low_u16(more.val[odd]));
+            high.val[odd] = vaddw_u16(vaddq_u32(high.val[odd], before), vget_high_u16(more.val[odd]));
+        }
+        vst2q_u32(to, low);
+        vst2q_u32(to + 8, high);
     }
-    static V addLast(V before, uint32x4_t more)
+    static V addLast(V before, uint32x4x2_t more)
     {
-        return vaddq_u32(before, vdupq_lane_u32(vget_high_u32(more), 1));
+        return vaddq_u32(before, vdupq_lane_u32(vget_high_u32(more.val[1]), 1));
     }
-    static V addLast(V before, uint16x8_t more)
+    static V addLast(V before, uint16x8x2_t more)
     {
-        return vaddw_u16(before, vdup_lane_u16(vget_high_u16(more), 3));
+        return vaddw_u16(before, vdup_lane_u16(vget_high_u16(more.val[1]), 3));
     }
 };
 
@@ -75,16 +82,21 @@ struct Sums<uint64_t> {
     using V = uint64x2_t;
     static V all(const uint64_t* value) { return vld1q_dup_u64(value); }
 
-    static void store(const uint64_t* above, V before, uint32x4_t more, uint64_t* to)
+    static void store(const uint64_t* above, V before, uint32x4x2_t more, uint64_t* to)
     {
-        const V low = vaddw_u32(vaddq_u64(vld1q_u64(above), before), vget_low_u32(more));
-        const V high = vaddw_u32(vaddq_u64(vld1q_u64(above + 2), before), vget_high_u32(more));
-        vst1q_u64(to, low);
-        vst1q_u64(to + 2, high);
+        const uint32x4x2_t inOrder = vzipq_u32(more.val[0], more.val[1]);
+        for (const uint32x4_t four : inOrder.val) {
+            const V low = vaddw_u32(vaddq_u64(vld1q_u64(above), before), vget_low_u32(four));
+            const V high = vaddw_u32(vaddq_u64(vld1q_u64(above + 2), before), vget_high_u32(four));
+            vst1q_u64(to, low);
+            vst1q_u64(to + 2, high);
+            above += 4;
+            to += 4;
+        }
     }
-    static V addLast(V before, uint32x4_t more)
+    static V addLast(V before, uint32x4x2_t more)
     {
-        return vaddw_u32(before, vdup_lane_u32(vget_high_u32(more), 1));
+        return vaddw_u32(before, vdup_lane_u32(vget_high_u32(more.val[1]), 1));
     }
 };
 
@@ -117,9 +129,19 @@ struct FewPixels {
     static uint16x8_t eight(uint8x8_t pixels) { return vmovl_u8(pixels); }
 };
 
-// Gives one component of interleaved chroma: the first or second byte of each pair.
+// One component of interleaved chroma: the first or second byte of each pair.
 template <bool Second>
 struct OfPairs {
+    static constexpr size_t block = 16;
+    const uint8_t* from;
+
+    uint32_t operator()(size_t x) const { return from[2 * x + Second]; }
+    auto sums(size_t x) const { return runningSums(vld2q_u8(from + 2 * x).val[Second]); }
+};
+
+// One component of interleaved chroma in blocks of 8, for rows that are shorter than a block of 16.
+template <bool Second>
+struct OfFewPairs {
     static constexpr size_t block = 8;
     const uint8_t* from;
 
@@ -142,9 +164,8 @@ void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
         return addRow(n, values, above, sums);
     typename S::V before{};
     const auto put = [&](size_t x, const auto& more) {
-        S::store(above + x, before, more.val[0], sums + x);
-        S::store(above + x + block / 2, before, more.val[1], sums + x + block / 2);
-        before = S::addLast(before, more.val[1]);
+        S::store(above + x, before, more, sums + x);
+        before = S::addLast(before, more);
     };
     size_t x = 0;
     // The running sums of a block are calculated before the block to the left is written, so that an in-order
@@ -181,13 +202,16 @@ auto adding(uint32_t width)
     };
 }
 
-void integratePixels(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table)
+template <class Values, class FewValues>
+void integrate(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table)
 {
-    if (width < Pixels::block)
-        integrateBordered(src, width, height, table, adding<FewPixels>(width));
+    if (width < Values::block)
+        integrateBordered(src, width, height, table, adding<FewValues>(width));
     else
-        integrateBordered(src, width, height, table, adding<Pixels>(width));
+        integrateBordered(src, width, height, table, adding<Values>(width));
 }
+
+constexpr auto integratePixels = integrate<Pixels, FewPixels>;
 
 void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t width, uint32_t height,
                     Plane<uint32_t> sums, Plane<uint32_t> ofSquares)
@@ -204,7 +228,9 @@ void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
 {
     constexpr uint32_t rest = size % 8, whole = size - rest;
     static_assert(rest == 2 || rest == 4);
-    uint32x4_t above[whole / 4 + 1] = {};
+    // Even and odd columns of the row above, and its last columns.
+    uint32x4x2_t above[whole / 8] = {};
+    uint32x4_t end = {};
     std::fill_n(table, size + 1, 0);
     for (uint32_t y = 0; y < size; ++y) {
         const uint8_t* const from = patch.row(y);
@@ -214,16 +240,15 @@ void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
 #pragma clang loop unroll(full)
         for (uint32_t x = 0; x < whole; x += 8) {
             const uint32x4x2_t more = Values{from}.sums(x);
-            uint32x4_t &low = above[x / 4], &high = above[x / 4 + 1];
-            low = vaddq_u32(low, vaddq_u32(before, more.val[0]));
-            high = vaddq_u32(high, vaddq_u32(before, more.val[1]));
-            vst1q_u32(sums + x, low);
-            vst1q_u32(sums + x + 4, high);
-            before = Sums<uint32_t>::addLast(before, more.val[1]);
+            uint32x4x2_t& eight = above[x / 8];
+            eight.val[0] = vaddq_u32(eight.val[0], vaddq_u32(before, more.val[0]));
+            eight.val[1] = vaddq_u32(eight.val[1], vaddq_u32(before, more.val[1]));
+            vst2q_u32(sums + x, eight);
+            before = Sums<uint32_t>::addLast(before, more);
         }
         const uint8x8_t last = vext_u8(vld1_u8(from + size - 8), vdup_n_u8(0), 8 - rest);
-        uint32x4_t& end = above[whole / 4];
-        end = vaddq_u32(end, vaddq_u32(before, runningSums(Values::eight(last)).val[0]));
+        const uint32x4x2_t more = runningSums(Values::eight(last));
+        end = vaddq_u32(end, vaddq_u32(before, vzipq_u32(more.val[0], more.val[1]).val[0]));
         if constexpr (rest == 4)
             vst1q_u32(sums + whole, end);
         else
@@ -265,10 +290,10 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8V(const uint8_t* srcY, const uint8_t
 {
     integratePixels({srcY, srcYStride}, srcWidth, srcHeight, {integralY, integralYStride});
     const uint32_t width = srcWidth / 2, height = srcHeight / 2;
-    integrateBordered({srcC, srcCStride}, width, height, {integralCb, integralCbStride},
-                      adding<OfPairs<false>>(width));
-    integrateBordered({srcC, srcCStride}, width, height, {integralCr, integralCrStride},
-                      adding<OfPairs<true>>(width));
+    integrate<OfPairs<false>, OfFewPairs<false>>({srcC, srcCStride}, width, height,
+                                                 {integralCb, integralCbStride});
+    integrate<OfPairs<true>, OfFewPairs<true>>({srcC, srcCStride}, width, height,
+                                               {integralCr, integralCrStride});
 }
 
 // ---- Patches
