@@ -63,6 +63,9 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
     const Plane image{tile, stride};
     using Sums = decltype(sumRow(tile));
     Sums rows[tileSize];
+    // Two rows of bytes are summed at once, because an in-order processor would wait for products that it
+    // adds to a single row's sums. Two rows of words would need more registers than there are.
+    constexpr int rowsAtOnce = std::is_same_v<T, uint8_t> ? 2 : 1;
     if (width < tileSize) {
         T padded[tileSize] = {};
         for (uint32_t y = 0; y < height; ++y) {
@@ -71,7 +74,7 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
             rows[y] = sumRow(padded);
         }
     } else {
-#pragma clang loop unroll(disable)
+#pragma clang loop unroll_count(rowsAtOnce)
         for (uint32_t y = 0; y < height; ++y)
             rows[y] = sumRow(image.row(y));
     }
@@ -113,8 +116,9 @@ int32_t nmbMomentsInTileu8V(const uint8_t* tile, uint32_t width, uint32_t height
     // a(a - 1)/2 and a(a - 1)(a - 2)/6, which only takes additions. The sums with powers of x are
     // combinations of these four.
     const auto sumRow = [](const uint8_t* row) {
-        const uint8x8_t p0 = (uint8x8_t)nmb::load<8>(row), p1 = (uint8x8_t)nmb::load<8>(row + 8),
-                        p2 = (uint8x8_t)nmb::load<8>(row + 16), p3 = (uint8x8_t)nmb::load<8>(row + 24);
+        const uint8x16_t left = vld1q_u8(row), right = vld1q_u8(row + 16);
+        const uint8x8_t p0 = vget_low_u8(left), p1 = vget_high_u8(left), p2 = vget_low_u8(right),
+                        p3 = vget_high_u8(right);
         const uint16x8_t sum23 = vaddl_u8(p2, p3), sum233 = vaddw_u8(sum23, p3), sum123 = vaddw_u8(sum23, p1);
         const int16x8_t s0 = vreinterpretq_s16_u16(vaddw_u8(sum123, p0)),
                         s1 = vreinterpretq_s16_u16(vaddq_u16(sum123, sum233)),
