@@ -26,6 +26,8 @@ void nmbAverageu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, ui
             const uint32x4_t first = vpadalq_u16(vpaddlq_u16(a), b), second = vpadalq_u16(vpaddlq_u16(c), d);
             sums = vpadalq_u32(sums, vaddq_u32(first, second));
         }
+        if (n % 64 == 0)
+            return;
         uint16x8_t rest = vpaddlq_u8(loadFew(row + n - n % 16, n % 16));
         for (; i + 16 <= n; i += 16)
             rest = vpadalq_u8(rest, vld1q_u8(row + i));
@@ -64,6 +66,31 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
 
 namespace {
 
+constexpr auto less = [](auto a, auto b) { return a < b; };
+constexpr auto greater = [](auto a, auto b) { return a > b; };
+
+// The lowest or highest lane, or "value" if no lane is better.
+template <class T, class V, class Better>
+T bestLane(V lanes, T value, Better better)
+{
+    if constexpr (std::is_integral_v<T>) {
+        // The first lane takes the better value of both halves, quarters and so on.
+        const auto compareWith = [&](uint64x2_t moved) {
+            const V others = (V)moved;
+            lanes = better(others, lanes) ? others : lanes;
+        };
+        compareWith(__builtin_shufflevector((uint64x2_t)lanes, (uint64x2_t)lanes, 1, 0));
+        for (size_t bits = 32; bits >= 8 * sizeof(T); bits /= 2)
+            compareWith((uint64x2_t)lanes >> bits);
+        return better(lanes[0], value) ? lanes[0] : value;
+    }
+    // One by one, because vectors take subnormal numbers for 0.
+    for (size_t i = 0; i < sizeof(V) / sizeof(T); ++i)
+        if (better(lanes[i], value))
+            value = lanes[i];
+    return value;
+}
+
 // Searches the columns from "begin" to before "end" for lower and higher values than those found so far.
 // elements(row, x) loads a vector of pixels. Vectors hold only values: the place of a value is looked up
 // afterwards, in the band of rows where it first occurred.
@@ -76,7 +103,7 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
     Vector<T, lanes> low, high;
     for (size_t i = 0; i < lanes; ++i)
         low[i] = found.low.value, high[i] = found.high.value;
-    const size_t band = std::clamp<size_t>(512 * lanes / (end - begin), 1, 32);
+    const size_t band = std::clamp<size_t>(128 * lanes / (end - begin), 1, 32);
     for (size_t top = 0; top < height; top += band) {
         for (size_t y = top; y < std::min<size_t>(top + band, height); ++y) {
             const T* row = image.row(y);
@@ -87,26 +114,35 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
                 high = here > high ? here : high;
             }
         }
-        for (size_t i = 0; i < lanes; ++i) {
-            if (low[i] < found.low.value)
-                found.low = {low[i], 0, uint32_t(top)};
-            if (high[i] > found.high.value)
-                found.high = {high[i], 0, uint32_t(top)};
-        }
+        if (const T value = bestLane<T>(low, found.low.value, less); value < found.low.value)
+            found.low = {value, 0, uint32_t(top)};
+        if (const T value = bestLane<T>(high, found.high.value, greater); value > found.high.value)
+            found.high = {value, 0, uint32_t(top)};
     }
     const auto locate = [&](Extreme<T>& extreme) {
+        // Whether columns "from" to before "to" seem to hold the value. NEON takes subnormal numbers for 0,
+        // so they needn't.
+        const auto mayHold = [&](const T* row, size_t from, size_t to) {
+            decltype(low == high) equal{};
+            for (size_t x = from; x < to; x += lanes)
+                equal |= elements(row, x) == extreme.value;
+            return isAny((uint32x4_t)equal);
+        };
+        constexpr size_t block = 8 * lanes;
         for (uint32_t y = extreme.y; y < height; ++y) {
             const T* row = image.row(y);
-            decltype(low == high) equal{};
-            for (size_t x = begin; x < end; x += lanes)
-                equal |= elements(row, x) == extreme.value;
-            // NEON takes subnormal numbers for 0, so a row may not hold the value although its lanes seem
-            // equal.
-            for (uint32_t x = isAny((uint32x4_t)equal) ? begin : end; x < end; ++x)
-                if (row[x] == extreme.value) {
-                    extreme = {row[x], x, y}; // row[x] can be -0 where the vectors found 0
-                    return;
-                }
+            if (!mayHold(row, begin, end))
+                continue;
+            for (size_t from = begin, to; from < end; from = to) {
+                to = std::min<size_t>(from + block, end);
+                if (end - begin > block && !mayHold(row, from, to))
+                    continue;
+                for (size_t x = from; x < to; ++x)
+                    if (row[x] == extreme.value) {
+                        extreme = {row[x], uint32_t(x), y}; // row[x] can be -0 where the vectors found 0
+                        return;
+                    }
+            }
         }
     };
     if (found.low.value < before.low.value)
