@@ -14,9 +14,13 @@ void equalize(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<u
 {
     Histogram histogram;
     histogram.add(src, width, height);
+    // Two loops, because compilers only vectorise the first.
     uint32_t counts[256], sum = 0;
     for (int value = 0; value < 256; ++value)
-        counts[value] = sum += histogram[value];
+        counts[value] = histogram[value];
+#pragma clang loop unroll_count(4)
+    for (uint32_t& count : counts)
+        count = sum += count;
     uint8_t table[256];
     round(255.0f / static_cast<float>(counts[255]), counts, table);
     eachRow(

@@ -47,10 +47,15 @@ void nmbImageSpatialHistogramu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
         for (size_t column = 0; column < gridCols; ++column) {
             Histogram cell;
             cell.add({image.row(row * height) + column * width, srcStride}, width, height);
-            for (uint32_t value = 0; value < binCount; ++value) {
-                // Counts stop at 2^24, as if they were kept in single precision.
-                const uint32_t count = value < 256 ? std::min(cell[value], 1u << 24) : 0;
-                *histogram++ = static_cast<float>(count) * share;
-            }
+            // Counts stop at 2^24, as if they were kept in single precision.
+            uint32_t counts[256];
+            for (int value = 0; value < 256; ++value)
+                counts[value] = std::min(cell[value], 1u << 24);
+            const uint32_t known = std::min(binCount, 256u);
+#pragma clang loop unroll_count(4)
+            for (uint32_t value = 0; value < known; ++value)
+                histogram[value] = static_cast<float>(counts[value]) * share;
+            std::fill(histogram + known, histogram + binCount, 0 * share);
+            histogram += binCount;
         }
 }
