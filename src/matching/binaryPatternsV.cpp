@@ -65,10 +65,14 @@ void setBitFromPixel(const uint8_t* center, uint32_t stride, size_t width, const
 {
     const uint8_t* taps[4];
     locateTaps(center, stride, sample, taps);
-    coverBlocks<8>(0, width, [=](size_t x) {
-        const uint8x8_t isBright = vcge_u8(vld1_u8(taps[0] + x), vld1_u8(center + x));
-        vst1_u8(codes + x, vorr_u8(vld1_u8(codes + x), vand_u8(isBright, vdup_n_u8(bit))));
-    });
+    const auto inVectors = [=]<size_t Size>(std::integral_constant<size_t, Size>) {
+        return coverBlocks<Size>(0, width, [=](size_t x) {
+            const auto isBright = (Vector<uint8_t, Size>)(load<Size>(taps[0] + x) >= load<Size>(center + x));
+            store<Size>(codes + x, load<Size>(codes + x) | (isBright & bit));
+        });
+    };
+    if (!inVectors(std::integral_constant<size_t, 16>()))
+        inVectors(std::integral_constant<size_t, 8>());
 }
 
 } // namespace
