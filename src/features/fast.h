@@ -25,9 +25,10 @@ namespace nmb::features {
 
 // The offsets from a pixel to its 16 neighbours on the circle, counter-clockwise from the lowest one.
 struct Ring {
+    uint32_t stride;
     int32_t offsets[16];
 
-    explicit Ring(uint32_t stride)
+    explicit Ring(uint32_t stride) : stride(stride)
     {
         constexpr int8_t columns[16] = {0, 1, 2, 3, 3, 3, 2, 1, 0, -1, -2, -3, -3, -3, -2, -1};
         for (int i = 0; i < 16; ++i)

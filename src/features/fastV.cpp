@@ -24,31 +24,79 @@ V upper(V a, V b)
         return vmax_u8(a, b);
 }
 
-// 255 where "high" is brighter than the centre by more than the barrier, or "low" is darker, else 0.
-inline uint8x16_t beyond(uint8x16_t centre, uint8x16_t barrier, uint8x16_t high, uint8x16_t low)
+// The pixels, brighter by the barrier.
+template <class V>
+V brighterBy(V barrier, V pixels)
 {
-    return vorrq_u8(vcgtq_u8(high, vqaddq_u8(centre, barrier)), vcltq_u8(low, vqsubq_u8(centre, barrier)));
+    if constexpr (sizeof(V) == 16)
+        return vqaddq_u8(pixels, barrier);
+    else
+        return vqadd_u8(pixels, barrier);
 }
 
-inline uint8x8_t beyond(uint8x8_t centre, uint8x8_t barrier, uint8x8_t high, uint8x8_t low)
+template <class V>
+V darkerBy(V barrier, V pixels)
 {
-    return vorr_u8(vcgt_u8(high, vqadd_u8(centre, barrier)), vclt_u8(low, vqsub_u8(centre, barrier)));
+    if constexpr (sizeof(V) == 16)
+        return vqsubq_u8(pixels, barrier);
+    else
+        return vqsub_u8(pixels, barrier);
 }
 
-// Quick test: 0 where a pixel can't be a corner, else 255. As a run covers more than half of the circle, it
-// contains at least one end of every diameter. "diameters" names those to look at by their first neighbour.
-template <size_t Size, int... diameters>
-Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
+// Flags of pixels that may be corners, because of brighter or of darker neighbours.
+constexpr uint8_t amongBrighter = 0x0f, amongDarker = 0xf0;
+
+// Makes such flags from masks.
+template <class V>
+V flagsOf(V isAmongBrighter, V isAmongDarker)
+{
+    if constexpr (sizeof(V) == 16)
+        return vsliq_n_u8(isAmongBrighter, isAmongDarker, 4);
+    else
+        return vsli_n_u8(isAmongBrighter, isAmongDarker, 4);
+}
+
+// Size successive pixels and their neighbours on the circle.
+template <size_t Size>
+struct Circles {
+    using V = Vector<uint8_t, Size>;
+
+    const uint8_t* pixels;
+    size_t stride;
+
+    V centre() const { return load<Size>(pixels); }
+    V neighbour(int i) const
+    {
+        constexpr int8_t columns[16] = {0, 1, 2, 3, 3, 3, 2, 1, 0, -1, -2, -3, -3, -3, -2, -1};
+        return load<Size>(pixels + ptrdiff_t(stride) * columns[(i + 4) % 16] + columns[i % 16]);
+    }
+};
+
+// Hides the address and the stride from compilers. They would keep the offsets of all neighbours in memory,
+// and load them for each block.
+template <size_t Size>
+Circles<Size> hidden(Circles<Size> circles)
+{
+    asm("" : "+r"(circles.pixels), "+r"(circles.stride));
+    return circles;
+}
+
+// Quick test: sets the flags of pixels that may be corners, else 0. As a run covers more than half of the
+// circle, it contains at least one end of every diameter. "diameters" names those to look at by their first
+// neighbour.
+template <int... diameters, size_t Size>
+Vector<uint8_t, Size> mayBeCorners(const Circles<Size>& circles, Vector<uint8_t, Size> barrier)
 {
     using V = Vector<uint8_t, Size>;
     V brighter = 255 - V{}, darker = {};
     const auto look = [&](int i) {
-        const V a = load<Size>(pixels + ring.offsets[i]), b = load<Size>(pixels + ring.offsets[i + 8]);
+        const V a = circles.neighbour(i), b = circles.neighbour(i + 8);
         brighter = lower(brighter, upper(a, b));
         darker = upper(darker, lower(a, b));
     };
     (look(diameters), ...);
-    return beyond(load<Size>(pixels), barrier, brighter, darker);
+    const V centre = circles.centre();
+    return flagsOf((V)(brighter > brighterBy(barrier, centre)), (V)(darker < darkerBy(barrier, centre)));
 }
 
 // The value of the best run, where a run is only as good as its worst neighbour. With min as "worse" and max
@@ -57,34 +105,25 @@ Vector<uint8_t, Size> mayBeCorners(const uint8_t* pixels, const Ring& ring, Vect
 // 2 * i + 1 differ only in one neighbour: the first has 2 * i, the second 2 * i + Run. The better of these
 // two neighbours gives the better run, so only one run is calculated for both.
 template <int Run, size_t Size, class Worse, class Better>
-Vector<uint8_t, Size> bestRun(const uint8_t* pixels, const Ring& ring, Worse worse, Better better)
+Vector<uint8_t, Size> bestRun(const Circles<Size>& circles, Worse worse, Better better)
 {
     using V = Vector<uint8_t, Size>;
-    const auto neighbour = [&](int i) { return load<Size>(pixels + ring.offsets[i % 16]); };
     V two[8], four[8], best;
     for (int i = 0; i < 8; ++i)
-        two[i] = worse(neighbour(2 * i + 1), neighbour(2 * i + 2));
+        two[i] = worse(circles.neighbour(2 * i + 1), circles.neighbour(2 * i + 2));
     for (int i = 0; i < 8; ++i)
         four[i] = worse(two[i], two[(i + 1) % 8]);
+    // The neighbours are loaded once more: the registers don't suffice to keep them.
+    Circles<Size> again = hidden(circles);
+    computeBefore(again.pixels, four[7]);
     for (int i = 0; i < 8; ++i) {
         V inner = worse(four[i], four[(i + 2) % 8]);
         if (Run == 10)
-            inner = worse(inner, neighbour(2 * i + 9));
-        const V run = worse(inner, better(neighbour(2 * i), neighbour(2 * i + Run)));
+            inner = worse(inner, again.neighbour(2 * i + 9));
+        const V run = worse(inner, better(again.neighbour(2 * i), again.neighbour(2 * i + Run)));
         best = i ? better(best, run) : run;
     }
     return best;
-}
-
-// The full test of Size pixels: 255 for corners, else 0.
-template <int Run, size_t Size>
-Vector<uint8_t, Size> areCorners(const uint8_t* pixels, const Ring& ring, Vector<uint8_t, Size> barrier)
-{
-    using V = Vector<uint8_t, Size>;
-    const auto low = [](V a, V b) { return lower(a, b); };
-    const auto high = [](V a, V b) { return upper(a, b); };
-    return beyond(load<Size>(pixels), barrier, bestRun<Run, Size>(pixels, ring, low, high),
-                  bestRun<Run, Size>(pixels, ring, high, low));
 }
 
 template <int Run>
@@ -97,10 +136,11 @@ struct VectorSearch {
             return PixelwiseSearch<Run>()(row, columns, ring, barrier, add);
         const auto markPart = [=, &ring](uint32_t begin, uint32_t n, uint8_t* marks) {
             const uint8_t* const pixels = row + begin;
+            const size_t stride = ring.stride;
             if (n >= 16)
-                mark<16>(pixels, n, ring, vdupq_n_u8(uint8_t(barrier)), marks);
+                mark<16>(pixels, n, stride, vdupq_n_u8(uint8_t(barrier)), marks);
             else if (n >= 8)
-                mark<8>(pixels, n, ring, vdup_n_u8(uint8_t(barrier)), marks);
+                mark<8>(pixels, n, stride, vdup_n_u8(uint8_t(barrier)), marks);
             else
                 for (uint32_t i = 0; i < n; ++i)
                     marks[i] = isCorner<Run>(pixels + i, ring, barrier) ? 255 : 0;
@@ -109,30 +149,50 @@ struct VectorSearch {
     }
 
     // Marks the corners among n pixels: all blocks get the quick test, and those that pass it the full one.
+    // Not inlined, so that narrow images are searched without saving vector registers.
     template <size_t Size>
-    static void mark(const uint8_t* pixels, uint32_t n, const Ring& ring, Vector<uint8_t, Size> barrier,
-                     uint8_t* marks)
+    [[gnu::noinline]] static void mark(const uint8_t* pixels, uint32_t n, size_t stride,
+                                       Vector<uint8_t, Size> barrier, uint8_t* marks)
     {
-        coverBlocks<Size>(0, n, [&](size_t i) {
-            store<Size>(marks + i, mayBeCorners<Size, 0, 4>(pixels + i, ring, barrier));
-        });
-        const auto isMarked = [=](size_t i) {
-            uint64_t halves[Size / 8];
-            memcpy(halves, marks + i, Size);
-            return (halves[0] | halves[Size / 8 - 1]) != 0;
+        using V = Vector<uint8_t, Size>;
+        moveBlocks<Size, 2>(
+            n,
+            [=](size_t i) {
+                return mayBeCorners<0, 4>(Circles<Size>{pixels + i, stride}, barrier);
+            },
+            [=](size_t i, V flags) { store<Size>(marks + i, flags); });
+        const auto anyOf = [=](size_t i) {
+            uint32_t words[Size / 4], any = 0;
+            memcpy(words, marks + i, Size);
+            for (const uint32_t word : words)
+                any |= word;
+            return any;
         };
         uint16_t marked[columnsPerPart / Size + 1];
         size_t count = 0;
         coverBlocks<Size>(0, n, [&](size_t i) {
-            if (!isMarked(i))
+            if (!anyOf(i))
                 return;
-            store<Size>(marks + i, load<Size>(marks + i) &
-                                       mayBeCorners<Size, 1, 2, 3, 5, 6, 7>(pixels + i, ring, barrier));
+            store<Size>(marks + i,
+                        load<Size>(marks + i) & mayBeCorners<1, 2, 3, 5, 6, 7>(
+                                                    hidden(Circles<Size>{pixels + i, stride}), barrier));
             marked[count++] = static_cast<uint16_t>(i);
         });
-        for (size_t k = 0; k < count; ++k)
-            if (const size_t i = marked[k]; isMarked(i))
-                store<Size>(marks + i, areCorners<Run, Size>(pixels + i, ring, barrier));
+        const auto low = [](V a, V b) { return lower(a, b); };
+        const auto high = [](V a, V b) { return upper(a, b); };
+        for (size_t k = 0; k < count; ++k) {
+            const size_t i = marked[k];
+            const uint32_t any = anyOf(i);
+            if (!any)
+                continue;
+            const Circles<Size> circles = hidden(Circles<Size>{pixels + i, stride});
+            V areCorners = {};
+            if (any & amongBrighter * 0x01010101u)
+                areCorners = (V)(bestRun<Run>(circles, low, high) > brighterBy(barrier, circles.centre()));
+            if (any & amongDarker * 0x01010101u)
+                areCorners |= (V)(bestRun<Run>(circles, high, low) < darkerBy(barrier, circles.centre()));
+            store<Size>(marks + i, areCorners);
+        }
     }
 };
 

@@ -23,13 +23,17 @@ void eachMarked(uint32_t begin, uint32_t end, Mark mark, Found found)
     for (; begin < end; begin += columnsPerPart) {
         const uint32_t n = std::min(columnsPerPart, end - begin);
         mark(begin, n, marks);
-        memset(marks + n, 0, -n % 8);
-        for (uint32_t i = 0; i < n; i += 8) {
-            uint64_t eight;
-            memcpy(&eight, marks + i, 8);
-            for (eight &= 0x8080808080808080; eight; eight &= eight - 1)
-                if (!found(begin + i + uint32_t(__builtin_ctzll(eight)) / 8))
-                    return;
+        memset(marks + n, 0, -n % 16);
+        for (const uint8_t *at = marks, *const last = marks + n; at < last; at += 16) {
+            uint64_t eights[2];
+            memcpy(eights, at, sizeof eights);
+            // Most pixels have no mark, so sixteen of them are skipped at a time.
+            if (!((eights[0] | eights[1]) & 0x8080808080808080))
+                continue;
+            for (uint32_t i = 0; i < 2; ++i)
+                for (uint64_t eight = eights[i] & 0x8080808080808080; eight; eight &= eight - 1)
+                    if (!found(begin + uint32_t(at - marks) + 8 * i + uint32_t(__builtin_ctzll(eight)) / 8))
+                        return;
         }
     }
 }
