@@ -50,24 +50,18 @@ inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
     }
 }
 
-// Reduces an image to the means of boxes: adds up each source column over the rows of a box, then adds up the
-// columns of each box and divides. The variants pass their own functions for these steps:
-//
-//     widen(row, sums, n)      sums = row
-//     add(row, sums, n)        sums += row
-//     divide(sums, rows, to)   adds up the columns of each box, divides, and writes a row of the result
-template <class Widen, class Add, class Divide>
-void reduceBoxes(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, uint16_t* columnSums,
-                 Plane<uint8_t> dst, uint32_t dstHeight, Widen&& widen, Add&& add, Divide&& divide)
+// Calls average(first source row, their number, to) for each row of the result, to which it writes the means
+// of boxes.
+template <class Average>
+void eachRowOfBoxes(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t dstHeight,
+                    Average&& average)
 {
     Runs runs(srcHeight, dstHeight);
     size_t row = 0;
     for (size_t y = 0; y < dstHeight; ++y) {
         const uint32_t rows = runs.next();
-        widen(src.row(row++), columnSums, srcWidth);
-        for (uint32_t i = 1; i < rows; ++i)
-            add(src.row(row++), columnSums, srcWidth);
-        divide(columnSums, rows, dst.row(y));
+        average(src.row(row), rows, dst.row(y));
+        row += rows;
     }
 }
 

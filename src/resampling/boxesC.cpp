@@ -32,16 +32,16 @@ void ScaleDownMNu8CoreC(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                         uint32_t dstStride, const uint8_t* columnCounts, uint8_t)
 {
-    const auto widen = [](const uint8_t* from, uint16_t* sums, size_t n) { std::copy_n(from, n, sums); };
-    const auto add = [](const uint8_t* from, uint16_t* sums, size_t n) {
-        for (size_t x = 0; x < n; ++x)
-            sums[x] = static_cast<uint16_t>(sums[x] + from[x]);
+    const auto average = [=](const uint8_t* from, uint32_t rows, uint8_t* to) {
+        std::copy_n(from, srcWidth, columnSums);
+        for (uint32_t row = 1; row < rows; ++row) {
+            from += srcStride;
+            for (size_t x = 0; x < srcWidth; ++x)
+                columnSums[x] = static_cast<uint16_t>(columnSums[x] + from[x]);
+        }
+        divideBoxes(columnSums, columnCounts, rows, to, dstWidth);
     };
-    const auto divide = [=](const uint16_t* sums, uint32_t rows, uint8_t* to) {
-        divideBoxes(sums, columnCounts, rows, to, dstWidth);
-    };
-    reduceBoxes({src, srcStride}, srcWidth, srcHeight, columnSums, {dst, dstStride}, dstHeight, widen, add,
-                divide);
+    eachRowOfBoxes({src, srcStride}, srcHeight, {dst, dstStride}, dstHeight, average);
 }
 
 // ---- Interleaved chroma

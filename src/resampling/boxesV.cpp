@@ -4,6 +4,7 @@
 #include "resampling/boxes.h"
 #include "resampling/exported.h"
 #include "resampling/functions.h"
+#include "resampling/whole.h"
 #include "resampling/windows.h"
 
 #include <algorithm>
@@ -13,29 +14,20 @@ using namespace nmb::resampling;
 
 namespace {
 
-void widenRow(const uint8_t* from, uint16_t* sums, size_t n)
+// Writes the sums of n columns over "rows" rows.
+void sumRows(const uint8_t* from, size_t stride, uint32_t rows, uint16_t* sums, size_t n)
 {
-    eachBlock<16>(
-        n,
-        [=](size_t x) {
-            const uint8x16_t bytes = vld1q_u8(from + x);
-            vst1q_u16(sums + x, vmovl_u8(vget_low_u8(bytes)));
-            vst1q_u16(sums + x + 8, vmovl_u8(vget_high_u8(bytes)));
-        },
-        [=](size_t x) { sums[x] = from[x]; });
-}
-
-void addRow(const uint8_t* from, uint16_t* sums, size_t n)
-{
-    eachBlock<16>(
-        n,
-        [=](size_t x) {
-            const uint8x16_t bytes = vld1q_u8(from + x);
-            const uint16x8_t low = vld1q_u16(sums + x), high = vld1q_u16(sums + x + 8);
-            vst1q_u16(sums + x, vaddw_u8(low, vget_low_u8(bytes)));
-            vst1q_u16(sums + x + 8, vaddw_u8(high, vget_high_u8(bytes)));
-        },
-        [=](size_t x) { sums[x] = static_cast<uint16_t>(sums[x] + from[x]); });
+    const auto sixteen = [=](size_t x) {
+        const uint16x8x2_t columns = sumColumns(from + x, stride, rows);
+        vst1q_u16(sums + x, columns.val[0]);
+        vst1q_u16(sums + x + 8, columns.val[1]);
+    };
+    if (!coverBlocks<16>(0, n, sixteen))
+        for (size_t x = 0; x < n; ++x) {
+            sums[x] = 0;
+            for (size_t row = 0; row < rows; ++row)
+                sums[x] = static_cast<uint16_t>(sums[x] + from[row * stride + x]);
+        }
 }
 
 // Divides the sums of eight boxes by the number of their pixels. All have the same number of rows, and some
@@ -185,20 +177,17 @@ void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
                         uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                         uint32_t dstStride, const uint8_t* columnCounts, uint8_t)
 {
-    const Plane from{src, srcStride};
-    const Plane to{dst, dstStride};
-    if (const EightBoxes boxes(columnCounts, srcWidth, srcHeight, dstWidth, dstHeight); boxes) {
-        Runs runs(srcHeight, dstHeight);
-        size_t row = 0;
-        for (size_t y = 0; y < dstHeight; ++y) {
-            const uint32_t rows = runs.next();
-            boxes.average(from.row(row), srcStride, rows, to.row(y));
-            row += rows;
-        }
-        return;
-    }
-    const auto divide = [=](const uint16_t* sums, uint32_t rows, uint8_t* to) {
-        divideBoxes(sums, columnCounts, rows, to, dstWidth);
+    const EightBoxes boxes(columnCounts, srcWidth, srcHeight, dstWidth, dstHeight);
+    const auto eachRow = [=](auto&& average) {
+        eachRowOfBoxes({src, srcStride}, srcHeight, {dst, dstStride}, dstHeight, average);
     };
-    reduceBoxes(from, srcWidth, srcHeight, columnSums, to, dstHeight, widenRow, addRow, divide);
+    if (boxes)
+        eachRow([&](const uint8_t* from, uint32_t rows, uint8_t* to) {
+            boxes.average(from, srcStride, rows, to);
+        });
+    else
+        eachRow([=](const uint8_t* from, uint32_t rows, uint8_t* to) {
+            sumRows(from, srcStride, rows, columnSums, srcWidth);
+            divideBoxes(columnSums, columnCounts, rows, to, dstWidth);
+        });
 }
