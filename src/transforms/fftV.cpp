@@ -1,6 +1,7 @@
 #include "transforms/fft.h"
 
 #include "lanes/blocks.h"
+#include "lanes/lanes.h"
 #include "lanes/lookup.h"
 
 #include <array>
@@ -70,9 +71,14 @@ struct Four {
         const int32x4x2_t both = {value.re, value.im};
         vst2q_s32(to, both);
     }
-    static void forgetLoads()
+    // Makes compilers compute these values before they load anything else. Else registers run out. The
+    // inverse transform is faster without: in its last pass it needs only some parts of them.
+    static void computeFirst([[maybe_unused]] Complex<Number>& a, [[maybe_unused]] Complex<Number>& b)
     {
-        asm volatile("" ::: "memory");
+#ifdef __ARM_NEON
+        if constexpr (!saturating)
+            asm volatile("" : "+w"(a.re), "+w"(a.im), "+w"(b.re), "+w"(b.im) : : "memory");
+#endif
     }
     // Four real parts, and then four imaginary ones
     static Complex<Number> loadParts(const int32_t* from)
@@ -87,7 +93,7 @@ struct Four {
 
     static Complex<Number> loadPixels(const uint8_t* from, int scale)
     {
-        const uint32x4_t pairs = vreinterpretq_u32_u16(vmovl_u8(vld1_u8(from)));
+        const uint32x4_t pairs = vreinterpretq_u32_u16(vmovl_u8(nmb::load<8>(from)));
         const auto scaled = [=](uint32x4_t upper) {
             return vreinterpretq_s32_u32(vshlq_u32(upper, vdupq_n_s32(scale - 16)));
         };
