@@ -288,7 +288,7 @@ struct FloatBoxSteps {
     static void down(size_t n, float* to, float* sums, const float* added, const float* removed, float scale)
     {
         const auto each = [=](auto change) {
-            moveBlocks<4>(
+            moveBlocks<4, 2>(
                 n, [=](size_t x) { return change(vld1q_f32(sums + x), x); },
                 [=](size_t x, float32x4_t sum) {
                     vst1q_f32(sums + x, sum);
