@@ -145,33 +145,38 @@ template <uint32_t size>
 void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* result,
                uint32_t dstStride)
 {
-    constexpr size_t reach = size / 2, block = 16, pitch = block + 2 * reach;
+    constexpr size_t reach = size / 2, block = 16, pitch = 2 * block + 2 * reach;
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const size_t n = std::min<size_t>(width, block);
+    const size_t n = std::min<size_t>(width, block), copied = std::min<size_t>(width, 2 * block);
     inTiles<tileHeight>(0, height, [=](size_t begin, size_t end) {
         const size_t top = begin - std::min(begin, reach), rows = std::min<size_t>(end + reach, height) - top;
+        // Windows that reach beyond the image's sides get copies of the first or the last columns, with zeros
+        // beside them.
+        uint8_t copy[(tileHeight + 2 * reach) * pitch];
+        size_t firstCopied = width; // none so far
         for (size_t done = 0; done < width; done += block) {
-            const size_t x = std::min(done, width - n), left = std::min(x, reach),
-                         inside = std::min<size_t>(x + n + reach, width) - (x - left);
-            const uint8_t* from = src.row(top) + x - left;
+            const size_t x = std::min(done, width - n);
             uint8_t* to = dst.row(begin) + x;
             const auto filter = [=](const uint8_t* pixels, size_t stride, auto store) {
                 filterStrip<size>(end - begin, pixels, stride, rows, begin + reach - top, store);
             };
-            if (inside == pitch) {
-                filter(from, srcStride, [&](uint8x16_t means) {
+            if (x >= reach && x + n + reach <= width) {
+                filter(src.row(top) + x - reach, srcStride, [&](uint8x16_t means) {
                     vst1q_u8(to, means);
                     movePointer(to, dstStride);
                 });
                 continue;
             }
-            // Columns outside the image are read, too. So the strip is copied, with zeros around it.
-            uint8_t copy[(tileHeight + 2 * reach) * pitch];
-            std::fill_n(copy, rows * pitch, 0);
-            for (size_t i = 0; i < rows; ++i, from += srcStride)
-                copyFew(copy + i * pitch + reach - left, from, inside);
-            filter(copy, pitch, [&](uint8x16_t means) {
+            const size_t first = x ? width - copied : 0;
+            if (firstCopied != first) {
+                firstCopied = first;
+                std::fill_n(copy, rows * pitch, 0);
+                const uint8_t* from = src.row(top) + first;
+                for (size_t i = 0; i < rows; ++i, from += srcStride)
+                    copyFew(copy + i * pitch + reach, from, copied);
+            }
+            filter(copy + x - first, pitch, [&](uint8x16_t means) {
                 copyFew(to, reinterpret_cast<const uint8_t*>(&means), n);
                 movePointer(to, dstStride);
             });
