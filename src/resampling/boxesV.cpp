@@ -24,9 +24,12 @@ void sumRows(const uint8_t* from, size_t stride, uint32_t rows, uint16_t* sums, 
     };
     if (!coverBlocks<16>(0, n, sixteen))
         for (size_t x = 0; x < n; ++x) {
-            sums[x] = 0;
+            uint32_t sum = 0;
+            // Most boxes have few rows: a vectorised loop would take longer.
+#pragma clang loop vectorize(disable) unroll(disable)
             for (size_t row = 0; row < rows; ++row)
-                sums[x] = static_cast<uint16_t>(sums[x] + from[row * stride + x]);
+                sum += from[row * stride + x];
+            sums[x] = static_cast<uint16_t>(sum);
         }
 }
 
