@@ -176,7 +176,7 @@ void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t 
                 for (size_t i = 0; i < rows; ++i, from += srcStride)
                     copyFew(copy + i * pitch + reach, from, copied);
             }
-            filter(copy + x - first, pitch, [&](uint8x16_t means) {
+            filter(copy + (x - first), pitch, [&](uint8x16_t means) {
                 copyFew(to, reinterpret_cast<const uint8_t*>(&means), n);
                 movePointer(to, dstStride);
             });
