@@ -1,4 +1,5 @@
 #include "arithmetic/functions.h"
+#include "core/bands.h"
 #include "lanes/lookup.h"
 #include "lanes/pointwise.h"
 
@@ -7,8 +8,8 @@ using namespace nmb::arithmetic;
 nmbResult nmbTableLookupu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             const uint8_t* lut, uint8_t* dst, uint32_t dstStride)
 {
-    const auto row = [=](size_t n, uint8_t* to, const uint8_t* from) { lookUp(lut, n, to, from); };
-    eachPlace(row, srcWidth, srcHeight, Plane(dst, dstStride), Plane(src, srcStride));
+    const auto row = [=](const uint8_t* from, uint8_t* to, uint32_t n) { lookUp(lut, n, to, from); };
+    eachPixelRow(srcWidth, srcHeight, row, Groups{src, srcStride, 1}, Groups{dst, dstStride, 1});
     return NIMBRO_RESULT_OK;
 }
 

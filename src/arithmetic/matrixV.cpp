@@ -1,5 +1,6 @@
 #include "arithmetic/dotProductV.h"
 #include "arithmetic/functions.h"
+#include "core/bands.h"
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "lanes/blocks.h"
@@ -94,10 +95,10 @@ uint32_t nmbBlockDotProductu8V(const uint8_t* src1, uint32_t width, uint32_t hei
                                const uint8_t* src2, uint32_t src2Stride)
 {
     uint32_t sum = 0;
-    eachRow(
+    eachPixelRow(
         width, height,
         [&](const uint8_t* a, const uint8_t* b, uint32_t n) { sum += dots(a, std::array{b}, n)[0]; },
-        Plane{src1, src1Stride}, Plane{src2, src2Stride});
+        Groups{src1, src1Stride, 1}, Groups{src2, src2Stride, 1});
     return sum;
 }
 
