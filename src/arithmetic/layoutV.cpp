@@ -2,6 +2,7 @@
 #include "arithmetic/layout.h"
 #include "lanes/blocks.h"
 #include "lanes/lanes.h"
+#include "lanes/moveRow.h"
 #include "lanes/transpose.h"
 
 #include <array>
@@ -163,6 +164,29 @@ void put(T* to, const V& pixels)
         store<sizeof(V) / sizeof(T)>(to, pixels);
 }
 
+// The source and the destination with which moveRow() reverses a row: the destination is written from its
+// end.
+template <class T, size_t Size>
+struct Forwards {
+    const T* at;
+
+    Forwards operator+(ptrdiff_t pixels) const { return {at + pixels}; }
+    void advance() { movePointer(at, Size); }
+    auto load() const { return reversed<Size>(at); }
+};
+template <class T, size_t Size>
+struct Backwards {
+    T* end;
+
+    Backwards operator+(ptrdiff_t pixels) const { return {end - pixels}; }
+    void advance() { movePointer(end, -ptrdiff_t(Size)); }
+    template <class V>
+    void store(const V& pixels) const
+    {
+        put(end - Size, pixels);
+    }
+};
+
 struct Rows {
     template <class T>
     static void copy(const T* from, T* to, size_t n)
@@ -173,27 +197,10 @@ struct Rows {
     template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>
     static void reverseCopy(const T* from, T* to, size_t n)
     {
-        if (n >= Size) {
-            // Makes the compiler forget n, so that inRuns() divides it into blocks for each row anew. The
-            // compiler would otherwise do so once for the image and keep the results on the stack.
-            asm("" : "+r"(n));
-            to += n;
-            inRuns<Size>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
-                decltype(reversed<Size>(from)) blocks[Count];
-#pragma clang loop unroll(full)
-                for (auto& block : blocks) {
-                    block = reversed<Size>(from);
-                    from += Size;
-                }
-#pragma clang loop unroll(full)
-                for (const auto& block : blocks)
-                    put(to -= Size, block);
-                // Makes the compiler advance the two pointers. It would otherwise calculate every address
-                // from the row's start.
-                asm("" : "+r"(to), "+r"(from));
-            });
-            if (const size_t rest = n % Size)
-                put(to - rest, reversed<Size>(from + rest - Size));
+        if (n == Size) {
+            put(to, reversed<Size>(from));
+        } else if (n > Size) {
+            moveRow<Size>(Forwards<T, Size>{from}, Backwards<T, Size>{to + n}, n);
         } else if (sizeof(T) < 3 && n >= Size / 2) {
             constexpr size_t half = Size / 2;
             const auto first = reversed<half>(from), last = reversed<half>(from + n - half);

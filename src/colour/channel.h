@@ -109,32 +109,37 @@ struct Extraction {
     template <class Variant, nmbImageFormat format>
     void run() const
     {
-        static constexpr Row* rows[] = {
-            Variant::template row<2, 0>, Variant::template row<2, 1>, Variant::template row<3, 0>,
-            Variant::template row<3, 1>, Variant::template row<3, 2>, Variant::template row<4, 0>,
-            Variant::template row<4, 1>, Variant::template row<4, 2>, Variant::template row<4, 3>};
+        // Only the first channel can differ from the others in its size and in the distance of its samples.
+        constexpr Place first = places[format][0], second = places[format][1], third = places[format][2];
+        static constexpr Row* rows[] = {rowOf<Variant, first>(), rowOf<Variant, second>(),
+                                        rowOf<Variant, third>(), rowOf<Variant, places[format][3]>()};
         constexpr uint32_t named = format <= NIMBRO_FORMAT_RGBA ? NIMBRO_CHANNEL_R : NIMBRO_CHANNEL_Y;
-        const Place place = places[format][srcChannel < NIMBRO_CHANNEL_R ? srcChannel : srcChannel - named];
-        const uint8_t* const planes[] = {src1, src2, src3};
-        const uint32_t strides[] = {src1Stride, place.step == 2 ? pairsStride() : src2Stride, src3Stride};
-        const uint32_t width = place.halfWidth ? srcWidth / 2 : srcWidth;
-        const uint32_t height = place.halfHeight ? srcHeight / 2 : srcHeight;
-        const uint8_t* const from = planes[place.plane];
-        const uint32_t fromStride = strides[place.plane], toStride = dstStride ? dstStride : width;
-        if (place.step == 1)
+        const uint32_t channel = srcChannel < NIMBRO_CHANNEL_R ? srcChannel : srcChannel - named;
+        const uint32_t width = channel && second.halfWidth ? srcWidth / 2 : srcWidth;
+        const uint32_t height = channel && second.halfHeight ? srcHeight / 2 : srcHeight;
+        const uint32_t step = channel ? second.step : first.step, toStride = dstStride ? dstStride : width;
+        const uint8_t* from = src1;
+        uint32_t fromStride = src1Stride;
+        if (channel && second.plane == 1)
+            from = src2, fromStride = second.step == 2 ? pairsStride() : src2Stride;
+        if (channel == 2 && third.plane == 2)
+            from = src3, fromStride = src3Stride;
+        if (step == 1)
             return copyPlane(from, fromStride, dst, toStride, width, height);
-        copyEach(width, height, rows[place.step * (place.step - 1) / 2 - 1 + place.offset],
-                 Groups{from, fromStride, place.step}, Groups{dst, toStride, 1});
+        eachPixelRow(width, height, rows[channel], Groups{from, fromStride, step}, Groups{dst, toStride, 1});
     }
 
 private:
     using Row = void(const uint8_t*, uint8_t*, uint32_t);
 
-    // Not inlined, so that all formats share this code.
-    [[gnu::noinline]] static void copyEach(uint32_t width, uint32_t height, Row* row,
-                                           Groups<const uint8_t> from, Groups<uint8_t> to)
+    // The function that copies this channel's rows, or null if the channel is a plane of its own.
+    template <class Variant, Place place>
+    static constexpr Row* rowOf()
     {
-        eachPixelRow(width, height, row, from, to);
+        if constexpr (place.step > 1)
+            return Variant::template row<place.step, place.offset>;
+        else
+            return nullptr;
     }
 
     // The stride of the plane of chroma pairs in NV12 and NV21, whose rows have srcWidth bytes. For packed

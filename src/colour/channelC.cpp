@@ -41,12 +41,28 @@ void extract(Extraction extraction, int line)
     extraction.run<Portable, format>();
 }
 
-// The kernels return nothing: they only log arguments that they reject. For the status, the condition is
-// checked again.
 template <nmbImageFormat format>
 nmbResult statusOf(Extraction extraction)
 {
     return extraction.failedCondition<format>() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
+}
+
+// Call a kernel. Kernels return nothing: they only log arguments that they reject. So the condition is
+// checked here too, for the status; before the call, as no argument need be kept until after it.
+template <nmbImageFormat format>
+nmbResult extractBy(nmbExtractPacked* kernel, const Extraction& e)
+{
+    const nmbResult status = statusOf<format>(e);
+    kernel(e.src1, e.srcWidth, e.srcHeight, e.src1Stride, e.srcChannel, e.dst, e.dstStride);
+    return status;
+}
+template <nmbImageFormat format>
+nmbResult extractBy(nmbExtractPseudoPlanar* kernel, const Extraction& e)
+{
+    const nmbResult status = statusOf<format>(e);
+    kernel(e.src1, e.srcWidth, e.srcHeight, e.src1Stride, e.src2, e.src2Stride, e.srcChannel, e.dst,
+           e.dstStride);
+    return status;
 }
 
 } // namespace
@@ -63,12 +79,6 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
                                const uint8_t* src3, uint32_t src3Stride, nmbChannelType srcChannel,
                                nmbImageFormat srcFormat, uint8_t* dst, uint32_t dstStride)
 {
-    const auto packed = [=](nmbExtractPacked* kernel) {
-        kernel(src1, srcWidth, srcHeight, src1Stride, srcChannel, dst, dstStride);
-    };
-    const auto pseudoPlanar = [=](nmbExtractPseudoPlanar* kernel) {
-        kernel(src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, srcChannel, dst, dstStride);
-    };
     const Extraction extraction = {.src1 = src1,
                                    .srcWidth = srcWidth,
                                    .srcHeight = srcHeight,
@@ -82,23 +92,17 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
                                    .dstStride = dstStride};
     switch (srcFormat) {
     case NIMBRO_FORMAT_RGB:
-        packed(current(inmbChannelExtractFromRGB_));
-        return statusOf<NIMBRO_FORMAT_RGB>(extraction);
+        return extractBy<NIMBRO_FORMAT_RGB>(current(inmbChannelExtractFromRGB_), extraction);
     case NIMBRO_FORMAT_RGBA:
-        packed(current(inmbChannelExtractFromRGBA_));
-        return statusOf<NIMBRO_FORMAT_RGBA>(extraction);
+        return extractBy<NIMBRO_FORMAT_RGBA>(current(inmbChannelExtractFromRGBA_), extraction);
     case NIMBRO_FORMAT_NV12:
-        pseudoPlanar(current(inmbChannelExtractFromNV12_));
-        return statusOf<NIMBRO_FORMAT_NV12>(extraction);
+        return extractBy<NIMBRO_FORMAT_NV12>(current(inmbChannelExtractFromNV12_), extraction);
     case NIMBRO_FORMAT_NV21:
-        pseudoPlanar(current(inmbChannelExtractFromNV21_));
-        return statusOf<NIMBRO_FORMAT_NV21>(extraction);
+        return extractBy<NIMBRO_FORMAT_NV21>(current(inmbChannelExtractFromNV21_), extraction);
     case NIMBRO_FORMAT_UYVY:
-        packed(current(inmbChannelExtractFromUYVY_));
-        return statusOf<NIMBRO_FORMAT_UYVY>(extraction);
+        return extractBy<NIMBRO_FORMAT_UYVY>(current(inmbChannelExtractFromUYVY_), extraction);
     case NIMBRO_FORMAT_YUYV:
-        packed(current(inmbChannelExtractFromYUYV_));
-        return statusOf<NIMBRO_FORMAT_YUYV>(extraction);
+        return extractBy<NIMBRO_FORMAT_YUYV>(current(inmbChannelExtractFromYUYV_), extraction);
     // Formats of three planes have no kernels: each channel is a plane of its own, and is copied as it is.
     case NIMBRO_FORMAT_IYUV:
         extract<NIMBRO_FORMAT_IYUV>(extraction, __LINE__);

@@ -1,7 +1,7 @@
 #include "colour/channel.h"
 #include "colour/functions.h"
-#include "colour/moveRow.h"
 #include "lanes/blocks.h"
+#include "lanes/moveRow.h"
 #include "lanes/neon.h"
 
 using namespace nmb::colour;

@@ -1,8 +1,8 @@
 #include "colour/chroma.h"
 #include "colour/functions.h"
-#include "colour/moveRow.h"
 #include "core/bands.h"
 #include "lanes/blocks.h"
+#include "lanes/moveRow.h"
 #include "lanes/neon.h"
 
 #include <utility>

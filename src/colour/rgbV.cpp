@@ -2,7 +2,7 @@
 #include "lanes/blocks.h"
 #include "lanes/pixels.h"
 #ifdef __ARM_NEON
-#    include "colour/moveRow.h"
+#    include "lanes/moveRow.h"
 #else
 #    include "colour/rgbBytes.h"
 #endif

@@ -135,7 +135,7 @@ void eachBand(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... 
 template <class Kernel, class... Byte>
 void eachPixelRow(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... planes)
 {
-    joinRows(width, height, ((planes.stride == uint64_t(width) * planes.bytes) && ...));
+    joinRows(width, height, ((planes.stride == size_t(width) * planes.bytes) && ...));
     if (isNarrow(width, height))
         return eachBand(width, height, kernel, planes...);
     for (size_t y = 0; y < height; ++y)

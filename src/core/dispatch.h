@@ -134,9 +134,15 @@ public:
     // are valid. Returns whether the call may be made.
     bool accepts(bool arguments) const
     {
-        if (__atomic_load_n(&libLogPrint, __ATOMIC_RELAXED)) [[unlikely]]
-            logPrint(logDebug, libraryTag, "%s_%c", function_, nmbImplChar[variant_]);
-        return arguments && !tooWide_;
+        // The trace comes after the check, in both branches: then every condition is a branch of its own.
+        // Before the check, compilers would calculate the truth value of each condition and combine them,
+        // which takes longer.
+        if (arguments && !tooWide_) [[likely]] {
+            trace();
+            return true;
+        }
+        trace();
+        return false;
     }
 
     void logRejected(const char* condition) const
@@ -165,6 +171,12 @@ protected:
     }
 
 private:
+    void trace() const
+    {
+        if (__atomic_load_n(&libLogPrint, __ATOMIC_RELAXED)) [[unlikely]]
+            logPrint(logDebug, libraryTag, "%s_%c", function_, nmbImplChar[variant_]);
+    }
+
     Variant(const char* function, const uint32_t* choice, const nmbFunction* entries)
         : function_(function), entries_(entries), variant_(__atomic_load_n(choice, __ATOMIC_RELAXED))
     {
@@ -213,11 +225,14 @@ public:
     template <class... Arguments>
     nmbResult callStatus(Arguments... arguments)
     {
-        const nmbResult result = call(arguments...);
-        if (result != NIMBRO_RESULT_DECLINED)
-            return result;
-        const nmbFunction vector = vectorEntry(); // null until a mode is set
-        return vector ? as(vector)(arguments...) : result;
+        nmbResult result = call(arguments...);
+        if (result == NIMBRO_RESULT_DECLINED) [[unlikely]]
+            if (const nmbFunction vector = vectorEntry()) // null until a mode is set
+                result = as(vector)(arguments...);
+        // Keeps the compiler from making the second call a jump. It would then overwrite the stack arguments
+        // in place, and therefore copy them all before the first call.
+        asm("" : "+r"(result));
+        return result;
     }
 
 private:

@@ -41,7 +41,7 @@ inline void joinRows(uint32_t& width, uint32_t& height, bool withoutGaps)
 template <class Kernel, class... T>
 inline void eachRow(uint32_t elements, uint32_t height, Kernel&& kernel, Plane<T>... planes)
 {
-    joinRows(elements, height, ((planes.stride == uint64_t(elements) * sizeof(T)) && ...));
+    joinRows(elements, height, ((planes.stride == size_t(elements) * sizeof(T)) && ...));
     for (size_t y = 0; y < height; ++y)
         kernel(planes.row(y)..., elements);
 }

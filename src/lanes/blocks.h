@@ -11,7 +11,7 @@ namespace nmb {
 // Adds to a pointer. The compiler can't tell by how much: else it would calculate the address of each access
 // from the start of the row, or even of the image, which takes more instructions and registers.
 template <class T>
-__attribute__((always_inline)) inline void movePointer(T*& pointer, size_t elements)
+__attribute__((always_inline)) inline void movePointer(T*& pointer, ptrdiff_t elements)
 {
     pointer += elements;
     asm("" : "+r"(pointer));

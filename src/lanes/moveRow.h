@@ -4,25 +4,25 @@
 #include <cstddef>
 #include <cstdint>
 
-namespace nmb::colour {
+namespace nmb {
 
-// Copies n pixels from one layout to another in blocks of 16, the last of which may overlap the one before
-// it. Works in place if pixels don't grow. Returns false, without a change, if n < 16.
+// Copies n pixels from one layout to another in blocks of Size, the last of which may overlap the one before
+// it. Works in place if pixels don't grow. Returns false, without a change, if n < Size.
 //
 // "From" and "To" point to a pixel and have
 //
-//     from.load()         returns 16 pixels in registers
+//     from.load()         returns Size pixels in registers
 //     to.store(block)     writes what load() returned
-//     advance()           moves on by 16 pixels
+//     advance()           moves on by Size pixels
 //     from + n, to + n    the place n pixels further
 //
 // Each block is stored only after the next one has been loaded, so an in-order processor needn't wait. Never
 // more than two blocks are in registers: for a third, most kernels would first have to save registers to the
 // stack, which takes as long as a block.
-template <class From, class To>
+template <size_t Size = 16, class From, class To>
 inline bool moveRow(From from, To to, size_t n)
 {
-    if (n < 16)
+    if (n < Size)
         return false;
     const auto store = [&](const auto& block) {
         to.store(block);
@@ -34,31 +34,32 @@ inline bool moveRow(From from, To to, size_t n)
         return block;
     };
     auto a = load();
-    auto rest = static_cast<ptrdiff_t>(n - 16); // pixels behind "a"
-    for (; rest >= 32; rest -= 32) {
+    constexpr auto size = static_cast<ptrdiff_t>(Size);
+    auto rest = static_cast<ptrdiff_t>(n - Size); // pixels behind "a"
+    for (; rest >= 2 * size; rest -= 2 * size) {
         const auto b = load();
         store(a);
         a = load();
         store(b);
     }
-    if (rest > 16) {
+    if (rest > size) {
         const auto b = load();
         store(a);
-        const auto last = (from + (rest - 32)).load();
+        const auto last = (from + (rest - 2 * size)).load();
         store(b);
-        (to + (rest - 32)).store(last);
-    } else if (rest == 16) {
+        (to + (rest - 2 * size)).store(last);
+    } else if (rest == size) {
         const auto b = load();
         store(a);
         to.store(b);
     } else if (rest > 0) {
-        const auto last = (from + (rest - 16)).load();
+        const auto last = (from + (rest - size)).load();
         store(a);
-        (to + (rest - 16)).store(last);
+        (to + (rest - size)).store(last);
     } else {
         to.store(a);
     }
     return true;
 }
 
-} // namespace nmb::colour
+} // namespace nmb
