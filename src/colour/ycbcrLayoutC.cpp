@@ -174,11 +174,16 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         src.omitEverySecondRow();
     if constexpr (repeats)
         dst.omitEverySecondRow();
-    if constexpr (!repeats && From::pairs == To::pairs && From::half == To::half)
+    if constexpr (From::pairs == To::pairs && From::half == To::half)
         if (!src.cut || dst.cut) {
-            copyRowByRow(src.cb, src.cbStride, dst.cb, dst.cbStride, dst.rowBytes, rows);
-            if (!To::pairs)
-                copyRowByRow(src.cr, src.crStride, dst.cr, dst.crStride, dst.rowBytes, rows);
+            const auto copy = [&](uint8_t* cb, uint8_t* cr, uint32_t rows) {
+                copyRowByRow(src.cb, src.cbStride, cb, dst.cbStride, dst.rowBytes, rows);
+                if (!To::pairs)
+                    copyRowByRow(src.cr, src.crStride, cr, dst.crStride, dst.rowBytes, rows);
+            };
+            copy(dst.cb, dst.cr, rows);
+            if (repeats)
+                copy(dst.cb + first.cbStride, dst.cr + first.crStride, height / 2);
             return;
         }
     // Rows without gaps between them are converted as one long row. Not so in 4:2:0, whose kernels are called
