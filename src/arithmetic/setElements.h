@@ -5,6 +5,8 @@
 #include "arithmetic/functions.h"
 #include "core/pixels.h"
 #include "core/pointwise.h"
+#include "lanes/blocks.h"
+#include "lanes/lanes.h"
 
 #include <algorithm>
 #include <cstring>
@@ -23,6 +25,9 @@ inline void setEach(P* row, const uint8_t* mask, size_t n, P pixel)
 // Fills rows with a pixel, 16 bytes at a time, or 48 for pixels of 3 or 12 bytes.
 template <class P>
 class FillRow {
+    // The size of a block in bytes, and in pixels.
+    static constexpr size_t bytes = std::lcm(16, sizeof(P)), size = bytes / sizeof(P);
+
 public:
     explicit FillRow(P pixel)
     {
@@ -32,14 +37,14 @@ public:
         // block.
         asm("" : "+m"(block));
         memcpy(vectors_, &block, sizeof block);
+        if constexpr (bytes == 16)
+            computeFirst(*vectors_); // else compilers would keep it in core registers
     }
 
     void operator()(P* row, size_t n) const
     {
-        if (n < size) {
-            std::copy_n(reinterpret_cast<const P*>(vectors_), n, row);
-            return;
-        }
+        if (n < size)
+            return setFew(row, n);
         for (; n > size; n -= size) {
             memcpy(row, vectors_, sizeof vectors_);
             row += size;
@@ -48,9 +53,23 @@ public:
     }
 
 private:
+    // Sets fewer pixels than a block has: with two stores of Part pixels, which may overlap. Pixels of 3 or
+    // 12 bytes are copied, as a vector doesn't end with a whole one.
+    template <size_t Part = size / 2>
+    void setFew(P* row, size_t n) const
+    {
+        if constexpr (bytes > 16) {
+            if (n)
+                copyFew(row, reinterpret_cast<const P*>(vectors_), n);
+        } else if constexpr (Part > 0) {
+            if (n < Part)
+                return setFew<Part / 2>(row, n);
+            memcpy(row, vectors_, Part * sizeof(P));
+            memcpy(row + n - Part, vectors_, Part * sizeof(P));
+        }
+    }
+
     using Vector [[gnu::vector_size(16), gnu::may_alias]] = uint8_t;
-    // The size of a block in bytes, and in pixels.
-    static constexpr size_t bytes = std::lcm(16, sizeof(P)), size = bytes / sizeof(P);
     Vector vectors_[bytes / 16];
 };
 
