@@ -15,7 +15,7 @@ namespace {
 // ---- Transposes, a tile at a time
 
 template <class T>
-constexpr size_t tileWidth = sizeof(T) > 1 ? 4 : 8;
+constexpr size_t tileWidth = sizeof(T) == 2 || sizeof(T) == 4 ? 4 : 8;
 
 // Transposes a tile of Height rows of 8 bytes: 8 columns of one byte, or 4 of two.
 template <size_t Height, class T>
@@ -56,33 +56,32 @@ void transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32
     put(vget_high_u32(upper.val[1]), vget_high_u32(lower.val[1]));
 }
 
-// Transposes 4 columns of RGB pixels. Each pixel is copied as a word of four bytes. The fourth belongs to the
-// pixel on its right; the next store overwrites it. Core registers do this in fewer cycles than vectors,
-// which have no transpose for three bytes.
+// Transposes 8 x 8 RGB pixels. Their rows have 24 bytes, and three transposes of 8 x 8 bytes give a vector
+// for each of the 24 columns of bytes: red, green or blue of 8 pixels that become neighbours. Columns are
+// stored as soon as their three vectors are complete: all 24 wouldn't leave enough registers.
 template <size_t Height>
 void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
 {
+    const Plane bytes{reinterpret_cast<const uint8_t*>(from), src.stride};
+    std::array<uint8x8_t, 24> channels;
+    size_t stored = 0;
 #pragma clang loop unroll(full)
-    for (int x = 0; x < 4; ++x) {
-        // The last column may end the image, so that nothing can be read on its right: its word begins a byte
-        // earlier.
-        const bool isLast = x == 3;
-        const uint8_t* pixel = reinterpret_cast<const uint8_t*>(from) + 3 * x - isLast;
-        uint8_t* const row = reinterpret_cast<uint8_t*>(to);
+    for (size_t first = 0; first < channels.size(); first += 8) {
+        std::array<uint8x8_t, Height> rows;
+        const uint8_t* row = bytes.data + first;
 #pragma clang loop unroll(full)
-        for (size_t y = 0; y < Height; y += 4) {
-            uint32_t words[4];
-#pragma clang loop unroll(full)
-            for (uint32_t& word : words) {
-                memcpy(&word, pixel, 4);
-                word >>= isLast ? 8 : 0;
-                pixel += src.stride;
-            }
-#pragma clang loop unroll(full)
-            for (size_t i = 0; i < 4; ++i)
-                memcpy(row + 3 * (y + i), &words[i], y + i < Height - 1 ? 4 : 3);
+        for (uint8x8_t& part : rows) {
+            part = vld1_u8(row);
+            row = bytes.below(row);
         }
-        to = dst.below(to);
+        const auto columns = transposed(rows);
+        std::copy(columns.begin(), columns.end(), channels.begin() + first);
+#pragma clang loop unroll(full)
+        for (; stored + 3 <= first + 8; stored += 3) {
+            const uint8x8x3_t pixels = {{channels[stored], channels[stored + 1], channels[stored + 2]}};
+            vst3_u8(to->channels, pixels);
+            to = dst.below(to);
+        }
     }
 }
 
@@ -133,8 +132,7 @@ nmbResult nmbTransposeRGB888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t 
 {
     const Plane from{reinterpret_cast<const Rgb888*>(src), srcStride};
     const Plane to{reinterpret_cast<Rgb888*>(dst), dstStride};
-    if (!transpose<Rgb888, 8>(from, srcWidth, srcHeight, to) &&
-        !transpose<Rgb888>(from, srcWidth, srcHeight, to))
+    if (!transpose(from, srcWidth, srcHeight, to))
         nmbTransposeRGB888u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     return NIMBRO_RESULT_OK;
 }
