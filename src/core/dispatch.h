@@ -75,6 +75,14 @@ inline constexpr struct NotInTheManifest {
 template <auto& portable>
 inline constexpr NotInTheManifest idOf;
 
+// Where the exported variables lie that every call reads. Code finds each exported variable through a table
+// of the loader's, which takes some cycles; it finds this structure directly, and all three addresses in it.
+extern const struct Exported {
+    const uint32_t* choices;
+    const nmbFunction* entries;
+    const uint8_t* trace;
+} exported;
+
 // The variant that a call runs: the one chosen for the function, unless the arguments break its rules.
 class Variant {
 public:
@@ -153,8 +161,9 @@ public:
 protected:
     Variant(uint32_t id, const char* function)
         : Variant(function,
-                  id < NIMBRO_TABLE_IDS ? nmbImplTable + id : nmbInternalImplTable + (id - NIMBRO_TABLE_IDS),
-                  id < NIMBRO_TABLE_IDS ? nmbFuncTable + NIMBRO_IMPLS * id
+                  id < NIMBRO_TABLE_IDS ? exported.choices + id
+                                        : nmbInternalImplTable + (id - NIMBRO_TABLE_IDS),
+                  id < NIMBRO_TABLE_IDS ? exported.entries + NIMBRO_IMPLS * id
                                         : nmbInternalFuncTable + NIMBRO_IMPLS * (id - NIMBRO_TABLE_IDS))
     {
     }
@@ -173,7 +182,7 @@ protected:
 private:
     void trace() const
     {
-        if (__atomic_load_n(&libLogPrint, __ATOMIC_RELAXED)) [[unlikely]]
+        if (__atomic_load_n(exported.trace, __ATOMIC_RELAXED)) [[unlikely]]
             logPrint(logDebug, libraryTag, "%s_%c", function_, nmbImplChar[variant_]);
     }
 

@@ -2,6 +2,7 @@
 //
 // Other threads may call functions while a mode is set. Each call then runs the old implementation or the new
 // one: all words are written atomically, and an implementation is entered in the table before it is chosen.
+#include "core/dispatch.h"
 #include "core/platform.h"
 #include "nimbro/unprefixed.h"
 #include "tables/hardware.h"
@@ -11,6 +12,8 @@
 #include <initializer_list>
 #include <pthread.h>
 #include <utility>
+
+constexpr nmb::Exported nmb::exported = {nmbImplTable, nmbFuncTable, &libLogPrint};
 
 namespace {
 
