@@ -2,8 +2,9 @@
 //
 // The passes are written once, for single numbers and for vectors. Their parameter N is a class with the
 // arithmetic: N::Number holds N::lanes numbers of 32 bits. Sums saturate, unless they come from an image of
-// bytes, which can't make them too large. N::load() and N::store() are for complex values one behind the
-// other. Between passes N::loadParts() and N::storeParts() may keep them in an order that is faster.
+// bytes, which can't make them too large. Where N::needsNoSaturation() says so, N::Wrapping gives the same
+// results faster. N::load() and N::store() are for complex values one behind the other. Between passes
+// N::loadParts() and N::storeParts() may keep them in an order that is faster.
 #pragma once
 
 #include "core/convert.h"
@@ -89,6 +90,8 @@ struct Quarters : EvenQuarters<N>, OddQuarters<N> {
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {
+    if (N::needsNoSaturation(e[0], e[1], e[2], e[3]))
+        return finishQuarters<typename N::Wrapping>(e);
     const ComplexOf<N> a = add<N>(e[0], e[1]), b = subtract<N>(e[0], e[1]), c = add<N>(e[2], e[3]),
                        d = subtract<N>(e[2], e[3]);
     const auto turned = N::negate(d.im);
@@ -177,11 +180,14 @@ void finishEighths(Load load, Store store)
     }
 }
 
-// Multiplies the results of a butterfly by the factors of its group, three words of Wtwiddles, and stores
-// them.
+// Does a butterfly and multiplies its results by the factors of its group, three words of Wtwiddles.
 template <class N, class Factors>
-void storeTurned(const Quarters<N>& q, const Factors& factors, Series<int32_t> to)
+void turnQuarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3, const Factors& factors,
+                  Series<int32_t> to)
 {
+    if (N::needsNoSaturation(e0, e1, e2, e3))
+        return turnQuarters<typename N::Wrapping>(e0, e1, e2, e3, factors, to);
+    const Quarters<N> q(e0, e1, e2, e3);
     N::storeParts(to[0], q.sum);
     N::storeParts(to[1], N::multiply(q.first, factors[1]));
     N::storeParts(to[2], N::multiply(q.second, factors[0]));
@@ -198,9 +204,8 @@ void finishFft(Series<int32_t> data, size_t blocks, size_t span, Series<To> to, 
             const auto factors = N::factors(Wtwiddles + 3 * group);
             for (size_t t = 0; t < span; ++t) {
                 const Series<int32_t> e = data.every(span, group * span * 4 + t);
-                const Quarters<N> q(N::loadParts(e[0]), N::loadParts(e[1]), N::loadParts(e[2]),
-                                    N::loadParts(e[3]));
-                storeTurned(q, factors, e);
+                turnQuarters<N>(N::loadParts(e[0]), N::loadParts(e[1]), N::loadParts(e[2]),
+                                N::loadParts(e[3]), factors, e);
             }
         }
     for (size_t t = 0; t < span; ++t) {
@@ -261,8 +266,8 @@ void fft(uint32_t n, Series<From> from, Read read, int32_t* buffer, Series<To> t
     for (size_t group = 0, start = 0; group < quarter; ++group, start = nextReversed(start, quarter)) {
         const auto factors = N::factors(Wtwiddles + 3 * group);
         const Series<From> e = from.every(quarter, start);
-        const Quarters<N> q(read(e[0]), read(e[2]), read(e[1]), read(e[3]));
-        storeTurned(q, factors, {data[4 * group], data.step});
+        turnQuarters<N>(read(e[0]), read(e[2]), read(e[1]), read(e[3]), factors,
+                        {data[4 * group], data.step});
     }
     finishFft<N>(data, n, 4, to, write);
 }
@@ -279,6 +284,9 @@ struct Single {
     static Number add(Number a, Number b) { return saturate(int64_t(a) + b); }
     static Number subtract(Number a, Number b) { return saturate(int64_t(a) - b); }
     static Number negate(Number a) { return saturate(-int64_t(a)); }
+    using Wrapping = Single;
+    static bool needsNoSaturation(auto...) { return false; }
+
     static int64_t product(Number a, int16_t factor) { return (int64_t(a) * factor + (1 << 14)) >> 15; }
 
     static Number multiply(Number a, int16_t factor) { return saturate(product(a, factor)); }

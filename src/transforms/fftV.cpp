@@ -26,6 +26,22 @@ struct Four {
     static Number subtract(Number a, Number b) { return saturating ? vqsubq_s32(a, b) : vsubq_s32(a, b); }
     static Number negate(Number a) { return saturating ? vqnegq_s32(a) : vnegq_s32(a); }
 
+    // Desktops have no instructions for saturating sums of 32 bits: each takes many. Most butterflies need no
+    // saturation, as their inputs are below 2^28 and their results at most 4 * sqrt(2) times as large.
+    using Wrapping = Four<false>;
+    template <class... Values>
+    static bool needsNoSaturation([[maybe_unused]] Values... values)
+    {
+#ifndef __ARM_NEON
+        if constexpr (saturating) {
+            const auto shifted = [](Number a) { return a + (1 << 28); };
+            const Number any = (... | (shifted(values.re) | shifted(values.im)));
+            return _mm_testz_si128((__m128i)any, _mm_set1_epi32(~0u << 29));
+        }
+#endif
+        return false;
+    }
+
     using Factor = Complex<int32x4_t>;
     static Factor factor(uint32x4_t words)
     {
@@ -192,26 +208,12 @@ public:
 
         eachQuarter([&](size_t i, size_t group) {
             const Series<const From> e = blocks.every(n_ / 16, i / 4);
-            const Quarters<N> q(read(N(), e[0]), read(N(), e[2]), read(N(), e[1]), read(N(), e[3]));
-            endLoads();
-            const auto turned = [&](ComplexOf<N> values, size_t factor) {
-                const int32_t* const from = factors_ + 6 * i + 8 * factor;
-                return N::multiply(values, {vld1q_s32(from), vld1q_s32(from + 4)});
-            };
-            // Writes the results "at" and "at" + 1 of each lane's group.
-            const auto store = [&](size_t at, ComplexOf<N> left, ComplexOf<N> right) {
-                for (const auto& [pairs, to] :
-                     {std::pair(vtrnq_s32(left.re, right.re), buffer + 8 * group + at),
-                      {vtrnq_s32(left.im, right.im), buffer + 8 * group + at + 4}}) {
-                    vst1_s32(to, vget_low_s32(pairs.val[0]));
-                    vst1_s32(to + 8 * distance(1), vget_low_s32(pairs.val[1]));
-                    vst1_s32(to + 8 * distance(2), vget_high_s32(pairs.val[0]));
-                    vst1_s32(to + 8 * distance(3), vget_high_s32(pairs.val[1]));
-                }
-            };
-            store(0, q.sum, turned(q.first, 1));
-            const ComplexOf<N> second = turned(q.second, 0);
-            store(2, second, turned(q.third, 2));
+            const ComplexOf<N> e0 = read(N(), e[0]), e1 = read(N(), e[2]), e2 = read(N(), e[1]),
+                               e3 = read(N(), e[3]);
+            if (N::needsNoSaturation(e0, e1, e2, e3))
+                turnBlock<typename N::Wrapping>(e0, e1, e2, e3, i, buffer + 8 * group);
+            else
+                turnBlock<N>(e0, e1, e2, e3, i, buffer + 8 * group);
         });
         constexpr size_t size = 8 * sizeof(int32_t);
         finishFft<N>({buffer, size}, n_ / 4, 1, Series<int32_t>{to, size}, N::store);
@@ -232,6 +234,33 @@ public:
     }
 
 private:
+    // The first pass's butterfly for the values i to i + 3 of each quarter of a row. "to" is where the
+    // results of the first lane belong.
+    template <class N>
+    void turnBlock(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3, size_t i,
+                   int32_t* to) const
+    {
+        const Quarters<N> q(e0, e1, e2, e3);
+        endLoads();
+        const auto turned = [&](ComplexOf<N> values, size_t factor) {
+            const int32_t* const from = factors_ + 6 * i + 8 * factor;
+            return N::multiply(values, {vld1q_s32(from), vld1q_s32(from + 4)});
+        };
+        // Writes the results "at" and "at" + 1 of each lane's group.
+        const auto store = [&](size_t at, ComplexOf<N> left, ComplexOf<N> right) {
+            for (const auto& [pairs, to] : {std::pair(vtrnq_s32(left.re, right.re), to + at),
+                                            {vtrnq_s32(left.im, right.im), to + at + 4}}) {
+                vst1_s32(to, vget_low_s32(pairs.val[0]));
+                vst1_s32(to + 8 * distance(1), vget_low_s32(pairs.val[1]));
+                vst1_s32(to + 8 * distance(2), vget_high_s32(pairs.val[0]));
+                vst1_s32(to + 8 * distance(3), vget_high_s32(pairs.val[1]));
+            }
+        };
+        store(0, q.sum, turned(q.first, 1));
+        const ComplexOf<N> second = turned(q.second, 0);
+        store(2, second, turned(q.third, 2));
+    }
+
     // In the first pass, lanes hold four neighbouring values of a row. Their results belong to groups that
     // lie far apart, because groups are in bit-reversed order, and each group has its own factors. Calls
     // work(i, group of the first lane) for every fourth i of the first quarter.

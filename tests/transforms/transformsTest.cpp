@@ -292,6 +292,20 @@ TEST_P(Transforms, SpectrumMayHoldAnyNumbers)
     EXPECT_EQ(levels(NAN, 100), (Bytes{50, 0}));
 }
 
+TEST(Fft, VariantsSaturateAlike)
+{
+    std::minstd_rand random(1);
+    for (const float largest : {40.f, 400.f, 4000.f, 40000.f, 4e6f}) {
+        std::vector<float> spectrum(64 * 32 * 2);
+        for (float& part : spectrum)
+            part = (float(random() % 2001) / 1000 - 1) * largest;
+        Bytes portable(64 * 32), vector(64 * 32);
+        nmbIFFTf32C(spectrum.data(), 128, 32, 512, portable.data(), 64);
+        nmbIFFTf32V(spectrum.data(), 128, 32, 512, vector.data(), 64);
+        EXPECT_EQ(portable, vector) << largest;
+    }
+}
+
 TEST(Fft, TablesTurnAsTheyShould)
 {
     const std::vector<uint32_t> first(Wtwiddles, Wtwiddles + 6);
