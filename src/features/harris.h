@@ -59,10 +59,11 @@ struct HarrisRows {
 
     uint32_t pitch;
     Score* scores;     // "count" rows: that of image row y has the index y % count
-    int16_t* products; // three rows for the portable variant: xx, yy and xy of the last image row
+    int16_t* products; // three rows for each row of scores; the variants use them differently
     int32_t* sums;     // the vertical smoothing's last sums: four for each product of a column
 
     int16_t* productRow(uint32_t i) const { return products + size_t(i) * pitch; }
+    int16_t* productsOf(uint32_t y) const { return productRow(3 * (y % count)); }
     Score* scoresOf(uint32_t y) const { return scores + size_t(y % count) * pitch; }
 };
 
@@ -78,17 +79,31 @@ struct HarrisRows {
 //         calls found(x) for the scores above the threshold in the range "columns" of a row of scores, until
 //         found returns false. With the rows above and below it may leave out scores that aren't the highest
 //         of their neighbours.
+//     isPeak(scoring, rows, x, y)
+//         tells whether a score that eachCandidate() found is above the threshold, and higher than all others
+//         in the 5 x 5 pixels around it
 
-// Whether the score in column x of the middle row is higher than all others in the 5 x 5 pixels around it.
-template <class Score>
-bool isPeak(const Score* const (&rows)[5], uint32_t x)
+// Whether isHigher(score, column, row) is true for all other scores in the 5 x 5 pixels around column x of
+// row y.
+template <class Rows, class IsHigher>
+bool isHighest(const Rows& rows, uint32_t x, uint32_t y, IsHigher isHigher)
 {
-    const Score score = rows[2][x];
-    for (int y = 0; y < 5; ++y)
+    for (uint32_t i = 0; i < 5; ++i) {
+        const uint32_t row = y - 2 + i;
+        const auto* const scores = rows.scoresOf(row) + x;
         for (int dx = -2; dx <= 2; ++dx)
-            if ((y != 2 || dx) && !(score > rows[y][ptrdiff_t(x) + dx]))
+            if ((i != 2 || dx) && !isHigher(scores[dx], x + uint32_t(dx), row))
                 return false;
+    }
     return true;
+}
+
+// Whether a score is higher than all others in the 5 x 5 pixels around it.
+template <class Rows>
+bool isHighest(const Rows& rows, uint32_t x, uint32_t y)
+{
+    const auto score = rows.scoresOf(y)[x];
+    return isHighest(rows, x, y, [=](auto other, uint32_t, uint32_t) { return score > other; });
 }
 
 // Calls found(x, y) for each corner, until found returns false.
@@ -109,11 +124,9 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
         Kernels::addRows(scoring, src + size_t(first) * stride, width, stride, first, n, rows);
         // The last row with two rows of scores below it is first + n - 5.
         for (uint32_t y = std::max(first, inRows.begin + 4) - 4; isWanted && y + 4 < first + n; ++y) {
-            const typename Scoring::Type* around[5];
-            for (uint32_t i = 0; i < 5; ++i)
-                around[i] = rows.scoresOf(y - 2 + i);
-            Kernels::eachCandidate(scoring.threshold, around[2], around[1], around[3], inColumns,
-                                   [&](uint32_t x) { return isWanted = !isPeak(around, x) || found(x, y); });
+            Kernels::eachCandidate(
+                scoring.threshold, rows.scoresOf(y), rows.scoresOf(y - 1), rows.scoresOf(y + 1), inColumns,
+                [&](uint32_t x) { return isWanted = !Kernels::isPeak(scoring, rows, x, y) || found(x, y); });
         }
     }
 }
@@ -126,7 +139,7 @@ class HarrisMemory {
 public:
     HarrisMemory(uint32_t width, unsigned alignment)
         : pitch_(Size(width) + Rows::padding),
-          memory_({pitch_ * Rows::count, pitch_ * 3, pitch_ * 12}, alignment)
+          memory_({pitch_ * Rows::count, pitch_ * 3 * Rows::count, pitch_ * 12}, alignment)
     {
     }
 
@@ -213,7 +226,7 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
     using Rows = HarrisRows<int32_t, atOnce>;
     constexpr uint32_t pitch = size + Rows::padding;
     int32_t scores[Rows::count * pitch], sums[12 * pitch] = {};
-    int16_t products[3 * pitch];
+    int16_t products[3 * Rows::count * pitch];
     const Rows rows = {pitch, scores, products, sums};
     for (uint32_t y = 1; y < size - 1; y += atOnce)
         Kernels::addRows(HarrisScore{}, patch + size_t(y) * size, size, size, y,

@@ -18,6 +18,7 @@ struct PortableKernels {
         }
     }
 
+    // Writes the products xx, yy and xy of the gradients to a row each.
     template <class Rows>
     static void setProducts(const uint8_t* row, uint32_t width, uint32_t stride, const Rows& rows)
     {
@@ -54,6 +55,12 @@ struct PortableKernels {
             const int32_t xx = smoothed(0), yy = smoothed(1), xy = smoothed(2);
             scores[x] = scoring(xx, yy, xy);
         }
+    }
+
+    template <class Scoring, class Rows>
+    static bool isPeak(const Scoring&, const Rows& rows, uint32_t x, uint32_t y)
+    {
+        return isHighest(rows, x, y);
     }
 
     template <class Score, class Found>

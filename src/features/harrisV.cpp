@@ -13,6 +13,13 @@ namespace {
 constexpr uint32_t rowsAtOnce = 4;
 using FourRows = std::array<int16x4_t, rowsAtOnce>;
 
+// The buffers for the results of four rows.
+template <class Score>
+struct Results {
+    Score* scores[rowsAtOnce];
+    int16_t* products[rowsAtOnce]; // xx, yy and xy of each pixel, only where a score isn't exact
+};
+
 // Writes the scores of a formula in the columns x to x + 3 of four rows.
 template <class Scoring>
 struct ScoreWriter;
@@ -21,19 +28,24 @@ template <>
 struct ScoreWriter<HarrisScore> {
     explicit ScoreWriter(HarrisScore) {}
 
-    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, int32_t* const* rows,
+    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, const Results<int32_t>& to,
                size_t x) const
     {
         for (uint32_t i = 0; i < rowsAtOnce; ++i) {
             const uint16x4_t trace = vreinterpret_u16_s16(vadd_s16(xx[i], yy[i]));
             const uint32x4_t sixteenth = vshrq_n_u32(vmull_u16(trace, trace), 4);
             const int32x4_t determinant = vmlsl_s16(vmull_s16(xx[i], yy[i]), xy[i], xy[i]);
-            vst1q_s32(rows[i] + x, vsubq_s32(determinant, vreinterpretq_s32_u32(sixteenth)));
+            vst1q_s32(to.scores[i] + x, vsubq_s32(determinant, vreinterpretq_s32_u32(sixteenth)));
         }
     }
 };
 
-// Calculates only the scores that may be above the threshold.
+// Stored scores of EigenvalueScore are approximate, because exact ones take a root in double precision. Their
+// error is at most 0.0025, so that two scores which differ by more than the tolerance are in the right order.
+// For others isPeak() calculates the exact scores.
+constexpr float tolerance = 1 / 64.f;
+
+// Writes minus infinity for scores that can't be above the threshold.
 template <>
 struct ScoreWriter<EigenvalueScore> {
     // Integers show which: the matrix (xx - limit, xy, xy, yy - limit) has a determinant of at least 2, and
@@ -45,7 +57,8 @@ struct ScoreWriter<EigenvalueScore> {
     {
     }
 
-    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, float* const* rows, size_t x) const
+    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, const Results<float>& to,
+               size_t x) const
     {
         uint32_t high[rowsAtOnce]; // of each row, with the highest bit set in the bytes of such scores
 #pragma clang loop unroll(full)
@@ -64,24 +77,36 @@ struct ScoreWriter<EigenvalueScore> {
             high[i] = vget_lane_u32(signs, 0);
             high[i + 1] = vget_lane_u32(signs, 1);
         }
-        for (uint32_t i = 0; i < rowsAtOnce; ++i)
-            vst1q_f32(rows[i] + x, vdupq_n_f32(EigenvalueScore::none));
-        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
-            uint32_t bits = high[i] & 0x80808080;
-            if (!bits)
-                continue;
-            const auto floats = [](int16x4_t from) { return vcvtq_f32_s32(vmovl_s16(from)); };
-            const float32x4_t halfX = floats(xx[i]) * 0.5f, halfY = floats(yy[i]) * 0.5f,
-                              mixed = floats(xy[i]);
-            const float32x4_t difference = halfX - halfY;
-            float means[4], squares[4];
-            vst1q_f32(means, halfX + halfY);
-            vst1q_f32(squares, mixed * mixed + difference * difference);
-            for (; bits; bits &= bits - 1) {
-                const uint32_t lane = uint32_t(__builtin_ctz(bits)) / 8;
-                rows[i][x + lane] = EigenvalueScore::smaller(means[lane], squares[lane]);
-            }
+        if (!((high[0] | high[1] | high[2] | high[3]) & 0x80808080)) {
+            for (uint32_t i = 0; i < rowsAtOnce; ++i)
+                vst1q_f32(to.scores[i] + x, vdupq_n_f32(EigenvalueScore::none));
+            return;
         }
+        float32x4_t means[rowsAtOnce], squares[rowsAtOnce], inverseRoots[rowsAtOnce];
+        const auto eachRow = [](auto& results, auto work) {
+#pragma clang loop unroll(full)
+            for (uint32_t i = 0; i < rowsAtOnce; ++i)
+                results[i] = work(i);
+            nmb::computeFirst(results);
+        };
+        eachRow(squares, [&](uint32_t i) {
+            const float32x4_t difference = vcvtq_n_f32_s32(vsubl_s16(xx[i], yy[i]), 1),
+                              mixed = vcvtq_f32_s32(vmovl_s16(xy[i]));
+            return vmaxq_f32(mixed * mixed + difference * difference, vdupq_n_f32(0x1p-20f));
+        });
+        eachRow(inverseRoots, [&](uint32_t i) { return vrsqrteq_f32(squares[i]); });
+        for (int step = 0; step < 2; ++step) {
+            float32x4_t factors[rowsAtOnce];
+            eachRow(factors, [&](uint32_t i) { return squares[i] * inverseRoots[i]; });
+            eachRow(factors, [&](uint32_t i) { return vrsqrtsq_f32(factors[i], inverseRoots[i]); });
+            eachRow(inverseRoots, [&](uint32_t i) { return inverseRoots[i] * factors[i]; });
+        }
+        eachRow(squares, [&](uint32_t i) { return squares[i] * inverseRoots[i]; });
+        eachRow(means, [&](uint32_t i) { return vcvtq_n_f32_s32(vaddl_s16(xx[i], yy[i]), 1) - squares[i]; });
+        for (uint32_t i = 0; i < rowsAtOnce; ++i)
+            vst1q_f32(to.scores[i] + x, means[i]);
+        for (uint32_t i = 0; i < rowsAtOnce; ++i)
+            vst3_s16(to.products[i] + 3 * x, (int16x4x3_t{{xx[i], yy[i], xy[i]}}));
     }
 
 private:
@@ -136,17 +161,22 @@ struct VectorKernels {
                 vshrn_n_s32(rows[3], 8)};
     }
 
+    // Not inlined, so that no caller's values take up registers.
     template <class Scoring, class Rows>
-    static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t stride,
-                        uint32_t y, uint32_t n, const Rows& rows)
+    [[gnu::noinline]] static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width,
+                                          uint32_t stride, uint32_t y, uint32_t n, const Rows& rows)
     {
         // Where fewer than four rows are left, the last one is repeated. Nobody needs what results.
         const uint8_t* lines[rowsAtOnce + 2];
         for (uint32_t i = 0; i < rowsAtOnce + 2; ++i)
             lines[i] = src - stride + size_t(std::min(i, n + 1)) * stride;
-        typename Scoring::Type* scores[rowsAtOnce];
-        for (uint32_t i = 0; i < rowsAtOnce; ++i)
-            scores[i] = rows.scoresOf(y + i + rows.count - 2);
+        Results<typename Scoring::Type> results;
+        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
+            // This leads to the same buffers as y + i - 2, which is negative for the first rows.
+            const uint32_t row = y + i + rows.count - 2;
+            results.scores[i] = rows.scoresOf(row);
+            results.products[i] = rows.productsOf(row);
+        }
         const ScoreWriter<Scoring> writer(scoring);
         int32_t* sums = rows.sums;
         const uint32_t end = width - 7; // There are at least 11 columns, as corners aren't near the border.
@@ -168,13 +198,14 @@ struct VectorKernels {
                 return result;
             };
             const FourRows xx = smoothed(right, right), yy = smoothed(down, down), xy = smoothed(right, down);
-            writer.write(xx, yy, xy, scores, x);
+            writer.write(xx, yy, xy, results, x);
             if (x == end)
                 return;
         }
     }
 
-    // Calls found(x) for the scores that are higher than the threshold and than their four neighbours.
+    // Calls found(x) for the scores that are, or may be, higher than the threshold and than their four
+    // neighbours.
     template <class Score, class Found>
     static void eachCandidate(Score threshold, const Score* row, const Score* above, const Score* below,
                               InnerRange columns, Found found)
@@ -183,7 +214,10 @@ struct VectorKernels {
         const auto isCandidate = [=](size_t x) {
             const auto beside = larger(load<4>(row + x - 1), load<4>(row + x + 1)),
                        others = larger(load<4>(above + x), load<4>(below + x));
-            return vmovn_u32((uint32x4_t)(load<4>(row + x) > larger(larger(beside, others), thresholds)));
+            auto highest = load<4>(row + x);
+            if constexpr (std::is_same_v<Score, float>)
+                highest = highest + tolerance;
+            return vmovn_u32((uint32x4_t)(highest > larger(larger(beside, others), thresholds)));
         };
         const auto areCandidates = [=](size_t x) {
             return vmovn_u16(vcombine_u16(isCandidate(x), isCandidate(x + 4)));
@@ -193,6 +227,36 @@ struct VectorKernels {
                 vst1q_u8(marks + i, vcombine_u8(areCandidates(begin + i), areCandidates(begin + i + 8)));
         };
         eachMarked(columns.begin, columns.end, mark, found);
+    }
+
+    template <class Rows>
+    static bool isPeak(HarrisScore, const Rows& rows, uint32_t x, uint32_t y)
+    {
+        return isHighest(rows, x, y);
+    }
+
+    template <class Rows>
+    static bool isPeak(EigenvalueScore scoring, const Rows& rows, uint32_t x, uint32_t y)
+    {
+        // Most scores are clearly higher than the others, or clearly not.
+        const float score = rows.scoresOf(y)[x];
+        bool isClear = score > scoring.threshold + tolerance;
+        if (!isHighest(rows, x, y, [&](float other, uint32_t, uint32_t) {
+                isClear &= score > other + tolerance;
+                return score > other - tolerance;
+            }))
+            return false;
+        if (isClear)
+            return true;
+        const auto exactScore = [&](uint32_t column, uint32_t row) {
+            const int16_t* const products = rows.productsOf(row) + size_t(3) * column;
+            return scoring(products[0], products[1], products[2]);
+        };
+        const float exact = exactScore(x, y);
+        return exact > scoring.threshold &&
+               isHighest(rows, x, y, [&](float other, uint32_t column, uint32_t row) {
+                   return score > other + tolerance || exact > exactScore(column, row);
+               });
     }
 };
 
