@@ -76,21 +76,19 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
                          uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,
                          uint32_t height, uint32_t srcStride, uint8_t* result, uint32_t dstStride)
 {
-    const ScratchParts<int16_t, int16_t> memory({Size(width) * height, Size(rowLength) + columnLength});
-    if (!memory)
+    const Scratch<int16_t> between(Size(width) * height);
+    if (!between)
         return NIMBRO_RESULT_NO_MEMORY;
-    const auto [between, taps] = memory.parts();
-    // Vector code loads taps of 16 bits faster than bytes.
-    int16_t* const rowTaps = taps;
-    int16_t* const columnTaps = std::copy_n(rowKernel, rowLength, rowTaps);
-    std::copy_n(columnKernel, columnLength, columnTaps);
+    // Vector code loads taps of 16 bits faster than bytes. A row kernel has at most 32.
+    int16_t rowTaps[32];
+    std::copy_n(rowKernel, rowLength, rowTaps);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     const int32_t first = int32_t(Shifts_Tbl[rowLength]);
     // The taps of both kernels are in units of 1/2^kernelShift. The first pass divides by 2^first, the second
     // by what is left. Shifts beyond 62 give the same results as 62.
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
-    const auto sums = [=, between = between](size_t y) { return between + y * width; };
+    const auto sums = [&](size_t y) { return between + y * width; };
     const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
     Passes::across(rowTaps, rowLength, first, [&](auto whole) {
         for (size_t y = 0; y < height; ++y)
@@ -103,7 +101,7 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
                      end = std::min<size_t>(columnLength, height + reach - y);
         Passes::down(
             width, dst.row(y), [=](size_t i) { return sums(y + top - reach + i); }, end - top,
-            columnTaps + top, second);
+            columnKernel + top, second);
     }
     return NIMBRO_RESULT_OK;
 }
