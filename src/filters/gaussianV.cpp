@@ -216,43 +216,51 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
     constexpr size_t reach = Taps / 2, margins = 2 * reach;
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const bool withBorder = blurBorder == 1;
     if (width <= margins || height <= margins) {
-        if (withBorder)
+        if (blurBorder == 1)
             smoothMargins<Taps>(width, height, src, dst);
         return;
     }
-    const size_t first = withBorder ? 0 : reach;
-    const auto smoothStrip = [=](auto columns, size_t y, size_t end) {
-        // Hides that y is the same for all strips. Else compilers would calculate the addresses of all taps
-        // only once, and keep them on the stack; for strips of four columns, reading them back takes longer.
-        if constexpr (Size == 4)
-            asm volatile("" : "+r"(y));
-        // The sums along row i - reach, which is under the first tap for row i.
-        const auto row = [=](size_t i) {
-            return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); });
+    // Compiled once for images with the upper and the lower margin and once without: the code for margins
+    // takes registers that the other pixels need.
+    const auto smoothTiles = [=]<bool withBorder>(std::bool_constant<withBorder>) {
+        const auto smoothStrip = [=](auto columns, size_t y, size_t end) {
+            // Hides that y is the same for all strips. Else compilers would calculate the addresses of all
+            // taps only once, and keep them on the stack; for strips of four columns, reading them back takes
+            // longer.
+            if constexpr (Size == 4)
+                asm volatile("" : "+r"(y));
+            // The sums along row i - reach, which is under the first tap for row i.
+            const auto row = [=](size_t i) {
+                return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); });
+            };
+            const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
+            const auto store = [=](size_t i, auto pixels) { columns.store(dst.row(i) + reach, pixels); };
+            if (!withBorder || (y >= reach && end <= height - reach))
+                return goDown<Taps, isAhead>(y, end, inside, store);
+            const auto rowOrZeros = [=](size_t i) {
+                return i - reach < height ? row(i) : decltype(row(i)){};
+            };
+            const auto divide = [=](size_t i, auto sums) {
+                const size_t distance = std::min(i, height - 1 - i);
+                return distance < reach ? divided<Taps>(sums, distance) : finish(sums);
+            };
+            goDown<Taps, isAhead>(y, std::max(y, reach), std::min(end, height - reach), end,
+                                  Steps{rowOrZeros, divide}, inside, store);
         };
-        const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
-        const auto store = [=](size_t i, auto pixels) { columns.store(dst.row(i) + reach, pixels); };
-        if (y >= reach && end <= height - reach)
-            return goDown<Taps, isAhead>(y, end, inside, store);
-        const auto rowOrZeros = [=](size_t i) { return i - reach < height ? row(i) : decltype(row(i)){}; };
-        const auto divide = [=](size_t i, auto sums) {
-            const size_t distance = std::min(i, height - 1 - i);
-            return distance < reach ? divided<Taps>(sums, distance) : finish(sums);
-        };
-        goDown<Taps, isAhead>(y, std::max(y, reach), std::min(end, height - reach), end,
-                              Steps{rowOrZeros, divide}, inside, store);
+        constexpr size_t first = withBorder ? 0 : reach;
+        inTiles<tileHeight<Taps>>(first, height - first, [=, n = width - margins](size_t y, size_t end) {
+            if (n < Size)
+                return inColumnEnds<Size>(n, [=](auto columns) { smoothStrip(columns, y, end); });
+            // inColumns() would do the same, but compilers inline only a single call.
+            for (size_t x = 0; x < n; x += Size)
+                smoothStrip(Columns<Size>{std::min(x, n - Size)}, y, end);
+        });
     };
-    inTiles<tileHeight<Taps>>(first, height - first, [=, n = width - margins](size_t y, size_t end) {
-        if (n < Size)
-            return inColumnEnds<Size>(n, [=](auto columns) { smoothStrip(columns, y, end); });
-        // inColumns() would do the same, but compilers inline only a single call.
-        for (size_t x = 0; x < n; x += Size)
-            smoothStrip(Columns<Size>{std::min(x, n - Size)}, y, end);
-    });
-    if (withBorder)
-        smoothSides<Taps, Size>(width, height, src, dst, across);
+    if (blurBorder != 1)
+        return smoothTiles(std::false_type());
+    smoothTiles(std::true_type());
+    smoothSides<Taps, Size>(width, height, src, dst, across);
 }
 
 // ---- 11x11
@@ -449,20 +457,18 @@ void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t src
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
+    const auto half = [](uint8x8_t a, uint8x8_t b, uint8x8_t c, uint8x8_t d, uint8x8_t e) {
+        uint16x8_t sum = vaddl_u8(a, e), inner = vaddl_u8(b, d);
+        computeFirst(sum, inner);
+        return vaddq_u16(vmlal_u8(sum, c, vdup_n_u8(6)), vshlq_n_u16(inner, 2));
+    };
     const auto across = [=](auto load) {
         const uint8x16_t a = load(0), b = load(1), c = load(2), d = load(3), e = load(4);
-        const auto added = [](uint8x16_t a, uint8x16_t b) {
-            Halves<uint16x8_t> sums = {vaddl_u8(vget_low_u8(a), vget_low_u8(b)),
-                                       vaddl_u8(vget_high_u8(a), vget_high_u8(b))};
-            computeFirst(sums.low, sums.high);
-            return sums;
-        };
-        const Halves<uint16x8_t> inner = added(b, d);
-        Halves<uint16x8_t> sums = added(a, e);
-        sums = {vmlal_u8(sums.low, vget_low_u8(c), vdup_n_u8(6)),
-                vmlal_u8(sums.high, vget_high_u8(c), vdup_n_u8(6))};
+        Halves<uint16x8_t> sums = {
+            half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c), vget_low_u8(d), vget_low_u8(e)),
+            half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c), vget_high_u8(d), vget_high_u8(e))};
         computeFirst(sums.low, sums.high);
-        return sums + Halves<uint16x8_t>{vshlq_n_u16(inner.low, 2), vshlq_n_u16(inner.high, 2)};
+        return sums;
     };
     const auto finish = [](Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
@@ -489,7 +495,7 @@ void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
     const auto finish = [](Halves<int32x4_t> sums) {
         return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
     };
-    smooth<5, 8, true>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
+    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
