@@ -86,6 +86,7 @@ struct CannyMaps {
     }
 };
 
+// Clears the edges, and the gradients as far as findGradients() doesn't write them.
 inline void clearResults(const CannyCall& call)
 {
     for (size_t y = 0; y < call.height; ++y) {
@@ -93,8 +94,13 @@ inline void clearResults(const CannyCall& call)
         if (call.withGradients()) {
             // Clears the gaps between the rows too, but nothing behind the last row.
             const size_t n = y + 1 < call.height ? call.gx.stride / sizeof(int16_t) : call.width;
-            std::fill_n(call.gx.row(y), n, 0);
-            std::fill_n(call.gy.row(y), n, 0);
+            const bool hasGradients = call.width >= 5 && y >= 2 && y + 2 < call.height;
+            const size_t right = hasGradients ? call.width - 2 : 0;
+            for (int16_t* const row : {call.gx.row(y), call.gy.row(y)}) {
+                if (hasGradients)
+                    row[0] = row[1] = 0;
+                std::fill_n(row + right, n - right, 0);
+            }
         }
     }
 }
