@@ -1,3 +1,5 @@
+#include "lanes/blocks.h"
+#include "lanes/columns.h"
 #include "lanes/lanes.h"
 #include "statistics/functions.h"
 #include "statistics/integral.h"
@@ -37,68 +39,68 @@ uint32x4x2_t runningSums(uint16x8_t values)
     return {{withoutSecond, sums}};
 }
 
-// ---- Sums of 32 and of 64 bits
+// ---- The sums of a strip, as many neighbouring columns as running sums are calculated at once
 
-// Writes a row of the integral image in blocks. store() writes above + before + more: "above" is the integral
-// image's previous row, "before" has the sum of the row's earlier values in each lane, and "more" the running
-// sums of the next values. addLast() adds the last of these running sums to "before".
-template <class Sum>
-struct Sums;
+uint32x4_t inAllLanes(const uint32_t* value)
+{
+    return vld1q_dup_u32(value);
+}
+uint64x2_t inAllLanes(const uint64_t* value)
+{
+    return vld1q_dup_u64(value);
+}
 
-template <>
-struct Sums<uint32_t> {
-    using V = uint32x4_t;
-    static V all(const uint32_t* value) { return vld1q_dup_u32(value); }
+// Sums of 32 bits are kept in pairs of vectors: one for four even columns, one for the odd columns beside
+// them.
+template <size_t count>
+void loadSums(const uint32_t* from, uint32x4_t (&sums)[count])
+{
+    for (size_t i = 0; i < count; i += 2, from += 8) {
+        const uint32x4x2_t pair = vld2q_u32(from);
+        sums[i] = pair.val[0], sums[i + 1] = pair.val[1];
+    }
+}
+template <size_t count>
+void storeSums(uint32_t* to, const uint32x4_t (&sums)[count], uint32x4_t left)
+{
+    for (size_t i = 0; i < count; i += 2, to += 8) {
+        const uint32x4x2_t pair = {{sums[i] + left, sums[i + 1] + left}};
+        vst2q_u32(to, pair);
+    }
+}
+void addSums(uint32x4_t (&sums)[2], uint32x4x2_t more)
+{
+    sums[0] += more.val[0];
+    sums[1] += more.val[1];
+}
+void addSums(uint32x4_t (&sums)[4], uint16x8x2_t more)
+{
+    sums[0] = vaddw_u16(sums[0], vget_low_u16(more.val[0]));
+    sums[1] = vaddw_u16(sums[1], vget_low_u16(more.val[1]));
+    sums[2] = vaddw_u16(sums[2], vget_high_u16(more.val[0]));
+    sums[3] = vaddw_u16(sums[3], vget_high_u16(more.val[1]));
+}
 
-    static void store(const uint32_t* above, V before, uint32x4x2_t more, uint32_t* to)
-    {
-        uint32x4x2_t sums = vld2q_u32(above);
-        sums.val[0] = vaddq_u32(vaddq_u32(sums.val[0], before), more.val[0]);
-        sums.val[1] = vaddq_u32(vaddq_u32(sums.val[1], before), more.val[1]);
-        vst2q_u32(to, sums);
-    }
-    static void store(const uint32_t* above, V before, uint16x8x2_t more, uint32_t* to)
-    {
-        uint32x4x2_t low = vld2q_u32(above), high = vld2q_u32(above + 8);
-        for (int odd = 0; odd < 2; ++odd) {
-            low.val[odd] = vaddw_u16(vaddq_u32(low.val[odd], before), vget_low_u16(more.val[odd]));
-            high.val[odd] = vaddw_u16(vaddq_u32(high.val[odd], before), vget_high_u16(more.val[odd]));
-        }
-        vst2q_u32(to, low);
-        vst2q_u32(to + 8, high);
-    }
-    static V addLast(V before, uint32x4x2_t more)
-    {
-        return vaddq_u32(before, vdupq_lane_u32(vget_high_u32(more.val[1]), 1));
-    }
-    static V addLast(V before, uint16x8x2_t more)
-    {
-        return vaddw_u16(before, vdup_lane_u16(vget_high_u16(more.val[1]), 3));
-    }
-};
-
-template <>
-struct Sums<uint64_t> {
-    using V = uint64x2_t;
-    static V all(const uint64_t* value) { return vld1q_dup_u64(value); }
-
-    static void store(const uint64_t* above, V before, uint32x4x2_t more, uint64_t* to)
-    {
-        const uint32x4x2_t inOrder = vzipq_u32(more.val[0], more.val[1]);
-        for (const uint32x4_t four : inOrder.val) {
-            const V low = vaddw_u32(vaddq_u64(vld1q_u64(above), before), vget_low_u32(four));
-            const V high = vaddw_u32(vaddq_u64(vld1q_u64(above + 2), before), vget_high_u32(four));
-            vst1q_u64(to, low);
-            vst1q_u64(to + 2, high);
-            above += 4;
-            to += 4;
-        }
-    }
-    static V addLast(V before, uint32x4x2_t more)
-    {
-        return vaddw_u32(before, vdup_lane_u32(vget_high_u32(more.val[1]), 1));
-    }
-};
+// Sums of 64 bits are kept in the order of the columns.
+void loadSums(const uint64_t* from, uint64x2_t (&sums)[4])
+{
+    for (size_t i = 0; i < 4; ++i)
+        sums[i] = vld1q_u64(from + 2 * i);
+}
+void storeSums(uint64_t* to, const uint64x2_t (&sums)[4], uint64x2_t left)
+{
+    for (size_t i = 0; i < 4; ++i)
+        vst1q_u64(to + 2 * i, sums[i] + left);
+}
+void addSums(uint64x2_t (&sums)[4], uint32x4x2_t more)
+{
+    // A half of these vectors has an even column and the odd one beside it.
+    const uint32x4x2_t pairs = vtrnq_u32(more.val[0], more.val[1]);
+    sums[0] = vaddw_u32(sums[0], vget_low_u32(pairs.val[0]));
+    sums[1] = vaddw_u32(sums[1], vget_low_u32(pairs.val[1]));
+    sums[2] = vaddw_u32(sums[2], vget_high_u32(pairs.val[0]));
+    sums[3] = vaddw_u32(sums[3], vget_high_u32(pairs.val[1]));
+}
 
 // ---- The values of a row that are added up: sums(x) gives the running sums of "block" values from x on
 
@@ -115,8 +117,11 @@ struct Squares {
     const uint8_t* from;
 
     uint32_t operator()(size_t x) const { return square(from[x]); }
-    auto sums(size_t x) const { return runningSums(eight(vld1_u8(from + x))); }
-    static uint16x8_t eight(uint8x8_t pixels) { return vmull_u8(pixels, pixels); }
+    auto sums(size_t x) const
+    {
+        const uint8x8_t pixels = vld1_u8(from + x);
+        return runningSums(vmull_u8(pixels, pixels));
+    }
 };
 
 // Pixels in blocks of 8, for rows that are shorter than a block of 16.
@@ -125,8 +130,7 @@ struct FewPixels {
     const uint8_t* from;
 
     uint32_t operator()(size_t x) const { return from[x]; }
-    auto sums(size_t x) const { return runningSums(eight(vld1_u8(from + x))); }
-    static uint16x8_t eight(uint8x8_t pixels) { return vmovl_u8(pixels); }
+    auto sums(size_t x) const { return runningSums(vmovl_u8(vld1_u8(from + x))); }
 };
 
 // One component of interleaved chroma: the first or second byte of each pair.
@@ -153,115 +157,95 @@ struct OfFewPairs {
     }
 };
 
-// Writes a row of the integral image, sums[x] = above[x] + values(0) + ... + values(x), in blocks. addRow()
-// writes rows that are too short for that, and the first row, which has none above.
+// Writes the rows from "top" up to, but without, "bottom" of the strip that begins at column x. It keeps the
+// sums of the strip's own columns in registers, and adds the table's sum to the left of each row.
 template <class Values, class Sum>
-void addRowV(size_t n, Values values, const Sum* above, Sum* sums)
+void integrateStrip(Plane<const uint8_t> src, size_t x, size_t top, size_t bottom, Plane<Sum> table)
 {
-    using S = Sums<Sum>;
-    constexpr size_t block = Values::block;
-    if (!above || n < block)
-        return addRow(n, values, above, sums);
-    typename S::V before{};
-    const auto put = [&](size_t x, const auto& more) {
-        S::store(above + x, before, more, sums + x);
-        before = S::addLast(before, more);
+    static constexpr Sum none = 0;
+    Sum* to = table.row(top) + x;
+    Plane<const Sum> left{x ? to - 1 : &none, x ? table.stride : 0};
+    using V = std::conditional_t<sizeof(Sum) == 4, uint32x4_t, uint64x2_t>;
+    V sums[Values::block * sizeof(Sum) / 16] = {};
+    if (top) {
+        const Sum* const above = table.row(top - 1) + x;
+        loadSums(above, sums);
+        const V outside = inAllLanes(x ? above - 1 : &none);
+        for (V& some : sums)
+            some -= outside;
+    }
+    // The running sums of a row are calculated before the row above is written, so that an in-order processor
+    // needn't wait for them.
+    const uint8_t* from = src.row(top);
+    auto next = Values{from}.sums(x);
+    const auto put = [&](auto calculateNext) {
+        addSums(sums, next);
+        calculateNext();
+        storeSums(to, sums, inAllLanes(left.data));
+        to = table.below(to);
+        left.data = left.below(left.data);
     };
-    size_t x = 0;
-    // The running sums of a block are calculated before the block to the left is written, so that an in-order
-    // processor needn't wait for them.
-    auto next = values.sums(0);
-#pragma clang loop unroll_count(2)
-    for (; x + 2 * block <= n; x += block) {
-        const auto sums = next;
-        next = values.sums(x + block);
-        put(x, sums);
-    }
-    put(x, next);
-    x += block;
-    if (x < n) {
-#ifdef __ARM_NEON
-        x = n - block;
-        before = S::all(sums + x - 1) - S::all(above + x - 1);
-        put(x, values.sums(x));
-#else
-        // On ARM the last block overlaps the one before, and writes some sums twice. On x86 the rest of the
-        // row is summed singly: the next row would load vectors that two stores have written, and x86
-        // processors wait until such stores have reached the cache.
-        addRow(
-            n - x, [=](size_t i) { return values(x + i); }, above + x, sums + x, sums[x - 1] - above[x - 1]);
-#endif
-    }
+    // Eight columns take too few instructions for that, so two of their rows are unrolled.
+#pragma clang loop unroll_count(Values::block == 16 ? 1 : 2)
+    for (size_t y = top + 1; y < bottom; ++y)
+        put([&] {
+            from = src.below(from);
+            next = Values{from}.sums(x);
+        });
+    put([] {});
+}
+
+// Fills a table, but for its border. Rows that are shorter than a block of Values are read as FewValues.
+// Returns false, without a change, if they are shorter than a block of these, too.
+template <class Values, class FewValues, class Sum>
+bool integrateStrips(Plane<const uint8_t> src, size_t width, size_t height, Plane<Sum> table)
+{
+    if (Values::block > FewValues::block && width < Values::block)
+        return integrateStrips<FewValues, FewValues>(src, width, height, table);
+    if (width < Values::block)
+        return false;
+    inTiles(0, height, [&](size_t top, size_t bottom) {
+        coverBlocks<Values::block>(0, width,
+                                   [&](size_t x) { integrateStrip<Values>(src, x, top, bottom, table); });
+    });
+    return true;
 }
 
 template <class Values>
 auto adding(uint32_t width)
 {
-    return [=](const uint8_t* from, const auto* above, auto* sums) {
-        addRowV(width, Values{from}, above, sums);
-    };
+    return
+        [=](const uint8_t* from, const auto* above, auto* sums) { addRow(width, Values{from}, above, sums); };
 }
 
+// Fills a table whose first row and column are 0.
 template <class Values, class FewValues>
-void integrate(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table)
+void integrateWithBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table)
 {
-    if (width < Values::block)
-        integrateBordered(src, width, height, table, adding<FewValues>(width));
-    else
-        integrateBordered(src, width, height, table, adding<Values>(width));
+    const Plane<uint32_t> sums{table.row(1) + 1, table.stride};
+    if (!integrateStrips<Values, FewValues>(src, width, height, sums))
+        return integrateBordered(src, width, height, table, adding<FewValues>(width));
+    std::fill_n(table.row(0), size_t(width) + 1, 0);
+    for (size_t y = 1; y <= height; ++y)
+        *table.row(y) = 0;
 }
 
-constexpr auto integratePixels = integrate<Pixels, FewPixels>;
+// Fills a table without a row and a column of zeros.
+template <class Values, class FewValues, class Sum>
+void integrateWithoutBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table)
+{
+    if (!integrateStrips<Values, FewValues>(src, width, height, table))
+        integrateUnbordered(src, height, table, adding<FewValues>(width));
+}
+
+constexpr auto integratePixels = integrateWithBorder<Pixels, FewPixels>;
 
 void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t width, uint32_t height,
                     Plane<uint32_t> sums, Plane<uint32_t> ofSquares)
 {
     const Plane patch{src.row(y) + x, src.stride};
     integratePixels(patch, width, height, sums);
-    integrateBordered(patch, width, height, ofSquares, adding<Squares>(width));
-}
-
-// Writes the integral image of a patch with size x size pixels, behind a row and a column of zeros. The sums
-// of the row above stay in registers.
-template <uint32_t size, class Values>
-void integrateFixed(Plane<const uint8_t> patch, uint32_t* table)
-{
-    constexpr uint32_t rest = size % 8, whole = size - rest;
-    static_assert(rest == 2 || rest == 4);
-    // Even and odd columns of the row above, and its last columns.
-    uint32x4x2_t above[whole / 8] = {};
-    uint32x4_t end = {};
-    std::fill_n(table, size + 1, 0);
-    for (uint32_t y = 0; y < size; ++y) {
-        const uint8_t* const from = patch.row(y);
-        uint32_t* const sums = table + (y + 1) * (size + 1) + 1;
-        sums[-1] = 0;
-        uint32x4_t before = vdupq_n_u32(0);
-#pragma clang loop unroll(full)
-        for (uint32_t x = 0; x < whole; x += 8) {
-            const uint32x4x2_t more = Values{from}.sums(x);
-            uint32x4x2_t& eight = above[x / 8];
-            eight.val[0] = vaddq_u32(eight.val[0], vaddq_u32(before, more.val[0]));
-            eight.val[1] = vaddq_u32(eight.val[1], vaddq_u32(before, more.val[1]));
-            vst2q_u32(sums + x, eight);
-            before = Sums<uint32_t>::addLast(before, more);
-        }
-        const uint8x8_t last = vext_u8(vld1_u8(from + size - 8), vdup_n_u8(0), 8 - rest);
-        const uint32x4x2_t more = runningSums(Values::eight(last));
-        end = vaddq_u32(end, vaddq_u32(before, vzipq_u32(more.val[0], more.val[1]).val[0]));
-        if constexpr (rest == 4)
-            vst1q_u32(sums + whole, end);
-        else
-            vst1_u32(sums + whole, vget_low_u32(end));
-    }
-}
-
-template <uint32_t size>
-void integrateFixed(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t* sums, uint32_t* ofSquares)
-{
-    const Plane patch{src.row(y) + x, src.stride};
-    integrateFixed<size, FewPixels>(patch, sums);
-    integrateFixed<size, Squares>(patch, ofSquares);
+    integrateWithBorder<Squares, Squares>(patch, width, height, ofSquares);
 }
 
 } // namespace
@@ -276,10 +260,10 @@ void nmbIntegrateImageu8u64V(const uint8_t* src, uint32_t srcWidth, uint32_t src
                              uint32_t* dstIntgrl, uint64_t* dstIntgrlSqrd, uint32_t dstIntgrlStride,
                              uint32_t dstIntgrlSqrdStride)
 {
-    integrateUnbordered({src, srcStride}, srcHeight, Plane{dstIntgrl, dstIntgrlStride},
-                        adding<Pixels>(srcWidth));
-    integrateUnbordered({src, srcStride}, srcHeight, Plane{dstIntgrlSqrd, dstIntgrlSqrdStride},
-                        adding<Squares>(srcWidth));
+    integrateWithoutBorder<Pixels, FewPixels>({src, srcStride}, srcWidth, srcHeight,
+                                              Plane{dstIntgrl, dstIntgrlStride});
+    integrateWithoutBorder<Squares, Squares>({src, srcStride}, srcWidth, srcHeight,
+                                             Plane{dstIntgrlSqrd, dstIntgrlSqrdStride});
 }
 
 void nmbIntegrateImageYCbCr420PseudoPlanaru8V(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth,
@@ -290,10 +274,10 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8V(const uint8_t* srcY, const uint8_t
 {
     integratePixels({srcY, srcYStride}, srcWidth, srcHeight, {integralY, integralYStride});
     const uint32_t width = srcWidth / 2, height = srcHeight / 2;
-    integrate<OfPairs<false>, OfFewPairs<false>>({srcC, srcCStride}, width, height,
-                                                 {integralCb, integralCbStride});
-    integrate<OfPairs<true>, OfFewPairs<true>>({srcC, srcCStride}, width, height,
-                                               {integralCr, integralCrStride});
+    integrateWithBorder<OfPairs<false>, OfFewPairs<false>>({srcC, srcCStride}, width, height,
+                                                           {integralCb, integralCbStride});
+    integrateWithBorder<OfPairs<true>, OfFewPairs<true>>({srcC, srcCStride}, width, height,
+                                                         {integralCr, integralCrStride});
 }
 
 // ---- Patches
@@ -316,16 +300,20 @@ nmbResult nmbIntegratePatchu8_v3V(const uint8_t* src, uint32_t, uint32_t, uint32
     return NIMBRO_RESULT_OK;
 }
 
-void nmbIntegratePatch12x12u8V(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
-                               uint32_t patchY, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)
+void nmbIntegratePatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
+                               uint32_t* intgrlSqrdImgOut)
 {
-    integrateFixed<12>({src, srcStride}, patchX, patchY, intgrlImgOut, intgrlSqrdImgOut);
+    nmbIntegratePatchu8V(src, srcWidth, srcHeight, srcStride, patchX, patchY, 12, 12, intgrlImgOut,
+                         intgrlSqrdImgOut);
 }
 
-void nmbIntegratePatch18x18u8V(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
-                               uint32_t patchY, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)
+void nmbIntegratePatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
+                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
+                               uint32_t* intgrlSqrdImgOut)
 {
-    integrateFixed<18>({src, srcStride}, patchX, patchY, intgrlImgOut, intgrlSqrdImgOut);
+    nmbIntegratePatchu8V(src, srcWidth, srcHeight, srcStride, patchX, patchY, 18, 18, intgrlImgOut,
+                         intgrlSqrdImgOut);
 }
 
 void nmbIntegratePackedPatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
