@@ -44,7 +44,7 @@ public:
         const uint32_t pixels = columns * rows;
         const int shift = std::bit_width(pixels - 1);
         const auto reciprocal = [=](uint32_t pixels) { // with 15 + shift fractional bits, rounded up
-            return vdupq_n_u16(static_cast<uint16_t>(((1u << (15 + shift)) + pixels - 1) / pixels));
+            return vdupq_n_u16(static_cast<uint16_t>(((mn_div_table[pixels] - 1) >> (17 - shift)) + 1));
         };
         narrow_ = reciprocal(pixels);
         wide_ = reciprocal(pixels + rows);
@@ -70,20 +70,27 @@ private:
 class EightBoxes {
 public:
     EightBoxes(const uint8_t* counts, uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
+        : srcWidth_(srcWidth), width_(width)
     {
-        if (width < 8 || width > 8 * mostWindows)
+        if (width < 5 || width > 8 * mostWindows)
             return;
-        columns_ = srcWidth / width;
+        columns_ = std::max((srcWidth - 1) / width, 1u);
         const uint32_t length = lengthFor(columns_), mostRows = BoxDivisor::mostPixels / (columns_ + 1);
-        if (columns_ < 1 || columns_ > 3 || srcWidth < length || srcHeight > uint64_t(height) * mostRows)
+        if (columns_ > 3 || srcHeight > uint64_t(height) * mostRows)
             return;
-        uint32_t x = 0, column = 0, count = 0;
+        uint8_t few[8];
+        if (width < 8) {
+            std::fill(std::copy_n(counts, width, few), few + 8, static_cast<uint8_t>(columns_));
+            counts = few;
+        }
+        uint32_t x = 0, column = 0;
         uint8x8_t most = vdup_n_u8(0);
-        for (; count < Windows::count(width); ++count) {
-            BoxWindow& window = windows_[count];
-            for (window.x = Windows::first(width, count); x < window.x; ++x)
+        const uint32_t count = Windows::count(width);
+        for (uint32_t i = 0; i < count; ++i) {
+            BoxWindow& window = windows_[i];
+            for (window.x = width < 8 ? 0 : Windows::first(width, i); x < window.x; ++x)
                 column += counts[x];
-            window.begin = std::min(column, srcWidth - length);
+            window.begin = std::min(column, std::max(srcWidth, length) - length);
             const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
                             isWide = vsub_u8(widths, vdup_n_u8(static_cast<uint8_t>(columns_)));
             // Sums of all widths up to each box
@@ -100,22 +107,26 @@ public:
         vst1_u8(each, most);
         if (*std::max_element(each, each + 8) > length)
             return;
-        windows_[count] = windows_[count - 1];
         count_ = count;
     }
 
-    // False if there are fewer than eight boxes, or if eight of them are too large.
+    // False if the boxes are too large, or too many.
     explicit operator bool() const { return count_; }
 
     // Writes the means of the boxes of a row of the result, which are made of "rows" source rows.
     void average(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
     {
-        if (columns_ == 1)
-            average<1>(from, stride, rows, to);
-        else if (columns_ == 2)
-            average<2>(from, stride, rows, to);
-        else
-            average<3>(from, stride, rows, to);
+        if (srcWidth_ >= lengthFor(columns_))
+            return averageRows(from, stride, rows, to);
+        // Rows shorter than a Stretch are copied to where there is room behind them, and fewer than eight
+        // means from there.
+        constexpr size_t room = 32;
+        uint8_t padded[BoxDivisor::mostPixels / 2 * room], few[8];
+        for (size_t row = 0; row < rows; ++row)
+            copyFew(padded + row * room, from + row * stride, srcWidth_);
+        averageRows(padded, room, rows, width_ < 8 ? few : to);
+        if (width_ < 8)
+            copyFew(to, few, width_);
     }
 
 private:
@@ -130,21 +141,32 @@ private:
     // The length of a Stretch for eight boxes
     static constexpr uint32_t lengthFor(uint32_t columns) { return columns == 1 ? 16 : 32; }
 
+    void averageRows(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
+    {
+        if (columns_ == 1)
+            average<1>(from, stride, rows, to);
+        else if (columns_ == 2)
+            average<2>(from, stride, rows, to);
+        else
+            average<3>(from, stride, rows, to);
+    }
+
     template <uint32_t Columns>
     void average(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
     {
         const BoxDivisor divisor(Columns, rows);
         struct Boxes {
             const uint8_t* from;
+            uint32_t x;
             uint8x8_t first, isWide;
             uint16x8_t sums;
 
             Boxes(const uint8_t* from, const BoxWindow& window)
-                : from(from + window.begin), first(vld1_u8(window.first)), isWide(vld1_u8(window.isWide)),
-                  sums(vdupq_n_u16(0))
+                : from(from + window.begin), x(window.x), first(vld1_u8(window.first)),
+                  isWide(vld1_u8(window.isWide)), sums(vdupq_n_u16(0))
             {
             }
-            void addRow()
+            void addRow(size_t stride)
             {
                 const Stretch<lengthFor(Columns)> stretch(from);
                 uint8x8_t place = first;
@@ -154,24 +176,32 @@ private:
                 }
                 // For the index 255 pick() gives 0.
                 sums = vaddw_u8(sums, stretch.pick(vorn_u8(place, isWide)));
+                from += stride;
+            }
+            void writeMeans(const BoxDivisor& divisor, uint8_t* to) const
+            {
+                vst1_u8(to + x, divisor(sums, isWide));
             }
         };
-        // Two windows at once hide the latency of the look-ups.
-        for (const BoxWindow *window = windows_, *const end = window + count_; window < end; window += 2) {
-            Boxes a(from, window[0]), b(from, window[1]);
-            for (uint32_t row = 0; row < rows; ++row, a.from += stride, b.from += stride) {
-                a.addRow();
-                b.addRow();
-            }
-            const uint8x8_t left = divisor(a.sums, a.isWide), right = divisor(b.sums, b.isWide);
-            vst1_u8(to + window[0].x, left);
-            vst1_u8(to + window[1].x, right);
-        }
+        const auto write = [=](auto... boxes) {
+            for (uint32_t row = 0; row < rows; ++row)
+                (boxes.addRow(stride), ...);
+            (boxes.writeMeans(divisor, to), ...);
+        };
+        // Two windows at once hide the latency of the look-ups. If their number is odd, the first is done
+        // alone: the last may overlap the one before it, and is read before that is written. So an image can
+        // be reduced in place.
+        const BoxWindow *window = windows_, *const end = window + count_;
+        if (count_ % 2)
+            write(Boxes(from, *window++));
+        for (; window < end; window += 2)
+            write(Boxes(from, window[0]), Boxes(from, window[1]));
     }
 
-    uint32_t columns_ = 0; // of the narrower boxes
+    const uint32_t srcWidth_, width_;
+    uint32_t columns_ = 0; // Each box has this many, or one more.
     uint32_t count_ = 0;   // of the windows
-    BoxWindow windows_[mostWindows + 1];
+    BoxWindow windows_[mostWindows];
 };
 
 } // namespace

@@ -95,6 +95,10 @@ TEST_P(Scaling, BoxesShareOutEveryPixel)
                 sum[i] /= count[i];
             nmbScaleDownMNu8(src.data(), width, 3, 0, sums.data(), w, 2, 0);
             EXPECT_EQ(sums, Bytes(sum.begin(), sum.end())) << width << " to " << w;
+            Bytes inPlace = src;
+            nmbScaleDownMNu8(inPlace.data(), width, 3, 0, inPlace.data(), w, 2, 0);
+            inPlace.resize(sums.size());
+            EXPECT_EQ(inPlace, sums) << width << " to " << w;
         }
     const Bytes wide = noise(20000);
     Bytes same(wide.size());
