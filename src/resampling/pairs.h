@@ -69,15 +69,16 @@ size_t eachPart(size_t width, Part&& part)
     return whole;
 }
 
-// Calls part(first, n) for pieces that cover the columns begin <= x < end, each of 8 to pointsAhead columns.
-// The last piece may overlap the one before it. Returns false, without a call, for fewer than 8 columns.
-template <class Part>
+// Calls part(first, n) for pieces that cover the columns begin <= x < end, each of Least to pointsAhead
+// columns. The last piece may overlap the one before it. Returns false, without a call, for fewer than Least
+// columns.
+template <size_t Least = 8, class Part>
 bool coverParts(size_t begin, size_t end, Part&& part)
 {
-    if (end < begin + 8)
+    if (end < begin + Least)
         return false;
     for (; begin < end; begin += pointsAhead) {
-        begin = std::min(begin, end - 8);
+        begin = std::min(begin, end - Least);
         part(begin, std::min(pointsAhead, end - begin));
     }
     return true;

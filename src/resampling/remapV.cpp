@@ -101,23 +101,29 @@ void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_
     const uint32_t whole = width - width % 4; // Results depend on which columns copySingle() serves.
     const uint8_t* const from = src.pixels.data;
     NearestPixels<Channels> points;
+    constexpr size_t block = points.block;
+    const auto cover = [](size_t n, auto&& each) {
+        if constexpr (block == 4) // n is a multiple of 4, so no block overlaps another.
+            for (size_t i = 0; i < n; i += block)
+                each(i);
+        else
+            coverBlocks<block>(0, n, each);
+    };
     for (size_t y = 0; y < height; ++y) {
         const float *const columns = maps.x.row(y), *const rows = maps.y.row(y);
         uint8_t* const to = dst.row(y);
         const auto part = [&](const float* columns, const float* rows, uint8_t* to, size_t n) {
-            constexpr size_t block = NearestPixels<Channels>::block;
-            coverBlocks<block>(0, n, [&](size_t i) { points.set(i, columns + i, rows + i, src); });
-            coverBlocks<block>(0, n, [&](size_t i) { points.copy(i, from, to + Channels * i); });
+            cover(n, [&](size_t i) { points.set(i, columns + i, rows + i, src); });
+            cover(n, [&](size_t i) { points.copy(i, from, to + Channels * i); });
         };
-        if (!coverParts(0, whole,
-                        [&](size_t x, size_t n) { part(columns + x, rows + x, to + Channels * x, n); }) &&
-            whole) {
-            float fewColumns[8] = {}, fewRows[8] = {};
-            uint8_t few[8 * Channels];
-            std::copy_n(columns, whole, fewColumns);
-            std::copy_n(rows, whole, fewRows);
-            part(fewColumns, fewRows, few, 8);
-            std::copy_n(few, Channels * whole, to);
+        const auto all = [&](size_t x, size_t n) { part(columns + x, rows + x, to + Channels * x, n); };
+        if (whole && !coverParts<block>(0, whole, all)) { // half a block
+            float fewColumns[block] = {}, fewRows[block] = {};
+            uint8_t few[block * Channels];
+            std::copy_n(columns, block / 2, fewColumns);
+            std::copy_n(rows, block / 2, fewRows);
+            part(fewColumns, fewRows, few, block);
+            std::copy_n(few, block / 2 * Channels, to);
         }
         for (size_t x = whole; x < width; ++x)
             copySingle<Channels>(src, columns[x], rows[x], to + Channels * x);
