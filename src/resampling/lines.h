@@ -74,7 +74,7 @@ public:
         if (n < 8) {
             uint8_t few[8];
             vst1_u8(few, eight(0));
-            std::copy_n(few, n, to);
+            copyFew(to, few, n);
             return;
         }
         const size_t last = n - 8;

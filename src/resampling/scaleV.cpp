@@ -427,7 +427,7 @@ private:
                 [=](uint32_t x, const SpanWindow& window) { vst1_u8(to + x, eight(x, window).rounded()); });
         uint8_t few[8];
         vst1_u8(few, eight(0, windows_[0]).rounded());
-        std::copy_n(few, n_, to);
+        copyFew(to, few, n_);
     }
 
     template <class Function>
@@ -532,6 +532,11 @@ struct FloatMethod : VectorLines<Eight> {
     static void whole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                       uint32_t dstWidth, uint32_t dstHeight)
     {
+        if (srcWidth == dstWidth && srcHeight == dstHeight) {
+            for (size_t y = 0; y < dstHeight; ++y)
+                copyRow(dst.row(y), src.row(y), dstWidth);
+            return;
+        }
         const bool reduces = srcWidth >= dstWidth && srcHeight >= dstHeight,
                    enlarges = srcWidth <= dstWidth && srcHeight <= dstHeight;
         const bool isDone =
@@ -563,6 +568,9 @@ nmbResult nmbScaleu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                       nmbInterpolationType interpolation)
 {
+    if (dstWidth == 1 && interpolation == NIMBRO_INTERP_BILINEAR) // too narrow for vectors
+        return nmbScaleu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
+                           interpolation);
     return scale<FloatMethod>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
                               interpolation);
 }
