@@ -194,28 +194,31 @@ void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
     convertBlocks<16>(src, dst, n, [](const uint8_t* from, uint8_t* to) { vst3q_u8(to, yCrCbOf16(from)); });
 }
 
-// 65536 / x for 8 values x, from the table OneByxLUT.
-struct Reciprocals {
-    uint32x4_t low, high;
+// 65536 / x - 1 for 8 values x, from the table OneByxLUT: less 1 they fit 16 bits, except for x = 0, whose
+// result is only multiplied by 0. The bytes that index the table are shifted out of words, as loads take
+// longest.
+uint16x8_t reciprocals(uint8x8_t of)
+{
+    uint32_t bytes[2];
+    vst1_u8(reinterpret_cast<uint8_t*>(bytes), of);
+    const auto scale = [&](int i) {
+        return static_cast<uint16_t>(OneByxLUT[bytes[i / 4] >> 8 * (i % 4) & 255]);
+    };
+    uint16x8_t scales = vdupq_n_u16(scale(0));
+    for (int i = 1; i < 8; ++i)
+        scales[i] = scale(i);
+    return vsubq_u16(scales, vdupq_n_u16(1));
+}
 
-    explicit Reciprocals(uint8x8_t of)
-    {
-        uint8_t at[8];
-        vst1_u8(at, of);
-        low = fourLanes([&](int i) { return OneByxLUT[at[i]]; });
-        high = fourLanes([&](int i) { return OneByxLUT[at[i + 4]]; });
-    }
-};
-
+// In both functions below, (scale + 1) * x is calculated as scale * x + x.
 uint8x8_t saturation(uint8x8_t value, uint8x8_t range)
 {
-    const Reciprocals scale(value);
-    const uint16x8_t r = vmovl_u8(range);
-    const auto part = [](uint32x4_t scale, uint16x4_t range) {
-        const uint32x4_t share = vmulq_u32(scale, vmovl_u16(range));
-        return vrshrn_n_u32(vsubq_u32(vshlq_n_u32(share, 8), share), 16);
+    const uint16x8_t scale = reciprocals(value), share = vmull_u8(range, vdup_n_u8(255));
+    const auto part = [](uint16x4_t scale, uint16x4_t share) {
+        return vrshrn_n_u32(vaddw_u16(vmull_u16(scale, share), share), 16);
     };
-    return vmovn_u16(vcombine_u16(part(scale.low, vget_low_u16(r)), part(scale.high, vget_high_u16(r))));
+    return vmovn_u16(vcombine_u16(part(vget_low_u16(scale), vget_low_u16(share)),
+                                  part(vget_high_u16(scale), vget_high_u16(share))));
 }
 
 uint8x8_t hue(uint8x8_t r, uint8x8_t g, uint8x8_t b, uint8x8_t value, uint8x8_t range)
@@ -225,16 +228,16 @@ uint8x8_t hue(uint8x8_t r, uint8x8_t g, uint8x8_t b, uint8x8_t value, uint8x8_t 
                     less = vbsl_u8(isRed, b, vbsl_u8(isGreen, r, g)),
                     sixths = vbsl_u8(isRed, vand_u8(vclt_u8(g, b), vdup_n_u8(6)),
                                      vbsl_u8(isGreen, vdup_n_u8(2), vdup_n_u8(4)));
-    const Reciprocals scale(range);
-    const int16x8_t difference = vreinterpretq_s16_u16(vsubl_u8(from, less));
-    const uint16x8_t start = vmovl_u8(sixths);
-    const auto part = [](uint32x4_t scale, int16x4_t difference, uint16x4_t start) {
-        const uint32x4_t sum =
-            vmlaq_u32(vshlq_n_u32(vmovl_u16(start), 16), scale, vreinterpretq_u32_s32(vmovl_s16(difference)));
+    const uint16x8_t scale = reciprocals(range), start = vmovl_u8(sixths), plus = vmovl_u8(from),
+                     minus = vmovl_u8(less);
+    const auto part = [](uint16x4_t scale, uint16x4_t start, uint16x4_t plus, uint16x4_t minus) {
+        uint32x4_t sum = vmlal_u16(vshll_n_u16(start, 16), scale, plus);
+        sum = vsubw_u16(vaddw_u16(vmlsl_u16(sum, scale, minus), plus), minus);
         return vrshrn_n_u32(vshrq_n_u32(vmulq_n_u32(sum, 85), 1), 16);
     };
-    return vmovn_u16(vcombine_u16(part(scale.low, vget_low_s16(difference), vget_low_u16(start)),
-                                  part(scale.high, vget_high_s16(difference), vget_high_u16(start))));
+    return vmovn_u16(vcombine_u16(
+        part(vget_low_u16(scale), vget_low_u16(start), vget_low_u16(plus), vget_low_u16(minus)),
+        part(vget_high_u16(scale), vget_high_u16(start), vget_high_u16(plus), vget_high_u16(minus))));
 }
 
 void rgb8882hsvV(const Triple* src, Triple* dst, uint32_t n)
