@@ -8,7 +8,7 @@ using namespace nmb::colour;
 
 namespace {
 
-// GreySums and yCrCbOf16 convert 16 pixels, in one way for NEON and in another for SSE.
+// GreySums converts 16 pixels and convertToYCrCb() yCrCbSize, in one way for NEON and in another for SSE.
 #ifdef __ARM_NEON
 // The weighted sum of red, green and blue, rounded down to 8 fraction bits. The weights have Shift fraction
 // bits: too many for sums of 16 bits. So the upper and the lower bits of each weight are multiplied apart,
@@ -35,14 +35,15 @@ uint16x8_t luma(uint8x8_t red, uint8x8_t green, uint8x8_t blue)
 //
 //     128 + (main - green + 1 - (other - green) * weight / 16384) / 2
 //
-// Rounding down after each of these divisions gives the same result.
+// Rounding down after each of these divisions gives the same result. Before 128 is added, by inverting the
+// sign bit, the result is saturated to a signed byte.
 template <int weight>
 uint8x8_t chroma(uint8x8_t main, uint8x8_t green, uint8x8_t other)
 {
     const int16x8_t first = vreinterpretq_s16_u16(vsubl_u8(main, green));
     const int16x8_t second = vreinterpretq_s16_u16(vsubl_u8(other, green));
     const int16x8_t rest = vqdmulhq_n_s16(second, -2 * weight);
-    return vqshrun_n_s16(vaddq_s16(vaddq_s16(first, rest), vdupq_n_s16(257)), 1);
+    return veor_u8(vreinterpret_u8_s8(vqrshrn_n_s16(vaddq_s16(first, rest), 1)), vdup_n_u8(128));
 }
 
 // Grey of 16 pixels, with 8 fraction bits until rounded() drops them.
@@ -65,16 +66,17 @@ private:
     }
 };
 
-uint8x16x3_t yCrCbOf16(const uint8_t* from)
+// More than 8 pixels at once would need more registers than there are.
+constexpr size_t yCrCbSize = 8;
+
+void convertToYCrCb(const uint8_t* from, uint8_t* to)
 {
-    const Planes planes = loadPlanes<RGB888>(from);
-    const auto y = [](uint8x8_t red, uint8x8_t green, uint8x8_t blue) {
-        return vrshrn_n_u16((luma<15, yWeights>(red, green, blue)), 8);
-    };
-    const auto cb = [](uint8x8_t red, uint8x8_t green, uint8x8_t blue) {
-        return chroma<-cbWeights.red>(blue, green, red);
-    };
-    return {{inHalves(planes, y), inHalves(planes, chroma<-crWeights.blue>), inHalves(planes, cb)}};
+    const uint8x8x3_t rgb = vld3_u8(from);
+    const uint8x8_t red = rgb.val[0], green = rgb.val[1], blue = rgb.val[2];
+    const uint8x8x3_t result = {{vrshrn_n_u16((luma<15, yWeights>(red, green, blue)), 8),
+                                 chroma<-crWeights.blue>(red, green, blue),
+                                 chroma<-cbWeights.red>(blue, green, red)}};
+    vst3_u8(to, result);
 }
 #else
 // For 16 pixels, centre + (weighted sum of red, green and blue) / 2^Shift, rounded. _mm_madd_epi16 adds
@@ -108,10 +110,13 @@ struct GreySums {
     uint8x16_t rounded() const { return grey; }
 };
 
-uint8x16x3_t yCrCbOf16(const uint8_t* from)
+constexpr size_t yCrCbSize = 16;
+
+void convertToYCrCb(const uint8_t* from, uint8_t* to)
 {
-    return {{weighted<15, yWeights>(from), weighted<15, crWeights, 128>(from),
-             weighted<15, cbWeights, 128>(from)}};
+    const uint8x16x3_t result = {{weighted<15, yWeights>(from), weighted<15, crWeights, 128>(from),
+                                  weighted<15, cbWeights, 128>(from)}};
+    vst3q_u8(to, result);
 }
 #endif
 
@@ -191,7 +196,7 @@ void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
 {
     if (n < leastRow)
         return convertSingly<yCrCbOf>(src, dst, n);
-    convertBlocks<16>(src, dst, n, [](const uint8_t* from, uint8_t* to) { vst3q_u8(to, yCrCbOf16(from)); });
+    convertBlocks<yCrCbSize>(src, dst, n, [](const uint8_t* from, uint8_t* to) { convertToYCrCb(from, to); });
 }
 
 // 65536 / x - 1 for 8 values x, from the table OneByxLUT: less 1 they fit 16 bits, except for x = 0, whose
