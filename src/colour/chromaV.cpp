@@ -198,18 +198,25 @@ static uint8x16x2_t between(TwoRows from, size_t at, size_t next)
 template <size_t Components, class Samples>
 static void upsampleBlocks(Samples from, uint8_t* dst, size_t count)
 {
-    const bool done = count && coverBlocks<16 / Components>(0, (count - 1) / 2, [=](size_t i) {
-                          const uint8x16x2_t samples = between(from, i * Components, Components);
-                          uint8_t* const to = dst + (2 * i + 1) * Components;
-                          if constexpr (Components == 1) {
-                              vst2q_u8(to, samples);
-                          } else {
-                              const uint16x8x2_t pairs = vzipq_u16(vreinterpretq_u16_u8(samples.val[0]),
-                                                                   vreinterpretq_u16_u8(samples.val[1]));
-                              vst1q_u8(to, vreinterpretq_u8_u16(pairs.val[0]));
-                              vst1q_u8(to + 16, vreinterpretq_u8_u16(pairs.val[1]));
-                          }
-                      });
+    const auto read = [=](size_t i) { return between(from, i * Components, Components); };
+    const auto write = [=](size_t i, const uint8x16x2_t& samples) {
+        uint8_t* const to = dst + (2 * i + 1) * Components;
+        if constexpr (Components == 1) {
+            vst2q_u8(to, samples);
+        } else {
+            const uint16x8x2_t pairs =
+                vzipq_u16(vreinterpretq_u16_u8(samples.val[0]), vreinterpretq_u16_u8(samples.val[1]));
+            vst1q_u8(to, vreinterpretq_u8_u16(pairs.val[0]));
+            vst1q_u8(to + 16, vreinterpretq_u8_u16(pairs.val[1]));
+        }
+    };
+    // Two blocks at a time don't wait for each other's results. Between two rows that would take so many
+    // registers that some must first be saved, which is slower for short rows.
+    constexpr size_t size = 16 / Components;
+    const size_t n = (count - 1) / 2;
+    const bool done =
+        count && (Samples::bits == 0 ? moveBlocks<size, 2>(n, read, write)
+                                     : coverBlocks<size>(0, n, [=](size_t i) { write(i, read(i)); }));
     if (done)
         upsampleEnds<Components>(from, dst, count);
     else
