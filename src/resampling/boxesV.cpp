@@ -1,4 +1,5 @@
 #include "core/rows.h"
+#include "core/scratch.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 #include "resampling/boxes.h"
@@ -13,6 +14,285 @@
 using namespace nmb::resampling;
 
 namespace {
+
+// The first pixels of eight neighbouring boxes of a row, as indices into the Stretch (windows.h) that starts
+// at source column "begin", and a mask of the boxes that have one column more than the others
+struct BoxWindow {
+    uint32_t x, begin; // the first columns in the result and in the source
+    uint8_t first[8], isWide[8];
+};
+
+// The length of a Stretch for eight boxes that have this many columns, or one more
+constexpr uint32_t lengthFor(uint32_t columns)
+{
+    return columns == 1 ? 16 : 32;
+}
+
+// Adds the pixels that one row has in each of eight boxes to their sums.
+template <uint32_t Columns>
+uint16x8_t addRow(uint16x8_t sums, const Stretch<lengthFor(Columns)>& row, uint8x8_t first, uint8x8_t isWide)
+{
+    uint8x8_t place = first;
+    for (uint32_t i = 0; i < Columns; ++i) {
+        sums = vaddw_u8(sums, row.pick(place));
+        place = vadd_u8(place, vdup_n_u8(1));
+    }
+    return vaddw_u8(sums, row.pick(vorn_u8(place, isWide))); // For the index 255 pick() gives 0.
+}
+
+uint16x8_t widenMask(uint8x8_t mask)
+{
+    return vreinterpretq_u16_s16(vmovl_s8(vreinterpret_s8_u8(mask)));
+}
+
+// Eight neighbouring boxes, with Columns or Columns + 1 columns each
+template <uint32_t Columns>
+class ByteBoxes {
+public:
+    static constexpr uint32_t channels = 1;
+    static constexpr uint32_t leastWidth = 5; // Portable code is faster for narrower results.
+    // Quotients are exact for boxes of up to 64 pixels.
+    static constexpr uint32_t mostRows(uint32_t columns) { return 64 / (columns + 1); }
+
+    // Divides by the number of pixels in a box with this many rows.
+    class Divisor {
+    public:
+        explicit Divisor(uint32_t rows)
+        {
+            const uint32_t pixels = Columns * rows;
+            const int shift = std::bit_width(pixels - 1);
+            const auto reciprocal = [=](uint32_t pixels) { // with 15 + shift fractional bits, rounded up
+                return vdupq_n_u16(static_cast<uint16_t>(((mn_div_table[pixels] - 1) >> (17 - shift)) + 1));
+            };
+            narrow_ = reciprocal(pixels);
+            wide_ = reciprocal(pixels + rows);
+            shift_ = vdupq_n_s16(static_cast<int16_t>(-shift));
+        }
+
+        uint8x8_t operator()(uint16x8_t sums, uint8x8_t isWide) const
+        {
+            const uint16x8_t by = vbslq_u16(widenMask(isWide), wide_, narrow_), twice = vaddq_u16(sums, sums);
+            const uint16x4_t low = vshrn_n_u32(vmull_u16(vget_low_u16(twice), vget_low_u16(by)), 16),
+                             high = vshrn_n_u32(vmull_u16(vget_high_u16(twice), vget_high_u16(by)), 16);
+            return vmovn_u16(vshlq_u16(vcombine_u16(low, high), shift_));
+        }
+
+    private:
+        uint16x8_t narrow_, wide_;
+        int16x8_t shift_;
+    };
+
+    ByteBoxes(const uint8_t* row, const BoxWindow& window)
+        : from_(row + window.begin), x_(window.x), first_(vld1_u8(window.first)),
+          isWide_(vld1_u8(window.isWide)), sums_(vdupq_n_u16(0))
+    {
+    }
+
+    void add(size_t stride)
+    {
+        sums_ = addRow<Columns>(sums_, Stretch<lengthFor(Columns)>(from_), first_, isWide_);
+        from_ += stride;
+    }
+
+    void write(const Divisor& divisor, uint8_t* to) const { vst1_u8(to + x_, divisor(sums_, isWide_)); }
+
+private:
+    const uint8_t* from_;
+    uint32_t x_;
+    uint8x8_t first_, isWide_;
+    uint16x8_t sums_;
+};
+
+// Means of n values, up to four, with the results of the portable roundedUp(): it calculates (sum * part +
+// 1023) / 1024, where part is round(1024 / n). For these n, (sum + 1) * part / 1024 or (sum + 3) * part /
+// 1024 gives the same.
+struct MeansRoundedUp {
+    int16x8_t added, part; // part: Q15
+
+    explicit MeansRoundedUp(uint32_t n) : added(vdupq_n_s16(n < 3 ? 1 : 3))
+    {
+        constexpr int16_t parts[] = {0, 32767, 32 * 512, 32 * 341, 32 * 256}; // 1 doesn't fit Q15.
+        part = vdupq_n_s16(parts[n]);
+    }
+    MeansRoundedUp(uint16x8_t mask, const MeansRoundedUp& a, const MeansRoundedUp& b)
+        : added(vbslq_s16(mask, a.added, b.added)), part(vbslq_s16(mask, a.part, b.part))
+    {
+    }
+
+    uint8x8_t operator()(uint16x8_t sums) const
+    {
+        return vqmovun_s16(vqdmulhq_s16(vaddq_s16(vreinterpretq_s16_u16(sums), added), part));
+    }
+};
+
+// Eight neighbouring boxes of Cb, Cr pairs. Their means are rounded in each row, then again over the rows.
+template <uint32_t Columns>
+class PairBoxes {
+public:
+    static constexpr uint32_t channels = 2;
+    static constexpr uint32_t leastWidth = 8;
+    static constexpr uint32_t mostRows(uint32_t) { return 4; } // as MeansRoundedUp needs
+    using Divisor = MeansRoundedUp;                            // by the number of rows
+
+    PairBoxes(const uint8_t* row, const BoxWindow& window)
+        : from_(row + 2 * size_t(window.begin)), x_(window.x), first_(vld1_u8(window.first)),
+          isWide_(vld1_u8(window.isWide)),
+          means_(widenMask(isWide_), MeansRoundedUp(Columns + 1), MeansRoundedUp(Columns)),
+          cb_(vdupq_n_u16(0)), cr_(cb_)
+    {
+    }
+
+    void add(size_t stride)
+    {
+        const auto addMeans = [this](uint16x8_t& sums, const Stretch<lengthFor(Columns)>& row) {
+            if constexpr (Columns == 1) // Boxes of one column count it twice, which gives the same mean.
+                sums = vaddw_u8(sums, vrhadd_u8(row.pick(first_), row.pick(vsub_u8(first_, isWide_))));
+            else
+                sums = vaddw_u8(sums, means_(addRow<Columns>(vdupq_n_u16(0), row, first_, isWide_)));
+        };
+        const uint8x16x2_t low = vld2q_u8(from_);
+        if constexpr (Columns == 1) {
+            addMeans(cb_, low.val[0]);
+            addMeans(cr_, low.val[1]);
+        } else {
+            const uint8x16x2_t high = vld2q_u8(from_ + 32);
+            addMeans(cb_, {low.val[0], high.val[0]});
+            addMeans(cr_, {low.val[1], high.val[1]});
+        }
+        from_ += stride;
+    }
+
+    void write(const Divisor& divisor, uint8_t* to) const
+    {
+        const uint8x8x2_t pairs = {{divisor(cb_), divisor(cr_)}};
+        vst2_u8(to + 2 * size_t(x_), pairs);
+    }
+
+private:
+    const uint8_t* from_;
+    uint32_t x_;
+    uint8x8_t first_, isWide_;
+    MeansRoundedUp means_; // of a row's pixels
+    uint16x8_t cb_, cr_;
+};
+
+// Calculates the means of boxes, eight neighbouring ones at a time: Boxes is ByteBoxes or PairBoxes.
+template <template <uint32_t> class Boxes>
+class EightBoxes {
+public:
+    // Returns false if there are too few or too many boxes, or if they are too large.
+    static bool serve(uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
+    {
+        if (width < Boxes<1>::leastWidth || width > 8 * mostWindows)
+            return false;
+        const uint32_t columns = columnsOf(srcWidth, width);
+        return columns <= 3 && srcHeight <= uint64_t(height) * Boxes<1>::mostRows(columns);
+    }
+
+    // For sizes that serve() accepts. counts[x] is the number of columns in box x.
+    EightBoxes(const uint8_t* counts, uint32_t srcWidth, uint32_t width)
+        : srcWidth_(srcWidth), width_(width), columns_(columnsOf(srcWidth, width)),
+          count_(Windows::count(width))
+    {
+        const uint32_t length = lengthFor(columns_);
+        uint8_t few[8];
+        if (width < 8) {
+            std::fill(std::copy_n(counts, width, few), few + 8, static_cast<uint8_t>(columns_));
+            counts = few;
+        }
+        uint32_t x = 0, column = 0;
+        uint8x8_t most = vdup_n_u8(0);
+        for (uint32_t i = 0; i < count_; ++i) {
+            BoxWindow& window = windows_[i];
+            for (window.x = width < 8 ? 0 : Windows::first(width, i); x < window.x; ++x)
+                column += counts[x];
+            window.begin = std::min(column, std::max(srcWidth, length) - length);
+            const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
+                            isWide = vsub_u8(widths, vdup_n_u8(static_cast<uint8_t>(columns_)));
+            // Sums of all widths up to each box
+            uint8x8_t ends = vadd_u8(widths, vext_u8(zero, widths, 7));
+            ends = vadd_u8(ends, vext_u8(zero, ends, 6));
+            ends = vadd_u8(ends, vext_u8(zero, ends, 4));
+            ends = vadd_u8(ends, vdup_n_u8(static_cast<uint8_t>(column - window.begin)));
+            vst1_u8(window.first, vsub_u8(ends, widths));
+            vst1_u8(window.isWide, vsub_u8(zero, isWide));
+            // Becomes too large also for boxes that aren't as wide as expected.
+            most = vmax_u8(most, vmax_u8(ends, vcgt_u8(isWide, vdup_n_u8(1))));
+        }
+        uint8_t each[8];
+        vst1_u8(each, most);
+        fits_ = *std::max_element(each, each + 8) <= length;
+    }
+
+    // False for counts that differ by more than one: the exported kernel may be called with any.
+    explicit operator bool() const { return fits_; }
+
+    void reduce(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
+    {
+        if (columns_ == 1)
+            reduceBy<1>(src, srcHeight, dst, height);
+        else if (columns_ == 2)
+            reduceBy<2>(src, srcHeight, dst, height);
+        else
+            reduceBy<3>(src, srcHeight, dst, height);
+    }
+
+private:
+    static constexpr uint32_t mostWindows = 512;
+
+    // Each box has this many columns, or one more.
+    static uint32_t columnsOf(uint32_t srcWidth, uint32_t width)
+    {
+        return std::max((srcWidth - 1) / width, 1u);
+    }
+
+    template <uint32_t Columns>
+    void reduceBy(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
+    {
+        using Eight = Boxes<Columns>;
+        // Rows shorter than a Stretch are copied to where there is room behind them, and fewer than eight
+        // means from there.
+        constexpr size_t room = lengthFor(Columns) * Eight::channels;
+        uint8_t padded[Eight::mostRows(Columns) * room], few[8 * Eight::channels];
+        const bool isNarrow = srcWidth_ < lengthFor(Columns), areFew = width_ < 8;
+        eachRowOfBoxes(src, srcHeight, dst, height, [&](const uint8_t* from, uint32_t rows, uint8_t* to) {
+            size_t stride = src.stride;
+            if (isNarrow) {
+                for (size_t row = 0; row < rows; ++row)
+                    copyFew(padded + row * room, from + row * stride, srcWidth_ * Eight::channels);
+                from = padded;
+                stride = room;
+            }
+            average<Eight>(from, stride, rows, areFew ? few : to);
+            if (areFew)
+                copyFew(to, few, width_ * Eight::channels);
+        });
+    }
+
+    // Writes the means of the boxes of a row of the result, which are made of "rows" source rows.
+    template <class Eight>
+    void average(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
+    {
+        const typename Eight::Divisor divisor(rows);
+        const auto write = [=](auto... boxes) {
+            for (uint32_t row = 0; row < rows; ++row)
+                (boxes.add(stride), ...);
+            (boxes.write(divisor, to), ...);
+        };
+        // Two windows at once hide the latency of the look-ups. If their number is odd, the first is done
+        // alone: the last may overlap the one before it, and is read before that is written. So an image can
+        // be reduced in place.
+        const BoxWindow *window = windows_, *const end = window + count_;
+        if (count_ % 2)
+            write(Eight(from, *window++));
+        for (; window < end; window += 2)
+            write(Eight(from, window[0]), Eight(from, window[1]));
+    }
+
+    const uint32_t srcWidth_, width_, columns_, count_; // count_: of the windows
+    bool fits_;
+    BoxWindow windows_[mostWindows];
+};
 
 // Writes the sums of n columns over "rows" rows.
 void sumRows(const uint8_t* from, size_t stride, uint32_t rows, uint16_t* sums, size_t n)
@@ -33,194 +313,35 @@ void sumRows(const uint8_t* from, size_t stride, uint32_t rows, uint16_t* sums, 
         }
 }
 
-// Divides the sums of eight boxes by the number of their pixels. All have the same number of rows, and some
-// have one column more than the others.
-class BoxDivisor {
-public:
-    static constexpr uint32_t mostPixels = 64; // Quotients are exact up to this size.
-
-    BoxDivisor(uint32_t columns, uint32_t rows)
-    {
-        const uint32_t pixels = columns * rows;
-        const int shift = std::bit_width(pixels - 1);
-        const auto reciprocal = [=](uint32_t pixels) { // with 15 + shift fractional bits, rounded up
-            return vdupq_n_u16(static_cast<uint16_t>(((mn_div_table[pixels] - 1) >> (17 - shift)) + 1));
-        };
-        narrow_ = reciprocal(pixels);
-        wide_ = reciprocal(pixels + rows);
-        shift_ = vdupq_n_s16(static_cast<int16_t>(-shift));
-    }
-
-    uint8x8_t operator()(uint16x8_t sums, uint8x8_t isWide) const
-    {
-        const uint16x8_t mask = vreinterpretq_u16_s16(vmovl_s8(vreinterpret_s8_u8(isWide)));
-        const uint16x8_t by = vbslq_u16(mask, wide_, narrow_), twice = vaddq_u16(sums, sums);
-        const uint16x4_t low = vshrn_n_u32(vmull_u16(vget_low_u16(twice), vget_low_u16(by)), 16),
-                         high = vshrn_n_u32(vmull_u16(vget_high_u16(twice), vget_high_u16(by)), 16);
-        return vmovn_u16(vshlq_u16(vcombine_u16(low, high), shift_));
-    }
-
-private:
-    uint16x8_t narrow_, wide_;
-    int16x8_t shift_;
-};
-
-// Calculates the means of eight neighbouring boxes at a time, whose pixels are picked out of a Stretch
-// (windows.h). There is room for results of up to 4096 columns.
-class EightBoxes {
-public:
-    EightBoxes(const uint8_t* counts, uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
-        : srcWidth_(srcWidth), width_(width)
-    {
-        if (width < 5 || width > 8 * mostWindows)
-            return;
-        columns_ = std::max((srcWidth - 1) / width, 1u);
-        const uint32_t length = lengthFor(columns_), mostRows = BoxDivisor::mostPixels / (columns_ + 1);
-        if (columns_ > 3 || srcHeight > uint64_t(height) * mostRows)
-            return;
-        uint8_t few[8];
-        if (width < 8) {
-            std::fill(std::copy_n(counts, width, few), few + 8, static_cast<uint8_t>(columns_));
-            counts = few;
-        }
-        uint32_t x = 0, column = 0;
-        uint8x8_t most = vdup_n_u8(0);
-        const uint32_t count = Windows::count(width);
-        for (uint32_t i = 0; i < count; ++i) {
-            BoxWindow& window = windows_[i];
-            for (window.x = width < 8 ? 0 : Windows::first(width, i); x < window.x; ++x)
-                column += counts[x];
-            window.begin = std::min(column, std::max(srcWidth, length) - length);
-            const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
-                            isWide = vsub_u8(widths, vdup_n_u8(static_cast<uint8_t>(columns_)));
-            // Sums of all widths up to each box
-            uint8x8_t ends = vadd_u8(widths, vext_u8(zero, widths, 7));
-            ends = vadd_u8(ends, vext_u8(zero, ends, 6));
-            ends = vadd_u8(ends, vext_u8(zero, ends, 4));
-            ends = vadd_u8(ends, vdup_n_u8(static_cast<uint8_t>(column - window.begin)));
-            vst1_u8(window.first, vsub_u8(ends, widths));
-            vst1_u8(window.isWide, vsub_u8(zero, isWide));
-            // Becomes too large also for boxes that aren't as wide as expected.
-            most = vmax_u8(most, vmax_u8(ends, vcgt_u8(isWide, vdup_n_u8(1))));
-        }
-        uint8_t each[8];
-        vst1_u8(each, most);
-        if (*std::max_element(each, each + 8) > length)
-            return;
-        count_ = count;
-    }
-
-    // False if the boxes are too large, or too many.
-    explicit operator bool() const { return count_; }
-
-    // Writes the means of the boxes of a row of the result, which are made of "rows" source rows.
-    void average(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
-    {
-        if (srcWidth_ >= lengthFor(columns_))
-            return averageRows(from, stride, rows, to);
-        // Rows shorter than a Stretch are copied to where there is room behind them, and fewer than eight
-        // means from there.
-        constexpr size_t room = 32;
-        uint8_t padded[BoxDivisor::mostPixels / 2 * room], few[8];
-        for (size_t row = 0; row < rows; ++row)
-            copyFew(padded + row * room, from + row * stride, srcWidth_);
-        averageRows(padded, room, rows, width_ < 8 ? few : to);
-        if (width_ < 8)
-            copyFew(to, few, width_);
-    }
-
-private:
-    static constexpr uint32_t mostWindows = 512;
-
-    // The first pixels of eight boxes, and a mask of those that have one column more than the others
-    struct BoxWindow {
-        uint32_t x, begin; // the first columns in the result and in the source
-        uint8_t first[8], isWide[8];
-    };
-
-    // The length of a Stretch for eight boxes
-    static constexpr uint32_t lengthFor(uint32_t columns) { return columns == 1 ? 16 : 32; }
-
-    void averageRows(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
-    {
-        if (columns_ == 1)
-            average<1>(from, stride, rows, to);
-        else if (columns_ == 2)
-            average<2>(from, stride, rows, to);
-        else
-            average<3>(from, stride, rows, to);
-    }
-
-    template <uint32_t Columns>
-    void average(const uint8_t* from, size_t stride, uint32_t rows, uint8_t* to) const
-    {
-        const BoxDivisor divisor(Columns, rows);
-        struct Boxes {
-            const uint8_t* from;
-            uint32_t x;
-            uint8x8_t first, isWide;
-            uint16x8_t sums;
-
-            Boxes(const uint8_t* from, const BoxWindow& window)
-                : from(from + window.begin), x(window.x), first(vld1_u8(window.first)),
-                  isWide(vld1_u8(window.isWide)), sums(vdupq_n_u16(0))
-            {
-            }
-            void addRow(size_t stride)
-            {
-                const Stretch<lengthFor(Columns)> stretch(from);
-                uint8x8_t place = first;
-                for (uint32_t i = 0; i < Columns; ++i) {
-                    sums = vaddw_u8(sums, stretch.pick(place));
-                    place = vadd_u8(place, vdup_n_u8(1));
-                }
-                // For the index 255 pick() gives 0.
-                sums = vaddw_u8(sums, stretch.pick(vorn_u8(place, isWide)));
-                from += stride;
-            }
-            void writeMeans(const BoxDivisor& divisor, uint8_t* to) const
-            {
-                vst1_u8(to + x, divisor(sums, isWide));
-            }
-        };
-        const auto write = [=](auto... boxes) {
-            for (uint32_t row = 0; row < rows; ++row)
-                (boxes.addRow(stride), ...);
-            (boxes.writeMeans(divisor, to), ...);
-        };
-        // Two windows at once hide the latency of the look-ups. If their number is odd, the first is done
-        // alone: the last may overlap the one before it, and is read before that is written. So an image can
-        // be reduced in place.
-        const BoxWindow *window = windows_, *const end = window + count_;
-        if (count_ % 2)
-            write(Boxes(from, *window++));
-        for (; window < end; window += 2)
-            write(Boxes(from, window[0]), Boxes(from, window[1]));
-    }
-
-    const uint32_t srcWidth_, width_;
-    uint32_t columns_ = 0; // Each box has this many, or one more.
-    uint32_t count_ = 0;   // of the windows
-    BoxWindow windows_[mostWindows];
-};
-
 } // namespace
 
 void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                         uint32_t dstStride, const uint8_t* columnCounts, uint8_t)
 {
-    const EightBoxes boxes(columnCounts, srcWidth, srcHeight, dstWidth, dstHeight);
-    const auto eachRow = [=](auto&& average) {
-        eachRowOfBoxes({src, srcStride}, srcHeight, {dst, dstStride}, dstHeight, average);
-    };
-    if (boxes)
-        eachRow([&](const uint8_t* from, uint32_t rows, uint8_t* to) {
-            boxes.average(from, srcStride, rows, to);
-        });
-    else
-        eachRow([=](const uint8_t* from, uint32_t rows, uint8_t* to) {
-            sumRows(from, srcStride, rows, columnSums, srcWidth);
-            divideBoxes(columnSums, columnCounts, rows, to, dstWidth);
-        });
+    const Plane from{src, srcStride};
+    const Plane to{dst, dstStride};
+    if (EightBoxes<ByteBoxes>::serve(srcWidth, srcHeight, dstWidth, dstHeight))
+        if (const EightBoxes<ByteBoxes> boxes(columnCounts, srcWidth, dstWidth); boxes)
+            return boxes.reduce(from, srcHeight, to, dstHeight);
+    eachRowOfBoxes(from, srcHeight, to, dstHeight, [=](const uint8_t* row, uint32_t rows, uint8_t* to) {
+        sumRows(row, srcStride, rows, columnSums, srcWidth);
+        divideBoxes(columnSums, columnCounts, rows, to, dstWidth);
+    });
+}
+
+void nmbScaleDownMNInterleaveu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
+                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
+                                 uint32_t dstStride)
+{
+    if (!EightBoxes<PairBoxes>::serve(srcWidth, srcHeight, dstWidth, dstHeight))
+        return nmbScaleDownMNInterleaveu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,
+                                           dstStride);
+    const Scratch<uint8_t> counts(dstWidth, unalignedScratch);
+    if (!counts)
+        return;
+    setLengths({srcWidth, dstWidth}, counts, dstWidth);
+    EightBoxes<PairBoxes>(counts, srcWidth, dstWidth)
+        .reduce({src, srcStride ? srcStride : 2 * srcWidth}, srcHeight,
+                {dst, dstStride ? dstStride : 2 * dstWidth}, dstHeight);
 }

@@ -17,11 +17,8 @@ template <>
 struct Stretch<16> {
     uint8x8x2_t pixels;
 
-    explicit Stretch(const uint8_t* from)
-    {
-        const uint8x16_t all = vld1q_u8(from);
-        pixels = {{vget_low_u8(all), vget_high_u8(all)}};
-    }
+    Stretch(uint8x16_t all) : pixels{{vget_low_u8(all), vget_high_u8(all)}} {}
+    explicit Stretch(const uint8_t* from) : Stretch(vld1q_u8(from)) {}
 
     // The pixels at eight indices; 0 for indices from Length on
     uint8x8_t pick(uint8x8_t places) const { return vtbl2_u8(pixels, places); }
@@ -31,11 +28,11 @@ template <>
 struct Stretch<32> {
     uint8x8x4_t pixels;
 
-    explicit Stretch(const uint8_t* from)
+    Stretch(uint8x16_t low, uint8x16_t high)
+        : pixels{{vget_low_u8(low), vget_high_u8(low), vget_low_u8(high), vget_high_u8(high)}}
     {
-        const uint8x16_t low = vld1q_u8(from), high = vld1q_u8(from + 16);
-        pixels = {{vget_low_u8(low), vget_high_u8(low), vget_low_u8(high), vget_high_u8(high)}};
     }
+    explicit Stretch(const uint8_t* from) : Stretch(vld1q_u8(from), vld1q_u8(from + 16)) {}
 
     uint8x8_t pick(uint8x8_t places) const { return vtbl4_u8(pixels, places); }
 };

@@ -362,6 +362,22 @@ TEST(ScalingVariants, AgreeForAnySizes)
     nmbSetOperationMode(nmbModePortable);
 }
 
+TEST(ScalingVariants, ReducePairsAlike)
+{
+    for (uint32_t width = 1; width < 90; ++width)
+        for (uint32_t w = (width + 15) / 16; w <= width; w += 1 + w / 12) {
+            const uint32_t height = 1 + width % 10, h = 1 + w % height;
+            const Bytes src = noise(2 * width * height, width);
+            Bytes expected(2 * w * h), result(2 * w * h);
+            nmbSetOperationMode(nmbModePortable);
+            nmbScaleDownMNInterleaveu8(src.data(), width, height, 0, expected.data(), w, h, 0);
+            nmbSetOperationMode(nmbModeVector);
+            nmbScaleDownMNInterleaveu8(src.data(), width, height, 0, result.data(), w, h, 0);
+            EXPECT_EQ(result, expected) << width << " x " << height << " to " << w << " x " << h;
+        }
+    nmbSetOperationMode(nmbModePortable);
+}
+
 // ---- The Gaussian kernel
 
 TEST_P(Scaling, GaussiansKeepConstantsAndRamps)
