@@ -5,7 +5,6 @@
 #include "lanes/columns.h"
 
 #include <algorithm>
-#include <utility>
 
 using namespace nmb::filters;
 
@@ -19,12 +18,43 @@ struct Halves {
     friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
 };
 
+// a + b
+Halves<uint16x8_t> added(uint8x16_t a, uint8x16_t b)
+{
+    return {vaddl_u8(vget_low_u8(a), vget_low_u8(b)), vaddl_u8(vget_high_u8(a), vget_high_u8(b))};
+}
+Halves<int32x4_t> added(int16x8_t a, int16x8_t b)
+{
+    return {vaddl_s16(vget_low_s16(a), vget_low_s16(b)), vaddl_s16(vget_high_s16(a), vget_high_s16(b))};
+}
+
+// sums + pixels * weight
+Halves<uint16x8_t> added(Halves<uint16x8_t> sums, uint8x16_t pixels, uint8x8_t weight)
+{
+    return {vmlal_u8(sums.low, vget_low_u8(pixels), weight),
+            vmlal_u8(sums.high, vget_high_u8(pixels), weight)};
+}
+Halves<int32x4_t> added(Halves<int32x4_t> sums, int16x8_t pixels, int16x4_t weight)
+{
+    return {vmlal_s16(sums.low, vget_low_s16(pixels), weight),
+            vmlal_s16(sums.high, vget_high_s16(pixels), weight)};
+}
+
+// Makes compilers compute both sums before they add more to either, and before they load more pixels.
+template <class V>
+void computeBoth([[maybe_unused]] Halves<V>& a, [[maybe_unused]] Halves<V>& b)
+{
+#ifdef __ARM_NEON
+    asm volatile("" : "+w"(a.low), "+w"(a.high), "+w"(b.low), "+w"(b.high) : : "memory");
+#endif
+}
+
 // The number of rows in a tile. For each tile, Taps - 1 rows around it are read as well.
 template <size_t Taps>
 constexpr size_t tileHeight = 16 + 4 * (Taps - 1);
 
-// How to make a row of results. sums(y + i) returns the row under tap i for the results in row y, already
-// summed up along the row; finish(y, sum) divides by the sum of the weights.
+// How to make a row of results. sums(y + i, meanwhile) returns the row under tap i for the results in row y,
+// already summed up along the row. finish(y, sum) divides by the sum of the weights.
 template <class Sums, class Finish>
 struct Steps {
     Sums sums;
@@ -33,9 +63,13 @@ struct Steps {
     Steps(Sums sums, Finish finish) : sums(sums), finish(finish) {}
 };
 
-// Smooths a strip from top to bottom. isAhead says that a row is summed up before the result above it is
-// stored: an in-order processor then needn't wait for either, but it takes more registers.
-template <size_t Taps, bool isAhead, class Row>
+// A "meanwhile" for a row that is summed up alone.
+constexpr auto nothing = [](auto&) {};
+
+// Smooths a strip from top to bottom. Each addition along a row or down the columns needs the sum before it,
+// for which an in-order processor waits. So both alternate: sums() may call meanwhile(sum) after each of its
+// additions, up to Taps - 1 times, and each call adds the row above to the columns by one step.
+template <size_t Taps, class Row>
 class Descent {
 public:
     // "steps" must fit the result in row y.
@@ -43,25 +77,28 @@ public:
     __attribute__((always_inline)) Descent(size_t y, const Steps& steps) : y_(y)
     {
         for (size_t i = 0; i < Taps - 1; ++i)
-            column_.next(steps.sums(y + i));
-        if constexpr (isAhead)
-            row_ = steps.sums(y + Taps - 1);
+            column_.next(steps.sums(y + i, nothing));
+        row_ = steps.sums(y + Taps - 1, nothing);
     }
 
-    // Makes the results of the next rows, up to row end - 1, or with isAhead up to row end - 2: calls
-    // store(y, result) for each.
+    // Makes the results of the next rows, up to row end - 2: calls store(y, result) for each.
     template <class Steps, class Store>
     __attribute__((always_inline)) void to(size_t end, const Steps& steps, Store store)
     {
-        const size_t first = y_, n = end - isAhead - first;
+        const size_t first = y_, n = end - 1 - first;
 #pragma clang loop unroll_count(2)
         for (size_t i = 0; i < n; ++i) {
             const size_t y = first + i;
-            const Row row = steps.sums(y + isAhead + Taps - 1);
-            if constexpr (isAhead)
-                store(y, steps.finish(y, column_.next(std::exchange(row_, row))));
-            else
-                store(y, steps.finish(y, column_.next(row)));
+            Row sum = row_;
+            size_t additions = 0;
+            row_ = steps.sums(y + Taps, [&](auto& next) {
+                sum = column_.add(additions++, sum);
+                if (additions < Taps - 1)
+                    computeBoth(next, sum);
+            });
+            while (additions < Taps - 1)
+                sum = column_.add(additions++, sum);
+            store(y, steps.finish(y, sum));
         }
         y_ += n;
     }
@@ -71,8 +108,7 @@ public:
     __attribute__((always_inline)) void toLast(size_t end, const Steps& steps, Store store)
     {
         to(end, steps, store);
-        if constexpr (isAhead)
-            store(y_, steps.finish(y_, column_.next(row_)));
+        store(y_, steps.finish(y_, column_.next(row_)));
     }
 
 private:
@@ -82,21 +118,21 @@ private:
 };
 
 // Smooths the rows from y to before "end", all by the same steps.
-template <size_t Taps, bool isAhead, class Steps, class Store>
+template <size_t Taps, class Steps, class Store>
 void goDown(size_t y, size_t end, const Steps& steps, Store store)
 {
-    Descent<Taps, isAhead, decltype(steps.sums(0))>(y, steps).toLast(end, steps, store);
+    Descent<Taps, decltype(steps.sums(0, nothing))>(y, steps).toLast(end, steps, store);
 }
 
 // Smooths the rows from y to before "end". Those from "inner" to before "outer" are made by the steps
 // "inside", which may be faster, all others by "anywhere".
-template <size_t Taps, bool isAhead, class Anywhere, class Inside, class Store>
+template <size_t Taps, class Anywhere, class Inside, class Store>
 void goDown(size_t y, size_t inner, size_t outer, size_t end, const Anywhere& anywhere, const Inside& inside,
             Store store)
 {
-    Descent<Taps, isAhead, decltype(inside.sums(0))> descent(y, anywhere);
-    descent.to(inner + isAhead, anywhere, store);
-    descent.to(std::max(outer, inner + isAhead), inside, store);
+    Descent<Taps, decltype(inside.sums(0, nothing))> descent(y, anywhere);
+    descent.to(inner + 1, anywhere, store);
+    descent.to(std::max(outer, inner + 1), inside, store);
     descent.toLast(end, anywhere, store);
 }
 
@@ -174,7 +210,7 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
     }();
     // Both margins are summed up at once, each in half a vector.
     const ColumnEnds<Size, half> sides = {room + half};
-    const auto row = [=](size_t i) {
+    const auto row = [=](size_t i, auto meanwhile) {
         // The pixels under the windows of the left margin, then those under the right ones.
         T pixels[2 * room] = {};
         const size_t y = i - reach;
@@ -182,7 +218,7 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
             memcpy(pixels + reach, src.row(y), 2 * reach * sizeof(T));
             memcpy(pixels + room, src.row(y) + width - 2 * reach, 2 * reach * sizeof(T));
         }
-        return across([&](size_t j) { return sides.load(pixels + j); });
+        return across([&](size_t j) { return sides.load(pixels + j); }, meanwhile);
     };
     const auto divide = [=](size_t y, auto sums) {
         std::conditional_t<sizeof(T) == 1, uint16_t, uint32_t> each[Size];
@@ -196,7 +232,7 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
         }
         return smoothed;
     };
-    goDown<Taps, true>(0, height, Steps{row, divide}, [=](size_t y, const auto& smoothed) {
+    goDown<Taps>(0, height, Steps{row, divide}, [=](size_t y, const auto& smoothed) {
         std::copy_n(smoothed.data(), reach, dst.row(y));
         std::copy_n(smoothed.data() + reach, reach, dst.row(y) + width - reach);
     });
@@ -206,10 +242,10 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
 
 // Smooths an image. The filters pass two functions:
 //
-//     across(load)   returns the weighted sums along a row for a block of columns; load(j) returns the pixels
-//                    under column j of the windows
-//     finish(sums)   divides the sums of whole windows by the sum of their weights
-template <size_t Taps, size_t Size, bool isAhead = false, class T, class Across, class Finish>
+//     across(load, meanwhile)   returns the weighted sums along a row for a block of columns; load(j) returns
+//                               the pixels under column j of the windows; Descent explains "meanwhile"
+//     finish(sums)              divides the sums of whole windows by the sum of their weights
+template <size_t Taps, size_t Size, class T, class Across, class Finish>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
             uint32_t dstStride, int32_t blurBorder, Across across, Finish finish)
 {
@@ -231,22 +267,23 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
             if constexpr (Size == 4)
                 asm volatile("" : "+r"(y));
             // The sums along row i - reach, which is under the first tap for row i.
-            const auto row = [=](size_t i) {
-                return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); });
+            const auto row = [=](size_t i, auto meanwhile) {
+                return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); },
+                              meanwhile);
             };
             const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
             const auto store = [=](size_t i, auto pixels) { columns.store(dst.row(i) + reach, pixels); };
             if (!withBorder || (y >= reach && end <= height - reach))
-                return goDown<Taps, isAhead>(y, end, inside, store);
-            const auto rowOrZeros = [=](size_t i) {
-                return i - reach < height ? row(i) : decltype(row(i)){};
+                return goDown<Taps>(y, end, inside, store);
+            const auto rowOrZeros = [=](size_t i, auto meanwhile) {
+                return i - reach < height ? row(i, meanwhile) : decltype(row(i, nothing)){};
             };
             const auto divide = [=](size_t i, auto sums) {
                 const size_t distance = std::min(i, height - 1 - i);
                 return distance < reach ? divided<Taps>(sums, distance) : finish(sums);
             };
-            goDown<Taps, isAhead>(y, std::max(y, reach), std::min(end, height - reach), end,
-                                  Steps{rowOrZeros, divide}, inside, store);
+            goDown<Taps>(y, std::max(y, reach), std::min(end, height - reach), end, Steps{rowOrZeros, divide},
+                         inside, store);
         };
         constexpr size_t first = withBorder ? 0 : reach;
         inTiles<tileHeight<Taps>>(first, height - first, [=, n = width - margins](size_t y, size_t end) {
@@ -261,6 +298,26 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
         return smoothTiles(std::false_type());
     smoothTiles(std::true_type());
     smoothSides<Taps, Size>(width, height, src, dst, across);
+}
+
+// Returns an "across" with the weights 1 4 6 4 1. Four and six are vectors of these weights.
+template <class Weights>
+auto acrossFive(Weights four, Weights six)
+{
+    // Keeps them in registers. Compilers would set them anew for each row.
+    computeFirst(four, six);
+    return [=](auto load, auto meanwhile) __attribute__((always_inline))
+    {
+        auto sums = added(load(0), load(4));
+        meanwhile(sums);
+        sums = added(sums, load(1), four);
+        meanwhile(sums);
+        sums = added(sums, load(2), six);
+        meanwhile(sums);
+        sums = added(sums, load(3), four);
+        meanwhile(sums);
+        return sums;
+    };
 }
 
 // ---- 11x11
@@ -397,7 +454,7 @@ private:
     {
         Sums across[mostRows + 4];
         sumAcross(sums_ + 7 * pitch + x, end - top + 3, across);
-        const auto sums = [&](size_t y) { return across[y - top]; };
+        const auto sums = [&](size_t y, auto) { return across[y - top]; };
         const auto store = [=, dst = dst_](size_t y, uint8x8_t pixels) {
             storePixels(dst.row(y) + left, pixels);
         };
@@ -417,14 +474,14 @@ private:
         if (withBorder_ && (left < reach || left + 8 + reach > width_)) {
             const Inverses inverses =
                 inversesFor([=, this](size_t i) { return std::min(left + i, width_ - 1 - left - i); });
-            return goDown<4, true>(top, end, Steps{sums, dividedBy(inverses)}, store);
+            return goDown<4>(top, end, Steps{sums, dividedBy(inverses)}, store);
         }
         static constexpr Inverses middle = inversesFor([](size_t) { return reach; });
         const auto whole = [](size_t, Sums sums) {
             return vshrn_n_u16(vcombine_u16(vshrn_n_u32(sums.low, 16), vshrn_n_u32(sums.high, 16)), 4);
         };
-        goDown<4, true>(top, std::max(top, reach), std::min(end, height_ - reach), end,
-                        Steps{sums, dividedBy(middle)}, Steps{sums, whole}, store);
+        goDown<4>(top, std::max(top, reach), std::min(end, height_ - reach), end,
+                  Steps{sums, dividedBy(middle)}, Steps{sums, whole}, store);
     }
 
     Plane<const uint8_t> src_;
@@ -439,77 +496,51 @@ private:
 void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    const auto across = [=](auto load) {
+    const auto across = [](auto load, auto) {
         const uint8x16_t a = load(0), b = load(1), c = load(2);
-        uint16x8_t low = vaddl_u8(vget_low_u8(a), vget_low_u8(c)),
-                   high = vaddl_u8(vget_high_u8(a), vget_high_u8(c));
-        computeFirst(low, high);
-        return Halves<uint16x8_t>{vmlal_u8(low, vget_low_u8(b), vdup_n_u8(2)),
-                                  vmlal_u8(high, vget_high_u8(b), vdup_n_u8(2))};
+        Halves<uint16x8_t> sums = added(a, c);
+        computeFirst(sums.low, sums.high);
+        return added(sums, b, vdup_n_u8(2));
     };
     const auto finish = [](Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 4), vshrn_n_u16(sums.high, 4));
     };
     if (srcWidth > 1)
-        smooth<3, 16, true>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
+        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    const auto half = [](uint8x8_t a, uint8x8_t b, uint8x8_t c, uint8x8_t d, uint8x8_t e) {
-        uint16x8_t sum = vaddl_u8(a, e), inner = vaddl_u8(b, d);
-        computeFirst(sum, inner);
-        return vaddq_u16(vmlal_u8(sum, c, vdup_n_u8(6)), vshlq_n_u16(inner, 2));
-    };
-    const auto across = [=](auto load) {
-        const uint8x16_t a = load(0), b = load(1), c = load(2), d = load(3), e = load(4);
-        Halves<uint16x8_t> sums = {
-            half(vget_low_u8(a), vget_low_u8(b), vget_low_u8(c), vget_low_u8(d), vget_low_u8(e)),
-            half(vget_high_u8(a), vget_high_u8(b), vget_high_u8(c), vget_high_u8(d), vget_high_u8(e))};
-        computeFirst(sums.low, sums.high);
-        return sums;
-    };
     const auto finish = [](Halves<uint16x8_t> sums) {
         return vcombine_u8(vshrn_n_u16(sums.low, 8), vshrn_n_u16(sums.high, 8));
     };
-    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
+    smooth<5, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder,
+                  acrossFive(vdup_n_u8(4), vdup_n_u8(6)), finish);
 }
 
 void nmbFilterGaussian5x5s16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int16_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
-    const auto half = [](int16x4_t a, int16x4_t b, int16x4_t c, int16x4_t d, int16x4_t e) {
-        int32x4_t outer = vaddl_s16(a, e), inner = vaddl_s16(b, d);
-        computeFirst(outer, inner);
-        return vaddq_s32(vmlal_n_s16(outer, c, 6), vshlq_n_s32(inner, 2));
-    };
-    const auto across = [=](auto load) {
-        const int16x8_t a = load(0), b = load(1), c = load(2), d = load(3), e = load(4);
-        Halves<int32x4_t> sums = {
-            half(vget_low_s16(a), vget_low_s16(b), vget_low_s16(c), vget_low_s16(d), vget_low_s16(e)),
-            half(vget_high_s16(a), vget_high_s16(b), vget_high_s16(c), vget_high_s16(d), vget_high_s16(e))};
-        computeFirst(sums.low, sums.high);
-        return sums;
-    };
     const auto finish = [](Halves<int32x4_t> sums) {
         return vcombine_s16(vshrn_n_s32(sums.low, 8), vshrn_n_s32(sums.high, 8));
     };
-    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
+    smooth<5, 8>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder,
+                 acrossFive(vdup_n_s16(4), vdup_n_s16(6)), finish);
 }
 
 void nmbFilterGaussian5x5s32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               int32_t* dst, uint32_t dstStride, int32_t blurBorder)
 {
     // Sums of 32-bit pixels can overflow. They are unsigned, so that they wrap.
-    const auto across = [](auto load) {
+    const auto across = [](auto load, auto) {
         const auto in = [&](size_t j) { return vreinterpretq_u32_s32(load(j)); };
         const uint32x4_t b = in(1), c = in(2), d = in(3);
         const uint32x4_t outer = vaddq_u32(vaddq_u32(in(0), in(4)), vshlq_n_u32(c, 1));
         return vaddq_u32(outer, vshlq_n_u32(vaddq_u32(vaddq_u32(b, d), c), 2));
     };
     const auto finish = [](uint32x4_t sums) { return vshrq_n_s32(vreinterpretq_s32_u32(sums), 8); };
-    smooth<5, 4, true>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
+    smooth<5, 4>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
 }
 
 void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,

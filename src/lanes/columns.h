@@ -124,12 +124,18 @@ class BinomialSum {
 public:
     Row next(Row row)
     {
-        for (Row& last : last_) {
-            const Row sum = last + row;
-            last = row;
-            row = sum;
-        }
+        for (size_t i = 0; i < order; ++i)
+            row = add(i, row);
         return row;
+    }
+
+    // The steps of next(), for callers that do something else in between: step i, from 0 to order - 1, takes
+    // what the one before it has returned.
+    Row add(size_t i, Row row)
+    {
+        const Row sum = last_[i] + row;
+        last_[i] = row;
+        return sum;
     }
 
     // Takes two rows, and returns both sums. An in-order processor, which would wait for each addition before
