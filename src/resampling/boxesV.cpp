@@ -330,6 +330,10 @@ void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     });
 }
 
+// Not exported: unlike the other variants of its theme, no other library knows this one. An attribute can't
+// take back the visibility that all of them are declared with.
+asm(".hidden nmbScaleDownMNInterleaveu8V");
+
 void nmbScaleDownMNInterleaveu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride)
