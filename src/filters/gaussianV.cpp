@@ -273,7 +273,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
             };
             const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
             const auto store = [=](size_t i, auto pixels) { columns.store(dst.row(i) + reach, pixels); };
-            if (!withBorder || (y >= reach && end <= height - reach))
+            if constexpr (!withBorder)
                 return goDown<Taps>(y, end, inside, store);
             const auto rowOrZeros = [=](size_t i, auto meanwhile) {
                 return i - reach < height ? row(i, meanwhile) : decltype(row(i, nothing)){};
