@@ -7,24 +7,6 @@ using namespace nmb::edges;
 
 namespace {
 
-// The sums along one row of the image that enter the gradients of sixteen pixels. "difference" is the right
-// neighbour minus the left one, "smooth" the weighted sum of both neighbours and the pixel itself.
-struct RowSums {
-    int16x8x2_t difference, smooth;
-};
-
-// Calls operation() for the lower and for the upper eight lanes of sixteen.
-template <class Operation, class... V>
-int16x8x2_t ofHalves(Operation operation, V... v)
-{
-    return {{operation(v.val[0]...), operation(v.val[1]...)}};
-}
-
-int16x8_t minus(int16x8_t a, int16x8_t b)
-{
-    return vsubq_s16(a, b);
-}
-
 int16x8_t difference(uint8x8_t a, uint8x8_t b)
 {
     return vreinterpretq_s16_u16(vsubl_u8(a, b));
@@ -35,77 +17,69 @@ int16x8x2_t difference(uint8x16_t a, uint8x16_t b)
     return {{difference(vget_low_u8(a), vget_low_u8(b)), difference(vget_high_u8(a), vget_high_u8(b))}};
 }
 
-template <GradientWeights weights>
+// Calculates the plain gradients of all pixels but the outermost ones, a block of columns at a time. For each
+// block, rows(columns, y) must return a function store(dx, dy): its first call writes the gradients of row y,
+// each further call those of the next row. Column 0 of "columns" is column 1 of the image.
+template <class Rows>
+void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
+{
+    const Plane src(source, srcStride);
+    if (width < 3)
+        return;
+    for (size_t y = 1; y + 1 < height; ++y)
+        inColumns<16>(width - 2, [&, row = src.row(y)](auto columns) {
+            const int16x8x2_t dx = difference(columns.load(row + 2), columns.load(row)),
+                              dy = difference(columns.load(src.below(row) + 1),
+                                              columns.load(src.row(y - 1) + 1));
+            rows(columns, y)(dx, dy);
+        });
+}
+
+// Sums of three neighbours in a row, with the weights 1 2 1.
 int16x8x2_t smoothed(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
 {
     uint16x8_t low = vaddl_u8(vget_low_u8(left), vget_low_u8(right)),
                high = vaddl_u8(vget_high_u8(left), vget_high_u8(right));
-    // computeFirst() keeps compilers from rearranging the sums. That helps only with the weights 1 2 1: with
-    // 3 10 3 it makes the loop slower by a sixth.
-    if constexpr (weights.outer == 1) {
-        computeFirst(low, high);
-    } else {
-        low = vmulq_n_u16(low, weights.outer);
-        high = vmulq_n_u16(high, weights.outer);
-    }
-    const uint8x8_t weight = vdup_n_u8(weights.middle);
-    low = vmlal_u8(low, vget_low_u8(middle), weight);
-    high = vmlal_u8(high, vget_high_u8(middle), weight);
-    if constexpr (weights.outer == 1)
-        computeFirst(low, high);
+    computeFirst(low, high);
+    const uint8x8_t two = vdup_n_u8(2);
+    low = vmlal_u8(low, vget_low_u8(middle), two);
+    high = vmlal_u8(high, vget_high_u8(middle), two);
+    computeFirst(low, high);
     return {{vreinterpretq_s16_u16(low), vreinterpretq_s16_u16(high)}};
 }
 
-template <GradientWeights weights>
-RowSums sumsOf(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
-{
-    return {difference(right, left), smoothed<weights>(left, middle, right)};
-}
-
-template <GradientWeights weights>
-int16x8_t smoothedDown(int16x8_t above, int16x8_t middle, int16x8_t below)
-{
-    if constexpr (weights.outer == 1)
-        return vaddq_s16(vaddq_s16(above, below), vshlq_n_s16(middle, 1));
-    else
-        return vmlaq_n_s16(vmulq_n_s16(vaddq_s16(above, below), weights.outer), middle, weights.middle);
-}
-
-// Calculates the gradients of all pixels but the outermost ones, a block of columns at a time. For each
-// block, rows(columns, y) must return a function store(dx, dy): its first call writes the gradients of row y,
-// each further call those of the next row. Column 0 of "columns" is column 1 of the image.
-template <GradientWeights weights, class Rows>
-void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
+// Calculates Sobel gradients, otherwise as differentiate() does.
+template <class Rows>
+void differentiateSobel(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
 {
     const Plane src(source, srcStride);
     if (width < 3 || height < 3)
         return;
-    if constexpr (weights.outer == 0) {
-        for (size_t y = 1; y + 1 < height; ++y)
-            inColumns<16>(width - 2, [&, row = src.row(y)](auto columns) {
-                const int16x8x2_t dx = difference(columns.load(row + 2), columns.load(row)),
-                                  dy = difference(columns.load(src.below(row) + 1),
-                                                  columns.load(src.row(y - 1) + 1));
-                rows(columns, y)(dx, dy);
-            });
-        return;
-    }
     inTiles<16>(width - 2, 1, height - 1, [&](auto columns, size_t y, size_t end) {
         const uint8_t* row = src.row(y - 1);
+        BinomialSum<2, int16x8_t> low, high;
+        int16x8x2_t dx;
+        // Adds a row: sets dx, and returns the row's part of dy.
         const auto next = [&] {
-            const RowSums sums =
-                sumsOf<weights>(columns.load(row), columns.load(row + 1), columns.load(row + 2));
+            const uint8x16_t left = columns.load(row), here = columns.load(row + 1),
+                             right = columns.load(row + 2);
             row = src.below(row);
-            return sums;
+            const int16x8x2_t across = difference(right, left);
+            dx = {{low.next(across.val[0]), high.next(across.val[1])}};
+            return smoothed(left, here, right);
         };
+        int16x8x2_t above = next(), middle = next();
         auto store = rows(columns, y);
-        RowSums above = next(), middle = next();
-        // Unrolled only for the weights 1 2 1: with others, the vectors of two rows don't fit the registers.
-#pragma clang loop unroll_count(weights.outer == 1 ? 2 : 1)
+#pragma clang loop unroll_count(2)
         for (; y < end; ++y) {
-            const RowSums below = next();
-            store(ofHalves(smoothedDown<weights>, above.difference, middle.difference, below.difference),
-                  ofHalves(minus, below.smooth, above.smooth));
+            const int16x8x2_t below = next();
+            int16x8x2_t dy = {{vsubq_s16(below.val[0], above.val[0]), vsubq_s16(below.val[1], above.val[1])}};
+            // An in-order processor would wait if one result were stored before the next is calculated.
+            if constexpr (std::is_same_v<decltype(columns), Columns<16>>) {
+                computeFirst(dx.val);
+                computeFirst(dy.val);
+            }
+            store(dx, dy);
             above = middle;
             middle = below;
         }
@@ -139,18 +113,6 @@ constexpr auto toFloats = [](int16x8x2_t g) {
                           toFloat<shift>(vget_low_s16(g.val[1])), toFloat<shift>(vget_high_s16(g.val[1]))}};
 };
 
-// Converts as "scaled" does. Keeps compilers from storing the first results before the last are calculated:
-// an in-order processor would wait for each.
-template <class Scale>
-constexpr auto atOnce(Scale scaled)
-{
-    return [=](int16x8x2_t g) {
-        auto results = scaled(g);
-        computeFirst(results.val);
-        return results;
-    };
-}
-
 int16x8x4_t zipped(int16x8x2_t dx, int16x8x2_t dy)
 {
     const int16x8x2_t low = vzipq_s16(dx.val[0], dy.val[0]), high = vzipq_s16(dx.val[1], dy.val[1]);
@@ -183,17 +145,24 @@ void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8
     vst2q_s16(to + 16, high);
 }
 
-template <class T, class Scale>
+// With "together", all results of a block are converted before the first is stored, so that an in-order
+// processor needn't wait for each. Only Sobel gradients gain by it, as floats.
+template <bool together = false, class T, class Scale>
 auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
 {
     return [=, planeX = Plane(dx, stride), planeY = Plane(dy, stride)](auto columns, size_t y) {
-        return
-            [=, toDx = planeX.row(y) + 1, toDy = planeY.row(y) + 1](int16x8x2_t dx, int16x8x2_t dy) mutable {
-                columns.store(toDx, scaled(dx));
-                columns.store(toDy, scaled(dy));
-                toDx = planeX.below(toDx);
-                toDy = planeY.below(toDy);
+        return [=, toDx = planeX.row(y) + 1, toDy = planeY.row(y) + 1](auto dx, auto dy) mutable {
+            const auto store = [=](T* to, auto gradients) {
+                auto results = scaled(gradients);
+                if constexpr (together && std::is_same_v<decltype(columns), Columns<16>>)
+                    computeFirst(results.val);
+                columns.store(to, results);
             };
+            store(toDx, dx);
+            store(toDy, dy);
+            toDx = planeX.below(toDx);
+            toDy = planeY.below(toDy);
+        };
     };
 }
 
@@ -228,25 +197,25 @@ auto plane(T* dst, uint32_t stride, Value valueOf)
 void nmbImageGradientInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+    differentiate(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
 }
 
 void nmbImageGradientInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<0>));
+    differentiate(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<0>));
 }
 
 void nmbImageGradientPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
+    differentiate(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
 }
 
 void nmbImageGradientPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 float* dx, float* dy, uint32_t dxyStride)
 {
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<0>));
+    differentiate(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<0>));
 }
 
 // ---- Scharr gradient
@@ -254,7 +223,50 @@ void nmbImageGradientPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t 
 void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiate<scharr>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+    if (srcWidth < 3 || srcHeight < 3)
+        return;
+    const Plane source(src, srcStride);
+    const Plane plane(reinterpret_cast<Pair<int16_t>*>(gradients), gradStride);
+    const uint8x8_t outer = vdup_n_u8(scharr.outer), middle = vdup_n_u8(scharr.middle);
+    inTiles<8>(srcWidth - 2, 1, srcHeight - 1, [&](auto columns, size_t y, size_t end) {
+        const uint8_t* row = source.row(y - 1);
+        Pair<int16_t>* to = plane.row(y - 1);
+        // From the last two rows: the weighted sums of three neighbours, the weighted difference in the last
+        // row, and the part of the next dx that both rows contribute.
+        uint16x8_t smoothed[2] = {}, difference = {}, dx = {};
+        // Adds a row, and returns the gradients of the row above it.
+        const auto next = [&] {
+            const uint8x8_t left = columns.load(row), here = columns.load(row + 1),
+                            right = columns.load(row + 2);
+            row = source.below(row);
+            const uint16x8_t below = vmlsl_u8(vmull_u8(right, outer), left, outer),
+                             smooth = vmlal_u8(vmlal_u8(vmull_u8(here, middle), left, outer), right, outer);
+            const int16x8x2_t result = {{vreinterpretq_s16_u16(vaddq_u16(dx, below)),
+                                         vreinterpretq_s16_u16(vsubq_u16(smooth, smoothed[0]))}};
+            dx = vmlsl_u8(vmlal_u8(difference, right, middle), left, middle);
+            difference = below;
+            smoothed[0] = smoothed[1];
+            smoothed[1] = smooth;
+            return result;
+        };
+        next();
+        next();
+        const auto store = [&](int16x8x2_t gradient) {
+            if constexpr (std::is_same_v<decltype(columns), Columns<8>>)
+                vst2q_s16(&to[columns.first].dx, gradient);
+            else
+                columns.store(to, vzipq_s16(gradient.val[0], gradient.val[1]));
+            to = plane.below(to);
+        };
+        // Two rows at a time: an in-order processor calculates the one while it waits for the other.
+        for (; y + 1 < end; y += 2) {
+            const int16x8x2_t first = next(), second = next();
+            store(first);
+            store(second);
+        }
+        if (y < end)
+            store(next());
+    });
 }
 
 // ---- Sobel gradients
@@ -262,31 +274,31 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
 void nmbImageGradientSobelInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, atOnce(eighth)));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, eighth));
 }
 
 void nmbImageGradientSobelInterleaveds16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
 }
 
 void nmbImageGradientSobelInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<3>));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, int8_t* dx, int8_t* dy, uint32_t dxyStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, byteEighth));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, byteEighth));
 }
 
 void nmbImageGradientSobelPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
 }
 
 void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -294,20 +306,20 @@ void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint
 {
     if (srcWidth < 6)
         return nmbImageGradientSobelPlanarf32C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, atOnce(toFloats<3>)));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, planes<true>(dx, dy, dxyStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
     if (dx && dy)
-        return differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
+        return differentiateSobel(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
     if (dx)
-        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
-                             plane(dx, dxyStride, [](auto dx, auto) { return dx; }));
+        differentiateSobel(src, srcWidth, srcHeight, srcStride,
+                           plane(dx, dxyStride, [](auto dx, auto) { return dx; }));
     else
-        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
-                             plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
+        differentiateSobel(src, srcWidth, srcHeight, srcStride,
+                           plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
 }
 
 namespace {
@@ -411,8 +423,8 @@ void nmbFilterSobel3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     const auto strength = [](int16x8_t dx, int16x8_t dy) {
         return vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy)));
     };
-    differentiate<sobel>(
-        src, srcWidth, srcHeight, srcStride, plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
-            return vcombine_u8(strength(dx.val[0], dy.val[0]), strength(dx.val[1], dy.val[1]));
-        }));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride,
+                       plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
+                           return vcombine_u8(strength(dx.val[0], dy.val[0]), strength(dx.val[1], dy.val[1]));
+                       }));
 }
