@@ -2,13 +2,13 @@
 // one before it, first along the rows and then along the columns, in both directions. Steps is a class with
 // the variant's code for rows of n pixels:
 //
-//     acrossFour(n, from, to, work, links)   smooths the rows from[0] to from[3] in both directions; "to"
-//                                            gets them as packed rows of floats, work[0] to work[2] are
-//                                            buffers as large, links(a, b) is the share that grey level a
-//                                            takes over from b
-//     follow(n, to, row, links, before)      smooths a row down or up the columns: mixes it with "before",
-//                                            the smoothed row next to it, which has the share links[x]
-//     mean(n, to, a, b)                      writes the means of two rows as bytes, rounded
+//     acrossFour(n, from, to, links, work, pixels)   smooths the rows from[0] to from[3] in both directions;
+//                                                    "to" gets them as packed rows of floats. "work" and
+//                                                    "pixels" are buffers for four rows.
+//     follow(n, to, row, links, before)              smooths a row down or up the columns: mixes it with
+//                                                    "before", the smoothed row next to it, which has the
+//                                                    share links[x]
+//     mean(n, to, a, b)                              writes the means of two rows as bytes, rounded
 #pragma once
 
 #include "core/rows.h"
@@ -35,10 +35,19 @@ public:
 
     float operator()(uint8_t a, uint8_t b) const { return links_[255 + a - b]; }
 
-    // Sets to[i] to the link between two pixels that differ by differences[i].
-    void lookUp(size_t n, const uint8_t* differences, float* to) const
+    // Sets to[i] to the link between the pixels a[i] and b[i].
+    void between(size_t n, const uint8_t* a, const uint8_t* b, float* to) const
     {
-        lookUpFloats(n, links_ + 255, differences, to);
+        constexpr size_t part = 64;
+        uint8_t differences[part];
+        for (size_t from = 0; from < n; from += part) {
+            const size_t count = std::min(part, n - from);
+#pragma clang loop vectorize_width(8)
+            for (size_t i = 0; i < count; ++i)
+                differences[i] =
+                    uint8_t(std::max(a[from + i], b[from + i]) - std::min(a[from + i], b[from + i]));
+            lookUpFloats(count, links_ + 255, differences, to + from);
+        }
     }
 
 private:
@@ -82,27 +91,14 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     const Scratch<float> forward(Size(width) * height); // the image, smoothed along rows and then down
     if (!forward)
         return NIMBRO_RESULT_NO_MEMORY;
-    // Two rows: the smoothed row below, and for each pixel of a row its link to the one above or below. While
-    // rows are smoothed along their pixels, it is a buffer for eight.
-    const Scratch<float> state(Size(width) * 8);
+    // Two rows: the smoothed row below, and for each pixel of a row its link to the one above or below
+    const Scratch<float> state(Size(width) * 2);
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 
     const Links across(float(width), sigmaColor, sigmaSpace), down(float(height), sigmaColor, sigmaSpace);
     const size_t n = width;
     float* const links = state + n;
-    const auto link = [&](const uint8_t* a, const uint8_t* b) {
-        constexpr size_t part = 64;
-        uint8_t differences[part];
-        for (size_t from = 0; from < n; from += part) {
-            const size_t count = std::min(part, n - from);
-#pragma clang loop vectorize_width(8)
-            for (size_t x = 0; x < count; ++x)
-                differences[x] =
-                    uint8_t(std::max(a[from + x], b[from + x]) - std::min(a[from + x], b[from + x]));
-            down.lookUp(count, differences, links + from);
-        }
-    };
     for (size_t top = 0, end; top < height; top = end) {
         constexpr size_t most = 4;
         const uint8_t* from[most];
@@ -110,9 +106,8 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
             from[i] = src.row(std::min<size_t>(top + i, height - 1));
         float* const to = smoothed + top * n;
         end = top + most <= height ? top + most : top + 1;
-        float* const work[] = {forward + top * n, state, state + 4 * n};
         if (end == top + most)
-            Steps::acrossFour(n, from, to, work, across);
+            Steps::acrossFour(n, from, to, across, forward + top * n, reinterpret_cast<uint8_t*>(+state));
         else
             smoothAcross<1>(n, from, to, across);
         for (size_t y = top; y < end; ++y) {
@@ -121,7 +116,7 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
                 std::copy_n(+smoothed, n, row);
                 continue;
             }
-            link(src.row(y), src.row(y - 1));
+            down.between(n, src.row(y), src.row(y - 1), links);
             Steps::follow(n, row, smoothed + y * n, links, row - n);
         }
     }
@@ -135,7 +130,7 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     for (size_t y = height; y-- > 0;) {
         Steps::follow(n, +state, smoothed + y * n, links, +state);
         if (y > 0)
-            link(src.row(y - 1), src.row(y));
+            down.between(n, src.row(y - 1), src.row(y), links);
         Steps::mean(n, pixelsOf(y), forward + y * n, state);
     }
     for (size_t y = 0; y < height; ++y)

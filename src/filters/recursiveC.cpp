@@ -6,7 +6,8 @@ using namespace nmb::filters;
 namespace {
 
 struct RecursiveSteps {
-    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* const*, const Links& links)
+    static void acrossFour(size_t n, const uint8_t* const* from, float* to, const Links& links, float*,
+                           uint8_t*)
     {
         smoothAcross<4>(n, from, to, links);
     }

@@ -15,68 +15,67 @@ float32x4_t followed(float32x4_t row, float32x4_t link, float32x4_t before)
 }
 
 struct RecursiveSteps {
-    // Goes from column to column, with a lane for each of the four rows. "to" first holds the pixels as
-    // floats, column by column.
-    static void acrossFour(size_t n, const uint8_t* const* from, float* to, float* const* work,
-                           const Links& links)
+    // Goes from column to column, with a lane for each of the four rows. "pixels" and "work" therefore hold
+    // the four pixels of a column side by side.
+    static void acrossFour(size_t n, const uint8_t* const* from, float* to, const Links& links, float* work,
+                           uint8_t* pixels)
     {
-        const auto pixelsOf = [=](int row, size_t x) {
-            uint32_t four;
-            memcpy(&four, from[row] + x, sizeof four);
-            return toFloat(vget_low_u16(vmovl_u8(vreinterpret_u8_u32(vdup_n_u32(four)))));
-        };
-        eachBlock<4>(
-            n,
-            [=](size_t x) {
-                const float32x4x4_t four = {{pixelsOf(0, x), pixelsOf(1, x), pixelsOf(2, x), pixelsOf(3, x)}};
-                vst4q_f32(to + 4 * x, four);
-            },
-            [=](size_t x) {
-                for (size_t i = 0; i < 4; ++i)
-                    to[4 * x + i] = from[i][x];
-            });
+        if (n < 8)
+            return smoothAcross<4>(n, from, to, links);
 
-        // The links between the columns x and x + 1 of the four rows.
-        float* const linked = work[0];
-        const auto eightLinks = [=, &links](size_t x) {
-            const auto differences = [=](int row) {
-                return vabd_u8(vld1_u8(from[row] + x), vld1_u8(from[row] + x + 1));
-            };
-            uint8_t columns[32];
-            const uint8x8x4_t rows = {{differences(0), differences(1), differences(2), differences(3)}};
-            vst4_u8(columns, rows);
-            links.lookUp(32, columns, linked + 4 * x);
-        };
-        if (!coverBlocks<8>(0, n - 1, eightLinks))
-            for (size_t x = 0; x + 1 < n; ++x)
-                for (size_t i = 0; i < 4; ++i)
-                    linked[4 * x + i] = links(from[i][x], from[i][x + 1]);
+        coverBlocks<8>(0, n, [=](size_t x) {
+            const uint8x8x4_t rows = {
+                {vld1_u8(from[0] + x), vld1_u8(from[1] + x), vld1_u8(from[2] + x), vld1_u8(from[3] + x)}};
+            vst4_u8(pixels + 4 * x, rows);
+        });
+        float* const linked = to; // the links between each column and the next
+        links.between(4 * (n - 1), pixels, pixels + 4, linked);
 
-        // Goes both ways at the same time, as each column has to wait for the one before it.
-        float *const right = work[1], *const left = work[2];
-        const size_t last = 4 * (n - 1);
-        float32x4_t toRight = vld1q_f32(to), toLeft = vld1q_f32(to + last);
-        vst1q_f32(right, toRight);
-        vst1q_f32(left + last, toLeft);
-        for (size_t x = 4, back = last; back; x += 4) {
-            back -= 4;
-            toRight = followed(vld1q_f32(to + x), vld1q_f32(linked + x - 4), toRight);
-            toLeft = followed(vld1q_f32(to + back), vld1q_f32(linked + back), toLeft);
-            vst1q_f32(right + x, toRight);
-            vst1q_f32(left + back, toLeft);
+        // Goes both ways at the same time, as each column has to wait for the one before it. Up to the
+        // middle, "work" gets the smoothed columns; after it, their sums with those of the other way.
+        const auto column = [=](size_t x) {
+            return toFloat(vget_low_u16(
+                vmovl_u8(vreinterpret_u8_u32(vld1_dup_u32(reinterpret_cast<const uint32_t*>(pixels) + x)))));
+        };
+        size_t right = 0, left = n - 1;
+        float32x4_t toRight = column(right), toLeft = column(left);
+        const auto next = [&] {
+            const float32x4_t one = vdupq_n_f32(1), linkRight = vld1q_f32(linked + 4 * right++),
+                              linkLeft = vld1q_f32(linked + 4 * --left);
+            float32x4_t ownRight = vmulq_f32(column(right), vsubq_f32(one, linkRight)),
+                        ownLeft = vmulq_f32(column(left), vsubq_f32(one, linkLeft));
+            toRight = vmulq_f32(toRight, linkRight);
+            toLeft = vmulq_f32(toLeft, linkLeft);
+            computeFirst(toRight, toLeft);
+            computeFirst(ownRight, ownLeft);
+            toRight = vaddq_f32(toRight, ownRight);
+            toLeft = vaddq_f32(toLeft, ownLeft);
+            computeFirst(toRight, toLeft);
+        };
+        const auto store = [&](float32x4_t atRight, float32x4_t atLeft) {
+            vst1q_f32(work + 4 * right, atRight);
+            vst1q_f32(work + 4 * left, atLeft);
+        };
+        store(toRight, toLeft);
+        while (left - right > 2) {
+            next();
+            store(toRight, toLeft);
+        }
+        if (left - right == 2) {
+            next();
+            vst1q_f32(work + 4 * right, vaddq_f32(toRight, toLeft));
+        }
+        while (left) {
+            next();
+            store(vaddq_f32(toRight, vld1q_f32(work + 4 * right)),
+                  vaddq_f32(toLeft, vld1q_f32(work + 4 * left)));
         }
 
-        eachBlock<4>(
-            n,
-            [=](size_t x) {
-                const float32x4x4_t a = vld4q_f32(right + 4 * x), b = vld4q_f32(left + 4 * x);
-                for (size_t i = 0; i < 4; ++i)
-                    vst1q_f32(to + i * n + x, vmulq_n_f32(vaddq_f32(a.val[i], b.val[i]), 0.5f));
-            },
-            [=](size_t x) {
-                for (size_t i = 0; i < 4; ++i)
-                    to[i * n + x] = (right[4 * x + i] + left[4 * x + i]) * 0.5f;
-            });
+        coverBlocks<4>(0, n, [=](size_t x) {
+            const float32x4x4_t rows = vld4q_f32(work + 4 * x);
+            for (size_t i = 0; i < 4; ++i)
+                vst1q_f32(to + i * n + x, vmulq_n_f32(rows.val[i], 0.5f));
+        });
     }
 
     static void follow(size_t n, float* to, const float* row, const float* links, const float* before)
