@@ -108,7 +108,14 @@ int16x8_t middle(V... values)
 // Returns the median of a window whose rows were sorted first, and then its columns, which leaves the rows
 // sorted. at(i, j) is the window's value i along its longer side and j along the shorter one. Most values
 // can't be the median: too many others are above them, or below. The rest lies on a few diagonals, and of
-// each diagonal only the highest, middle or lowest values can be the median.
+// each diagonal only the highest, middle or lowest values can be the median. The median of 5 x
+// 5 values is the middle one of three: the highest h, the middle m and the lowest l.
+//
+//     . . . h m
+//     . . h m l
+//     . h m l .
+//     h m l . .
+//     m l . . .
 template <size_t longer, size_t shorter, class At>
 int16x8_t medianOf(At at)
 {

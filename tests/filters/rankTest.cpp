@@ -72,6 +72,33 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
     EXPECT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, 4, 3, copy.data(), 86), bad);
 }
 
+// A filter that only compares values is right for all if it is right for two: the lowest and the highest. The
+// vector variant sorts a window's rows and columns first. Its highest values then form a staircase, and these
+// are all the staircases there are.
+TEST_P(Ranks, MediansAreRightForAllWindows)
+{
+    constexpr int16_t lowest = INT16_MIN, highest = INT16_MAX;
+    for (const uint32_t m : {3u, 5u, 7u})
+        for (const uint32_t n : {3u, 5u, 7u}) {
+            std::vector<bool> isDown(m + n); // the staircase's steps: to the right or down
+            std::fill_n(isDown.rbegin(), n, true);
+            do {
+                Image<int16_t> window(m, n, lowest), medians(m, n);
+                uint32_t x = 0, y = 0, count = 0;
+                for (const bool down : isDown)
+                    if (down) {
+                        std::fill_n(window.data() + m * y++, x, highest);
+                        count += x;
+                    } else {
+                        ++x;
+                    }
+                ASSERT_EQ(nmbFilterMedianMxNs16(window.data(), m, n, 2 * m, m, n, medians.data(), 2 * m), ok);
+                ASSERT_EQ(medians.at(m / 2, n / 2), count > m * n / 2 ? highest : lowest)
+                    << count << " of " << m << " x " << n;
+            } while (std::next_permutation(isDown.begin(), isDown.end()));
+        }
+}
+
 TEST_P(Ranks, SmallWindowsEndWhereTheImageDoes)
 {
     for (uint32_t width = 1; width < 40; width += width < 5 ? 1 : 7)
