@@ -189,7 +189,7 @@ struct Rows {
     template <class T>
     static void copy(const T* from, T* to, size_t n)
     {
-        copyRow(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof(T));
+        copyRow(to, from, n);
     }
 
     template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>

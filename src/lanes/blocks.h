@@ -175,6 +175,12 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
 #endif
 }
 
+template <class T>
+inline void copyRow(T* to, const T* from, size_t n)
+{
+    copyRow(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof(T));
+}
+
 // A buffer for a whole block in place of a shorter row, which is copied into it, or from it afterwards.
 template <size_t Size, class S>
 class Room {

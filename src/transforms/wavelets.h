@@ -22,6 +22,7 @@
 
 #include "core/rows.h"
 #include "core/scratch.h"
+#include "lanes/blocks.h"
 #include "transforms/functions.h"
 
 #include <algorithm>
@@ -118,7 +119,7 @@ void transformRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
 {
     if (n >= longRow)
         return transformLongRow<Variant>(row, copy, out, n);
-    std::copy_n(row, n, copy);
+    copyRow(copy, row, n);
     const auto size = static_cast<int32_t>(n);
     for (const int32_t beyond : {-2, -1, size, size + 1})
         copy[beyond] = copy[LeGall::place<false>(beyond, size)];
@@ -152,8 +153,8 @@ void rebuildRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
     if (n >= longRow)
         return rebuildLongRow<Variant>(row, memory, out, n);
     const Bands copy(memory, n);
-    std::copy_n(row, n - n / 2, copy.low);
-    std::copy_n(row + (n - n / 2), n / 2, copy.high);
+    copyRow(copy.low, row, n - n / 2);
+    copyRow(copy.high, row + (n - n / 2), n / 2);
     rebuildLine<Variant, LeGall>(copy, out, n);
 }
 
