@@ -41,16 +41,19 @@ struct ScoreWriter<HarrisScore> {
 };
 
 // Stored scores of EigenvalueScore are approximate, because exact ones take a root in double precision. Their
-// error is at most 0.0025, so that two scores which differ by more than the tolerance are in the right order.
+// error is at most 0.003, so that two scores which differ by more than the tolerance are in the right order.
 // For others isPeak() calculates the exact scores.
 constexpr float tolerance = 1 / 64.f;
 
-// Writes minus infinity for scores that can't be above the threshold.
+// Writes minus infinity where four columns of four rows have no score above the threshold.
+//
+// Integers show whether they may have one. Let "limit" be the threshold, rounded down, minus 1. If the score
+// of (xx xy, xy yy) is above the threshold, both eigenvalues of (xx - limit xy, xy yy - limit) are above 1.
+// So the numbers on its diagonal are positive, and its determinant is at least 2. That scores are rounded
+// changes nothing: where the determinant is 1, the smaller eigenvalue is exactly 1, or below 0.4.
 template <>
 struct ScoreWriter<EigenvalueScore> {
-    // Integers show which: the matrix (xx - limit, xy, xy, yy - limit) has a determinant of at least 2, and
-    // the numbers on its diagonal are positive. The limit leaves a margin for scores that are rounded.
-    // Smoothed products are at most 2^14, and no eigenvalue is below -2.
+    // All scores are between -2 and 2^14.
     explicit ScoreWriter(EigenvalueScore scoring)
         : limit_(vdupq_n_s16(
               int16_t(nmb::toInteger<int32_t>(std::floor(std::clamp(scoring.threshold, -3.f, 16385.f))) - 1)))
@@ -60,24 +63,25 @@ struct ScoreWriter<EigenvalueScore> {
     void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, const Results<float>& to,
                size_t x) const
     {
-        uint32_t high[rowsAtOnce]; // of each row, with the highest bit set in the bytes of such scores
+        // For each row, a byte for each column: negative where the score may be above the threshold.
+        uint32_t signs[rowsAtOnce];
 #pragma clang loop unroll(full)
         for (uint32_t i = 0; i < rowsAtOnce; i += 2) {
             const auto above = [&](const FourRows& from) {
                 return vmaxq_s16(vsubq_s16(vcombine_s16(from[i], from[i + 1]), limit_), vdupq_n_s16(0));
             };
             const int16x8_t a = above(xx), b = above(yy);
-            const auto negated = [](int16x4_t a, int16x4_t b, int16x4_t mixed) {
+            const auto oneMinusDeterminant = [](int16x4_t a, int16x4_t b, int16x4_t mixed) {
                 return vmlsl_s16(vmlal_s16(vdupq_n_s32(1), mixed, mixed), a, b);
             };
-            const int32x4_t first = negated(vget_low_s16(a), vget_low_s16(b), xy[i]),
-                            second = negated(vget_high_s16(a), vget_high_s16(b), xy[i + 1]);
-            const uint32x2_t signs = vreinterpret_u32_s8(
+            const int32x4_t first = oneMinusDeterminant(vget_low_s16(a), vget_low_s16(b), xy[i]),
+                            second = oneMinusDeterminant(vget_high_s16(a), vget_high_s16(b), xy[i + 1]);
+            const uint32x2_t two = vreinterpret_u32_s8(
                 vshrn_n_s16(vcombine_s16(vshrn_n_s32(first, 16), vshrn_n_s32(second, 16)), 8));
-            high[i] = vget_lane_u32(signs, 0);
-            high[i + 1] = vget_lane_u32(signs, 1);
+            signs[i] = vget_lane_u32(two, 0);
+            signs[i + 1] = vget_lane_u32(two, 1);
         }
-        if (!((high[0] | high[1] | high[2] | high[3]) & 0x80808080)) {
+        if (!((signs[0] | signs[1] | signs[2] | signs[3]) & 0x80808080)) {
             for (uint32_t i = 0; i < rowsAtOnce; ++i)
                 vst1q_f32(to.scores[i] + x, vdupq_n_f32(EigenvalueScore::none));
             return;

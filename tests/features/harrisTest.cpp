@@ -3,6 +3,7 @@
 #include "tests/images.h"
 
 #include <algorithm>
+#include <limits>
 #include <random>
 #include <vector>
 
@@ -174,6 +175,18 @@ TEST_P(Harris, AHigherThresholdOnlyRemovesCorners)
             ASSERT_LT(k, all.size());
         }
     }
+}
+
+TEST_P(Harris, GoodFeaturesTakeThresholdsBeyondAllScores)
+{
+    constexpr float infinite = std::numeric_limits<float>::infinity();
+    const Bytes image = noise(4);
+    const Numbers all = goodFeatures(image, 0), none = {};
+    ASSERT_FALSE(all.empty());
+    for (const float threshold : {-2.f, -1e9f, -infinite})
+        EXPECT_EQ(goodFeatures(image, threshold), all) << threshold;
+    for (const float threshold : {16384.f, 1e9f, infinite, std::numeric_limits<float>::quiet_NaN()})
+        EXPECT_EQ(goodFeatures(image, threshold), none) << threshold;
 }
 
 std::vector<float> adaptive(const Bytes& image, int32_t threshold, uint32_t capacity = size * size)
