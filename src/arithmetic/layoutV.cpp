@@ -12,14 +12,23 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// ---- Transposes, a tile at a time
+// ---- Transposes, a tile at a time. transposeTile() returns where the next tile on the right goes.
 
 template <class T>
 constexpr size_t tileWidth = sizeof(T) == 2 || sizeof(T) == 4 ? 4 : 8;
 
+// Moves a pointer to the next row. The compiler can't tell by how much: else it would keep a pointer for each
+// row of a tile.
+template <class T>
+void moveDown(Plane<T> plane, T*& pointer)
+{
+    pointer = plane.below(pointer);
+    asm("" : "+r"(pointer));
+}
+
 // Transposes a tile of Height rows of 8 bytes: 8 columns of one byte, or 4 of two.
 template <size_t Height, class T>
-void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
+T* transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
     using Row = std::conditional_t<sizeof(T) == 1, uint8x8_t, int16x4_t>;
     std::array<Row, Height> rows;
@@ -30,14 +39,15 @@ void transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
     }
     for (const auto& column : transposed(rows)) {
         store<Height>(to, column);
-        to = dst.below(to);
+        moveDown(dst, to);
     }
+    return to;
 }
 
 // Transposes 4 x 4 elements of four bytes. The halves of a row are stored one by one: joining them in a
 // vector first would take more instructions.
 template <size_t Height>
-void transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32_t> dst, uint32_t* to)
+uint32_t* transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32_t> dst, uint32_t* to)
 {
     const auto twoRows = [&] {
         const uint32x4_t first = vld1q_u32(from), second = vld1q_u32(src.below(from));
@@ -48,19 +58,20 @@ void transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32
     const auto put = [&](uint32x2_t first, uint32x2_t second) {
         vst1_u32(to, first);
         vst1_u32(to + 2, second);
-        to = dst.below(to);
+        moveDown(dst, to);
     };
     put(vget_low_u32(upper.val[0]), vget_low_u32(lower.val[0]));
     put(vget_low_u32(upper.val[1]), vget_low_u32(lower.val[1]));
     put(vget_high_u32(upper.val[0]), vget_high_u32(lower.val[0]));
     put(vget_high_u32(upper.val[1]), vget_high_u32(lower.val[1]));
+    return to;
 }
 
 // Transposes 8 x 8 RGB pixels. Their rows have 24 bytes, and three transposes of 8 x 8 bytes give a vector
 // for each of the 24 columns of bytes: red, green or blue of 8 pixels that become neighbours. Columns are
 // stored as soon as their three vectors are complete: all 24 wouldn't leave enough registers.
 template <size_t Height>
-void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
+Rgb888* transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
 {
     const Plane bytes{reinterpret_cast<const uint8_t*>(from), src.stride};
     std::array<uint8x8_t, 24> channels;
@@ -80,9 +91,10 @@ void transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> ds
         for (; stored + 3 <= first + 8; stored += 3) {
             const uint8x8x3_t pixels = {{channels[stored], channels[stored + 1], channels[stored + 2]}};
             vst3_u8(to->channels, pixels);
-            to = dst.below(to);
+            moveDown(dst, to);
         }
     }
+    return to;
 }
 
 // Transposes an image tile by tile, or returns false when it is smaller than a tile. The last tiles of each
@@ -94,12 +106,22 @@ bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst
     constexpr size_t Width = tileWidth<T>, strip = 64;
     if (width < Width || height < Height)
         return false;
-    for (size_t left = 0; left < width; left += strip)
-        for (size_t y = 0; y < height; y += Height)
-            for (size_t x = left; x < width && x < left + strip; x += Width) {
-                const size_t column = std::min(x, width - Width), row = std::min(y, height - Height);
-                transposeTile<Height>(src, src.row(row) + column, dst, dst.row(column) + row);
+    for (size_t left = 0; left < width; left += strip) {
+        const size_t end = std::min<size_t>(width, left + strip);
+        T *const first = dst.row(left), *const last = dst.row(width - Width);
+        for (size_t y = 0; y < height; y += Height) {
+            const size_t row = std::min(y, height - Height);
+            const T* from = src.row(row) + left;
+            T* to = first + row;
+            size_t columns = end - left;
+            for (; columns >= Width; columns -= Width) {
+                to = transposeTile<Height>(src, from, dst, to);
+                movePointer(from, Width);
             }
+            if (columns)
+                transposeTile<Height>(src, from + columns - Width, dst, last + row);
+        }
+    }
     return true;
 }
 
