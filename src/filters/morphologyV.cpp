@@ -1,6 +1,7 @@
 #include "filters/morphology.h"
 
 #include "filters/functions.h"
+#include "lanes/blocks.h"
 #include "lanes/columns.h"
 #include "lanes/neighbours.h"
 #include "lanes/pointwise.h"
@@ -28,21 +29,28 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
     // Filters the rows from y to before "end" in a block of columns. across(row) returns the extremes of
     // three neighbours in a row, and store(row, pixels) writes the results.
     const auto down = [=](auto across, auto store, size_t y, size_t end) {
-        RepeatedRows rows(src, height, ptrdiff_t(y) - 1);
-        uint8x16_t above = across(rows.next()), here = across(rows.next());
+        const uint8_t* row = src.row(y);
         uint8_t* to = dst.row(y);
+        uint8x16_t above = across(y ? src.row(y - 1) : row), here = across(row);
+        const auto next = [&](bool isInside) { // below the image, the last row is repeated
+            movePointer(row, isInside ? src.stride : 0);
+            return across(row);
+        };
+        const auto write = [&](uint8x16_t pixels) {
+            store(to, pixels);
+            movePointer(to, dst.stride);
+        };
         // Two rows at a time, as their windows share two rows.
+#pragma clang loop unroll_count(2)
         for (; y + 1 < end; y += 2) {
-            const uint8x16_t below = across(rows.next()), last = across(rows.next()),
-                             both = extreme(here, below);
-            store(to, extreme(above, both));
-            store(dst.below(to), extreme(both, last));
-            to = dst.below(dst.below(to));
+            const uint8x16_t below = next(true), last = next(y + 2 < height), both = extreme(here, below);
+            write(extreme(above, both));
+            write(extreme(both, last));
             above = below;
             here = last;
         }
         if (y < end)
-            store(to, extreme(above, here, across(rows.next())));
+            write(extreme(above, here, next(y + 1 < height)));
     };
     if (width > 16) {
         inTiles(0, height, [=](size_t y, size_t end) {
