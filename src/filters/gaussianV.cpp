@@ -336,12 +336,13 @@ public:
 
     void smooth()
     {
-        const size_t margin = withBorder_ ? 0 : reach, columns = width_ - 2 * margin,
-                     n = std::min(columns, mostColumns);
+        const size_t margin = withBorder_ ? 0 : reach, columns = width_ - 2 * margin;
         inTiles<mostRows>(margin, height_ - margin, [&](size_t top, size_t end) {
-            // The last tile may overlap the one before it.
-            for (size_t x = 0; x < columns; x += n)
+            for (size_t x = 0; x < columns; x += mostColumns) {
+                // A vector needs eight columns. With fewer left, the last tile overlaps the one before it.
+                const size_t n = std::min({std::max(columns - x, size_t(8)), mostColumns, columns});
                 smoothTile(margin + std::min(x, columns - n), n, top, end);
+            }
         });
     }
 
