@@ -9,9 +9,9 @@
 // Strengths have 16 bits if they fit, else 32.
 #pragma once
 
+#include "core/marks.h"
 #include "core/rows.h"
 #include "core/scratch.h"
-#include "edges/marks.h"
 #include "nimbro/edges.h"
 
 #include <algorithm>
@@ -129,7 +129,10 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
             const size_t at = (y + 1) * pitch + 1;
             Steps::mark(width, map + at, CannyStrengths<Strength>{above, here, below}, planeX.row(y),
                         planeY.row(y), thresholds);
-            eachMarked<edge & 1>(map + at, width, [&](size_t x) { *top++ = uint32_t(at + x); });
+            eachMarked<edge & 1>(map + at, width, [&](size_t x) {
+                *top++ = uint32_t(at + x);
+                return true;
+            });
             std::swap(above, here);
             std::swap(here, below);
         }

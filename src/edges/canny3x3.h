@@ -10,9 +10,9 @@
 #pragma once
 
 #include "core/assertion.h"
+#include "core/marks.h"
 #include "core/rows.h"
 #include "core/scratch.h"
-#include "edges/marks.h"
 #include "filters/offers.h"
 
 #include <algorithm>
@@ -181,8 +181,10 @@ void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresho
     const CannySteps alongEdge = stepsAlongEdge(call.width);
     for (size_t y = 2; y < call.height - 2; ++y) {
         uint8_t* const codes = maps.row(call, y).codes;
-        eachMarked<strong>(codes, call.width - 4,
-                           [&](size_t x) { traceEdge(codes + x, alongEdge[codes[x] & direction]); });
+        eachMarked<strong>(codes, call.width - 4, [&](size_t x) {
+            traceEdge(codes + x, alongEdge[codes[x] & direction]);
+            return true;
+        });
     }
     if (call.height > 4)
         Steps::threshold(maps.row(call, 2).codes, call.width - 4, call.height - 4, call.width,

@@ -128,7 +128,7 @@ struct VectorKernels {
                 }))
                 memset(marks, 255, n);
         };
-        eachMarked(columns.begin, columns.end, mark, [=](uint32_t x) {
+        eachMarkedColumn(columns.begin, columns.end, mark, [=](uint32_t x) {
             if (isAdaptivePeak(scores + x, width, threshold))
                 found(x);
             return true;

@@ -145,7 +145,7 @@ struct VectorSearch {
                 for (uint32_t i = 0; i < n; ++i)
                     marks[i] = isCorner<Run>(pixels + i, ring, barrier) ? 255 : 0;
         };
-        eachMarked(columns.begin, columns.end, markPart, add);
+        eachMarkedColumn(columns.begin, columns.end, markPart, add);
     }
 
     // Marks the corners among n pixels: all blocks get the quick test, and those that pass it the full one.
@@ -161,17 +161,10 @@ struct VectorSearch {
                 return mayBeCorners<0, 4>(Circles<Size>{pixels + i, stride}, barrier);
             },
             [=](size_t i, V flags) { store<Size>(marks + i, flags); });
-        const auto anyOf = [=](size_t i) {
-            uint32_t words[Size / 4], any = 0;
-            memcpy(words, marks + i, Size);
-            for (const uint32_t word : words)
-                any |= word;
-            return any;
-        };
         uint16_t marked[columnsPerPart / Size + 1];
         size_t count = 0;
         coverBlocks<Size>(0, n, [&](size_t i) {
-            if (!anyOf(i))
+            if (!nmb::eitherOf<Size>(marks + i))
                 return;
             store<Size>(marks + i,
                         load<Size>(marks + i) & mayBeCorners<1, 2, 3, 5, 6, 7>(
@@ -182,7 +175,7 @@ struct VectorSearch {
         const auto high = [](V a, V b) { return upper(a, b); };
         for (size_t k = 0; k < count; ++k) {
             const size_t i = marked[k];
-            const uint32_t any = anyOf(i);
+            const uint32_t any = nmb::eitherOf<Size>(marks + i);
             if (!any)
                 continue;
             const Circles<Size> circles = hidden(Circles<Size>{pixels + i, stride});

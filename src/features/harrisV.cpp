@@ -230,7 +230,7 @@ struct VectorKernels {
             for (uint32_t i = 0; i < n; i += 16)
                 vst1q_u8(marks + i, vcombine_u8(areCandidates(begin + i), areCandidates(begin + i + 8)));
         };
-        eachMarked(columns.begin, columns.end, mark, found);
+        eachMarkedColumn(columns.begin, columns.end, mark, found);
     }
 
     template <class Rows>

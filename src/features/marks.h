@@ -2,6 +2,7 @@
 // visited one by one.
 #pragma once
 
+#include "core/marks.h"
 #include "lanes/blocks.h"
 
 #include <algorithm>
@@ -17,24 +18,16 @@ constexpr uint32_t columnsPerPart = 512;
 // column, until found returns false. Marks go through memory, a whole part at a time, because moving a
 // vector's lanes to the core registers takes long.
 template <class Mark, class Found>
-void eachMarked(uint32_t begin, uint32_t end, Mark mark, Found found)
+void eachMarkedColumn(uint32_t begin, uint32_t end, Mark mark, Found found)
 {
     alignas(16) uint8_t marks[columnsPerPart];
     for (; begin < end; begin += columnsPerPart) {
         const uint32_t n = std::min(columnsPerPart, end - begin);
         mark(begin, n, marks);
-        memset(marks + n, 0, -n % 16);
-        for (const uint8_t *at = marks, *const last = marks + n; at < last; at += 16) {
-            uint64_t eights[2];
-            memcpy(eights, at, sizeof eights);
-            // Most pixels have no mark, so sixteen of them are skipped at a time.
-            if (!((eights[0] | eights[1]) & 0x8080808080808080))
-                continue;
-            for (uint32_t i = 0; i < 2; ++i)
-                for (uint64_t eight = eights[i] & 0x8080808080808080; eight; eight &= eight - 1)
-                    if (!found(begin + uint32_t(at - marks) + 8 * i + uint32_t(__builtin_ctzll(eight)) / 8))
-                        return;
-        }
+        const uint32_t whole = (n + 15) & ~15u; // eachMarked() is faster for whole blocks
+        memset(marks + n, 0, whole - n);
+        if (!eachMarked<128>(marks, whole, [=](size_t x) { return found(begin + uint32_t(x)); }))
+            return;
     }
 }
 

@@ -5,21 +5,26 @@
 #include <cstdint>
 #include <cstring>
 
-namespace nmb::edges {
+namespace nmb {
+
+// Returns the bits that are set in any of Size marks, in words of four marks.
+template <size_t Size>
+uint32_t eitherOf(const uint8_t* marks)
+{
+    uint32_t words[Size / 4], any = 0;
+    memcpy(words, marks, sizeof words);
+    for (const uint32_t word : words)
+        any |= word;
+    return any;
+}
 
 // Returns the first of Size bytes from "marks", or from a multiple of Size behind it, of which one has any of
 // "bits" set. Returns "end" or a place behind it if there are none before "end".
 template <uint8_t bits, size_t Size = 16>
 const uint8_t* skipUnmarked(const uint8_t* marks, const uint8_t* end)
 {
-    for (; marks < end; marks += Size) {
-        uint32_t words[Size / 4], any = 0;
-        memcpy(words, marks, sizeof words);
-        for (const uint32_t word : words)
-            any |= word;
-        if (any & bits * 0x01010101u)
-            break;
-    }
+    while (marks < end && !(eitherOf<Size>(marks) & bits * 0x01010101u))
+        marks += Size;
     return marks;
 }
 
@@ -35,9 +40,10 @@ void eachMarkedBlock(const uint8_t* marks, size_t n, Work work)
         work(n - Size);
 }
 
-// Calls visit(x) for each of n bytes in which "bit" is set, from left to right.
+// Calls visit(x) for each of n bytes in which "bit" is set, from left to right, until it returns false. Then
+// this function returns false, too.
 template <uint8_t bit, class Visit>
-void eachMarked(const uint8_t* marks, size_t n, Visit visit)
+bool eachMarked(const uint8_t* marks, size_t n, Visit visit)
 {
     static_assert(bit && (bit & (bit - 1)) == 0);
     const uint8_t *at = marks, *const end = marks + n, *const whole = end - n % 16;
@@ -46,11 +52,13 @@ void eachMarked(const uint8_t* marks, size_t n, Visit visit)
             uint32_t four;
             memcpy(&four, at, sizeof four);
             for (four &= bit * 0x01010101u; four; four &= four - 1)
-                visit(size_t(at - marks) + size_t(__builtin_ctz(four)) / 8);
+                if (!visit(size_t(at - marks) + size_t(__builtin_ctz(four)) / 8))
+                    return false;
         }
     for (; at < end; ++at)
-        if (*at & bit)
-            visit(size_t(at - marks));
+        if (*at & bit && !visit(size_t(at - marks)))
+            return false;
+    return true;
 }
 
-} // namespace nmb::edges
+} // namespace nmb
