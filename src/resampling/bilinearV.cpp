@@ -10,7 +10,8 @@ using namespace nmb::resampling;
 namespace {
 
 // Eight elements of a line: high * 8 + rest. They have 19 bits, but vectors multiply numbers of 16 bits
-// fastest.
+// fastest. "high" fits, with at most 255 * 256: a pixel's two weights add up to q11, or to q11 + 1 if both
+// were rounded up.
 struct Q11Numbers {
     using Weight = uint16_t;
     using Line = uint32_t;

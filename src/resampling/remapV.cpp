@@ -362,12 +362,11 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
         };
         const float *columns = maps.x.row(y), *rows = maps.y.row(y);
         uint8_t* const to = dst.row(y);
-        if (!coverParts(0, width, [&](size_t first, size_t n) {
-                part(columns + first, rows + first, to + 4 * first, n);
-            })) {
+        const auto all = [&](size_t x, size_t n) { part(columns + x, rows + x, to + 4 * x, n); };
+        if (width && !coverParts(0, width, all)) {
             float fewColumns[8] = {}, fewRows[8] = {};
-            std::copy_n(columns, width, fewColumns);
-            std::copy_n(rows, width, fewRows);
+            copyFew(fewColumns, columns, width);
+            copyFew(fewRows, rows, width);
             part(fewColumns, fewRows, to, width);
         }
     }
