@@ -4,6 +4,7 @@
 #include "statistics/statistics.h"
 
 #include <algorithm>
+#include <bit>
 
 using namespace nmb::statistics;
 
@@ -66,33 +67,71 @@ void nmbAverages32V(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, u
 
 namespace {
 
-constexpr auto less = [](auto a, auto b) { return a < b; };
-constexpr auto greater = [](auto a, auto b) { return a > b; };
+constexpr auto least = [](auto a, auto b) { return a < b ? a : b; };
+constexpr auto greatest = [](auto a, auto b) { return a > b ? a : b; };
 
-// The lowest or highest lane, or "value" if no lane is better.
-template <class T, class V, class Better>
-T bestLane(V lanes, T value, Better better)
+// Reduces the lanes to one, which "better" chooses: least or greatest.
+template <class V, class Better>
+auto bestLane(V lanes, Better better)
 {
-    if constexpr (std::is_integral_v<T>) {
-        // The first lane takes the better value of both halves, quarters and so on.
-        const auto compareWith = [&](uint64x2_t moved) {
-            const V others = (V)moved;
-            lanes = better(others, lanes) ? others : lanes;
-        };
-        compareWith(__builtin_shufflevector((uint64x2_t)lanes, (uint64x2_t)lanes, 1, 0));
-        for (size_t bits = 32; bits >= 8 * sizeof(T); bits /= 2)
-            compareWith((uint64x2_t)lanes >> bits);
-        return better(lanes[0], value) ? lanes[0] : value;
-    }
-    // One by one, because vectors take subnormal numbers for 0.
-    for (size_t i = 0; i < sizeof(V) / sizeof(T); ++i)
-        if (better(lanes[i], value))
-            value = lanes[i];
-    return value;
+    // The first lane takes the better value of both halves, quarters and so on.
+    lanes = better(lanes, (V)__builtin_shufflevector((uint64x2_t)lanes, (uint64x2_t)lanes, 1, 0));
+    for (size_t bits = 32; bits >= 8 * sizeof(lanes[0]); bits /= 2)
+        lanes = better(lanes, (V)((uint64x2_t)lanes >> bits));
+    return lanes[0];
 }
 
+// The lowest and the highest value in each lane.
+template <class T>
+struct Range {
+    Vector<T, 16 / sizeof(T)> lows, highs;
+
+    explicit Range(decltype(lows) first) : lows(first), highs(first) {}
+
+    void add(decltype(lows) values)
+    {
+        lows = least(values, lows);
+        highs = greatest(values, highs);
+    }
+    T low() const { return bestLane(lows, least); }
+    T high() const { return bestLane(highs, greatest); }
+};
+
+// Floats are compared by their bits, which takes fewer cycles, and is exact for subnormal numbers, which NEON
+// takes for 0. As signed integers, positive floats have the right order, and negative ones are below them in
+// reverse. As unsigned integers, negative ones are on top, the lowest highest.
+template <>
+struct Range<float> {
+    int32x4_t leastSigned, greatestSigned;
+    uint32x4_t greatestUnsigned;
+
+    explicit Range(float32x4_t first)
+        : leastSigned(vreinterpretq_s32_f32(first)), greatestSigned(leastSigned),
+          greatestUnsigned(vreinterpretq_u32_f32(first))
+    {
+    }
+
+    void add(float32x4_t values)
+    {
+        leastSigned = least(leastSigned, vreinterpretq_s32_f32(values));
+        greatestSigned = greatest(greatestSigned, vreinterpretq_s32_f32(values));
+        greatestUnsigned = greatest(greatestUnsigned, vreinterpretq_u32_f32(values));
+    }
+    // One of the two results is NaN if any value was.
+    float low() const
+    {
+        const uint32_t lowest = bestLane(greatestUnsigned, greatest);
+        return std::bit_cast<float>(lowest >> 31 ? int32_t(lowest) : bestLane(leastSigned, least));
+    }
+    float high() const
+    {
+        const int32_t highest = bestLane(greatestSigned, greatest);
+        return std::bit_cast<float>(highest >= 0 ? highest : bestLane(leastSigned, least));
+    }
+};
+
 // Searches the columns from "begin" to before "end" for lower and higher values than those found so far.
-// elements(row, x) loads a vector of pixels. Vectors hold only values: the place of a value is looked up
+// elements(from) loads a vector of pixels. Vectors hold only values: the place of a value is looked up
 // afterwards, in the band of rows where it first occurred.
 template <class T, class Elements>
 void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t end, uint32_t height,
@@ -100,44 +139,44 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
 {
     constexpr size_t lanes = 16 / sizeof(T);
     const Extremes<T> before = found;
-    Vector<T, lanes> low, high;
-    for (size_t i = 0; i < lanes; ++i)
-        low[i] = found.low.value, high[i] = found.high.value;
-    const size_t band = std::clamp<size_t>(128 * lanes / (end - begin), 1, 32);
+    const size_t vectors = (end - begin + lanes - 1) / lanes, band = std::clamp<size_t>(64 / vectors, 1, 8);
+    const auto first = loadSingle<lanes>(image.data);
+    bool hasNaN = false;
     for (size_t top = 0; top < height; top += band) {
-        for (size_t y = top; y < std::min<size_t>(top + band, height); ++y) {
-            const T* row = image.row(y);
+        // Returns false if there are NaNs, which may hide extremes.
+        const auto search = [&](auto read) {
+            Range<T> range(first);
+            for (size_t y = top; y < std::min<size_t>(top + band, height); ++y) {
+                const T* from = image.row(y) + begin;
 #pragma clang loop unroll_count(4)
-            for (size_t x = begin; x < end; x += lanes) {
-                const Vector<T, lanes> here = elements(row, x);
-                low = here < low ? here : low;
-                high = here > high ? here : high;
+                for (size_t rest = vectors; rest; --rest, from += lanes)
+                    range.add(read(from));
             }
-        }
-        if (const T value = bestLane<T>(low, found.low.value, less); value < found.low.value)
-            found.low = {value, 0, uint32_t(top)};
-        if (const T value = bestLane<T>(high, found.high.value, greater); value > found.high.value)
-            found.high = {value, 0, uint32_t(top)};
+            const T low = range.low(), high = range.high();
+            if (low < found.low.value)
+                found.low = {low, 0, uint32_t(top)};
+            if (high > found.high.value)
+                found.high = {high, 0, uint32_t(top)};
+            return low == low && high == high;
+        };
+        hasNaN = hasNaN || !search(elements);
+        if (hasNaN)
+            search([&](const T* from) {
+                const auto values = elements(from);
+                return values == values ? values : first;
+            });
     }
     const auto locate = [&](Extreme<T>& extreme) {
-        // Whether columns "from" to before "to" seem to hold the value. NEON takes subnormal numbers for 0,
-        // so they needn't.
-        const auto mayHold = [&](const T* row, size_t from, size_t to) {
-            decltype(low == high) equal{};
-            for (size_t x = from; x < to; x += lanes)
-                equal |= elements(row, x) == extreme.value;
-            return isAny((uint32x4_t)equal);
-        };
-        constexpr size_t block = 8 * lanes;
         for (uint32_t y = extreme.y; y < height; ++y) {
-            const T* row = image.row(y);
-            if (!mayHold(row, begin, end))
-                continue;
-            for (size_t from = begin, to; from < end; from = to) {
-                to = std::min<size_t>(from + block, end);
-                if (end - begin > block && !mayHold(row, from, to))
-                    continue;
-                for (size_t x = from; x < to; ++x)
+            const T* const row = image.row(y);
+            for (size_t x = begin, next; x < end; x = next) {
+                next = std::min<size_t>(x + 8 * lanes, end);
+                decltype(elements(row) == extreme.value) equal{};
+                for (size_t i = x; i < next; i += lanes)
+                    equal |= elements(row + i) == extreme.value;
+                // NEON takes subnormal numbers for 0, so these columns may not hold the value although some
+                // lanes seem equal.
+                for (x = isAny((uint32x4_t)equal) ? x : next; x < next; ++x)
                     if (row[x] == extreme.value) {
                         extreme = {row[x], uint32_t(x), y}; // row[x] can be -0 where the vectors found 0
                         return;
@@ -159,18 +198,16 @@ Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
     constexpr size_t lanes = 16 / sizeof(T);
     const uint32_t whole = width - width % lanes;
     Extremes<T> found(image.data[0]);
-    improve(found, image, 0, whole, height, [](const T* row, size_t x) { return load<lanes>(row + x); });
+    improve(found, image, 0, whole, height, [](const T* from) { return load<lanes>(from); });
     if (whole < width) {
         // Loads the last vector of the row. Its first lanes overlap the whole vectors. They are replaced by
         // the image's first value, which can't be a new extreme.
-        Vector<T, lanes> first;
+        const auto first = loadSingle<lanes>(image.data);
         decltype(first < first) others;
-        for (size_t i = 0; i < lanes; ++i) {
-            first[i] = image.data[0];
+        for (size_t i = 0; i < lanes; ++i)
             others[i] = i < lanes - width % lanes ? 0 : -1;
-        }
         improve(found, image, whole, width, height,
-                [=](const T* row, size_t) { return others ? load<lanes>(row + width - lanes) : first; });
+                [=](const T* from) { return others ? load<lanes>(from + width % lanes - lanes) : first; });
     }
     return found;
 }

@@ -103,6 +103,8 @@ TEST_P(Averages, ANanCountsOnlyAsTheFirstElement)
               (Found<float>{1, 5, 5, 0, 0, 0}));
     EXPECT_EQ(find(nmbMinMaxLocf32, std::vector<float>{5, nan, 4, 9, 6, nan}, 6),
               (Found<float>{4, 9, 2, 0, 3, 0}));
+    EXPECT_EQ(find(nmbMinMaxLocf32, std::vector<float>{-5, -nan, -4, -9}, 4),
+              (Found<float>{-9, -4, 3, 0, 2, 0}));
     const Found<float> first = find(nmbMinMaxLocf32, std::vector<float>{nan, 5, 5, 5, 2, 9}, 6);
     EXPECT_TRUE(std::isnan(first.low) && std::isnan(first.high));
     EXPECT_EQ(first.lowX + first.lowY + first.highX + first.highY, 0u);
@@ -110,8 +112,8 @@ TEST_P(Averages, ANanCountsOnlyAsTheFirstElement)
 
 TEST_P(Averages, SubnormalExtremesAreFoundBesideZeros)
 {
-    EXPECT_EQ(find(nmbMinMaxLocf32, std::vector<float>{5, 0, 5, 5, -0x1p-130f, 5, 5, 5}, 4),
-              (Found<float>{-0x1p-130f, 5, 0, 1, 0, 0}));
+    EXPECT_EQ(find(nmbMinMaxLocf32, std::vector<float>{5, 0, 5, 5, 5, -0x1p-130f, 5, 5}, 4),
+              (Found<float>{-0x1p-130f, 5, 1, 1, 0, 0}));
 }
 
 TEST_P(Averages, ByteImagesAreSearchedUpToAWidthOf4096)
