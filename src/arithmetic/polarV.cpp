@@ -4,6 +4,7 @@
 #include "core/rows.h"
 #include "lanes/blocks.h"
 #include "lanes/inverseV.h"
+#include "lanes/lanes.h"
 #include "lanes/neon.h"
 
 using namespace nmb::arithmetic;
@@ -43,12 +44,7 @@ inline void each(float32x4_t (&vectors)[count], Operation operation)
 {
     for (size_t i = 0; i < count; ++i)
         vectors[i] = operation(i);
-#ifdef __ARM_NEON
-    if constexpr (count == 4)
-        asm("" : "+w"(vectors[0]), "+w"(vectors[1]), "+w"(vectors[2]), "+w"(vectors[3]));
-    else
-        asm("" : "+w"(vectors[0]), "+w"(vectors[1]));
-#endif
+    computeFirst(vectors);
 }
 
 // The first or last four of eight numbers.

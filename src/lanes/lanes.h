@@ -49,16 +49,6 @@ void computeFirst([[maybe_unused]] V& low, [[maybe_unused]] V& high)
 #endif
 }
 
-// Makes compilers compute the vector before they load anything from the pointer. Else they may load so much
-// in advance that registers run out.
-template <class T, class V>
-void computeBefore([[maybe_unused]] T*& pointer, [[maybe_unused]] V& vector)
-{
-#ifdef __ARM_NEON
-    asm("" : "+r"(pointer), "+w"(vector));
-#endif
-}
-
 template <class V>
 void computeFirst(V (&vectors)[2])
 {
@@ -69,6 +59,16 @@ void computeFirst([[maybe_unused]] V (&vectors)[4])
 {
 #ifdef __ARM_NEON
     asm("" : "+w"(vectors[0]), "+w"(vectors[1]), "+w"(vectors[2]), "+w"(vectors[3]));
+#endif
+}
+
+// Makes compilers compute the vector before they load anything from the pointer. Else they may load so much
+// in advance that registers run out.
+template <class T, class V>
+void computeBefore([[maybe_unused]] T*& pointer, [[maybe_unused]] V& vector)
+{
+#ifdef __ARM_NEON
+    asm("" : "+r"(pointer), "+w"(vector));
 #endif
 }
 
