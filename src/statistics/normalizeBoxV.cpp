@@ -28,11 +28,12 @@ To as(const From& from)
 
 // Makes compilers compute both halves before the operations that follow: else they finish one half first, and
 // an in-order processor waits for each result.
-Reals together(Reals numbers)
+template <class Numbers>
+Numbers together(Numbers numbers)
 {
     auto halves = as<Halves>(numbers);
     computeFirst(halves.low, halves.high);
-    return as<Reals>(halves);
+    return as<Numbers>(halves);
 }
 
 Reals toReals(Counts numbers)
@@ -184,18 +185,19 @@ nmbResult nmbNormalizeLocalBoxu8V(const uint8_t* src, uint32_t srcWidth, uint32_
             return normalize(srcWidth, result.row(y), image.row(y), box.sums.upTo, box.sums.before,
                              box.shares);
         }
-        const auto normalize = inEights([=, rows = box.rows](Pixels pixels, Counts upTo, Counts before,
-                                                             Counts squaresUpTo, Counts squaresBefore,
-                                                             Reals columnShare, Counts columns) {
-            const Counts pixel = widened(pixels);
-            const Counts sum = upTo - before, ofSquares = squaresUpTo - squaresBefore, count = columns * rows;
-            const Reals realSum = toReals(sum), mean = together(columnShare * together(realSum * share)),
-                        freedom = toReals(count - 1),
-                        spread = together(freedom * together(toReals(ofSquares) - realSum * mean)),
-                        scaled = (toReals(pixel) - mean) * (freedom * inverseRoot(spread));
-            const auto isFlat = (sum == count * pixel) & (ofSquares == sum * pixel);
-            return rounded(as<Reals>(as<Counts>(scaled) & ~as<Counts>(isFlat)));
-        });
+        const auto normalize =
+            inEights([=, rows = box.rows](Pixels pixels, Counts upTo, Counts before, Counts squaresUpTo,
+                                          Counts squaresBefore, Reals columnShare, Counts columns) {
+                const Counts pixel = widened(pixels);
+                const Counts sum = upTo - before, ofSquares = squaresUpTo - squaresBefore;
+                const Counts count = together(columns * rows);
+                const Reals realSum = toReals(sum), mean = together(columnShare * together(realSum * share)),
+                            freedom = toReals(count - 1),
+                            spread = together(freedom * together(toReals(ofSquares) - realSum * mean)),
+                            scaled = (toReals(pixel) - mean) * (freedom * inverseRoot(spread));
+                const auto isFlat = (sum == count * pixel) & (ofSquares == sum * pixel);
+                return rounded(as<Reals>(as<Counts>(scaled) & ~as<Counts>(isFlat)));
+            });
         normalize(srcWidth, result.row(y), image.row(y), box.sums.upTo, box.sums.before, box.squares.upTo,
                   box.squares.before, box.shares, box.columns);
     });
