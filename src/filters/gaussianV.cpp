@@ -210,13 +210,15 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
     }();
     // Both margins are summed up at once, each in half a vector.
     const ColumnEnds<Size, half> sides = {room + half};
-    const auto row = [=](size_t i, auto meanwhile) {
-        // The pixels under the windows of the left margin, then those under the right ones.
-        T pixels[2 * room] = {};
+    // The pixels under the windows of the left margin, then those under the right ones.
+    T pixels[2 * room] = {};
+    const auto row = [&](size_t i, auto meanwhile) {
         const size_t y = i - reach;
         if (y < height) {
             memcpy(pixels + reach, src.row(y), 2 * reach * sizeof(T));
             memcpy(pixels + room, src.row(y) + width - 2 * reach, 2 * reach * sizeof(T));
+        } else {
+            memset(pixels, 0, sizeof pixels);
         }
         return across([&](size_t j) { return sides.load(pixels + j); }, meanwhile);
     };
