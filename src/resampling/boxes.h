@@ -65,4 +65,9 @@ void eachRowOfBoxes(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t>
     }
 }
 
+// Reduces an image of pairs of bytes in vectors. counts[x] is the number of columns in box x. Returns false,
+// and does nothing, if there is no vector code for these sizes.
+bool reduceBoxesOfPairs(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight,
+                        const uint8_t* counts, Plane<uint8_t> dst, uint32_t width, uint32_t height);
+
 } // namespace nmb::resampling

@@ -167,6 +167,8 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
         return;
     const auto [sums, reduced, widths] = memory.parts();
     setLengths({srcWidth, dstWidth}, widths, dstWidth);
+    if (reduceBoxesOfPairs(from, srcWidth, srcHeight, widths, to, dstWidth, dstHeight))
+        return;
     const auto reduce = [=, widths = widths](const uint8_t* row, uint8_t* pairs) {
         const uint8_t* next = widths;
         if (srcWidth <= uint64_t(dstWidth) * 2)

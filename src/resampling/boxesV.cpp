@@ -1,5 +1,4 @@
 #include "core/rows.h"
-#include "core/scratch.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
 #include "resampling/boxes.h"
@@ -330,22 +329,12 @@ void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
     });
 }
 
-// Not exported: unlike the other variants of its theme, no other library knows this one. An attribute can't
-// take back the visibility that all of them are declared with.
-asm(".hidden nmbScaleDownMNInterleaveu8V");
-
-void nmbScaleDownMNInterleaveu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
-                                 uint32_t dstStride)
+bool nmb::resampling::reduceBoxesOfPairs(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight,
+                                         const uint8_t* counts, Plane<uint8_t> dst, uint32_t width,
+                                         uint32_t height)
 {
-    if (!EightBoxes<PairBoxes>::serve(srcWidth, srcHeight, dstWidth, dstHeight))
-        return nmbScaleDownMNInterleaveu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight,
-                                           dstStride);
-    const Scratch<uint8_t> counts(dstWidth, unalignedScratch);
-    if (!counts)
-        return;
-    setLengths({srcWidth, dstWidth}, counts, dstWidth);
-    EightBoxes<PairBoxes>(counts, srcWidth, dstWidth)
-        .reduce({src, srcStride ? srcStride : 2 * srcWidth}, srcHeight,
-                {dst, dstStride ? dstStride : 2 * dstWidth}, dstHeight);
+    const bool serves = EightBoxes<PairBoxes>::serve(srcWidth, srcHeight, width, height);
+    if (serves)
+        EightBoxes<PairBoxes>(counts, srcWidth, width).reduce(src, srcHeight, dst, height);
+    return serves;
 }

@@ -118,6 +118,28 @@ TEST_P(Scaling, ChromaPairsAreReducedApartAndRoundedUp)
     EXPECT_EQ(dst, Bytes(2, 255));
 }
 
+// Small boxes are reduced in vectors, and the exported stages reduce them without.
+TEST(ScalingOfPairs, AgreesWithItsStages)
+{
+    for (uint32_t width = 1; width < 90; ++width)
+        for (uint32_t w = (width + 15) / 16; w <= width; w += 1 + w / 12) {
+            const uint32_t height = 1 + width % 10, h = 1 + w % height;
+            const Bytes src = noise(2 * width * height, width);
+            Bytes expected(2 * w * h), result(2 * w * h), row(2 * w);
+            std::vector<uint16_t> sums(2 * w);
+            inmb_scale_mn_ctx stage{height, h, 0, 0, sums.data()};
+            for (uint32_t y = 0, to = 0; y < height; ++y) {
+                inmb_scale_mn_hscale_2bytes(row.data(), w, src.data() + 2 * width * y, width);
+                if (inmb_scale_mn_vscale_2bytes(&stage, expected.data() + 2 * w * to, w, row.data())) {
+                    ++to;
+                    std::fill(sums.begin(), sums.end(), 0);
+                }
+            }
+            nmbScaleDownMNInterleaveu8(src.data(), width, height, 0, result.data(), w, h, 0);
+            EXPECT_EQ(result, expected) << width << " x " << height << " to " << w << " x " << h;
+        }
+}
+
 TEST(ScalingSizes, ThatCannotBeServedAreRefused)
 {
     CapturedLog log("E nimbro_lib_log: ");
@@ -359,22 +381,6 @@ TEST(ScalingVariants, AgreeForAnySizes)
                     << fromWidth << " x " << fromHeight << " to " << width << " x " << height;
         }
     }
-    nmbSetOperationMode(nmbModePortable);
-}
-
-TEST(ScalingVariants, ReducePairsAlike)
-{
-    for (uint32_t width = 1; width < 90; ++width)
-        for (uint32_t w = (width + 15) / 16; w <= width; w += 1 + w / 12) {
-            const uint32_t height = 1 + width % 10, h = 1 + w % height;
-            const Bytes src = noise(2 * width * height, width);
-            Bytes expected(2 * w * h), result(2 * w * h);
-            nmbSetOperationMode(nmbModePortable);
-            nmbScaleDownMNInterleaveu8(src.data(), width, height, 0, expected.data(), w, h, 0);
-            nmbSetOperationMode(nmbModeVector);
-            nmbScaleDownMNInterleaveu8(src.data(), width, height, 0, result.data(), w, h, 0);
-            EXPECT_EQ(result, expected) << width << " x " << height << " to " << w << " x " << h;
-        }
     nmbSetOperationMode(nmbModePortable);
 }
 
