@@ -76,9 +76,10 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
 
 #ifdef __ARM_NEON
 // Writes the sums of absolute differences of an 8 x 8 patch and 32 windows that begin at neighbouring
-// columns. Each pixel of the patch is compared with those of all windows at once.
-void matchThirtyTwo(const uint8_t* patch, size_t patchStride, const uint8_t* windows, size_t stride,
-                    uint16_t* to)
+// columns. Each pixel of the patch is compared with those of all windows at once. Not inlined, because
+// coverBlocks() calls it in two places, and one of two copies would run out of registers.
+[[gnu::noinline]] void matchThirtyTwo(const uint8_t* patch, size_t patchStride, const uint8_t* windows,
+                                      size_t stride, uint16_t* to)
 {
     // Differences are widened and added as products with 1, which takes a vector unit of 64 bits half as long
     // as vaddw_u8(). Compilers would use that if they knew the factor.
@@ -129,18 +130,24 @@ template <size_t Side>
 void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src, uint32_t width,
                      uint32_t height, Plane<uint16_t> dst)
 {
-    if (width < Side || height < Side)
-        return;
 #ifdef __ARM_NEON
     // x86 has an instruction that sums differences, with which matchFour() is faster.
     if (Side == 8 && width >= 32 + 7) {
+        // 32 windows take as long as 24 in fours. So a last block that overlaps the one before it only pays
+        // for at least 24 new windows; fewer are left to matchFour().
+        const uint32_t windows = width - 7, rest = windows % 32,
+                       inBlocks = rest < 24 ? windows - rest : windows;
         for (size_t y = 0; y + 8 <= height; ++y)
-            coverBlocks<32>(0, width - 7, [=](size_t x) {
+            coverBlocks<32>(0, inBlocks, [=](size_t x) {
                 matchThirtyTwo(patch, patchStride, src.row(y) + x, src.stride, dst.row(y + 4) + 4 + x);
             });
-        return;
+        src.data += inBlocks;
+        dst.data += inBlocks;
+        width -= inBlocks;
     }
 #endif
+    if (width < Side || height < Side)
+        return;
     if (width < Side + 3)
         matchEverywhere<Side, false>(patch, patchStride, src, width, height, dst);
     else
