@@ -14,6 +14,7 @@
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "filters/offers.h"
+#include "lanes/blocks.h"
 
 #include <algorithm>
 #include <array>
@@ -67,17 +68,19 @@ struct CannyCall {
     bool withGradients() const { return gx.data && gy.data; }
 };
 
-// The smoothed image, and for each pixel its code and the strength of its gradient, in packed rows. Codes and
-// strengths are 0 in the image's two outermost rows and columns on each side.
+// The code of each pixel and the strength of its gradient, in packed rows. Both are 0 in the image's two
+// outermost rows and columns on each side. Before the codes, their memory holds the smoothed image: in a map
+// of its own, a large one would cost more time, for cache misses and new pages, than copying its rows does.
 struct CannyMaps {
-    uint8_t *smoothed, *codes;
+    uint8_t* codes;
     uint16_t* strengths;
 
-    // Returns pointers to column 2 of row y: columns 0 and 1 have no gradients.
-    CannyRow row(const CannyCall& call, size_t y) const
+    // Returns pointers to column 2 of row y: columns 0 and 1 have no gradients. "smoothed" is row y of the
+    // smoothed image.
+    CannyRow row(const CannyCall& call, size_t y, const uint8_t* smoothed) const
     {
         const size_t at = y * call.width + 2;
-        CannyRow row = {smoothed + at, codes + at, strengths + at, nullptr, nullptr};
+        CannyRow row = {smoothed + 2, codes + at, strengths + at, nullptr, nullptr};
         if (call.withGradients()) {
             row.gx = call.gx.row(y) + 2;
             row.gy = call.gy.row(y) + 2;
@@ -105,17 +108,15 @@ inline void clearResults(const CannyCall& call)
     }
 }
 
-inline void clearFrame(const CannyCall& call, const CannyMaps& maps)
+// Clears the two outermost rows and columns of a map.
+template <class T>
+void clearFrame(const CannyCall& call, T* map)
 {
     const size_t width = call.width;
-    const auto clear = [&](size_t from, size_t n) {
-        std::fill_n(maps.codes + from, n, 0);
-        std::fill_n(maps.strengths + from, n, 0);
-    };
-    clear(0, 2 * width + 2);
+    std::fill_n(map, 2 * width + 2, 0);
     for (size_t y = 3; y < call.height - 2; ++y)
-        clear(y * width - 2, 4);
-    clear((call.height - 2) * width - 2, 2 * width + 2);
+        std::fill_n(map + y * width - 2, 4, 0);
+    std::fill_n(map + (call.height - 2) * width - 2, 2 * width + 2, 0);
 }
 
 // Smooths the image and fills the map of strengths, but for its two outermost rows and columns. Returns the
@@ -131,12 +132,32 @@ uint32_t findGradients(const CannyCall& call, const CannyMaps& maps)
     do { // row 1 is smoothed even if no row has gradients, as a trace shows it
         const size_t rows = std::min(most, std::max(end, y + 1) - y);
         filters::smooth3x3(call.src.row(y - 1), call.width, uint32_t(rows + 2), call.src.stride,
-                           maps.smoothed + (y - 1) * width, call.width, 0);
+                           maps.codes + (y - 1) * width, call.width, 0);
         for (const size_t next = y + rows; y < next; ++y)
             if (y > 1)
-                strongest = std::max(strongest, Steps::gradients(width - 4, maps.row(call, y), width));
+                strongest = std::max(
+                    strongest, Steps::gradients(width - 4, maps.row(call, y, maps.codes + y * width), width));
     } while (y < end);
     return strongest;
+}
+
+// The number of rows that are copied at once from the smoothed image, before codes take their place.
+constexpr size_t cannyBand = 8;
+
+// Writes the codes. "band" has room for cannyBand rows and for the smoothed row above them.
+template <class Steps>
+void findMaxima(const CannyCall& call, const CannyMaps& maps, uint8_t* band, uint32_t low, uint32_t high)
+{
+    const size_t width = call.width, end = call.height - 2;
+    copyRow(band, maps.codes + width, width);
+    for (size_t top = 2, rows; top < end; top += rows) {
+        rows = std::min(cannyBand, end - top);
+        copyRow(band + width, maps.codes + top * width, rows * width);
+        for (size_t i = 0; i < rows; ++i)
+            Steps::suppress(width - 4, maps.row(call, top + i, band + (i + 1) * width), width, low, high);
+        copyRow(band, band + rows * width, width);
+    }
+    clearFrame(call, maps.codes);
 }
 
 // Marks a strong pixel as edge, and the straight line through it along the edge: in both directions up to the
@@ -150,17 +171,17 @@ inline void traceEdge(uint8_t* code, ptrdiff_t step)
 }
 
 // Writes the edges in call.src to call.dst, and the gradients where the caller wants them. If the buffer
-// "smoothed", "codes" or "strengths" can't be allocated, logs an error with the line number lines[0], [1] or
+// "band", "codes" or "strengths" can't be allocated, logs an error with the line number lines[0], [1] or
 // [2], unless "lines" is null. thresholdOf(strongest, fraction) returns the strength of a gradient that is
 // fraction / 256 as long as the longest one.
 template <class Steps, class Threshold>
 void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
 {
     const Size pixels = Size(call.width) * call.height;
-    const Scratch<uint8_t> smoothed(pixels);
+    const Scratch<uint8_t> band(Size(call.width) * (cannyBand + 1));
     const Scratch<uint8_t> codes(pixels, unalignedScratch);
     const Scratch<uint16_t> strengths(pixels, unalignedScratch);
-    const bool has[] = {bool(smoothed), bool(codes), bool(strengths)};
+    const bool has[] = {bool(band), bool(codes), bool(strengths)};
     constexpr const char* names[] = {"smooth", "dir", "mag"};
     for (int i = 0; i < 3; ++i)
         if (!has[i]) {
@@ -172,23 +193,22 @@ void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresho
     clearResults(call);
     if (call.width < 5)
         return;
-    const CannyMaps maps{smoothed, codes, strengths};
-    clearFrame(call, maps);
+    const CannyMaps maps{codes, strengths};
+    clearFrame(call, maps.strengths);
     const uint32_t strongest = findGradients<Steps>(call, maps);
-    const uint32_t low = thresholdOf(strongest, call.low), high = thresholdOf(strongest, call.high);
-    for (size_t y = 2; y < call.height - 2; ++y)
-        Steps::suppress(call.width - 4, maps.row(call, y), call.width, low, high);
+    if (call.height < 5)
+        return;
+    findMaxima<Steps>(call, maps, band, thresholdOf(strongest, call.low), thresholdOf(strongest, call.high));
     const CannySteps alongEdge = stepsAlongEdge(call.width);
     for (size_t y = 2; y < call.height - 2; ++y) {
-        uint8_t* const codes = maps.row(call, y).codes;
-        eachMarked<strong>(codes, call.width - 4, [&](size_t x) {
-            traceEdge(codes + x, alongEdge[codes[x] & direction]);
+        uint8_t* const row = codes + y * call.width + 2;
+        eachMarked<strong>(row, call.width - 4, [&](size_t x) {
+            traceEdge(row + x, alongEdge[row[x] & direction]);
             return true;
         });
     }
-    if (call.height > 4)
-        Steps::threshold(maps.row(call, 2).codes, call.width - 4, call.height - 4, call.width,
-                         call.dst.row(2) + 2, call.dst.stride, onEdge - 1);
+    Steps::threshold(codes + 2 * size_t(call.width) + 2, call.width - 4, call.height - 4, call.width,
+                     call.dst.row(2) + 2, call.dst.stride, onEdge - 1);
 }
 
 } // namespace nmb::edges
