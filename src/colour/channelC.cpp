@@ -47,8 +47,8 @@ nmbResult statusOf(Extraction extraction)
     return extraction.failedCondition<format>() ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_OK;
 }
 
-// Call a kernel. Kernels return nothing: they only log arguments that they reject. So the condition is
-// checked here too, for the status; before the call, as no argument need be kept until after it.
+// Calls a kernel and returns the status. A kernel returns nothing and only logs arguments that it rejects, so
+// its condition is checked here too. Checking it after the call would require saving the arguments across it.
 template <nmbImageFormat format>
 nmbResult extractBy(nmbExtractPacked* kernel, const Extraction& e)
 {

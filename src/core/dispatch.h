@@ -75,8 +75,8 @@ inline constexpr struct NotInTheManifest {
 template <auto& portable>
 inline constexpr NotInTheManifest idOf;
 
-// Where the exported variables lie that every call reads. Code finds each exported variable through a table
-// of the loader's, which takes some cycles; it finds this structure directly, and all three addresses in it.
+// The addresses of the exported variables that every call reads. Code reads the address of an exported
+// variable from the global offset table, which takes some cycles for each. These three are read together.
 extern const struct Exported {
     const uint32_t* choices;
     const nmbFunction* entries;
