@@ -91,32 +91,28 @@ public:
     void gpuNeeds(bool rule)
     {
         if (chosen() == NIMBRO_IMPL_GPU) [[unlikely]]
-            if (!rule)
-                replaceByVector();
+            require(rule);
     }
     // If the DSP is chosen and the rule is false, the vector variant runs instead. Programs can set the
     // exported variable HW_constraint_checks_enable to 0: then the rule is ignored, and the DSP runs.
     void dspNeeds(bool rule)
     {
         if (chosen() == NIMBRO_IMPL_DSP) [[unlikely]]
-            if (!rule && __atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED))
-                replaceByVector();
+            require(rule || !__atomic_load_n(&HW_constraint_checks_enable, __ATOMIC_RELAXED));
     }
     // If the DSP is chosen and the rule is false, the vector variant runs instead, even while
     // HW_constraint_checks_enable is 0.
     void dspAlwaysNeeds(bool rule)
     {
         if (chosen() == NIMBRO_IMPL_DSP) [[unlikely]]
-            if (!rule)
-                replaceByVector();
+            require(rule);
     }
     // If the DSP or the GPU is chosen and the rule is false, the vector variant runs instead, even while
     // HW_constraint_checks_enable is 0.
     void remoteNeeds(bool rule)
     {
         if (chosen() >= NIMBRO_IMPL_DSP) [[unlikely]]
-            if (!rule)
-                replaceByVector();
+            require(rule);
     }
 
     // If the vector variant is chosen and the rule is false, the portable one takes its place.
@@ -200,6 +196,13 @@ private:
         uint32_t variant = variant_;
         asm("" : "+r"(variant));
         return variant;
+    }
+
+    void require(bool rule)
+    {
+        asm volatile(""); // keeps compilers from testing the rule before the variant, in every call
+        if (!rule)
+            replaceByVector();
     }
 
     // Makes the call run the vector variant. Its entry in the table has a constant address: without the
