@@ -394,12 +394,20 @@ private:
             }
         coverBlocks<8>(0, last - first, [&](size_t x) { sumDown(rows, rowsRead, x, inside + x); });
 
-        if (n < 8)
-            return smoothStrip(0, left, top, end, [=](uint8_t* to, uint8x8_t pixels) {
-                uint8_t few[8];
-                vst1_u8(few, pixels);
-                copyFew(to, few, n);
-            });
+        if (n < 8) {
+            // Writes n pixels as two words, which may overlap. For the second one the last pixels are shifted
+            // to the front of the vector.
+            const auto storeFew = [=, this]<class Word>(Word) {
+                const size_t second = n - sizeof(Word);
+                const int64x1_t back = vdup_n_s64(-8 * int64_t(second));
+                smoothStrip(0, left, top, end, [=](uint8_t* to, uint8x8_t pixels) {
+                    const auto last = vshl_u64(vreinterpret_u64_u8(pixels), back);
+                    memcpy(to, &pixels, sizeof(Word));
+                    memcpy(to + second, &last, sizeof(Word));
+                });
+            };
+            return n >= 4 ? storeFew(uint32_t()) : n >= 2 ? storeFew(uint16_t()) : storeFew(uint8_t());
+        }
         const auto storeAll = [](uint8_t* to, uint8x8_t pixels) { vst1_u8(to, pixels); };
         coverBlocks<8>(0, n, [=, this](size_t x) { smoothStrip(x, left + x, top, end, storeAll); });
     }
