@@ -7,13 +7,20 @@
 
 namespace nmb {
 
-// Returns the bits that are set in any of Size marks, in words of four marks.
-template <size_t Size>
-uint32_t eitherOf(const uint8_t* marks)
+// As many marks as a register holds.
+using Marks = size_t;
+constexpr Marks inEach(uint8_t bits)
 {
-    uint32_t words[Size / 4], any = 0;
+    return ~Marks() / 255 * bits;
+}
+
+// Returns the bits that are set in any of Size marks.
+template <size_t Size>
+Marks eitherOf(const uint8_t* marks)
+{
+    Marks words[Size / sizeof(Marks)], any = 0;
     memcpy(words, marks, sizeof words);
-    for (const uint32_t word : words)
+    for (const Marks word : words)
         any |= word;
     return any;
 }
@@ -23,7 +30,7 @@ uint32_t eitherOf(const uint8_t* marks)
 template <uint8_t bits, size_t Size = 16>
 const uint8_t* skipUnmarked(const uint8_t* marks, const uint8_t* end)
 {
-    while (marks < end && !(eitherOf<Size>(marks) & bits * 0x01010101u))
+    while (marks < end && !(eitherOf<Size>(marks) & inEach(bits)))
         marks += Size;
     return marks;
 }
@@ -48,11 +55,11 @@ bool eachMarked(const uint8_t* marks, size_t n, Visit visit)
     static_assert(bit && (bit & (bit - 1)) == 0);
     const uint8_t *at = marks, *const end = marks + n, *const whole = end - n % 16;
     while ((at = skipUnmarked<bit>(at, whole)) < whole)
-        for (const uint8_t* const next = at + 16; at < next; at += 4) {
-            uint32_t four;
-            memcpy(&four, at, sizeof four);
-            for (four &= bit * 0x01010101u; four; four &= four - 1)
-                if (!visit(size_t(at - marks) + size_t(__builtin_ctz(four)) / 8))
+        for (const uint8_t* const next = at + 16; at < next; at += sizeof(Marks)) {
+            Marks some;
+            memcpy(&some, at, sizeof some);
+            for (some &= inEach(bit); some; some &= some - 1)
+                if (!visit(size_t(at - marks) + size_t(__builtin_ctzl(some)) / 8))
                     return false;
         }
     for (; at < end; ++at)

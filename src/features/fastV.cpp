@@ -175,14 +175,14 @@ struct VectorSearch {
         const auto high = [](V a, V b) { return upper(a, b); };
         for (size_t k = 0; k < count; ++k) {
             const size_t i = marked[k];
-            const uint32_t any = nmb::eitherOf<Size>(marks + i);
+            const nmb::Marks any = nmb::eitherOf<Size>(marks + i);
             if (!any)
                 continue;
             const Circles<Size> circles = hidden(Circles<Size>{pixels + i, stride});
             V areCorners = {};
-            if (any & amongBrighter * 0x01010101u)
+            if (any & nmb::inEach(amongBrighter))
                 areCorners = (V)(bestRun<Run>(circles, low, high) > brighterBy(barrier, circles.centre()));
-            if (any & amongDarker * 0x01010101u)
+            if (any & nmb::inEach(amongDarker))
                 areCorners |= (V)(bestRun<Run>(circles, high, low) < darkerBy(barrier, circles.centre()));
             store<Size>(marks + i, areCorners);
         }
