@@ -17,7 +17,7 @@ using FourRows = std::array<int16x4_t, rowsAtOnce>;
 template <class Score>
 struct Results {
     Score* scores[rowsAtOnce];
-    int16_t* products[rowsAtOnce]; // xx, yy and xy of each pixel, only where a score isn't exact
+    int16_t* products[rowsAtOnce]; // xx, yy and xy of each pixel, written only with approximate scores
 };
 
 // Writes the scores of a formula in the columns x to x + 3 of four rows.
