@@ -176,7 +176,7 @@ TEST_P(Transforms, WaveletsHaveTheirWeights)
 
 TEST_P(Transforms, WaveletsOfAnySizeLeadBack)
 {
-    for (const uint32_t width : {1, 2, 3, 4, 5, 6, 7, 16, 17, 35})
+    for (const uint32_t width : {1, 2, 3, 4, 5, 6, 7, 16, 17, 35, 64, 75})
         for (const uint32_t height : {1, 2, 3, 4, 5, 6, 7, 16, 17, 34}) {
             SCOPED_TRACE(testing::Message() << width << " x " << height);
             const Bytes image = noise(width * height);
@@ -292,17 +292,26 @@ TEST_P(Transforms, SpectrumMayHoldAnyNumbers)
     EXPECT_EQ(levels(NAN, 100), (Bytes{50, 0}));
 }
 
-TEST(Fft, VariantsSaturateAlike)
+TEST(Fft, VariantsAgreeToTheBit)
 {
-    std::minstd_rand random(1);
-    for (const float largest : {40.f, 400.f, 4000.f, 40000.f, 4e6f}) {
-        std::vector<float> spectrum(64 * 32 * 2);
-        for (float& part : spectrum)
-            part = (float(random() % 2001) / 1000 - 1) * largest;
-        Bytes portable(64 * 32), vector(64 * 32);
-        nmbIFFTf32C(spectrum.data(), 128, 32, 512, portable.data(), 64);
-        nmbIFFTf32V(spectrum.data(), 128, 32, 512, vector.data(), 64);
-        EXPECT_EQ(portable, vector) << largest;
+    for (const uint32_t width : {4, 8, 16, 32, 64, 128, 256}) {
+        const uint32_t height = 2048 / width;
+        SCOPED_TRACE(testing::Message() << width << " x " << height);
+        const Bytes image = noise(2048);
+        std::vector<float> spectrum(2 * 2048), other(2 * 2048);
+        nmbFFTu8C(image.data(), width, height, width, spectrum.data(), 8 * width);
+        nmbFFTu8V(image.data(), width, height, width, other.data(), 8 * width);
+        EXPECT_EQ(spectrum, other);
+
+        std::minstd_rand random(1);
+        for (const float largest : {40.f, 400.f, 4000.f, 40000.f, 4e6f}) { // the last ones saturate
+            for (float& part : spectrum)
+                part = (float(random() % 2001) / 1000 - 1) * largest;
+            Bytes portable(2048), vector(2048);
+            nmbIFFTf32C(spectrum.data(), 2 * width, height, 8 * width, portable.data(), width);
+            nmbIFFTf32V(spectrum.data(), 2 * width, height, 8 * width, vector.data(), width);
+            EXPECT_EQ(portable, vector) << largest;
+        }
     }
 }
 
