@@ -86,12 +86,11 @@ struct Quarters : EvenQuarters<N>, OddQuarters<N> {
 };
 
 // The radix-4 butterfly of the last pass, in place. That pass doesn't multiply by factors, which could turn
-// results back, so none comes out turned by 90 degrees.
+// results back, so none comes out turned by 90 degrees. Nor does it try N::Wrapping: one of the four inputs
+// holds the mean of a column of the image, which is mostly too large for that.
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {
-    if (N::needsNoSaturation(e[0], e[1], e[2], e[3]))
-        return finishQuarters<typename N::Wrapping>(e);
     const ComplexOf<N> a = add<N>(e[0], e[1]), b = subtract<N>(e[0], e[1]), c = add<N>(e[2], e[3]),
                        d = subtract<N>(e[2], e[3]);
     const auto turned = N::negate(d.im);
@@ -384,13 +383,13 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
 
 // ---- Images. A variant is a class for rows, with
 //
-//     Variant(n, factors)           prepares transforms of n complex values; "factors" has room for 2 * n
-//     numbers fft(from, read, buffer, to)   transforms a row. For the classes N that it uses, read(N(), from)
-//     returns
-//                                   N::lanes values
-//     split(row, n)                 calculates the transform of n pixels from that of n / 2 complex values,
-//                                   each made of two of them
-//     Columns                       the class N for columns
+//     Variant(n, factors)                   prepares transforms of n complex values; "factors" has room for
+//                                           2 * n numbers
+//     fft(from, read, buffer, to)           transforms a row. For the classes N that it uses, read(N(), from)
+//                                           returns N::lanes values
+//     split(row, n)                         calculates the transform of n pixels from that of n / 2 complex
+//                                           values, each made of two of them
+//     Columns                               the class N for columns
 //
 // For images, N also has
 //
