@@ -64,7 +64,7 @@ inline uint32x4_t products(uint8x16_t a, uint8x16_t b)
 // Returns the dot product of a and each b. Always inlined, so that a constant length leaves no loop.
 template <class T, size_t Count>
 __attribute__((always_inline)) inline std::array<DotSum<T>, Count>
-dots(const T* a, const std::array<const T*, Count>& b, size_t n)
+dots(const T* a, std::array<const T*, Count> b, size_t n)
 {
     std::array<DotSum<T>, Count> result;
     if (n < 8) {
@@ -75,13 +75,18 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
     // At least two partial sums, as each addition to a single one would wait for the addition before it.
     std::array<uint32x4_t, std::max<size_t>(Count, 2)> sums;
     const auto bytes = [](const T* from) { return reinterpret_cast<const uint8_t*>(from); };
-    size_t i = 0;
+    const auto advance = [&](size_t elements) {
+        a += elements;
+        for (const T*& other : b)
+            other += elements;
+        n -= elements;
+    };
     const auto sixteen = [&](auto isFirst) {
-        const uint8x16_t elements = vld1q_u8(bytes(a + i));
+        const uint8x16_t elements = vld1q_u8(bytes(a));
         std::array<uint8x16_t, Count> others;
 #pragma clang loop unroll(full)
         for (size_t v = 0; v < Count; ++v) {
-            others[v] = vld1q_u8(bytes(b[v] + i));
+            others[v] = vld1q_u8(bytes(b[v]));
             sums[v] = isFirst ? products<T, 0>(elements, others[v])
                               : addProducts<T, 0>(sums[v], elements, others[v]);
         }
@@ -91,7 +96,7 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
             sum = isFirst && Count == 1 ? products<T, 1>(elements, others[v])
                                         : addProducts<T, 1>(sum, elements, others[v]);
         }
-        i += 16;
+        advance(16);
     };
     if (n >= 16)
         sixteen(std::true_type());
@@ -99,21 +104,21 @@ dots(const T* a, const std::array<const T*, Count>& b, size_t n)
         sums.fill(vdupq_n_u32(0));
     const auto next = [&] { sixteen(std::false_type()); };
     // Four steps at once would need too many registers for several products.
-    while (Count == 1 && i + 64 <= n)
+    while (Count == 1 && n >= 64)
         next(), next(), next(), next();
-    while (i + 32 <= n)
+    while (n >= 32)
         next(), next();
-    if (i + 16 <= n)
+    if (n >= 16)
         next();
-    if (i + 8 <= n) {
-        const uint8x8_t elements = vld1_u8(bytes(a + i));
+    if (n >= 8) {
+        const uint8x8_t elements = vld1_u8(bytes(a));
         for (size_t v = 0; v < Count; ++v)
-            sums[v] = addProducts<T>(sums[v], elements, vld1_u8(bytes(b[v] + i)));
-        i += 8;
+            sums[v] = addProducts<T>(sums[v], elements, vld1_u8(bytes(b[v])));
+        advance(8);
     }
-    if (i < n) {
+    if (n) {
         // Loads the last eight elements and clears those that were already added.
-        const uint8x8_t elements = vand_u8(vld1_u8(bytes(a + n - 8)), lastBytes(n - i));
+        const uint8x8_t elements = vand_u8(vld1_u8(bytes(a + n - 8)), lastBytes(n));
         for (size_t v = 0; v < Count; ++v)
             sums[v] = addProducts<T>(sums[v], elements, vld1_u8(bytes(b[v] + n - 8)));
     }
