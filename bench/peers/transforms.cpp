@@ -27,6 +27,8 @@ std::function<void()> spectrum(const variants::Call& call)
     };
 }
 
+// DFT_REAL_OUTPUT takes the spectrum for that of a real image, and so needs only half of it. Our function
+// accepts any spectrum.
 std::function<void()> fromSpectrum(const variants::Call& call)
 {
     return [a = mat(call, 0, 2), b = mat(call, 1)] {
