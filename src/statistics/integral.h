@@ -24,29 +24,26 @@ inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row =
             sums[x] = row += value(x);
 }
 
-// Fills a table whose first row and column are 0. add(from, above, sums) writes the other sums of a row from
-// the image's row "from" and the table's previous row.
-template <class Add>
-inline void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t height,
-                              Plane<uint32_t> table, Add add)
-{
-    std::fill_n(table.row(0), size_t(width) + 1, 0);
-    for (size_t y = 0; y < height; ++y) {
-        *table.row(y + 1) = 0;
-        add(src.row(y), table.row(y) + 1, table.row(y + 1) + 1);
-    }
-}
-
-// Fills a table without a row and a column of zeros. add(from, above, sums) writes a row of it; "above" is
-// null for the first one.
-template <class Sum, class Add>
-inline void integrateUnbordered(Plane<const uint8_t> src, uint32_t height, Plane<Sum> table, Add add)
+// Fills a table without a row and a column of zeros. values(row) returns the function "value" of addRow() for
+// a row of the image.
+template <class Sum, class Values>
+inline void integrate(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table,
+                      Values values)
 {
     const Sum* above = nullptr;
     for (size_t y = 0; y < height; ++y) {
-        add(src.row(y), above, table.row(y));
+        addRow(width, values(src.row(y)), above, table.row(y));
         above = table.row(y);
     }
+}
+
+// Returns the part of a table behind its first row and column, which are set to 0.
+inline Plane<uint32_t> insideBorder(Plane<uint32_t> table, uint32_t width, uint32_t height)
+{
+    std::fill_n(table.row(0), size_t(width) + 1, 0);
+    for (size_t y = 1; y <= height; ++y)
+        *table.row(y) = 0;
+    return {table.row(1) + 1, table.stride};
 }
 
 // Size in bytes of a packed row of a bordered table, which has a column more than the image.

@@ -9,7 +9,7 @@ using namespace nmb::statistics;
 
 namespace {
 
-// The argument "value" of addRow(), which says what is added up of a row: its pixels, their squares, or one
+// What is added up of a row, as the argument "values" of integrate(): its pixels, their squares, or one
 // component of interleaved chroma.
 auto pixels(const uint8_t* from)
 {
@@ -26,21 +26,20 @@ auto everySecond(const uint8_t* from)
     return [=](size_t x) { return uint32_t(from[2 * x]); };
 }
 
-// Returns the argument "add" of integrateBordered() and integrateUnbordered(). "values" is one of the
-// functions above.
+// Fills a table whose first row and column are 0.
 template <class Values>
-auto adding(uint32_t width, Values values)
+void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table,
+                       Values values)
 {
-    return
-        [=](const uint8_t* from, const auto* above, auto* sums) { addRow(width, values(from), above, sums); };
+    integrate(src, width, height, insideBorder(table, width, height), values);
 }
 
 void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t width, uint32_t height,
                     Plane<uint32_t> sums, Plane<uint32_t> ofSquares)
 {
     const Plane patch{src.row(y) + x, src.stride};
-    integrateBordered(patch, width, height, sums, adding(width, pixels));
-    integrateBordered(patch, width, height, ofSquares, adding(width, squares));
+    integrateBordered(patch, width, height, sums, pixels);
+    integrateBordered(patch, width, height, ofSquares, squares);
 }
 
 } // namespace
@@ -48,17 +47,15 @@ void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t w
 void nmbIntegrateImageu8_v2C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint32_t* dst, uint32_t dstStride)
 {
-    integrateBordered({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, adding(srcWidth, pixels));
+    integrateBordered({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, pixels);
 }
 
 void nmbIntegrateImageu8u64C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint32_t* dstIntgrl, uint64_t* dstIntgrlSqrd, uint32_t dstIntgrlStride,
                              uint32_t dstIntgrlSqrdStride)
 {
-    integrateUnbordered({src, srcStride}, srcHeight, Plane{dstIntgrl, dstIntgrlStride},
-                        adding(srcWidth, pixels));
-    integrateUnbordered({src, srcStride}, srcHeight, Plane{dstIntgrlSqrd, dstIntgrlSqrdStride},
-                        adding(srcWidth, squares));
+    integrate({src, srcStride}, srcWidth, srcHeight, Plane{dstIntgrl, dstIntgrlStride}, pixels);
+    integrate({src, srcStride}, srcWidth, srcHeight, Plane{dstIntgrlSqrd, dstIntgrlSqrdStride}, squares);
 }
 
 void nmbIntegrateImageYCbCr420PseudoPlanaru8C(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth,
@@ -67,13 +64,10 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8C(const uint8_t* srcY, const uint8_t
                                               uint32_t integralYStride, uint32_t integralCbStride,
                                               uint32_t integralCrStride)
 {
-    integrateBordered({srcY, srcYStride}, srcWidth, srcHeight, {integralY, integralYStride},
-                      adding(srcWidth, pixels));
+    integrateBordered({srcY, srcYStride}, srcWidth, srcHeight, {integralY, integralYStride}, pixels);
     const uint32_t width = srcWidth / 2, height = srcHeight / 2;
-    integrateBordered({srcC, srcCStride}, width, height, {integralCb, integralCbStride},
-                      adding(width, everySecond));
-    integrateBordered({srcC + 1, srcCStride}, width, height, {integralCr, integralCrStride},
-                      adding(width, everySecond));
+    integrateBordered({srcC, srcCStride}, width, height, {integralCb, integralCbStride}, everySecond);
+    integrateBordered({srcC + 1, srcCStride}, width, height, {integralCr, integralCrStride}, everySecond);
 }
 
 namespace {

@@ -211,31 +211,19 @@ bool integrateStrips(Plane<const uint8_t> src, size_t width, size_t height, Plan
     return true;
 }
 
-template <class Values>
-auto adding(uint32_t width)
+// Fills a table without a row and a column of zeros.
+template <class Values, class FewValues, class Sum>
+void integrateWithoutBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table)
 {
-    return
-        [=](const uint8_t* from, const auto* above, auto* sums) { addRow(width, Values{from}, above, sums); };
+    if (!integrateStrips<Values, FewValues>(src, width, height, table))
+        integrate(src, width, height, table, [](const uint8_t* from) { return FewValues{from}; });
 }
 
 // Fills a table whose first row and column are 0.
 template <class Values, class FewValues>
 void integrateWithBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table)
 {
-    const Plane<uint32_t> sums{table.row(1) + 1, table.stride};
-    if (!integrateStrips<Values, FewValues>(src, width, height, sums))
-        return integrateBordered(src, width, height, table, adding<FewValues>(width));
-    std::fill_n(table.row(0), size_t(width) + 1, 0);
-    for (size_t y = 1; y <= height; ++y)
-        *table.row(y) = 0;
-}
-
-// Fills a table without a row and a column of zeros.
-template <class Values, class FewValues, class Sum>
-void integrateWithoutBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table)
-{
-    if (!integrateStrips<Values, FewValues>(src, width, height, table))
-        integrateUnbordered(src, height, table, adding<FewValues>(width));
+    integrateWithoutBorder<Values, FewValues>(src, width, height, insideBorder(table, width, height));
 }
 
 constexpr auto integratePixels = integrateWithBorder<Pixels, FewPixels>;

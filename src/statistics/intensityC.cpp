@@ -55,7 +55,7 @@ void nmbImageSpatialHistogramu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
 #pragma clang loop unroll_count(4)
             for (uint32_t value = 0; value < known; ++value)
                 histogram[value] = static_cast<float>(counts[value]) * share;
-            std::fill(histogram + known, histogram + binCount, 0 * share);
+            std::fill(histogram + known, histogram + binCount, 0 * share); // NaN for cells without pixels
             histogram += binCount;
         }
 }
