@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstring>
+#include <utility>
 
 using namespace nmb::arithmetic;
 
@@ -162,6 +163,24 @@ nmbResult nmbTransposeRGB888u8V(const uint8_t* src, uint32_t srcWidth, uint32_t 
 // ---- Flips
 
 namespace {
+
+template <size_t Size, class T, size_t... i>
+Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
+{
+    const Vector<T, Size> vector = load<Size>(from);
+    constexpr size_t half = sizeof...(i);
+    // Reversed in halves: NEON has an instruction for 8 bytes, and none for 16.
+    const auto high = __builtin_shufflevector(vector, vector, (Size - 1 - i)...);
+    const auto low = __builtin_shufflevector(vector, vector, (half - 1 - i)...);
+    return __builtin_shufflevector(high, low, i..., (half + i)...);
+}
+
+// Loads Size elements, and reverses their order.
+template <size_t Size, class T>
+Vector<T, Size> loadReversed(const T* from)
+{
+    return loadReversed<Size>(from, std::make_index_sequence<Size / 2>());
+}
 
 // Loads Size pixels and reverses their order.
 template <size_t Size, class T>

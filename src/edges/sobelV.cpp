@@ -1,5 +1,6 @@
 #include "edges/sobel.h"
 
+#include "core/rows.h"
 #include "edges/functions.h"
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
@@ -191,6 +192,30 @@ struct Layout {
 
     template <class Derivative>
     using InBlocks = std::conditional_t<block == 8, Derivative, Twice<Derivative>>;
+};
+
+// next() returns the rows of an image from row y on, one after the other. Above the image (y may be below 0)
+// and below it the outermost row is repeated.
+class RepeatedRows {
+public:
+    RepeatedRows(Plane<const uint8_t> image, size_t height, ptrdiff_t y)
+        : image_(image), row_(image.row(size_t(std::max<ptrdiff_t>(y, 0)))), y_(size_t(y)), last_(height - 1)
+    {
+    }
+
+    const uint8_t* next()
+    {
+        const uint8_t* const row = row_;
+        // A negative y is larger than any row as an unsigned number.
+        if (y_++ < last_)
+            row_ = image_.below(row_);
+        return row;
+    }
+
+private:
+    const Plane<const uint8_t> image_;
+    const uint8_t* row_;
+    size_t y_, last_;
 };
 
 // Filters an image: Derivative says whether it calculates dx, dy or a smoothed image. Above and below the

@@ -8,7 +8,7 @@ using namespace nmb::filters;
 
 namespace {
 
-// The sums for sixteen pixels.
+// Sums of pixels, one for each of sixteen neighbouring columns.
 struct Sums {
     uint16x8_t low, high;
 
@@ -66,8 +66,8 @@ uint8x8_t scaled(uint16x8_t unsignedSums)
 // An image is filtered in tiles of this height, each in strips of sixteen columns.
 constexpr size_t tileHeight = 32;
 
-// next() takes one more row and returns the sum of the last "size" rows. Rows before the first count as 0.
-// Sums of two neighbouring rows are kept in registers, since each is used several times.
+// Adds up rows: next() takes one more and returns the sum of the last "size" rows. Rows before the first
+// count as 0. Sums of two neighbouring rows are kept in registers, since each is used several times.
 template <uint32_t size>
 class RowSum {
 public:
@@ -88,8 +88,8 @@ private:
     Sums last_ = {}, pairs_[size - 2] = {}; // pairs_[0] is the latest one
 };
 
-// Eleven rows are too many for the registers and lie in "room", which must have space for eleven more than
-// are added. To the sum the new row is added, and the oldest one is subtracted.
+// Eleven rows are too many for the registers and lie in "room", which needs space for eleven more rows than
+// next() is called for. next() adds the new row to the sum and subtracts the oldest one.
 template <>
 class RowSum<11> {
 public:
@@ -107,23 +107,23 @@ private:
     Sums sum_ = {}, *oldest_;
 };
 
-// Filters n rows of a strip. "row" is the uppermost row that the first window covers, from the window's first
-// pixel on. That row is number 0; those from "height" on lie outside the image. The first window ends with
-// row number "last".
+// Makes n rows of results for a strip. "row" points to the first pixel of the uppermost row that lies in the
+// image and in the first window. That window ends "ahead" rows further down. "height" rows lie in the image
+// from "row" on; those below count as 0.
 template <uint32_t size, class Store>
-void filterStrip(size_t n, const uint8_t* row, size_t stride, size_t height, size_t last, Store store)
+void filterStrip(size_t n, const uint8_t* row, size_t stride, size_t height, size_t ahead, Store store)
 {
     Sums room[tileHeight + 2 * size];
     RowSum<size> sum(room);
     size_t y = 0;
-    for (; y < std::min(last, height); ++y, movePointer(row, stride))
+    for (; y < std::min(ahead, height); ++y, movePointer(row, stride))
         sum.next(across<size>(row));
-    for (; y < last; ++y)
+    for (; y < ahead; ++y)
         sum.next({});
     const auto finish = [&](Sums sums) {
         store(vcombine_u8(scaled<size>(sums.low), scaled<size>(sums.high)));
     };
-    const size_t inside = std::min(n, height - std::min(last, height));
+    const size_t inside = std::min(n, height - std::min(ahead, height));
     if (inside) {
         // Each row is summed up before the result above it is finished: an in-order processor then needn't
         // wait for either.
@@ -151,10 +151,10 @@ void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t 
     const size_t n = std::min<size_t>(width, block), copied = std::min<size_t>(width, 2 * block);
     inTiles<tileHeight>(0, height, [=](size_t begin, size_t end) {
         const size_t top = begin - std::min(begin, reach), rows = std::min<size_t>(end + reach, height) - top;
-        // Windows that reach beyond the image's sides get copies of the first or the last columns, with zeros
-        // beside them.
+        // Windows that reach beyond the image's sides read this copy of its first or its last columns, which
+        // has zeros beside them.
         uint8_t copy[(tileHeight + 2 * reach) * pitch];
-        size_t firstCopied = width; // none so far
+        size_t firstCopied = width; // nothing copied yet
         for (size_t done = 0; done < width; done += block) {
             const size_t x = std::min(done, width - n);
             uint8_t* to = dst.row(begin) + x;
@@ -234,7 +234,8 @@ struct FloatBoxSteps {
             sums = vaddq_f32(sums, column(x + reach));
             store(x);
         }
-        // Columns are added up in halves, for two rows each: these need no complete transposition.
+        // The four sums are kept in halves, for two rows each. So two rows at a time are transposed, which
+        // takes fewer instructions than all four.
         float32x2_t pairs[2] = {vget_low_f32(sums), vget_high_f32(sums)};
         for (; x + reach + 4 <= n; x += 4) {
             const auto change = [=](int i) {

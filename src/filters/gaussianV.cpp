@@ -18,7 +18,6 @@ struct Halves {
     friend Halves operator+(Halves a, Halves b) { return {a.low + b.low, a.high + b.high}; }
 };
 
-// a + b
 Halves<uint16x8_t> added(uint8x16_t a, uint8x16_t b)
 {
     return {vaddl_u8(vget_low_u8(a), vget_low_u8(b)), vaddl_u8(vget_high_u8(a), vget_high_u8(b))};
@@ -49,12 +48,14 @@ void computeBoth([[maybe_unused]] Halves<V>& a, [[maybe_unused]] Halves<V>& b)
 #endif
 }
 
-// The number of rows in a tile. For each tile, Taps - 1 rows around it are read as well.
+// The number of rows in a tile. Taps - 1 rows around each tile are read as well, so higher windows get higher
+// tiles.
 template <size_t Taps>
 constexpr size_t tileHeight = 16 + 4 * (Taps - 1);
 
-// How to make a row of results. sums(y + i, meanwhile) returns the row under tap i for the results in row y,
-// already summed up along the row. finish(y, sum) divides by the sum of the weights.
+// The two functions that make row y of the result. sums(y + i, meanwhile) returns the weighted sums along the
+// row that lies under tap i of the windows; Descent explains "meanwhile". finish(y, sum) takes the weighted
+// sum of these rows and divides it by the sum of the weights.
 template <class Sums, class Finish>
 struct Steps {
     Sums sums;
@@ -63,16 +64,17 @@ struct Steps {
     Steps(Sums sums, Finish finish) : sums(sums), finish(finish) {}
 };
 
-// A "meanwhile" for a row that is summed up alone.
+// A "meanwhile" (see Descent) that does nothing.
 constexpr auto nothing = [](auto&) {};
 
-// Smooths a strip from top to bottom. Each addition along a row or down the columns needs the sum before it,
-// for which an in-order processor waits. So both alternate: sums() may call meanwhile(sum) after each of its
-// additions, up to Taps - 1 times, and each call adds the row above to the columns by one step.
+// Smooths a strip from top to bottom. Each addition needs the sum before it, for which an in-order processor
+// waits. So additions along a row alternate with those that add the row above it down the columns: sums() may
+// call meanwhile(sum) after each of its additions, up to Taps - 1 times, and each call takes one step down
+// the columns.
 template <size_t Taps, class Row>
 class Descent {
 public:
-    // "steps" must fit the result in row y.
+    // Begins with row y of the result. "steps" must be able to make that row.
     template <class Steps>
     __attribute__((always_inline)) Descent(size_t y, const Steps& steps) : y_(y)
     {
@@ -81,7 +83,8 @@ public:
         row_ = steps.sums(y + Taps - 1, nothing);
     }
 
-    // Makes the results of the next rows, up to row end - 2: calls store(y, result) for each.
+    // Calls store(y, result) for the next rows of the result, up to row end - 2. Already sums up the last
+    // source row for row end - 1, so "steps" must be able to make that row, too.
     template <class Steps, class Store>
     __attribute__((always_inline)) void to(size_t end, const Steps& steps, Store store)
     {
@@ -103,7 +106,7 @@ public:
         y_ += n;
     }
 
-    // Makes the results of all rows up to row end - 1.
+    // Calls store(y, result) for all further rows up to row end - 1.
     template <class Steps, class Store>
     __attribute__((always_inline)) void toLast(size_t end, const Steps& steps, Store store)
     {
@@ -117,15 +120,15 @@ private:
     size_t y_;
 };
 
-// Smooths the rows from y to before "end", all by the same steps.
+// Smooths the rows from y to before "end".
 template <size_t Taps, class Steps, class Store>
 void goDown(size_t y, size_t end, const Steps& steps, Store store)
 {
     Descent<Taps, decltype(steps.sums(0, nothing))>(y, steps).toLast(end, steps, store);
 }
 
-// Smooths the rows from y to before "end". Those from "inner" to before "outer" are made by the steps
-// "inside", which may be faster, all others by "anywhere".
+// Smooths the rows from y to before "end". The steps "inside" may be faster, but can only make the rows from
+// "inner" to before "outer"; "anywhere" can make all rows.
 template <size_t Taps, class Anywhere, class Inside, class Store>
 void goDown(size_t y, size_t inner, size_t outer, size_t end, const Anywhere& anywhere, const Inside& inside,
             Store store)
@@ -151,7 +154,7 @@ constexpr uint32_t weightInside(size_t distance)
     return sum;
 }
 
-// The reciprocals of weightInside(), in units of 1 / 2^15 for 16-bit T, 1 / 2^31 for 32 bits.
+// The reciprocals of weightInside(i), rounded up, in units of 1 / 2^15 for 16-bit T, 1 / 2^31 for 32 bits.
 template <size_t Taps, class T>
 constexpr std::array<T, Taps / 2> inversesInside()
 {
@@ -161,9 +164,10 @@ constexpr std::array<T, Taps / 2> inversesInside()
     return inverses;
 }
 
-// Divides sums of rows in the upper and the lower margin, rounded towards zero. "distance" is that to the
-// outermost row. First come the weights of the window's columns, 2^(Taps - 1) together, then those of its
-// rows inside: multiplied by the reciprocal, which is rounded up, and all quotients are exact.
+// Divides the sums of windows in the upper or the lower margin by their weights, and rounds towards zero.
+// "distance" is that to the outermost row. A shift divides by the weights of the window's columns, which add
+// up to 2^(Taps - 1). A multiplication by the reciprocal divides by those of its rows,
+// weightInside(distance). This is exact, as the reciprocal is rounded up.
 template <size_t Taps>
 uint8x16_t divided(Halves<uint16x8_t> sums, size_t distance)
 {
@@ -194,13 +198,13 @@ int16x8_t divided(Halves<int32x4_t> sums, size_t distance)
                         vmovn_s32(divided<Taps>(sums.high, distance)));
 }
 
-// Sets the left and the right margin with the corners. smooth() explains across().
+// Smooths the left and the right margin, with the corners. smooth() explains across().
 template <size_t Taps, size_t Size, class T, class Across>
 void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> dst, Across across)
 {
     using Division = Division<Taps, T>;
     constexpr size_t reach = Taps / 2, half = Size / 2, room = half + Taps;
-    // Indexed by the distances of the row and the column from the border.
+    // Division::inverse() for each distance of the row and of the column from the border
     static constexpr auto inverses = [] {
         std::array<std::array<typename Division::Inverse, reach>, reach + 1> inverses = {};
         for (size_t i = 0; i <= reach; ++i)
@@ -210,7 +214,8 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
     }();
     // Both margins are summed up at once, each in half a vector.
     const ColumnEnds<Size, half> sides = {room + half};
-    // The pixels under the windows of the left margin, then those under the right ones.
+    // A source row's pixels under the windows of the left margin, then those under the windows of the right
+    // one
     T pixels[2 * room] = {};
     const auto row = [&](size_t i, auto meanwhile) {
         const size_t y = i - reach;
@@ -259,8 +264,8 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
             smoothMargins<Taps>(width, height, src, dst);
         return;
     }
-    // Compiled once for images with the upper and the lower margin and once without: the code for margins
-    // takes registers that the other pixels need.
+    // Compiled with and without the upper and the lower margin: the code for them takes registers that the
+    // other pixels need.
     const auto smoothTiles = [=]<bool withBorder>(std::bool_constant<withBorder>) {
         const auto smoothStrip = [=](auto columns, size_t y, size_t end) {
             // Hides that y is the same for all strips. Else compilers would calculate the addresses of all
@@ -268,7 +273,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
             // longer.
             if constexpr (Size == 4)
                 asm volatile("" : "+r"(y));
-            // The sums along row i - reach, which is under the first tap for row i.
+            // Steps::sums(): row i - reach of the source lies under the first tap for row i of the result.
             const auto row = [=](size_t i, auto meanwhile) {
                 return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); },
                               meanwhile);
@@ -291,7 +296,8 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
         inTiles<tileHeight<Taps>>(first, height - first, [=, n = width - margins](size_t y, size_t end) {
             if (n < Size)
                 return inColumnEnds<Size>(n, [=](auto columns) { smoothStrip(columns, y, end); });
-            // inColumns() would do the same, but compilers inline only a single call.
+            // Not inColumns(), which has two calls: compilers inline smoothStrip() only if there is a single
+            // one.
             for (size_t x = 0; x < n; x += Size)
                 smoothStrip(Columns<Size>{std::min(x, n - Size)}, y, end);
         });
@@ -302,11 +308,12 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
     smoothSides<Taps, Size>(width, height, src, dst, across);
 }
 
-// Returns an "across" with the weights 1 4 6 4 1. Four and six are vectors of these weights.
+// Returns an across() for smooth(), with the weights 1 4 6 4 1. "four" and "six" are vectors of these
+// weights.
 template <class Weights>
 auto acrossFive(Weights four, Weights six)
 {
-    // Keeps them in registers. Compilers would set them anew for each row.
+    // Keeps both vectors in registers. Compilers would set them anew for each row.
     computeFirst(four, six);
     return [=](auto load, auto meanwhile) __attribute__((always_inline))
     {
@@ -360,7 +367,7 @@ private:
     template <class Distance>
     static constexpr Inverses inversesFor(Distance distance)
     {
-        // By the distances of the row and the column.
+        // Division::inverse() for each distance of the row and of the column from the border
         constexpr auto all = [] {
             std::array<std::array<int32_t, reach + 1>, reach + 1> all = {};
             for (size_t i = 0; i <= reach; ++i)
@@ -412,8 +419,8 @@ private:
         coverBlocks<8>(0, n, [=, this](size_t x) { smoothStrip(x, left + x, top, end, storeAll); });
     }
 
-    // Sums up eight columns of n rows, from column x of these rows on. Each sum takes the place of its lowest
-    // row, so the first seven are incomplete.
+    // Sums up eight columns of n rows, from column x of these rows on. Row i of "to" gets the weighted sums
+    // of rows i - 7 to i, so its first seven rows are incomplete.
     static void sumDown(const uint8_t* const* rows, size_t n, size_t x, uint16_t* to)
     {
         BinomialSum<7, uint16x8_t> column;
@@ -426,8 +433,8 @@ private:
         }
     }
 
-    // Sums up n rows along the rows, for eight columns. "from" is the first tap's place for the first of
-    // them.
+    // Sets to[i] to the weighted sums along row i, for n rows and eight columns. "from" is the element of row
+    // 0 under the first column's first tap.
     static void sumAcross(const uint16_t* from, size_t n, Sums* to)
     {
         uint16x4_t weights = {45, 120, 210, 252};

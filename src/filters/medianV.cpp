@@ -53,7 +53,8 @@ void nmbFilterMedian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 
 namespace {
 
-// The comparisons that sort n values in place, whatever the values: Batcher's merge exchange.
+// A network that sorts n values in place (Batcher's odd-even merge sort): each comparison i swaps the values
+// low[i] and high[i] if they are in the wrong order.
 template <size_t n>
 struct Comparisons {
     size_t count = 0, low[n * n] = {}, high[n * n] = {};
@@ -108,8 +109,8 @@ int16x8_t middle(V... values)
 // Returns the median of a window whose rows were sorted first, and then its columns, which leaves the rows
 // sorted. at(i, j) is the window's value i along its longer side and j along the shorter one. Most values
 // can't be the median: too many others are above them, or below. The rest lies on a few diagonals, and of
-// each diagonal only the highest, middle or lowest values can be the median. The median of 5 x
-// 5 values is the middle one of three: the highest h, the middle m and the lowest l.
+// each diagonal only the highest, middle or lowest values can be the median. The median of 5 x 5 values is
+// the middle one of three values: the highest of those marked h, the middle one of m, and the lowest of l.
 //
 //     . . . h m
 //     . . h m l
@@ -146,8 +147,8 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
     constexpr size_t size = 8;
     const size_t columns = width - (M - 1), n = std::min(columns, size);
 
-    // The sorted rows of the window: ranks[j] are the values of rank j in each row. A new row replaces the
-    // uppermost one, as the order of the rows doesn't matter to the median.
+    // The window's N rows, each sorted: ranks[j] holds the value of rank j of every row. A new row replaces
+    // the uppermost one, as the order of the rows doesn't matter to the median.
     std::array<int16x8_t, N> ranks[M];
     const auto sortRow = [&](size_t x, size_t y) {
         const int16_t* from = source.row(y) + x;
@@ -170,8 +171,9 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
         movePointer(next, 0);
         for (size_t j = 0; j < M; ++j) {
             window[j] = sorted(*next++);
-            // At least (i + 1) * (j + 1) values, itself included, are no higher than value i of rank j, and
-            // (N - i) * (M - j) no lower. The others can't be the median.
+            // Counting itself, at least (i + 1) * (j + 1) values are no higher than window[j][i], and (N - i)
+            // * (M - j) no lower. If either number exceeds "most", it can't be the median, and nobody needs
+            // it.
             constexpr size_t most = M * N / 2 + 1;
             for (size_t i = 0; i < N; ++i)
                 if ((i + 1) * (j + 1) <= most && (N - i) * (M - j) <= most)

@@ -14,7 +14,6 @@
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "filters/bilateral.h"
-#include "lanes/blocks.h"
 
 #include <algorithm>
 #include <cstring>
@@ -35,7 +34,7 @@ public:
 
     float operator()(uint8_t a, uint8_t b) const { return links_[255 + a - b]; }
 
-    // Sets to[i] to the link between the pixels a[i] and b[i].
+    // Sets to[i] to the share that pixel a[i] takes over from b[i].
     void between(size_t n, const uint8_t* a, const uint8_t* b, float* to) const
     {
         constexpr size_t part = 64;

@@ -28,11 +28,12 @@ struct RecursiveSteps {
                 {vld1_u8(from[0] + x), vld1_u8(from[1] + x), vld1_u8(from[2] + x), vld1_u8(from[3] + x)}};
             vst4_u8(pixels + 4 * x, rows);
         });
-        float* const linked = to; // the links between each column and the next
+        float* const linked = to; // "to" first holds the links between each column and the next
         links.between(4 * (n - 1), pixels, pixels + 4, linked);
 
-        // Goes both ways at the same time, as each column has to wait for the one before it. Up to the
-        // middle, "work" gets the smoothed columns; after it, their sums with those of the other way.
+        // Smooths to the right and to the left at the same time, as each column has to wait for the one
+        // before it. Until both ways meet in the middle, "work" gets the smoothed columns; from there on each
+        // way adds its columns to those of the other.
         const auto column = [=](size_t x) {
             return toFloat(vget_low_u16(
                 vmovl_u8(vreinterpret_u8_u32(vld1_dup_u32(reinterpret_cast<const uint32_t*>(pixels) + x)))));

@@ -79,7 +79,7 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     const Scratch<int16_t> between(Size(width) * height);
     if (!between)
         return NIMBRO_RESULT_NO_MEMORY;
-    // Vector code loads taps of 16 bits faster than bytes. A row kernel has at most 32.
+    // Vector code loads taps of 16 bits faster than bytes. A row kernel has at most 32 taps.
     int16_t rowTaps[32];
     std::copy_n(rowKernel, rowLength, rowTaps);
     const Plane src(source, srcStride);

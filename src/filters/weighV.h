@@ -64,7 +64,7 @@ struct LongSumsTwice {
     }
 };
 
-// Makes a "finish" for LongSumsTwice from one for LongSums.
+// Makes a "finish" for weighV<LongSumsTwice>() from one for weighV<LongSums>().
 template <class Finish>
 auto inHalves(Finish finish)
 {

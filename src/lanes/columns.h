@@ -129,8 +129,8 @@ public:
         return row;
     }
 
-    // The steps of next(), for callers that do something else in between: step i, from 0 to order - 1, takes
-    // what the one before it has returned.
+    // The steps of next(), for callers that do something else in between: step 0 takes the row, each step i
+    // up to order - 1 what the one before it has returned.
     Row add(size_t i, Row row)
     {
         const Row sum = last_[i] + row;

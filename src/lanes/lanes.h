@@ -6,7 +6,6 @@
 #include <cstddef>
 #include <cstring>
 #include <type_traits>
-#include <utility>
 
 namespace nmb {
 
@@ -77,24 +76,6 @@ void store(T* to, const V& vector)
 {
     static_assert(sizeof(V) == Size * sizeof(T));
     memcpy(to, &vector, sizeof vector);
-}
-
-template <size_t Size, class T, size_t... i>
-Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
-{
-    const Vector<T, Size> vector = load<Size>(from);
-    constexpr size_t half = sizeof...(i);
-    // Reversed in halves: NEON has an instruction for 8 bytes, and none for 16.
-    const auto high = __builtin_shufflevector(vector, vector, (Size - 1 - i)...);
-    const auto low = __builtin_shufflevector(vector, vector, (half - 1 - i)...);
-    return __builtin_shufflevector(high, low, i..., (half + i)...);
-}
-
-// Loads Size elements, and reverses their order.
-template <size_t Size, class T>
-Vector<T, Size> loadReversed(const T* from)
-{
-    return loadReversed<Size>(from, std::make_index_sequence<Size / 2>());
 }
 
 // Loads one element into all lanes, which is cheaper than inserting it into a zero vector.

@@ -1,7 +1,6 @@
 // Vectors of neighbouring pixels, for filters that repeat the outermost pixels beyond an image's border.
 #pragma once
 
-#include "core/rows.h"
 #include "lanes/lanes.h"
 
 #include <algorithm>
@@ -81,29 +80,5 @@ void inBlocksWithNeighbours(size_t width, Work work)
         work(InnerBlock<Size>{std::min(x, width - Size - reach)});
     work(LastBlock<Size>{width - Size});
 }
-
-// next() returns the rows of an image from row y on, one after the other. Above the image (y may be below 0)
-// and below it the outermost row is repeated.
-class RepeatedRows {
-public:
-    RepeatedRows(Plane<const uint8_t> image, size_t height, ptrdiff_t y)
-        : image_(image), row_(image.row(size_t(std::max<ptrdiff_t>(y, 0)))), y_(size_t(y)), last_(height - 1)
-    {
-    }
-
-    const uint8_t* next()
-    {
-        const uint8_t* const row = row_;
-        // A negative y is larger than any row as an unsigned number.
-        if (y_++ < last_)
-            row_ = image_.below(row_);
-        return row;
-    }
-
-private:
-    const Plane<const uint8_t> image_;
-    const uint8_t* row_;
-    size_t y_, last_;
-};
 
 } // namespace nmb

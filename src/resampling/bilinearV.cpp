@@ -9,9 +9,9 @@ using namespace nmb::resampling;
 
 namespace {
 
-// Eight elements of a line: high * 8 + rest. They have 19 bits, but vectors multiply numbers of 16 bits
-// fastest. "high" fits, with at most 255 * 256: a pixel's two weights add up to q11, or to q11 + 1 if both
-// were rounded up.
+// Eight elements of a line (interpolate.h), each stored as high * 8 + rest: elements have 19 bits, but
+// vectors multiply numbers of 16 bits fastest. "high" is the sum for the weights divided by 8, and at most
+// 255 * 256: a pixel's two weights add up to q11 (2048), or to q11 + 1 if both were rounded up.
 struct Q11Numbers {
     using Weight = uint16_t;
     using Line = uint32_t;
@@ -39,7 +39,8 @@ struct Q11Numbers {
     static auto mix(uint16_t nearWeight, uint16_t farWeight)
     {
         return [=](const Q11Numbers& near, const Q11Numbers& far) {
-            // Four sums, which have 22 fractional bits, without the last 19
+            // Four results with 3 fractional bits: sums have 22, 11 from the columns' weights and 11 from the
+            // rows'.
             const auto four = [=](auto half) {
                 const auto sum = [=](uint16x8_t a, uint16x8_t b) {
                     return vmlal_n_u16(vmull_n_u16(half(a), nearWeight), half(b), farWeight);
@@ -53,7 +54,7 @@ struct Q11Numbers {
     }
 };
 
-// The weights of eight columns, likewise: near * 8 + nearRest, and far * 8 + farRest
+// The weights of eight columns, split like the elements: near * 8 + nearRest, and far * 8 + farRest
 struct Q11Numbers::Weights {
     uint8_t near[8], far[8], nearRest[8], farRest[8];
 
@@ -61,7 +62,7 @@ struct Q11Numbers::Weights {
     {
         const auto split = [](const uint16_t* weights, uint8_t* high, uint8_t* rest) {
             const uint16x8_t all = vld1q_u16(weights);
-            const uint8x8_t eighths = vqshrn_n_u16(all, 3); // 255 for 2048, with a rest of 8
+            const uint8x8_t eighths = vqshrn_n_u16(all, 3); // saturates: 2048 becomes 255, with a rest of 8
             vst1_u8(high, eighths);
             vst1_u8(rest, vsub_u8(vmovn_u16(all), vshl_n_u8(eighths, 3)));
         };
@@ -106,7 +107,7 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
 struct Q11Method : VectorLines<Q11Numbers> {
     using VectorLines::VectorLines;
 
-    // Not inlined, because then the compiler keeps more of the loops in registers.
+    // Not inlined, so that the compiler keeps more of the loops in registers.
     template <class... T>
     [[gnu::noinline]] bool together(T... arguments) const
     {

@@ -36,8 +36,8 @@ inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
 }
 
 // Writes the means of the boxes of one row of the result. "column" has the sum of each source column over
-// "rows" rows; box x is made of the next columnCounts[x] columns. Not inlined, because then the compiler
-// keeps more of the loop in registers.
+// "rows" rows; box x is made of the next columnCounts[x] columns. Not inlined, so that the compiler keeps
+// more of the loop in registers.
 [[gnu::noinline]] inline void divideBoxes(const uint16_t* column, const uint8_t* columnCounts, uint32_t rows,
                                           uint8_t* to, size_t n)
 {
@@ -50,8 +50,8 @@ inline void setLengths(Runs runs, uint8_t* lengths, size_t n)
     }
 }
 
-// Calls average(first source row, their number, to) for each row of the result, to which it writes the means
-// of boxes.
+// Calls average(from, rows, to) for each row "to" of the result, whose boxes consist of "rows" source rows,
+// the first of them at "from". average() must write their means.
 template <class Average>
 void eachRowOfBoxes(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t dstHeight,
                     Average&& average)
@@ -65,8 +65,8 @@ void eachRowOfBoxes(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t>
     }
 }
 
-// Reduces an image of pairs of bytes in vectors. counts[x] is the number of columns in box x. Returns false,
-// and does nothing, if there is no vector code for these sizes.
+// Reduces an image of pairs of bytes (interleaved chroma) in vectors. counts[x] is the number of columns in
+// box x. Returns false, and does nothing, if there is no vector code for these sizes.
 bool reduceBoxesOfPairs(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight,
                         const uint8_t* counts, Plane<uint8_t> dst, uint32_t width, uint32_t height);
 

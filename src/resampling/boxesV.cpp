@@ -36,7 +36,8 @@ uint16x8_t addRow(uint16x8_t sums, const Stretch<lengthFor(Columns)>& row, uint8
         sums = vaddw_u8(sums, row.pick(place));
         place = vadd_u8(place, vdup_n_u8(1));
     }
-    return vaddw_u8(sums, row.pick(vorn_u8(place, isWide))); // For the index 255 pick() gives 0.
+    // Boxes that aren't wide get the index 255, for which pick() returns 0.
+    return vaddw_u8(sums, row.pick(vorn_u8(place, isWide)));
 }
 
 uint16x8_t widenMask(uint8x8_t mask)
@@ -60,7 +61,7 @@ public:
         {
             const uint32_t pixels = Columns * rows;
             const int shift = std::bit_width(pixels - 1);
-            const auto reciprocal = [=](uint32_t pixels) { // with 15 + shift fractional bits, rounded up
+            const auto reciprocal = [=](uint32_t pixels) { // 2^(15 + shift) / pixels, rounded up
                 return vdupq_n_u16(static_cast<uint16_t>(((mn_div_table[pixels] - 1) >> (17 - shift)) + 1));
             };
             narrow_ = reciprocal(pixels);
@@ -106,11 +107,12 @@ private:
 // 1023) / 1024, where part is round(1024 / n). For these n, (sum + 1) * part / 1024 or (sum + 3) * part /
 // 1024 gives the same.
 struct MeansRoundedUp {
-    int16x8_t added, part; // part: Q15
+    int16x8_t added, part; // "part" is in Q15.
 
     explicit MeansRoundedUp(uint32_t n) : added(vdupq_n_s16(n < 3 ? 1 : 3))
     {
-        constexpr int16_t parts[] = {0, 32767, 32 * 512, 32 * 341, 32 * 256}; // 1 doesn't fit Q15.
+        // 32767 stands for 1, which doesn't fit Q15.
+        constexpr int16_t parts[] = {0, 32767, 32 * 512, 32 * 341, 32 * 256};
         part = vdupq_n_s16(parts[n]);
     }
     MeansRoundedUp(uint16x8_t mask, const MeansRoundedUp& a, const MeansRoundedUp& b)
@@ -130,8 +132,8 @@ class PairBoxes {
 public:
     static constexpr uint32_t channels = 2;
     static constexpr uint32_t leastWidth = 8;
-    static constexpr uint32_t mostRows(uint32_t) { return 4; } // as MeansRoundedUp needs
-    using Divisor = MeansRoundedUp;                            // by the number of rows
+    static constexpr uint32_t mostRows(uint32_t) { return 4; } // the most that MeansRoundedUp can average
+    using Divisor = MeansRoundedUp;                            // divides by the number of rows
 
     PairBoxes(const uint8_t* row, const BoxWindow& window)
         : from_(row + 2 * size_t(window.begin)), x_(window.x), first_(vld1_u8(window.first)),
@@ -144,7 +146,7 @@ public:
     void add(size_t stride)
     {
         const auto addMeans = [this](uint16x8_t& sums, const Stretch<lengthFor(Columns)>& row) {
-            if constexpr (Columns == 1) // Boxes of one column count it twice, which gives the same mean.
+            if constexpr (Columns == 1) // averages two columns, or a single one with itself
                 sums = vaddw_u8(sums, vrhadd_u8(row.pick(first_), row.pick(vsub_u8(first_, isWide_))));
             else
                 sums = vaddw_u8(sums, means_(addRow<Columns>(vdupq_n_u16(0), row, first_, isWide_)));
@@ -171,7 +173,7 @@ private:
     const uint8_t* from_;
     uint32_t x_;
     uint8x8_t first_, isWide_;
-    MeansRoundedUp means_; // of a row's pixels
+    MeansRoundedUp means_; // average the pixels of one row in each box
     uint16x8_t cb_, cr_;
 };
 
@@ -179,8 +181,8 @@ private:
 template <template <uint32_t> class Boxes>
 class EightBoxes {
 public:
-    // Returns false if there are too few or too many boxes, or if they are too large.
-    static bool serve(uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
+    // False if there are too few or too many boxes, or if they are too large
+    static bool serves(uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
     {
         if (width < Boxes<1>::leastWidth || width > 8 * mostWindows)
             return false;
@@ -188,7 +190,7 @@ public:
         return columns <= 3 && srcHeight <= uint64_t(height) * Boxes<1>::mostRows(columns);
     }
 
-    // For sizes that serve() accepts. counts[x] is the number of columns in box x.
+    // For sizes that serves() accepts. counts[x] is the number of columns in box x.
     EightBoxes(const uint8_t* counts, uint32_t srcWidth, uint32_t width)
         : srcWidth_(srcWidth), width_(width), columns_(columnsOf(srcWidth, width)),
           count_(Windows::count(width))
@@ -208,14 +210,15 @@ public:
             window.begin = std::min(column, std::max(srcWidth, length) - length);
             const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
                             isWide = vsub_u8(widths, vdup_n_u8(static_cast<uint8_t>(columns_)));
-            // Sums of all widths up to each box
+            // Adds up the widths: each box ends where the next one begins, as an index into the Stretch.
             uint8x8_t ends = vadd_u8(widths, vext_u8(zero, widths, 7));
             ends = vadd_u8(ends, vext_u8(zero, ends, 6));
             ends = vadd_u8(ends, vext_u8(zero, ends, 4));
             ends = vadd_u8(ends, vdup_n_u8(static_cast<uint8_t>(column - window.begin)));
             vst1_u8(window.first, vsub_u8(ends, widths));
             vst1_u8(window.isWide, vsub_u8(zero, isWide));
-            // Becomes too large also for boxes that aren't as wide as expected.
+            // The comparison gives 255, which never fits, for boxes that have neither columns_ nor one column
+            // more.
             most = vmax_u8(most, vmax_u8(ends, vcgt_u8(isWide, vdup_n_u8(1))));
         }
         uint8_t each[8];
@@ -223,7 +226,7 @@ public:
         fits_ = *std::max_element(each, each + 8) <= length;
     }
 
-    // False for counts that differ by more than one: the exported kernel may be called with any.
+    // False if "counts" differ by more than one: other libraries may call ScaleDownMNu8Core with any.
     explicit operator bool() const { return fits_; }
 
     void reduce(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
@@ -249,8 +252,8 @@ private:
     void reduceBy(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
     {
         using Eight = Boxes<Columns>;
-        // Rows shorter than a Stretch are copied to where there is room behind them, and fewer than eight
-        // means from there.
+        // Source rows shorter than a Stretch are first copied to "padded", where it can be loaded. Rows of
+        // fewer than eight means are written to "few" and copied from there.
         constexpr size_t room = lengthFor(Columns) * Eight::channels;
         uint8_t padded[Eight::mostRows(Columns) * room], few[8 * Eight::channels];
         const bool isNarrow = srcWidth_ < lengthFor(Columns), areFew = width_ < 8;
@@ -278,9 +281,9 @@ private:
                 (boxes.add(stride), ...);
             (boxes.write(divisor, to), ...);
         };
-        // Two windows at once hide the latency of the look-ups. If their number is odd, the first is done
-        // alone: the last may overlap the one before it, and is read before that is written. So an image can
-        // be reduced in place.
+        // Two windows at once hide the latency of the look-ups. If their number is odd, the first one is done
+        // alone, not the last: the last may overlap the one before it, so both must be read before either is
+        // written when an image is reduced in place.
         const BoxWindow *window = windows_, *const end = window + count_;
         if (count_ % 2)
             write(Eight(from, *window++));
@@ -288,7 +291,7 @@ private:
             write(Eight(from, window[0]), Eight(from, window[1]));
     }
 
-    const uint32_t srcWidth_, width_, columns_, count_; // count_: of the windows
+    const uint32_t srcWidth_, width_, columns_, count_; // count_ is the number of windows.
     bool fits_;
     BoxWindow windows_[mostWindows];
 };
@@ -320,7 +323,7 @@ void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeigh
 {
     const Plane from{src, srcStride};
     const Plane to{dst, dstStride};
-    if (EightBoxes<ByteBoxes>::serve(srcWidth, srcHeight, dstWidth, dstHeight))
+    if (EightBoxes<ByteBoxes>::serves(srcWidth, srcHeight, dstWidth, dstHeight))
         if (const EightBoxes<ByteBoxes> boxes(columnCounts, srcWidth, dstWidth); boxes)
             return boxes.reduce(from, srcHeight, to, dstHeight);
     eachRowOfBoxes(from, srcHeight, to, dstHeight, [=](const uint8_t* row, uint32_t rows, uint8_t* to) {
@@ -333,8 +336,8 @@ bool nmb::resampling::reduceBoxesOfPairs(Plane<const uint8_t> src, uint32_t srcW
                                          const uint8_t* counts, Plane<uint8_t> dst, uint32_t width,
                                          uint32_t height)
 {
-    const bool serves = EightBoxes<PairBoxes>::serve(srcWidth, srcHeight, width, height);
-    if (serves)
+    const bool isServed = EightBoxes<PairBoxes>::serves(srcWidth, srcHeight, width, height);
+    if (isServed)
         EightBoxes<PairBoxes>(counts, srcWidth, width).reduce(src, srcHeight, dst, height);
-    return serves;
+    return isServed;
 }

@@ -19,11 +19,12 @@ namespace nmb::resampling {
 //     Weights                                        a class that holds the weights of eight columns:
 //                                                    weights(near pixels, far pixels) interpolates between
 //                                                    columns, set() returns false for weights that don't fit
-//     holdsAll                                       whether all weights fit
-//     Numbers(near pixels, far pixels, weights...)   interpolates between columns with any other weights
+//     holdsAll                                       whether set() returns true for all weights
+//     Numbers(near pixels, far pixels, weights...)   interpolates between columns with any weights
 //     blocksOfRows                                   1 or 2: for how many source rows two blocks of eight fit
 //                                                    into the vector registers
-//     mixesLines                                     whether there is room to mix with a stored line, too
+//     mixesLines                                     whether the vector registers have room to interpolate
+//                                                    between a source row and a stored line in one pass
 template <class Numbers>
 class VectorLines {
 public:
@@ -41,7 +42,7 @@ public:
         : count_(Windows::count(columns.size)), firstHeld_(count_)
     {
         const uint32_t n = columns.size;
-        // A block has eight columns, also if the result has fewer.
+        // Fills up the only block of a result that has fewer than eight columns.
         for (uint32_t x = n; x < 8; ++x) {
             columns.at[x] = columns.at[0];
             columns.near[x] = columns.far[x] = 0;
@@ -65,7 +66,7 @@ public:
             columns.next ? row : single);
     }
 
-    // Not inlined, because then the compiler keeps more of the loop in registers.
+    // Not inlined, so that the compiler keeps more of the loop in registers.
     [[gnu::noinline]] void between(const Line* near, const Line* far, Weight nearWeight, Weight farWeight,
                                    uint8_t* to, size_t n) const
     {
@@ -123,17 +124,18 @@ private:
         uint8x8_t pixels;
     };
 
-    // Where a line holds the block of eight columns of which x is the first. Blocks don't overlap there, as
-    // the last two may in the result, so Numbers may store them in any order.
+    // The place in a line of the block of eight columns that begins with column x. In the result the last two
+    // blocks may overlap, in a line they don't: so Numbers may store its elements in any order.
     static size_t inLine(size_t x) { return (x + 7) / 8 * 8; }
 
-    // For each block of eight columns, of which x is the first: interpolates along each source row, which
-    // gives one Numbers for each, and calls write(x, read(x, these Numbers...)). Rows must have at least two
-    // pixels.
+    // For each block of eight columns, which begins with column x: interpolates each of the source rows to
+    // eight elements, one Numbers for each row, and calls write(x, read(x, numbers...)). Rows must have at
+    // least two pixels.
     template <class Read, class Write, class... Row>
     void eachEight(const Axis<Weight>& columns, Read read, Write write, const Row*... rows) const
     {
-        // i is the index of a block, and x its first column.
+        // held() interpolates with weights_[i], any() also with weights that don't fit there. i is the index
+        // of a block, and x its first column.
         const auto held = [weights = weights_](size_t i, size_t, uint8x8_t a, uint8x8_t b) {
             return weights[i](a, b);
         };
@@ -171,8 +173,8 @@ private:
 
     Windows windows_;
     Weights* weights_;
-    uint32_t count_;     // of the blocks
-    uint32_t firstHeld_; // the block from which on weights_ hold all weights
+    uint32_t count_;     // number of blocks of eight columns
+    uint32_t firstHeld_; // from this block on, all weights fit weights_
 };
 
 } // namespace nmb::resampling

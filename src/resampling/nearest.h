@@ -1,11 +1,10 @@
 // Source positions for nmbScaleDownNNu8
 #pragma once
 
-#include "resampling/exported.h"
-
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstdint>
 
 namespace nmb::resampling {
 
@@ -24,17 +23,17 @@ inline int32_t trailingZeros(uint32_t n)
 // 1 / dst
 struct NearestStep {
     uint32_t src, dst;
-    bool isValid; // false if a size needs more than 16 bits, or 1 / dst too few or too many
+    bool isValid; // true for a precision of 12 to 31 bits
     double size;
     double drift; // the rounding error, added up over all pixels of the result, in source pixels
 
-    // precision: 1 / dst is rounded to so many bits behind the point, and one more for each trailing zero of
-    // dst.
+    // 1 / dst is rounded to "precision" fractional bits, and one more for each trailing zero of dst.
     NearestStep(uint32_t src, uint32_t dst, int32_t precision)
         : src(src), dst(dst), isValid(precision >= 12 && precision <= 31)
     {
-        // 2 to the power of 52 - precision - zeros. Doubles from this number to its double have no bits below
-        // the precision, so adding it rounds. Many ARMv7 processors have no instruction to divide integers.
+        // 2^(52 - fractional bits). From there to twice that number, doubles have just these fractional bits,
+        // so adding it rounds. Doubles are used because many ARMv7 processors have no instruction to divide
+        // integers.
         const double large =
             std::bit_cast<double>(uint64_t(1023 + 52 - precision - trailingZeros(dst)) << 52);
         size = src * (1.0 / dst + large - large);
@@ -62,13 +61,14 @@ struct NearestMap {
 
 private:
     // The bits that i * src needs at most for a pixel i of the result, if src is first divided by its largest
-    // power of two. What is left of 32 bits is the precision. So it is 32 for large sizes, which isn't valid.
+    // power of two. What is left of 32 bits is the precision. 0 for sizes of more than 16 bits: a precision
+    // of 32 isn't valid.
     static int32_t bits(uint32_t src, uint32_t dst)
     {
         return (src | dst) >> 16 ? 0 : usedBits(src) + usedBits(dst) - trailingZeros(src);
     }
 
-    // If an axis needs 17 bits or more, the precision of both is higher by half the bits of dst.
+    // If either axis needs 17 bits or more, both get a higher precision, by half the bits of their dst.
     static int32_t precision(int32_t bits, int32_t mostBits, uint32_t dst)
     {
         return 32 - bits + (mostBits >= 17 ? usedBits(dst) / 2 : 0);
@@ -107,7 +107,7 @@ public:
                      : static_cast<uint32_t>(uint64_t(i) * src_ / dst_);
     }
 
-    // Whether (*this)(i) is the smaller one of the last source pixel and i * step() >> fraction.
+    // Whether the source position of pixel i is min(src - 1, i * step() >> fraction).
     static bool hasStep(uint32_t src, uint32_t dst) { return src <= 0xFFFF && dst <= 1 << 24; }
     uint64_t step() const { return step_; }
     static constexpr int fraction = 48;

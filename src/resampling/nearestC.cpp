@@ -1,4 +1,5 @@
 #include "core/rows.h"
+#include "resampling/exported.h"
 #include "resampling/functions.h"
 #include "resampling/nearest.h"
 

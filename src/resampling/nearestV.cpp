@@ -4,7 +4,6 @@
 #include "resampling/pick.h"
 #include "resampling/ratio.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -57,7 +56,7 @@ private:
 }
 
 // Scales without tables where the ratio of the widths is simple. Returns false, with nothing written, for
-// others. Both steps must be valid.
+// other ratios. Both steps must be valid.
 bool scaleByRatio(Plane<const uint8_t> src, Plane<uint8_t> dst, const NearestMap& map)
 {
     const NearestStep &columns = map.columns, &rows = map.rows;

@@ -14,8 +14,9 @@ bool scaleCentresByRatio(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t s
                          uint32_t dstWidth, uint32_t dstHeight);
 
 // Scales by dst / src, as nmbScaleDownNNu8 does: pixel i of the result is copied from source column (or row)
-// i * src / dst, rounded down. Where this is an integer, rounding errors of the step can make the column one
-// less. If so, they do that along the whole axis, except for i = 0. Such columns and rows are called early.
+// i * src / dst, rounded down. Where the quotient is an integer, rounding errors of the step can make it one
+// less: then for all such i except 0. Columns and rows that are copied from one place further left or up for
+// that reason are called early.
 struct StepRatio {
     uint32_t src, dst;
 

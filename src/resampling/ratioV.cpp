@@ -27,7 +27,7 @@ struct Groups {
             set(vld4_u8(from));
         } else {
             static_assert(Size == 8);
-            const uint8x16x4_t pairs = vld4q_u8(from); // columns i and i + 4 in turn
+            const uint8x16x4_t pairs = vld4q_u8(from); // pairs.val[i] has columns i and i + 4 in turn.
             for (size_t i = 0; i < 4; ++i) {
                 const uint16x8_t pair = vreinterpretq_u16_u8(pairs.val[i]);
                 columns[i] = vmovn_u16(pair);
@@ -50,8 +50,8 @@ template <size_t Size, size_t... Places>
 struct Pattern {
     static constexpr size_t size = Size, copies = sizeof...(Places), places[] = {Places...};
 
-    // Copies from n groups, at least 8. Rows are grouped, too, and there are "height" such groups: rows(y, i)
-    // returns the source of the i-th of Rows::copies rows in group y, which is written Rows::times times.
+    // Copies from n groups of columns, at least 8, and from "height" groups of rows. Rows::copies rows are
+    // copied from group y: rows(y, i) returns the source of the i-th one, which is written Rows::times times.
     // correct(block, columns, x) may change the pixels that are copied from the groups x to x + 7.
     template <class Rows, class Correct>
     static void scale(Rows rows, Plane<uint8_t> dst, size_t n, size_t height, Correct correct)
@@ -126,11 +126,11 @@ private:
     }
 };
 
-// For Pattern::scale: changes nothing.
+// A correct() for Pattern::scale() that changes nothing
 constexpr auto keep = [](auto&, const auto&, size_t) {};
 
-// Scales rows by the same pattern as columns. isAbove(y, i) says whether the row at places[i] of group y is
-// replaced by the row above it.
+// Rows for Pattern::scale(), copied by the pattern P like the columns. isAbove(y, i) says whether the row at
+// places[i] of group y is replaced by the row above it.
 template <class P, class IsAbove>
 struct PatternRows {
     static constexpr size_t copies = P::copies, times = 1;
@@ -144,7 +144,7 @@ struct PatternRows {
     }
 };
 
-// Repeats each row.
+// Rows for Pattern::scale(): each source row twice
 struct DoubledRows {
     static constexpr size_t copies = 1, times = 2;
 
@@ -196,7 +196,7 @@ template <class P>
 
 // ---- nmbScaleDownNNu8
 
-// Rows listed by their indices
+// Rows for Pattern::scale(): row y is a copy of source row indices[y].
 struct ListedRows {
     static constexpr size_t copies = 1, times = 1;
 
@@ -206,8 +206,8 @@ struct ListedRows {
     const uint8_t* operator()(size_t y, size_t) const { return src.row(indices[y]); }
 };
 
-// Late is the pattern without early columns. That of early columns is Early, with groups that begin one
-// column further left: the first place of a group would lie in the group before it.
+// Late is the pattern without early columns (see StepRatio), Early the one with them. Its groups begin one
+// column further left: else the first place of each would lie in the group before it.
 template <class Late, class Early, class Rows>
 void scaleSteps(Rows rows, Plane<uint8_t> dst, uint32_t width, uint32_t height, bool hasEarlyColumns)
 {
@@ -216,7 +216,7 @@ void scaleSteps(Rows rows, Plane<uint8_t> dst, uint32_t width, uint32_t height, 
     if (!hasEarlyColumns)
         return Late::scale(rows, dst, n, down, keep);
     // A row's first pixel has no left neighbour and is copied itself. So the first eight groups are copied by
-    // the other pattern, and only their first places are replaced.
+    // Late, and only the first column of each is replaced by its left neighbour.
     Late::scale(rows, dst, 8, down, [](auto& block, const auto& columns, size_t) {
         block[0] = vext_u8(vdup_lane_u8(columns[0], 0), columns[size - 1], 7);
     });

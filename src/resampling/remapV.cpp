@@ -38,7 +38,7 @@ struct NearestFour {
     }
 };
 
-// The pixels nearest to some points, which are copied in blocks
+// The source pixels nearest to up to pointsAhead points. They are copied in blocks.
 template <size_t Channels>
 struct NearestPixels;
 
@@ -117,7 +117,7 @@ void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_
             cover(n, [&](size_t i) { points.copy(i, from, to + Channels * i); });
         };
         const auto all = [&](size_t x, size_t n) { part(columns + x, rows + x, to + Channels * x, n); };
-        if (whole && !coverParts<block>(0, whole, all)) { // half a block
+        if (whole && !coverParts<block>(0, whole, all)) { // the row has only half a block
             float fewColumns[block] = {}, fewRows[block] = {};
             uint8_t few[block * Channels];
             std::copy_n(columns, block / 2, fewColumns);

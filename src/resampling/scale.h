@@ -79,7 +79,7 @@ struct Span {
     uint32_t first, last;
     float firstWeight, lastWeight;
 
-    // Divides the weight of a span's only pixel, which is its first and its last one.
+    // If a span has a single pixel, gives half the weight to each of first and last.
     void halveSingle()
     {
         if (first == last)
@@ -148,7 +148,7 @@ public:
     }
 };
 
-// Stores all spans. There must be room for whole blocks of eight.
+// Stores all spans. "spans" must have room for whole blocks of eight, which the vector variant writes.
 inline void setSpans(Span* spans, const Coverage& coverage)
 {
     coverage.each([=](uint32_t i, const Span& span) { spans[i] = span; });

@@ -331,7 +331,7 @@ private:
         return fits;
     }
 
-    // The indices of the next pixels of spans: 255 from the last pixel on
+    // The indices behind "place", or 255 where these have reached the last pixels of their spans
     static uint8x8_t next(uint8x8_t place, uint8x8_t last)
     {
         const uint8x8_t next = vqadd_u8(place, vdup_n_u8(1));
@@ -443,7 +443,7 @@ private:
     const SpanColumns columns_;
     const uint32_t n_;
     SpanWindow* const windows_;
-    uint32_t length_ = 0;   // Stretch length: 16 or 32, or 0 if SpanColumns has to read
+    uint32_t length_ = 0;   // length of a Stretch, 16 or 32; 0 if SpanColumns reads the rows instead
     int32_t mostInner_ = 1; // the most pixels between the first and the last of a span, at least 1
 };
 
@@ -487,7 +487,7 @@ struct FloatMethod : VectorLines<Eight> {
             return resampling::setSpans(spans, coverage);
         const float scale = static_cast<float>(dst) / static_cast<float>(src);
         const int32x4_t lastPixel = vdupq_n_s32(static_cast<int32_t>(src - 1));
-        // Where the four spans before end: pixels, and how much of them is covered
+        // Where the previous four spans end: in which pixels, and how much of these they cover
         int32x4_t pixelsBefore = vdupq_n_s32(0);
         float32x4_t partsBefore = vdupq_n_f32(0);
         const auto four = [&](size_t i, float32x4_t ends) {
