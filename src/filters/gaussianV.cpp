@@ -54,8 +54,8 @@ template <size_t Taps>
 constexpr size_t tileHeight = 16 + 4 * (Taps - 1);
 
 // The two functions that make row y of the result. sums(y + i, meanwhile) returns the weighted sums along the
-// row that lies under tap i of the windows; Descent explains "meanwhile". finish(y, sum) takes the weighted
-// sum of these rows and divides it by the sum of the weights.
+// row that lies under tap i of the windows; StripFilter explains "meanwhile". finish(y, sum) takes the
+// weighted sum of these rows and divides it by the sum of the weights.
 template <class Sums, class Finish>
 struct Steps {
     Sums sums;
@@ -64,7 +64,7 @@ struct Steps {
     Steps(Sums sums, Finish finish) : sums(sums), finish(finish) {}
 };
 
-// A "meanwhile" (see Descent) that does nothing.
+// A "meanwhile" (see StripFilter) that does nothing.
 constexpr auto nothing = [](auto&) {};
 
 // Smooths a strip from top to bottom. Each addition needs the sum before it, for which an in-order processor
@@ -72,11 +72,11 @@ constexpr auto nothing = [](auto&) {};
 // call meanwhile(sum) after each of its additions, up to Taps - 1 times, and each call takes one step down
 // the columns.
 template <size_t Taps, class Row>
-class Descent {
+class StripFilter {
 public:
     // Begins with row y of the result. "steps" must be able to make that row.
     template <class Steps>
-    __attribute__((always_inline)) Descent(size_t y, const Steps& steps) : y_(y)
+    __attribute__((always_inline)) StripFilter(size_t y, const Steps& steps) : y_(y)
     {
         for (size_t i = 0; i < Taps - 1; ++i)
             column_.next(steps.sums(y + i, nothing));
@@ -86,7 +86,7 @@ public:
     // Calls store(y, result) for the next rows of the result, up to row end - 2. Already sums up the last
     // source row for row end - 1, so "steps" must be able to make that row, too.
     template <class Steps, class Store>
-    __attribute__((always_inline)) void to(size_t end, const Steps& steps, Store store)
+    __attribute__((always_inline)) void makeRows(size_t end, const Steps& steps, Store store)
     {
         const size_t first = y_, n = end - 1 - first;
 #pragma clang loop unroll_count(2)
@@ -108,9 +108,9 @@ public:
 
     // Calls store(y, result) for all further rows up to row end - 1.
     template <class Steps, class Store>
-    __attribute__((always_inline)) void toLast(size_t end, const Steps& steps, Store store)
+    __attribute__((always_inline)) void makeLastRows(size_t end, const Steps& steps, Store store)
     {
-        to(end, steps, store);
+        makeRows(end, steps, store);
         store(y_, steps.finish(y_, column_.next(row_)));
     }
 
@@ -122,21 +122,21 @@ private:
 
 // Smooths the rows from y to before "end".
 template <size_t Taps, class Steps, class Store>
-void goDown(size_t y, size_t end, const Steps& steps, Store store)
+void smoothRows(size_t y, size_t end, const Steps& steps, Store store)
 {
-    Descent<Taps, decltype(steps.sums(0, nothing))>(y, steps).toLast(end, steps, store);
+    StripFilter<Taps, decltype(steps.sums(0, nothing))>(y, steps).makeLastRows(end, steps, store);
 }
 
 // Smooths the rows from y to before "end". The steps "inside" may be faster, but can only make the rows from
 // "inner" to before "outer"; "anywhere" can make all rows.
 template <size_t Taps, class Anywhere, class Inside, class Store>
-void goDown(size_t y, size_t inner, size_t outer, size_t end, const Anywhere& anywhere, const Inside& inside,
-            Store store)
+void smoothRows(size_t y, size_t inner, size_t outer, size_t end, const Anywhere& anywhere,
+                const Inside& inside, Store store)
 {
-    Descent<Taps, decltype(inside.sums(0, nothing))> descent(y, anywhere);
-    descent.to(inner + 1, anywhere, store);
-    descent.to(std::max(outer, inner + 1), inside, store);
-    descent.toLast(end, anywhere, store);
+    StripFilter<Taps, decltype(inside.sums(0, nothing))> strip(y, anywhere);
+    strip.makeRows(inner + 1, anywhere, store);
+    strip.makeRows(std::max(outer, inner + 1), inside, store);
+    strip.makeLastRows(end, anywhere, store);
 }
 
 // ---- Margins: the pixels whose window reaches outside the image. Pixels outside count as zeros, so that the
@@ -239,7 +239,7 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
         }
         return smoothed;
     };
-    goDown<Taps>(0, height, Steps{row, divide}, [=](size_t y, const auto& smoothed) {
+    smoothRows<Taps>(0, height, Steps{row, divide}, [=](size_t y, const auto& smoothed) {
         std::copy_n(smoothed.data(), reach, dst.row(y));
         std::copy_n(smoothed.data() + reach, reach, dst.row(y) + width - reach);
     });
@@ -250,7 +250,7 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
 // Smooths an image. The filters pass two functions:
 //
 //     across(load, meanwhile)   returns the weighted sums along a row for a block of columns; load(j) returns
-//                               the pixels under column j of the windows; Descent explains "meanwhile"
+//                               the pixels under column j of the windows; StripFilter explains "meanwhile"
 //     finish(sums)              divides the sums of whole windows by the sum of their weights
 template <size_t Taps, size_t Size, class T, class Across, class Finish>
 void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride, T* result,
@@ -281,7 +281,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
             const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
             const auto store = [=](size_t i, auto pixels) { columns.store(dst.row(i) + reach, pixels); };
             if constexpr (!withBorder)
-                return goDown<Taps>(y, end, inside, store);
+                return smoothRows<Taps>(y, end, inside, store);
             const auto rowOrZeros = [=](size_t i, auto meanwhile) {
                 return i - reach < height ? row(i, meanwhile) : decltype(row(i, nothing)){};
             };
@@ -289,8 +289,8 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
                 const size_t distance = std::min(i, height - 1 - i);
                 return distance < reach ? divided<Taps>(sums, distance) : finish(sums);
             };
-            goDown<Taps>(y, std::max(y, reach), std::min(end, height - reach), end, Steps{rowOrZeros, divide},
-                         inside, store);
+            smoothRows<Taps>(y, std::max(y, reach), std::min(end, height - reach), end,
+                             Steps{rowOrZeros, divide}, inside, store);
         };
         constexpr size_t first = withBorder ? 0 : reach;
         inTiles<tileHeight<Taps>>(first, height - first, [=, n = width - margins](size_t y, size_t end) {
@@ -492,14 +492,14 @@ private:
         if (withBorder_ && (left < reach || left + 8 + reach > width_)) {
             const Inverses inverses =
                 inversesFor([=, this](size_t i) { return std::min(left + i, width_ - 1 - left - i); });
-            return goDown<4>(top, end, Steps{sums, dividedBy(inverses)}, store);
+            return smoothRows<4>(top, end, Steps{sums, dividedBy(inverses)}, store);
         }
         static constexpr Inverses middle = inversesFor([](size_t) { return reach; });
         const auto whole = [](size_t, Sums sums) {
             return vshrn_n_u16(vcombine_u16(vshrn_n_u32(sums.low, 16), vshrn_n_u32(sums.high, 16)), 4);
         };
-        goDown<4>(top, std::max(top, reach), std::min(end, height_ - reach), end,
-                  Steps{sums, dividedBy(middle)}, Steps{sums, whole}, store);
+        smoothRows<4>(top, std::max(top, reach), std::min(end, height_ - reach), end,
+                      Steps{sums, dividedBy(middle)}, Steps{sums, whole}, store);
     }
 
     Plane<const uint8_t> src_;

@@ -172,8 +172,8 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
         for (size_t j = 0; j < M; ++j) {
             window[j] = sorted(*next++);
             // Counting itself, at least (i + 1) * (j + 1) values are no higher than window[j][i], and (N - i)
-            // * (M - j) no lower. If either number exceeds "most", it can't be the median, and nobody needs
-            // it.
+            // * (M - j) no lower. If either number exceeds "most", the value can't be the median, and
+            // compilers leave it out.
             constexpr size_t most = M * N / 2 + 1;
             for (size_t i = 0; i < N; ++i)
                 if ((i + 1) * (j + 1) <= most && (N - i) * (M - j) <= most)

@@ -61,8 +61,8 @@ struct NearestMap {
 
 private:
     // The bits that i * src needs at most for a pixel i of the result, if src is first divided by its largest
-    // power of two. What is left of 32 bits is the precision. 0 for sizes of more than 16 bits: a precision
-    // of 32 isn't valid.
+    // power of two. What is left of 32 bits is the precision. Returns 0 for sizes of more than 16 bits,
+    // because a precision of 32 isn't valid.
     static int32_t bits(uint32_t src, uint32_t dst)
     {
         return (src | dst) >> 16 ? 0 : usedBits(src) + usedBits(dst) - trailingZeros(src);

@@ -98,7 +98,8 @@ void copySingle(const Source& src, float x, float y, uint8_t* to)
 template <size_t Channels>
 void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
 {
-    const uint32_t whole = width - width % 4; // Results depend on which columns copySingle() serves.
+    // copySingle() serves the last columns, up to three. Results depend on it: it treats NaN differently.
+    const uint32_t whole = width - width % 4;
     const uint8_t* const from = src.pixels.data;
     NearestPixels<Channels> points;
     constexpr size_t block = points.block;
