@@ -137,7 +137,7 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
             std::swap(here, below);
         }
     };
-    // Derivatives over 5 pixels are at most 48 * 255, those over 7 pixels fill their 16 bits.
+    // |gx| + |gy| fits 16 bits for windows of 3 and 5 pixels, whose derivatives are at most 48 * 255.
     if (squared || kernelSize == 7)
         markRows(static_cast<uint32_t*>(ring));
     else

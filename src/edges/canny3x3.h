@@ -35,7 +35,8 @@ enum CannyCode : uint8_t {
     onEdge = 128
 };
 
-// The steps from a pixel to its neighbour in a certain direction, by code & direction.
+// For each direction of a gradient, the distance in a map from a pixel to one of its neighbours. The index is
+// code & direction.
 using CannySteps = std::array<ptrdiff_t, direction + 1>;
 
 constexpr CannySteps stepsAlongGradient(ptrdiff_t width)
@@ -49,8 +50,8 @@ constexpr CannySteps stepsAlongEdge(ptrdiff_t width)
 }
 
 // Pointers to one pixel in the smoothed image and in the maps of codes, strengths and gradients. A gradient
-// is the difference from the left and from the upper neighbour, a strength its squared length. It fits 16
-// bits: after smoothing with the weights 1 2 1, neighbours differ by 128 at most.
+// is the difference from the left and from the upper neighbour, a strength its squared length. Strengths fit
+// 16 bits: after smoothing with the weights 1 2 1, neighbours differ by 128 at most.
 struct CannyRow {
     const uint8_t* smoothed;
     uint8_t* codes;
@@ -69,8 +70,8 @@ struct CannyCall {
 };
 
 // The code of each pixel and the strength of its gradient, in packed rows. Both are 0 in the image's two
-// outermost rows and columns on each side. Before the codes, their memory holds the smoothed image: in a map
-// of its own, a large one would cost more time, for cache misses and new pages, than copying its rows does.
+// outermost rows and columns on each side. Until findMaxima() writes the codes, "codes" holds the smoothed
+// image. With a map for each, large images would take longer, because of cache misses and new pages.
 struct CannyMaps {
     uint8_t* codes;
     uint16_t* strengths;
@@ -125,12 +126,12 @@ template <class Steps>
 uint32_t findGradients(const CannyCall& call, const CannyMaps& maps)
 {
     const size_t width = call.width, end = call.height - 2;
-    // Gradients are calculated while the smoothed rows are still in the cache.
-    const size_t most = filters::isSmooth3x3Observed() ? 1 : 16;
+    // Smooths a few rows at once, so that they are still in the cache when their gradients are calculated.
+    const size_t atOnce = filters::isSmooth3x3Observed() ? 1 : 16;
     uint32_t strongest = 0;
     size_t y = 1;
-    do { // row 1 is smoothed even if no row has gradients, as a trace shows it
-        const size_t rows = std::min(most, std::max(end, y + 1) - y);
+    do { // row 1 is smoothed even if no row has gradients, because traces show the call
+        const size_t rows = std::min(atOnce, std::max(end, y + 1) - y);
         filters::smooth3x3(call.src.row(y - 1), call.width, uint32_t(rows + 2), call.src.stride,
                            maps.codes + (y - 1) * width, call.width, 0);
         for (const size_t next = y + rows; y < next; ++y)
@@ -141,7 +142,7 @@ uint32_t findGradients(const CannyCall& call, const CannyMaps& maps)
     return strongest;
 }
 
-// The number of rows that are copied at once from the smoothed image, before codes take their place.
+// The number of rows of the smoothed image that are copied at once, before codes overwrite them.
 constexpr size_t cannyBand = 8;
 
 // Writes the codes. "band" has room for cannyBand rows and for the smoothed row above them.
@@ -161,7 +162,7 @@ void findMaxima(const CannyCall& call, const CannyMaps& maps, uint8_t* band, uin
 }
 
 // Marks a strong pixel as edge, and the straight line through it along the edge: in both directions up to the
-// first pixel that is no local maximum above the low threshold or that is marked already.
+// first pixel that isn't "weak" or that is marked already.
 inline void traceEdge(uint8_t* code, ptrdiff_t step)
 {
     *code |= onEdge;

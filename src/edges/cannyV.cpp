@@ -14,7 +14,7 @@ template <class V>
 struct Directions {
     V isFlat, isSteep, isRising;
 
-    // Returns for each lane the one of these values that belongs to the direction of its gradient.
+    // Returns in each lane the argument that is named after the direction of this lane's gradient.
     V choose(V flat, V steep, V rising, V falling) const
     {
         const auto either = [](V mask, V a, V b) {
@@ -89,14 +89,15 @@ struct SmoothedSteps {
             const uint8x8_t isLargest = vmovn_u16(vandq_u16(vcgeq_u16(here, vmaxq_u16(behind, least)),
                                                             vcgtq_u16(here, before))),
                             isStrong = vmovn_u16(vcgeq_u16(here, enough));
-            // Assembles a CannyCode from masks: each fills the bits from its own upwards.
+            // Assembles a CannyCode from masks: vsli keeps the lowest bits, and fills those above them from
+            // the next mask.
             uint8x8_t code = vsli_n_u8(isAcross, isDown, 1);
             code = vsli_n_u8(code, isRising, 2);
             code = vsli_n_u8(code, isStrong, 3);
             code = vsli_n_u8(code, vdup_n_u8(1), 4);
             return vand_u8(code, isLargest);
         };
-        // Where no strength reaches the low threshold, these are the codes.
+        // First writes 255 where a strength reaches the low threshold, else 0. Blocks of zeros are finished.
         if (!moveBlocks<8>(
                 n, [=](size_t x) { return vmovn_u16(vcgeq_u16(vld1q_u16(row.strengths + x), least)); },
                 [=](size_t x, uint8x8_t is) { vst1_u8(row.codes + x, is); }))
@@ -150,20 +151,10 @@ namespace {
 template <class Strength>
 using Strengths = Vector<Strength, 16 / sizeof(Strength)>;
 
-uint16x8_t larger(uint16x8_t a, uint16x8_t b)
-{
-    return vmaxq_u16(a, b);
-}
-
-uint32x4_t larger(uint32x4_t a, uint32x4_t b)
-{
-    return vmaxq_u32(a, b);
-}
-
 Directions<uint16x8_t> directionsOf(int16x8_t x, int16x8_t y)
 {
-    // Compares down / across with the tangents of 22.5 and 67.5 degrees. Rounding the product down changes no
-    // comparison, nor does 32767 for the absolute value of -32768.
+    // Compares down / across with the tangents of 22.5 and 67.5 degrees. The comparisons are exact although
+    // the product is rounded down, and although 32767 stands for the absolute value of -32768.
     const int16x8_t across = vqabsq_s16(x);
     const uint16x8_t down = vreinterpretq_u16_s16(vabsq_s16(y)),
                      flat = vreinterpretq_u16_s16(vqdmulhq_n_s16(across, cannyTangent)),
@@ -172,7 +163,7 @@ Directions<uint16x8_t> directionsOf(int16x8_t x, int16x8_t y)
             vcltq_s16(veorq_s16(x, y), vdupq_n_s16(0))};
 }
 
-// Does what CannyStrengths::markOf() does, for a vector of pixels.
+// Returns the CannyMark of each pixel, as CannyStrengths::markOf() does, in the lowest byte of its lane.
 template <class V, class Strength>
 V marksOf(CannyStrengths<Strength> strengths, const Directions<V>& directions, V low, V high)
 {
@@ -182,10 +173,11 @@ V marksOf(CannyStrengths<Strength> strengths, const Directions<V>& directions, V
             before = directions.choose(at(here - 1), at(above), at(above + 1), at(above - 1)),
             behind = directions.choose(at(here + 1), at(below), at(below - 1), at(below + 1));
     // Of two equal strengths in a row or column the first one is the maximum; of two on a diagonal neither
-    // is. Subtracting a mask adds 1.
+    // is. Masks are -1: subtracting isStraight turns "greater" into "greater or equal".
     V isStraight = directions.isFlat | directions.isSteep;
     nmb::computeFirst(isStraight);
-    const V isLargest = (V)(strength > larger(before, low)) & (V)(strength - isStraight > behind);
+    const V isLargest =
+        (V)(strength > __builtin_elementwise_max(before, low)) & (V)(strength - isStraight > behind);
     return isLargest & ((V)(strength > high) | Strength(weakEdge));
 }
 
@@ -266,7 +258,7 @@ struct DerivativeSteps {
                 marks[x] = strengths.markOf(ptrdiff_t(x), gx[x], gy[x], thresholds);
             return;
         }
-        // Where no strength is above the low threshold, these are the marks.
+        // First writes 255 where a strength is above the low threshold, else 0. Blocks of zeros are finished.
         moveBlocks<8>(
             n, [=](size_t x) { return areAbove(strengths.here + x, low); },
             [=](size_t x, uint8x8_t are) { vst1_u8(marks + x, are); });

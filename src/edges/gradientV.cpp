@@ -48,7 +48,7 @@ int16x8x2_t smoothed(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
     return {{vreinterpretq_s16_u16(low), vreinterpretq_s16_u16(high)}};
 }
 
-// Calculates Sobel gradients, otherwise as differentiate() does.
+// Calculates the Sobel gradients of all pixels but the outermost ones. "rows" is as in differentiate().
 template <class Rows>
 void differentiateSobel(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
 {
@@ -59,7 +59,8 @@ void differentiateSobel(const uint8_t* source, uint32_t width, uint32_t height, 
         const uint8_t* row = src.row(y - 1);
         BinomialSum<2, int16x8_t> low, high;
         int16x8x2_t dx;
-        // Adds a row: sets dx, and returns the row's part of dy.
+        // Takes the next row of pixels. Sets dx to the derivatives in the row above it, and returns the sums
+        // from which dy is calculated.
         const auto next = [&] {
             const uint8x16_t left = columns.load(row), here = columns.load(row + 1),
                              right = columns.load(row + 2);
@@ -145,8 +146,11 @@ void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8
     vst2q_s16(to + 16, high);
 }
 
+// planes(), pairs() and plane() return functions that differentiate() takes as "rows". These store dx and dy
+// in two planes, as pairs in one plane, or valueOf(dx, dy) in one plane.
+
 // With "together", all results of a block are converted before the first is stored, so that an in-order
-// processor needn't wait for each. Only Sobel gradients gain by it, as floats.
+// processor needn't wait for each. Only Sobel gradients as floats get faster by it.
 template <bool together = false, class T, class Scale>
 auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
 {
@@ -177,8 +181,6 @@ auto pairs(T* gradients, uint32_t stride, Scale scaled)
     };
 }
 
-// Returns a function to pass to differentiate() as "rows", which stores valueOf(dx, dy) for each pixel in a
-// single plane. planes() and pairs() store both derivatives.
 template <class T, class Value>
 auto plane(T* dst, uint32_t stride, Value valueOf)
 {
@@ -231,10 +233,10 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
     inTiles<8>(srcWidth - 2, 1, srcHeight - 1, [&](auto columns, size_t y, size_t end) {
         const uint8_t* row = source.row(y - 1);
         Pair<int16_t>* to = plane.row(y - 1);
-        // From the last two rows: the weighted sums of three neighbours, the weighted difference in the last
-        // row, and the part of the next dx that both rows contribute.
+        // Kept from the last two rows: the weighted sums of three neighbours in each, the differences in the
+        // last row times scharr.outer, and what both rows contribute to the next dx.
         uint16x8_t smoothed[2] = {}, difference = {}, dx = {};
-        // Adds a row, and returns the gradients of the row above it.
+        // Takes the next row of pixels, and returns the gradients of the row above it.
         const auto next = [&] {
             const uint8x8_t left = columns.load(row), here = columns.load(row + 1),
                             right = columns.load(row + 2);
@@ -258,7 +260,7 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
                 columns.store(to, vzipq_s16(gradient.val[0], gradient.val[1]));
             to = plane.below(to);
         };
-        // Two rows at a time: an in-order processor calculates the one while it waits for the other.
+        // Two rows at a time: an in-order processor calculates one of them while it waits for the other.
         for (; y + 1 < end; y += 2) {
             const int16x8x2_t first = next(), second = next();
             store(first);
@@ -341,8 +343,8 @@ FloatGradients gradientsOf(FloatSums left, float32x4_t difference, FloatSums rig
             vmulq_n_f32(vaddq_f32(sides, vaddq_f32(difference, difference)), 0.125f)};
 }
 
-// Returns the gradients of the four columns behind the first of "left", from the sums of eight columns.
-// Halves of vectors can be added without moving them.
+// Returns the gradients of the last three columns of "left" and the first column of "next". Sums that are two
+// columns apart lie in different halves of vectors, which can be added without moving lanes.
 FloatGradients gradientsOf(FloatSums left, FloatSums next)
 {
     const auto low = [](float32x4_t v) { return vget_low_f32(v); };
@@ -383,7 +385,7 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
         FloatSums left = {};
         if (width >= 8)
             left = sumsOf(Columns<4>{0}, 0);
-        // Two blocks at a time: an in-order processor calculates the one while it waits for the other.
+        // Two blocks at a time: an in-order processor calculates one of them while it waits for the other.
         for (; x + 12 <= width; x += 8) {
             const FloatSums middle = sumsOf(Columns<4>{x + 4}, 0), next = sumsOf(Columns<4>{x + 8}, 0);
             const FloatGradients first = gradientsOf(left, middle), second = gradientsOf(middle, next);

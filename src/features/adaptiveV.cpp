@@ -1,5 +1,6 @@
 #include "features/adaptive.h"
 #include "features/marks.h"
+#include "lanes/blocks.h"
 #include "lanes/columns.h"
 #include "lanes/inverseV.h"
 

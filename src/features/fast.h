@@ -23,16 +23,21 @@ NIMBRO_END
 
 namespace nmb::features {
 
-// The offsets from a pixel to its 16 neighbours on the circle, counter-clockwise from the lowest one.
+// The offset from a pixel to neighbour i of 16 on the circle, counter-clockwise from the lowest one.
+constexpr ptrdiff_t offsetOf(int i, size_t stride)
+{
+    constexpr int8_t columns[16] = {0, 1, 2, 3, 3, 3, 2, 1, 0, -1, -2, -3, -3, -3, -2, -1};
+    return ptrdiff_t(size_t(columns[(i + 4) % 16]) * stride + size_t(columns[i % 16]));
+}
+
 struct Ring {
     uint32_t stride;
     int32_t offsets[16];
 
     explicit Ring(uint32_t stride) : stride(stride)
     {
-        constexpr int8_t columns[16] = {0, 1, 2, 3, 3, 3, 2, 1, 0, -1, -2, -3, -3, -3, -2, -1};
         for (int i = 0; i < 16; ++i)
-            offsets[i] = int32_t(uint32_t(columns[(i + 4) % 16]) * stride + uint32_t(columns[i]));
+            offsets[i] = int32_t(offsetOf(i, stride));
     }
 };
 

@@ -1,30 +1,15 @@
 #include "features/fast.h"
 #include "features/marks.h"
+#include "lanes/blocks.h"
 #include "lanes/lanes.h"
 
 using namespace nmb::features;
 
 namespace {
 
-template <class V>
-V lower(V a, V b)
-{
-    if constexpr (sizeof(V) == 16)
-        return vminq_u8(a, b);
-    else
-        return vmin_u8(a, b);
-}
+constexpr auto lower = [](auto a, auto b) { return __builtin_elementwise_min(a, b); };
+constexpr auto upper = [](auto a, auto b) { return __builtin_elementwise_max(a, b); };
 
-template <class V>
-V upper(V a, V b)
-{
-    if constexpr (sizeof(V) == 16)
-        return vmaxq_u8(a, b);
-    else
-        return vmax_u8(a, b);
-}
-
-// The pixels, brighter by the barrier.
 template <class V>
 V brighterBy(V barrier, V pixels)
 {
@@ -46,7 +31,6 @@ V darkerBy(V barrier, V pixels)
 // Flags of pixels that may be corners, because of brighter or of darker neighbours.
 constexpr uint8_t amongBrighter = 0x0f, amongDarker = 0xf0;
 
-// Makes such flags from masks.
 template <class V>
 V flagsOf(V isAmongBrighter, V isAmongDarker)
 {
@@ -65,15 +49,11 @@ struct Circles {
     size_t stride;
 
     V centre() const { return load<Size>(pixels); }
-    V neighbour(int i) const
-    {
-        constexpr int8_t columns[16] = {0, 1, 2, 3, 3, 3, 2, 1, 0, -1, -2, -3, -3, -3, -2, -1};
-        return load<Size>(pixels + ptrdiff_t(stride) * columns[(i + 4) % 16] + columns[i % 16]);
-    }
+    V neighbour(int i) const { return load<Size>(pixels + offsetOf(i, stride)); }
 };
 
-// Hides the address and the stride from compilers. They would keep the offsets of all neighbours in memory,
-// and load them for each block.
+// Hides the address and the stride from compilers. These would calculate the offsets of all neighbours once,
+// and load them from memory for each block, which is slower.
 template <size_t Size>
 Circles<Size> hidden(Circles<Size> circles)
 {
@@ -81,9 +61,9 @@ Circles<Size> hidden(Circles<Size> circles)
     return circles;
 }
 
-// Quick test: sets the flags of pixels that may be corners, else 0. As a run covers more than half of the
-// circle, it contains at least one end of every diameter. "diameters" names those to look at by their first
-// neighbour.
+// Quick test: returns the flags of pixels that may be corners, 0 for others. A corner's run of neighbours
+// covers more than half of the circle, so it contains at least one end of every diameter. "diameters" are the
+// numbers of the neighbours at which the diameters to look at begin.
 template <int... diameters, size_t Size>
 Vector<uint8_t, Size> mayBeCorners(const Circles<Size>& circles, Vector<uint8_t, Size> barrier)
 {
@@ -113,7 +93,7 @@ Vector<uint8_t, Size> bestRun(const Circles<Size>& circles, Worse worse, Better 
         two[i] = worse(circles.neighbour(2 * i + 1), circles.neighbour(2 * i + 2));
     for (int i = 0; i < 8; ++i)
         four[i] = worse(two[i], two[(i + 1) % 8]);
-    // The neighbours are loaded once more: the registers don't suffice to keep them.
+    // The neighbours are loaded once more, as there are too few registers to keep them.
     Circles<Size> again = hidden(circles);
     computeBefore(again.pixels, four[7]);
     for (int i = 0; i < 8; ++i) {
@@ -171,8 +151,6 @@ struct VectorSearch {
                                                     hidden(Circles<Size>{pixels + i, stride}), barrier));
             marked[count++] = static_cast<uint16_t>(i);
         });
-        const auto low = [](V a, V b) { return lower(a, b); };
-        const auto high = [](V a, V b) { return upper(a, b); };
         for (size_t k = 0; k < count; ++k) {
             const size_t i = marked[k];
             const nmb::Marks any = nmb::eitherOf<Size>(marks + i);
@@ -181,9 +159,9 @@ struct VectorSearch {
             const Circles<Size> circles = hidden(Circles<Size>{pixels + i, stride});
             V areCorners = {};
             if (any & nmb::inEach(amongBrighter))
-                areCorners = (V)(bestRun<Run>(circles, low, high) > brighterBy(barrier, circles.centre()));
+                areCorners = (V)(bestRun<Run>(circles, lower, upper) > brighterBy(barrier, circles.centre()));
             if (any & nmb::inEach(amongDarker))
-                areCorners |= (V)(bestRun<Run>(circles, high, low) < darkerBy(barrier, circles.centre()));
+                areCorners |= (V)(bestRun<Run>(circles, upper, lower) < darkerBy(barrier, circles.centre()));
             store<Size>(marks + i, areCorners);
         }
     }

@@ -1,6 +1,6 @@
 // Corner detectors with a score from the products of gradients, smoothed over 5 x 5 pixels. A corner has the
 // highest score in the 5 x 5 pixels around it. A few image rows are processed at once, with buffers for the
-// state of the vertical smoothing and for the scores of these rows and of the four before them.
+// state of the vertical smoothing, and for the scores of these rows and of the four before them.
 #pragma once
 
 #include "core/assertion.h"
@@ -59,7 +59,7 @@ struct HarrisRows {
 
     uint32_t pitch;
     Score* scores;     // "count" rows: that of image row y has the index y % count
-    int16_t* products; // three rows for each row of scores; the variants use them differently
+    int16_t* products; // three rows for each row of scores; each variant has its own layout
     int32_t* sums;     // the vertical smoothing's last sums: four for each product of a column
 
     int16_t* productRow(uint32_t i) const { return products + size_t(i) * pitch; }
@@ -73,8 +73,8 @@ struct HarrisRows {
 //         the number of image rows that are best processed at once
 //     addRows(scoring, src, width, stride, y, n, rows)
 //         adds the image rows y to y + n - 1, of which the first begins at "src", to the buffers. Writes the
-//         scores of the rows y - 2 to y + n - 3 by the formula of "scoring". Scores are valid after five
-//         rows.
+//         scores of the rows y - 2 to y + n - 3 by the formula of "scoring". The first valid scores are those
+//         of the third row added.
 //     eachCandidate(threshold, row, above, below, columns, found)
 //         calls found(x) for the scores above the threshold in the range "columns" of a row of scores, until
 //         found returns false. With the rows above and below it may leave out scores that aren't the highest
@@ -122,7 +122,7 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
     for (uint32_t first = inRows.begin - 4, n; isWanted && first < end; first += n) {
         n = std::min(Kernels::rowsAtOnce, end - first);
         Kernels::addRows(scoring, src + size_t(first) * stride, width, stride, first, n, rows);
-        // The last row with two rows of scores below it is first + n - 5.
+        // Scores now reach down to row first + n - 3. Corners need two rows of scores below them.
         for (uint32_t y = std::max(first, inRows.begin + 4) - 4; isWanted && y + 4 < first + n; ++y) {
             Kernels::eachCandidate(
                 scoring.threshold, rows.scoresOf(y), rows.scoresOf(y - 1), rows.scoresOf(y + 1), inColumns,

@@ -13,12 +13,13 @@ struct PortableKernels {
     {
         for (const uint32_t end = y + n; y < end; ++y, src += stride) {
             setProducts(src, width, stride, rows);
-            // This leads to the same buffer as y - 2, which is negative for the first rows.
+            // These are the scores of row y - 2. As that is negative for the first rows, the number of
+            // buffers is added, which leads to the same buffer.
             setScores(scoring, width, rows, rows.scoresOf(y + rows.count - 2));
         }
     }
 
-    // Writes the products xx, yy and xy of the gradients to a row each.
+    // Writes the products xx, yy and xy of the gradients in an image row to one buffered row each.
     template <class Rows>
     static void setProducts(const uint8_t* row, uint32_t width, uint32_t stride, const Rows& rows)
     {

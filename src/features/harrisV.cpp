@@ -9,15 +9,15 @@ using namespace nmb::features;
 
 namespace {
 
-// Values for four columns of four rows.
 constexpr uint32_t rowsAtOnce = 4;
+// Values for four columns of four rows.
 using FourRows = std::array<int16x4_t, rowsAtOnce>;
 
 // The buffers for the results of four rows.
 template <class Score>
 struct Results {
     Score* scores[rowsAtOnce];
-    int16_t* products[rowsAtOnce]; // xx, yy and xy of each pixel, written only with approximate scores
+    int16_t* products[rowsAtOnce]; // xx, yy and xy of each pixel, stored only if its score is approximate
 };
 
 // Writes the scores of a formula in the columns x to x + 3 of four rows.
@@ -41,19 +41,20 @@ struct ScoreWriter<HarrisScore> {
 };
 
 // Stored scores of EigenvalueScore are approximate, because exact ones take a root in double precision. Their
-// error is at most 0.003, so that two scores which differ by more than the tolerance are in the right order.
-// For others isPeak() calculates the exact scores.
+// error is at most 0.003: if two of them differ by more than the tolerance, the exact scores are in the same
+// order. Else isPeak() calculates the exact scores.
 constexpr float tolerance = 1 / 64.f;
 
-// Writes minus infinity where four columns of four rows have no score above the threshold.
+// Writes approximate scores, or minus infinity if none of the 16 scores is above the threshold.
 //
-// Integers show whether they may have one. Let "limit" be the threshold, rounded down, minus 1. If the score
-// of (xx xy, xy yy) is above the threshold, both eigenvalues of (xx - limit xy, xy yy - limit) are above 1.
-// So the numbers on its diagonal are positive, and its determinant is at least 2. That scores are rounded
-// changes nothing: where the determinant is 1, the smaller eigenvalue is exactly 1, or below 0.4.
+// Integer arithmetic shows whether one may be. Let "limit" be the threshold, rounded down, minus 1. If the
+// score of the matrix (xx xy, xy yy) is above the threshold, both eigenvalues of the matrix (xx - limit xy,
+// xy yy - limit) are above 1. So the numbers on its diagonal are positive, and its determinant is at least 2.
+// Scores that were rounded up are no exception: where the determinant is 1, the smaller eigenvalue is exactly
+// 1, or below 0.4.
 template <>
 struct ScoreWriter<EigenvalueScore> {
-    // All scores are between -2 and 2^14.
+    // All scores are between -2 and 2^14, so thresholds beyond can be clamped to fit 16 bits.
     explicit ScoreWriter(EigenvalueScore scoring)
         : limit_(vdupq_n_s16(
               int16_t(nmb::toInteger<int32_t>(std::floor(std::clamp(scoring.threshold, -3.f, 16385.f))) - 1)))
@@ -132,7 +133,7 @@ struct VectorKernels {
 
     // Smooths one of the products of gradients, with the weights 1 4 6 4 1 in both directions, in four
     // columns of four rows. "products" has eight columns, of which the first is two columns before the first
-    // result. "sums" has the vertical smoothing's last sums.
+    // result. "sums" keeps the vertical smoothing's last sums for the next rows.
     static FourRows smooth(int16x8_t (&products)[rowsAtOnce], int32_t* sums)
     {
         nmb::computeFirst(products);
@@ -170,13 +171,14 @@ struct VectorKernels {
     [[gnu::noinline]] static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width,
                                           uint32_t stride, uint32_t y, uint32_t n, const Rows& rows)
     {
-        // Where fewer than four rows are left, the last one is repeated. Nobody needs what results.
+        // Where fewer than four rows are left, the last one is repeated, and what results isn't used.
         const uint8_t* lines[rowsAtOnce + 2];
         for (uint32_t i = 0; i < rowsAtOnce + 2; ++i)
             lines[i] = src - stride + size_t(std::min(i, n + 1)) * stride;
         Results<typename Scoring::Type> results;
         for (uint32_t i = 0; i < rowsAtOnce; ++i) {
-            // This leads to the same buffers as y + i - 2, which is negative for the first rows.
+            // The results belong to row y + i - 2. As that is negative for the first rows, the number of
+            // buffers is added, which leads to the same ones.
             const uint32_t row = y + i + rows.count - 2;
             results.scores[i] = rows.scoresOf(row);
             results.products[i] = rows.productsOf(row);
@@ -208,8 +210,8 @@ struct VectorKernels {
         }
     }
 
-    // Calls found(x) for the scores that are, or may be, higher than the threshold and than their four
-    // neighbours.
+    // Calls found(x) for each score that is higher than the threshold and than its four neighbours.
+    // Approximate scores may be lower by up to the tolerance.
     template <class Score, class Found>
     static void eachCandidate(Score threshold, const Score* row, const Score* above, const Score* below,
                               InnerRange columns, Found found)
@@ -242,7 +244,8 @@ struct VectorKernels {
     template <class Rows>
     static bool isPeak(EigenvalueScore scoring, const Rows& rows, uint32_t x, uint32_t y)
     {
-        // Most scores are clearly higher than the others, or clearly not.
+        // Exact scores take long. Few pixels need them: for most, the approximate scores differ by more than
+        // the tolerance.
         const float score = rows.scoresOf(y)[x];
         bool isClear = score > scoring.threshold + tolerance;
         if (!isHighest(rows, x, y, [&](float other, uint32_t, uint32_t) {

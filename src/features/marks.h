@@ -3,7 +3,6 @@
 #pragma once
 
 #include "core/marks.h"
-#include "lanes/blocks.h"
 
 #include <algorithm>
 #include <cstdint>

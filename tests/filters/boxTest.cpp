@@ -14,8 +14,8 @@ IN_BOTH_VARIANTS(Box);
 using BytesFilter = void(const uint8_t*, uint32_t, uint32_t, uint32_t, uint8_t*, uint32_t);
 
 // The portable filters take at most 1024 columns at once, so they filter an image of 1100 columns in two
-// parts. The vector variants take 32 rows at once. The last windows of 35 rows then begin in the first part,
-// and end below the image.
+// parts. The vector variants take 32 rows at once. An image of 35 rows has windows that begin in the first 32
+// rows and end below the image.
 TEST_P(Box, CountsWhatLiesOutsideAsZero)
 {
     const struct {

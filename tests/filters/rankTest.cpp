@@ -53,7 +53,7 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
                 }
             }
 
-        // Its first columns alone have the same medians.
+        // Filtering only the first 10 columns gives the same medians there.
         Image<int16_t> narrow(43, 9);
         ASSERT_EQ(nmbFilterMedianMxNs16(wide.data(), 10, 9, 86, m, n, narrow.data(), 86), ok);
         for (uint32_t y = 0; y < 9; ++y)
@@ -72,9 +72,9 @@ TEST_P(Ranks, MediansSplitTheirWindowsInHalves)
     EXPECT_EQ(nmbFilterMedianMxNs16(wide.data(), 43, 9, 86, 4, 3, copy.data(), 86), bad);
 }
 
-// A filter that only compares values is right for all if it is right for two: the lowest and the highest. The
-// vector variant sorts a window's rows and columns first. Its highest values then form a staircase, and these
-// are all the staircases there are.
+// The zero-one principle: a filter that only compares and exchanges values is right for all windows if it is
+// right for those that hold only the lowest and the highest value. The vector variant first sorts the rows
+// and columns of a window, after which the highest values form a staircase. The test tries every staircase.
 TEST_P(Ranks, MediansAreRightForAllWindows)
 {
     constexpr int16_t lowest = INT16_MIN, highest = INT16_MAX;

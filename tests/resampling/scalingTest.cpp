@@ -118,7 +118,7 @@ TEST_P(Scaling, ChromaPairsAreReducedApartAndRoundedUp)
     EXPECT_EQ(dst, Bytes(2, 255));
 }
 
-// Small boxes are reduced in vectors, and the exported stages reduce them without.
+// nmbScaleDownMNInterleaveu8 reduces small boxes with vector code, its two exported stages never do.
 TEST(ScalingOfPairs, AgreesWithItsStages)
 {
     for (uint32_t width = 1; width < 90; ++width)
@@ -232,8 +232,8 @@ TEST_P(Scaling, NearestTakesThePixelsThatItShould)
         for (uint32_t x = 1; x < 160; ++x)
             EXPECT_EQ(taken[x], ratio * x - 1);
     }
-    // 1 / 28672 is rounded down, so the middle column lies below 1, unless the height needs so many bits that
-    // both steps become finer.
+    // The step 2 / 28672 is rounded down, so the middle column, at 14336 steps, lies just below source column
+    // 1. A height that needs many bits makes the steps along both axes finer: then it lies at 1.
     EXPECT_EQ(columns(scaleNearestSteps, 2, 28672)[14336], 0u);
     Bytes tall(2 * 65535);
     tall[1] = 1;
