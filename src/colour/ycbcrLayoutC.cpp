@@ -176,14 +176,16 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         dst.omitEverySecondRow();
     if constexpr (From::pairs == To::pairs && From::half == To::half)
         if (!src.cut || dst.cut) {
-            const auto copy = [&](uint8_t* cb, uint8_t* cr, uint32_t rows) {
-                copyRowByRow(src.cb, src.cbStride, cb, dst.cbStride, dst.rowBytes, rows);
+            const auto copy = [&](const auto& from, uint8_t* cb, uint8_t* cr, uint32_t rows) {
+                copyRowByRow(from.cb, from.cbStride, cb, dst.cbStride, dst.rowBytes, rows);
                 if (!To::pairs)
-                    copyRowByRow(src.cr, src.crStride, cr, dst.crStride, dst.rowBytes, rows);
+                    copyRowByRow(from.cr, from.crStride, cr, dst.crStride, dst.rowBytes, rows);
             };
-            copy(dst.cb, dst.cr, rows);
+            copy(src, dst.cb, dst.cr, rows);
+            // The rows between are copied from dst: where src lies at the end of the same buffer, its rows
+            // have been overwritten by now.
             if (repeats)
-                copy(dst.cb + first.cbStride, dst.cr + first.crStride, height / 2);
+                copy(dst, dst.cb + first.cbStride, dst.cr + first.crStride, height / 2);
             return;
         }
     // Rows without gaps between them are converted as one long row. Not so in 4:2:0, whose kernels are called

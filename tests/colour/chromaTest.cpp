@@ -124,6 +124,15 @@ TEST(YCbCrLayouts, LeaveLumaInPlace)
     EXPECT_EQ(cr, (Bytes{2, 4, 6, 8}));
 }
 
+// A 4:2:0 image at the end of a buffer can be spread over all of it.
+TEST(YCbCrLayouts, RepeatRowsWithinABuffer)
+{
+    Bytes luma(2 * 8), chroma = {0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8};
+    nmbColorYCbCr420PseudoPlanarToYCbCr422PseudoPlanaru8(luma.data(), &chroma[8], 2, 8, 0, 0, luma.data(),
+                                                         chroma.data(), 0, 0);
+    EXPECT_EQ(chroma, (Bytes{1, 2, 1, 2, 3, 4, 3, 4, 5, 6, 5, 6, 7, 8, 7, 8}));
+}
+
 // Another thread may change the operation mode while an image is converted: each row must be converted by the
 // kernel to which the exported pointer points by then.
 TEST(YCbCrLayouts, LookForTheKernelInEveryRow)
