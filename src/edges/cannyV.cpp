@@ -100,7 +100,7 @@ struct SmoothedSteps {
         // First writes 255 where a strength reaches the low threshold, else 0. Blocks of zeros are finished.
         if (!moveBlocks<8>(
                 n, [=](size_t x) { return vmovn_u16(vcgeq_u16(vld1q_u16(row.strengths + x), least)); },
-                [=](size_t x, uint8x8_t is) { vst1_u8(row.codes + x, is); }))
+                [=](size_t x, uint8x8_t mask) { vst1_u8(row.codes + x, mask); }))
             return inColumnEnds<8>(n, [=](auto columns) {
                 columns.store(row.codes, codesOf(columns, row.smoothed, row.strengths));
             });
@@ -261,7 +261,7 @@ struct DerivativeSteps {
         // First writes 255 where a strength is above the low threshold, else 0. Blocks of zeros are finished.
         moveBlocks<8>(
             n, [=](size_t x) { return areAbove(strengths.here + x, low); },
-            [=](size_t x, uint8x8_t are) { vst1_u8(marks + x, are); });
+            [=](size_t x, uint8x8_t mask) { vst1_u8(marks + x, mask); });
         eachMarkedBlock<8>(marks, n, [=](size_t x) {
             const auto directions = directionsOf(vld1q_s16(gx + x), vld1q_s16(gy + x));
             CannyStrengths<Strength> at = strengths;

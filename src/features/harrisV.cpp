@@ -68,10 +68,10 @@ struct ScoreWriter<EigenvalueScore> {
         uint32_t signs[rowsAtOnce];
 #pragma clang loop unroll(full)
         for (uint32_t i = 0; i < rowsAtOnce; i += 2) {
-            const auto above = [&](const FourRows& from) {
+            const auto aboveLimit = [&](const FourRows& from) {
                 return vmaxq_s16(vsubq_s16(vcombine_s16(from[i], from[i + 1]), limit_), vdupq_n_s16(0));
             };
-            const int16x8_t a = above(xx), b = above(yy);
+            const int16x8_t a = aboveLimit(xx), b = aboveLimit(yy);
             const auto oneMinusDeterminant = [](int16x4_t a, int16x4_t b, int16x4_t mixed) {
                 return vmlsl_s16(vmlal_s16(vdupq_n_s32(1), mixed, mixed), a, b);
             };
