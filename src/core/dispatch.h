@@ -76,8 +76,9 @@ template <auto& portable>
 inline constexpr NotInTheManifest idOf;
 
 // The addresses of the exported variables that every call reads. Code reads the address of an exported
-// variable from the global offset table, which takes some cycles for each. These three are read together.
-extern const struct Exported {
+// variable from the global offset table, which takes some cycles for each. These three are read together,
+// from a structure that isn't exported itself.
+[[gnu::visibility("hidden")]] extern const struct Exported {
     const uint32_t* choices;
     const nmbFunction* entries;
     const uint8_t* trace;
@@ -118,11 +119,11 @@ public:
     // If the vector variant is chosen and the rule is false, the portable one takes its place.
     void vectorNeeds(bool rule)
     {
-        if (variant_ == NIMBRO_IMPL_VECTOR && !rule)
+        if (chosen() == NIMBRO_IMPL_VECTOR && !rule)
             variant_ = NIMBRO_IMPL_C;
     }
 
-    bool is(uint32_t variant) const { return variant_ == variant; }
+    bool is(uint32_t variant) const { return chosen() == variant; }
     // Whether the implementation belongs to the remote library.
     bool isRemote() const
     {
