@@ -47,6 +47,7 @@ nmbResult nmbChannelExtractu8(const uint8_t* src1, uint32_t srcWidth, uint32_t s
                               uint8_t* dst, uint32_t dstStride)
 {
     Choice<nmbChannelExtractu8C> choice;
+    // A pixel has at most 4 bytes, so rows of fewer pixels can't exceed 32 bits.
     if (srcWidth > UINT32_MAX / 4 && srcFormat <= NIMBRO_FORMAT_YUV4)
         choice.row(uint64_t(srcWidth) * places[srcFormat][0].step);
     if (!choice.accepts(src1 && dst && srcWidth && srcHeight && srcChannel <= NIMBRO_CHANNEL_V &&
