@@ -34,11 +34,14 @@ struct Portable {
 };
 
 template <nmbImageFormat format>
-void extract(Extraction extraction, int line)
+nmbResult extract(Extraction extraction, int line)
 {
-    if (const char* condition = extraction.failedCondition<format>())
-        return logAssertion("src/cpu/nimbroChannelC", line, condition);
+    if (const char* condition = extraction.failedCondition<format>()) {
+        logAssertion("src/cpu/nimbroChannelC", line, condition);
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    }
     extraction.run<Portable, format>();
+    return NIMBRO_RESULT_OK;
 }
 
 template <nmbImageFormat format>
@@ -105,11 +108,9 @@ nmbResult nmbChannelExtractu8C(const uint8_t* src1, uint32_t srcWidth, uint32_t 
         return extractBy<NIMBRO_FORMAT_YUYV>(current(inmbChannelExtractFromYUYV_), extraction);
     // Formats of three planes have no kernels: each channel is a plane of its own, and is copied as it is.
     case NIMBRO_FORMAT_IYUV:
-        extract<NIMBRO_FORMAT_IYUV>(extraction, __LINE__);
-        return statusOf<NIMBRO_FORMAT_IYUV>(extraction);
+        return extract<NIMBRO_FORMAT_IYUV>(extraction, __LINE__);
     case NIMBRO_FORMAT_YUV4:
-        extract<NIMBRO_FORMAT_YUV4>(extraction, __LINE__);
-        return statusOf<NIMBRO_FORMAT_YUV4>(extraction);
+        return extract<NIMBRO_FORMAT_YUV4>(extraction, __LINE__);
     default:
         return NIMBRO_RESULT_BAD_ARGUMENT;
     }
