@@ -195,33 +195,34 @@ void integrateStrip(Plane<const uint8_t> src, size_t x, size_t top, size_t botto
     put([] {});
 }
 
-// Fills a table, but for its border. Rows that are shorter than a block of Values are read as FewValues.
-// Returns false, without a change, if they are shorter than a block of these, too.
+// Fills a table, but for its border. Rows that are shorter than a block of Values are read as FewValues, and
+// must not be shorter than a block of these.
 template <class Values, class FewValues, class Sum>
-bool integrateStrips(Plane<const uint8_t> src, size_t width, size_t height, Plane<Sum> table)
+void integrateStrips(Plane<const uint8_t> src, size_t width, size_t height, Plane<Sum> table)
 {
     if (Values::block > FewValues::block && width < Values::block)
         return integrateStrips<FewValues, FewValues>(src, width, height, table);
-    if (width < Values::block)
-        return false;
     inTiles(0, height, [&](size_t top, size_t bottom) {
         coverBlocks<Values::block>(0, width,
                                    [&](size_t x) { integrateStrip<Values>(src, x, top, bottom, table); });
     });
-    return true;
 }
 
 // Fills a table without a row and a column of zeros.
 template <class Values, class FewValues, class Sum>
 void integrateWithoutBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table)
 {
-    if (!integrateStrips<Values, FewValues>(src, width, height, table))
+    if (width < FewValues::block)
         integrate(src, width, height, table, [](const uint8_t* from) { return FewValues{from}; });
+    else
+        integrateStrips<Values, FewValues>(src, width, height, table);
 }
 
-// Fills a table whose first row and column are 0.
+// Fills a table whose first row and column are 0. Not inlined: compilers only unroll the loops for short rows
+// if the function around them is small.
 template <class Values, class FewValues>
-void integrateWithBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table)
+[[gnu::noinline]] void integrateWithBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height,
+                                           Plane<uint32_t> table)
 {
     integrateWithoutBorder<Values, FewValues>(src, width, height, insideBorder(table, width, height));
 }
