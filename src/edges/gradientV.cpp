@@ -366,9 +366,11 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
     const Plane planeX(dx, dxyStride), planeY(dy, dxyStride);
     if (width < 3)
         return;
+    const float* above = src.data;
+    float *toDx = dx + 1, *toDy = dy + 1;
     for (size_t y = 1; y + 1 < height; ++y) {
-        const float *const above = src.row(y - 1), *const beside = src.row(y), *const below = src.row(y + 1);
-        float *const toDx = planeX.row(y) + 1, *const toDy = planeY.row(y) + 1;
+        const float *const beside = src.below(above), *const below = src.below(beside);
+        toDx = planeX.below(toDx), toDy = planeY.below(toDy);
         const auto sumsOf = [=](auto columns, size_t x) {
             const float32x4_t a = columns.load(above + x), b = columns.load(beside + x),
                               c = columns.load(below + x);
@@ -414,6 +416,7 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
         // or results would change.
         if (n % 2)
             sobelOfFloats(above + n - 1, beside + n - 1, below + n - 1, toDx + n - 1, toDy + n - 1);
+        above = beside;
     }
 }
 
