@@ -16,20 +16,30 @@
 #include "filters/bilateral.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 namespace nmb::filters {
+
+// How strongly two neighbours are linked, from 0 to 1, by the difference of their grey levels.
+inline std::array<float, 256> linksByDifference(float sigmaColor)
+{
+    std::array<float, 256> links;
+    const float scale = 1.0f / (sigmaColor * 255.0f);
+    for (int i = 0; i < 256; ++i)
+        links[size_t(i)] = fastExp(i ? scale * float(-i) * 1.442695f : 0);
+    return links;
+}
 
 // links(a, b) is the share, from 0 to 1, that a pixel of grey level a takes over from a neighbour of grey
 // level b. The larger their difference, the smaller the share.
 class Links {
 public:
-    Links(float size, float sigmaColor, float sigmaSpace)
+    Links(const std::array<float, 256>& byDifference, float size, float sigmaSpace)
     {
         const float along = fastExp(-1.4142f / (size * sigmaSpace) * 1.442695f);
-        const float scale = 1.0f / (sigmaColor * 255.0f);
-        for (int i = 0; i < 256; ++i)
-            links_[255 - i] = links_[255 + i] = along * fastExp(i ? scale * float(-i) * 1.442695f : 0);
+        for (size_t i = 0; i < 256; ++i)
+            links_[255 - i] = links_[255 + i] = along * byDifference[i];
     }
 
     float operator()(uint8_t a, uint8_t b) const { return links_[255 + a - b]; }
@@ -95,7 +105,8 @@ nmbResult smoothRecursively(const uint8_t* source, uint32_t width, uint32_t heig
     if (!state)
         return NIMBRO_RESULT_NO_MEMORY;
 
-    const Links across(float(width), sigmaColor, sigmaSpace), down(float(height), sigmaColor, sigmaSpace);
+    const auto byDifference = linksByDifference(sigmaColor);
+    const Links across(byDifference, float(width), sigmaSpace), down(byDifference, float(height), sigmaSpace);
     const size_t n = width;
     float* const links = state + n;
     for (size_t top = 0, end; top < height; top = end) {
