@@ -19,12 +19,12 @@ constexpr uint32_t columnsPerPart = 512;
 template <class Mark, class Found>
 void eachMarkedColumn(uint32_t begin, uint32_t end, Mark mark, Found found)
 {
-    alignas(16) uint8_t marks[columnsPerPart];
+    alignas(16) uint8_t marks[columnsPerPart + 16];
     for (; begin < end; begin += columnsPerPart) {
         const uint32_t n = std::min(columnsPerPart, end - begin);
         mark(begin, n, marks);
         const uint32_t whole = (n + 15) & ~15u; // eachMarked() is faster for whole blocks
-        memset(marks + n, 0, whole - n);
+        memset(marks + n, 0, 16);               // a fixed size needs no call
         if (!eachMarked<128>(marks, whole, [=](size_t x) { return found(begin + uint32_t(x)); }))
             return;
     }
