@@ -42,8 +42,10 @@ template <class Kernel, class... T>
 inline void eachRow(uint32_t elements, uint32_t height, Kernel&& kernel, Plane<T>... planes)
 {
     joinRows(elements, height, ((planes.stride == size_t(elements) * sizeof(T)) && ...));
-    for (size_t y = 0; y < height; ++y)
-        kernel(planes.row(y)..., elements);
+    for (; height; --height) {
+        kernel(planes.data..., elements);
+        ((planes.data = planes.below(planes.data)), ...);
+    }
 }
 
 } // namespace nmb
