@@ -21,7 +21,8 @@
 
 namespace nmb::filters {
 
-// How strongly two neighbours are linked, from 0 to 1, by the difference of their grey levels.
+// Element i is the link, from 0 to 1, of neighbours whose grey levels differ by i. Links multiplies it by a
+// factor for their distance.
 inline std::array<float, 256> linksByDifference(float sigmaColor)
 {
     std::array<float, 256> links;

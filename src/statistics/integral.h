@@ -24,8 +24,8 @@ inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row =
             sums[x] = row += value(x);
 }
 
-// Fills a table without a row and a column of zeros. values(row) returns the function "value" of addRow() for
-// a row of the image.
+// Fills a table that has no border of zeros above and to the left. values(row) returns the function "value"
+// of addRow() for a row of the image.
 template <class Sum, class Values>
 inline void integrate(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table,
                       Values values)

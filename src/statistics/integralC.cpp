@@ -9,8 +9,8 @@ using namespace nmb::statistics;
 
 namespace {
 
-// What is added up of a row, as the argument "values" of integrate(): its pixels, their squares, or one
-// component of interleaved chroma.
+// Arguments "values" for integrate(): it adds up a row's pixels, their squares, or one component of
+// interleaved chroma.
 auto pixels(const uint8_t* from)
 {
     return [=](size_t x) { return uint32_t(from[x]); };

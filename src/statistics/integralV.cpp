@@ -39,7 +39,7 @@ uint32x4x2_t runningSums(uint16x8_t values)
     return {{withoutSecond, sums}};
 }
 
-// ---- The sums of a strip, as many neighbouring columns as running sums are calculated at once
+// ---- The sums of a strip: of as many neighbouring columns as one call of runningSums() adds up
 
 uint32x4_t inAllLanes(const uint32_t* value)
 {
@@ -94,7 +94,7 @@ void storeSums(uint64_t* to, const uint64x2_t (&sums)[4], uint64x2_t left)
 }
 void addSums(uint64x2_t (&sums)[4], uint32x4x2_t more)
 {
-    // A half of these vectors has an even column and the odd one beside it.
+    // Each half of pairs.val has an even column and the odd one to its right.
     const uint32x4x2_t pairs = vtrnq_u32(more.val[0], more.val[1]);
     sums[0] = vaddw_u32(sums[0], vget_low_u32(pairs.val[0]));
     sums[1] = vaddw_u32(sums[1], vget_low_u32(pairs.val[1]));
@@ -108,7 +108,6 @@ struct Pixels {
     static constexpr size_t block = 16;
     const uint8_t* from;
 
-    uint32_t operator()(size_t x) const { return from[x]; }
     auto sums(size_t x) const { return runningSums(vld1q_u8(from + x)); }
 };
 
@@ -139,7 +138,6 @@ struct OfPairs {
     static constexpr size_t block = 16;
     const uint8_t* from;
 
-    uint32_t operator()(size_t x) const { return from[2 * x + Second]; }
     auto sums(size_t x) const { return runningSums(vld2q_u8(from + 2 * x).val[Second]); }
 };
 
@@ -157,8 +155,9 @@ struct OfFewPairs {
     }
 };
 
-// Writes the rows from "top" up to, but without, "bottom" of the strip that begins at column x. It keeps the
-// sums of the strip's own columns in registers, and adds the table's sum to the left of each row.
+// Writes the rows from "top" up to, but without, "bottom" of the strip that begins at column x. The sums of
+// the strip's own columns stay in registers. In each row, the table's element to the left of the strip is
+// added to them.
 template <class Values, class Sum>
 void integrateStrip(Plane<const uint8_t> src, size_t x, size_t top, size_t bottom, Plane<Sum> table)
 {
@@ -185,7 +184,7 @@ void integrateStrip(Plane<const uint8_t> src, size_t x, size_t top, size_t botto
         to = table.below(to);
         left.data = left.below(left.data);
     };
-    // Eight columns take too few instructions for that, so two of their rows are unrolled.
+    // Strips of eight columns have too few instructions to fill the wait, so two of their rows are unrolled.
 #pragma clang loop unroll_count(Values::block == 16 ? 1 : 2)
     for (size_t y = top + 1; y < bottom; ++y)
         put([&] {
@@ -195,7 +194,7 @@ void integrateStrip(Plane<const uint8_t> src, size_t x, size_t top, size_t botto
     put([] {});
 }
 
-// Fills a table, but for its border. Rows that are shorter than a block of Values are read as FewValues, and
+// Fills a table that has no border. Rows that are shorter than a block of Values are read as FewValues, and
 // must not be shorter than a block of these.
 template <class Values, class FewValues, class Sum>
 void integrateStrips(Plane<const uint8_t> src, size_t width, size_t height, Plane<Sum> table)
@@ -208,7 +207,7 @@ void integrateStrips(Plane<const uint8_t> src, size_t width, size_t height, Plan
     });
 }
 
-// Fills a table without a row and a column of zeros.
+// Fills a table that has no border of zeros above and to the left.
 template <class Values, class FewValues, class Sum>
 void integrateWithoutBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table)
 {

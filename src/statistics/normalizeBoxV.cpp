@@ -52,8 +52,8 @@ Reals inverseRoot(Reals x)
     return root;
 }
 
-// Applies an operation to all elements of a row. As it needs most registers, it gets only eight elements at a
-// time.
+// Applies an operation to all elements of a row. Operations that need most of the registers get only eight
+// elements at a time.
 template <class Operation>
 auto inEights(Operation operation)
 {

@@ -70,7 +70,7 @@ namespace {
 constexpr auto least = [](auto a, auto b) { return a < b ? a : b; };
 constexpr auto greatest = [](auto a, auto b) { return a > b ? a : b; };
 
-// Reduces the lanes to one, which "better" chooses: least or greatest.
+// Returns the least or the greatest of all lanes: "better" is one of the functions above.
 template <class V, class Better>
 auto bestLane(V lanes, Better better)
 {
@@ -81,7 +81,7 @@ auto bestLane(V lanes, Better better)
     return lanes[0];
 }
 
-// The lowest and the highest value in each lane.
+// The lowest and the highest value that add() has been given in each lane.
 template <class T>
 struct Range {
     Vector<T, 16 / sizeof(T)> lows, highs;
@@ -99,7 +99,8 @@ struct Range {
 
 // Floats are compared by their bits, which takes fewer cycles, and is exact for subnormal numbers, which NEON
 // takes for 0. As signed integers, positive floats have the right order, and negative ones are below them in
-// reverse. As unsigned integers, negative ones are on top, the lowest highest.
+// reverse. As unsigned integers, negative floats are above the positive ones, and the lowest float is the
+// greatest number.
 template <>
 struct Range<float> {
     int32x4_t leastSigned, greatestSigned;
@@ -117,7 +118,7 @@ struct Range<float> {
         greatestSigned = greatest(greatestSigned, vreinterpretq_s32_f32(values));
         greatestUnsigned = greatest(greatestUnsigned, vreinterpretq_u32_f32(values));
     }
-    // One of the two results is NaN if any value was.
+    // low() or high() returns NaN if any value was NaN.
     float low() const
     {
         const uint32_t lowest = bestLane(greatestUnsigned, greatest);

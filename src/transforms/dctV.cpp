@@ -33,7 +33,8 @@ template <int Shift>
 std::array<int16x4_t, 8> transform(Cosines c, int16x4_t s0, int16x4_t s1, int16x4_t s2, int16x4_t s3,
                                    int16x4_t d0, int16x4_t d1, int16x4_t d2, int16x4_t d3)
 {
-    // s0 + s1 + s2 + s3 may need more than 16 bits, so products are added instead.
+    // s0 + s1 + s2 + s3 may need more than 16 bits, so "ends" and "middle" are added only after they have
+    // been multiplied.
     const int16x4_t ends = vadd_s16(s0, s3), middle = vadd_s16(s1, s2), outer = vsub_s16(s0, s3),
                     inner = vsub_s16(s1, s2);
     // computeFirst() keeps the compiler from calculating one sum after the other: each product would then

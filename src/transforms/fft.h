@@ -85,9 +85,10 @@ struct Quarters : EvenQuarters<N>, OddQuarters<N> {
     }
 };
 
-// The radix-4 butterfly of the last pass, in place. That pass doesn't multiply by factors, which could turn
-// results back, so none comes out turned by 90 degrees. Nor does it try N::Wrapping: one of the four inputs
-// holds the mean of a column of the image, which is mostly too large for that.
+// The radix-4 butterfly of the last pass, in place. Unlike those of Quarters, its results aren't turned by 90
+// degrees: the last pass has no factors to turn them back. Nor does it try N::Wrapping: when the inverse
+// transform comes to the columns, one of the four inputs holds the mean of a column, which is mostly too
+// large for that.
 template <class N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {
@@ -116,7 +117,7 @@ ComplexOf<N> multiplyBy(ComplexOf<N> z)
         return {N::add(times(z.re, c), times(N::negate(z.im), s)), N::add(times(z.im, c), times(z.re, s))};
 }
 
-// The factors of a pass's first two groups in Wtwiddles, in the order of the results to multiply
+// The factors of a pass's first two groups in Wtwiddles: those for the results "first", "second" and "third"
 constexpr uint32_t firstFactors[] = {0x80000000, 0x00007fff, 0x80000000},
                    secondFactors[] = {0xa57ea57e, 0x80000000, 0x5a82a57e};
 
@@ -179,7 +180,8 @@ void finishEighths(Load load, Store store)
     }
 }
 
-// Does a butterfly and multiplies its results by the factors of its group, three words of Wtwiddles.
+// Does a radix-4 butterfly, multiplies its results by the factors of its group, three words of Wtwiddles, and
+// stores them in "to".
 template <class N, class Factors>
 void turnQuarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3, const Factors& factors,
                   Series<int32_t> to)
@@ -194,7 +196,8 @@ void turnQuarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N
 }
 
 // Does all passes but the first, whose results are in "blocks" blocks of N::lanes complex values, and calls
-// write(to[i], values) for each block of the result. "span" is the distance of a butterfly's inputs.
+// write(to[i], values) for each block of the result. "span" is the distance of a butterfly's inputs, in
+// blocks.
 template <class N, class To, class Write>
 void finishFft(Series<int32_t> data, size_t blocks, size_t span, Series<To> to, Write write)
 {
@@ -233,7 +236,7 @@ inline size_t nextReversed(size_t reversed, size_t end)
 }
 
 // Does N::lanes transforms of n values at once. read(from[i]) returns value i of each, and write(to[i],
-// values) takes the results. "buffer" has room for the values of all.
+// values) takes the results. "buffer" has room for the values of all these transforms.
 template <class N, class From, class Read, class To, class Write>
 void fft(uint32_t n, Series<From> from, Read read, int32_t* buffer, Series<To> to, Write write)
 {
@@ -404,7 +407,7 @@ inline int log2(uint32_t n)
 }
 
 // Transforms the columns of an image of complex values, N::lanes at a time, and calls write(to, values) for
-// the results. Each takes up "size" elements of dst.
+// the results. The result for a column takes up "size" elements of a row of dst.
 template <class N, size_t size, class To, class Write>
 void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Plane<To> dst,
                       Write write)

@@ -87,8 +87,8 @@ struct Four {
         const int32x4x2_t both = {value.re, value.im};
         vst2q_s32(to, both);
     }
-    // Makes compilers compute these values before they load anything else. Else registers run out. The
-    // inverse transform is faster without: in its last pass it needs only some parts of them.
+    // Makes compilers compute these values before they load anything else, or registers would run out. The
+    // inverse transform is faster without it: at the end it needs only imaginary parts.
     static void computeFirst([[maybe_unused]] Complex<Number>& a, [[maybe_unused]] Complex<Number>& b)
     {
 #ifdef __ARM_NEON
@@ -96,7 +96,7 @@ struct Four {
             asm volatile("" : "+w"(a.re), "+w"(a.im), "+w"(b.re), "+w"(b.im) : : "memory");
 #endif
     }
-    // Four real parts, and then four imaginary ones
+    // Between passes, four real parts lie before the four imaginary ones.
     static Complex<Number> loadParts(const int32_t* from)
     {
         return {vld1q_s32(from), vld1q_s32(from + 4)};
@@ -151,7 +151,8 @@ int32x4_t half(int32x4_t a, int32x4_t b, int32x4_t down)
 }
 
 // Calculates values k to k + 3 of the transform of n pixels, and values n / 2 - k - 3 to n / 2 - k, from the
-// transform of n / 2 complex values in row; and values n - k and n / 2 + k, their conjugates.
+// transform of n / 2 complex values in "row". Also stores their conjugates, which are the values from n / 2 +
+// k on and those up to n - k.
 void splitPairs(int32_t* row, uint32_t n, size_t k)
 {
     using N = Four<false>;

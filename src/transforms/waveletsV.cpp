@@ -152,7 +152,8 @@ struct VectorWavelets {
             const Squares squares(pairsAt(upper, low, k), pairsAt(lower, low, k));
             decltype(as(To(), {})) rows[] = {as(To(), squares.first[0]), as(To(), squares.first[1]),
                                              as(To(), squares.second[0]), as(To(), squares.second[1])};
-            // Else the first row would be stored as soon as it is calculated, which has to wait for it.
+            // Else the first row would be stored right after its calculation, and an in-order processor would
+            // wait for the result.
             if constexpr (inverse)
                 computeFirst(rows);
             storePairsAt(first, low, k, rows[0], rows[1]);
@@ -181,8 +182,8 @@ struct VectorWavelets {
         }
     }
 
-    // Fewer than 8 pairs still get a whole block, which also writes behind the bands: the higher one comes
-    // last.
+    // Fewer than 8 pairs are transformed as a whole block, whose stores write behind both bands. As the high
+    // band may lie right behind the low one, it is stored last.
     static void along(const int16_t* line, int16_t* low, int16_t* high, size_t pairs)
     {
         const auto transformed = [=](size_t k) {
@@ -219,7 +220,7 @@ struct VectorWavelets {
     {
         inColumns<8>(width, [=](auto columns) {
             const Pair pair = step<inverse>(LeGall(), [=](int i) { return columns.load(rows[i]); });
-            // The result of the shorter filter is ready first.
+            // The result of the shorter filter is ready first, so it is stored first.
             constexpr bool early = !inverse;
             columns.store(early ? second : first, pair[early]);
             columns.store(early ? first : second, pair[!early]);
