@@ -2,6 +2,7 @@
 #include "lanes/blocks.h"
 #include "lanes/pixels.h"
 #ifdef __ARM_NEON
+#    include "lanes/lanes.h"
 #    include "lanes/moveRow.h"
 #else
 #    include "colour/rgbBytes.h"
@@ -30,7 +31,11 @@ struct Source {
         } else if constexpr (From::bytes == 2) {
             return vld2q_u8(at);
         } else if constexpr (To::bytes == 2) {
-            return packWords(loadPlanes<Packed<From::bytes, To::blueFirst>>(at));
+            Planes planes = loadPlanes<Packed<From::bytes, To::blueFirst>>(at);
+            // packWords() overwrites blue. Copied before, it takes no more registers than there are without
+            // saving any to the stack.
+            computeFirst(planes.blue);
+            return packWords(planes);
         } else {
             return loadPlanes<From>(at);
         }
