@@ -37,7 +37,11 @@ struct Source {
             computeFirst(planes.blue);
             return packWords(planes);
         } else {
-            return loadPlanes<From>(at);
+            Planes planes = loadPlanes<From>(at);
+            // Alpha must lie in the register behind blue. This saves compilers some copies.
+            if constexpr (From::bytes < To::bytes && From::blueFirst == To::blueFirst)
+                computeFirst(planes.blue);
+            return planes;
         }
     }
 };
