@@ -45,7 +45,7 @@ inline uint32x4_t addProducts(uint32x4_t sums, uint8x16_t a, uint8x16_t b)
 #endif
 }
 
-// As addProducts() to sums of 0, which takes an instruction less.
+// Returns what addProducts<T, half>() would add to the sums. Takes one instruction less than adding to 0.
 template <class T, int half>
 inline uint32x4_t products(uint8x16_t a, uint8x16_t b)
 {
@@ -103,7 +103,7 @@ dots(const T* a, std::array<const T*, Count> b, size_t n)
     else
         sums.fill(vdupq_n_u32(0));
     const auto next = [&] { sixteen(std::false_type()); };
-    // Four steps at once would need too many registers for several products.
+    // Four steps at once only for a single product: several would need too many registers.
     while (Count == 1 && n >= 64)
         next(), next(), next(), next();
     while (n >= 32)

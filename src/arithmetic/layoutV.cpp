@@ -13,7 +13,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// ---- Transposes, a tile at a time. transposeTile() returns where the next tile on the right goes.
+// ---- Transposes, a tile at a time. transposeTile() returns the place in dst for the next tile of the same
+// rows in src.
 
 template <class T>
 constexpr size_t tileWidth = sizeof(T) == 2 || sizeof(T) == 4 ? 4 : 8;
@@ -175,13 +176,6 @@ Vector<T, Size> loadReversed(const T* from, std::index_sequence<i...>)
     return __builtin_shufflevector(high, low, i..., (half + i)...);
 }
 
-// Loads Size elements, and reverses their order.
-template <size_t Size, class T>
-Vector<T, Size> loadReversed(const T* from)
-{
-    return loadReversed<Size>(from, std::make_index_sequence<Size / 2>());
-}
-
 // Loads Size pixels and reverses their order.
 template <size_t Size, class T>
 auto reversed(const T* from)
@@ -190,7 +184,7 @@ auto reversed(const T* from)
         const uint8x8x3_t pixels = vld3_u8(from->channels);
         return uint8x8x3_t{{vrev64_u8(pixels.val[0]), vrev64_u8(pixels.val[1]), vrev64_u8(pixels.val[2])}};
     } else {
-        return loadReversed<Size>(from);
+        return loadReversed<Size>(from, std::make_index_sequence<Size / 2>());
     }
 }
 

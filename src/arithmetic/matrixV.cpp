@@ -5,7 +5,6 @@
 #include "core/scratch.h"
 #include "lanes/blocks.h"
 
-#include <algorithm>
 
 using namespace nmb::arithmetic;
 

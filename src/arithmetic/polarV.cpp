@@ -14,10 +14,10 @@ namespace {
 template <size_t Size>
 using Pixels = std::integral_constant<size_t, Size>;
 
-// Calls block(Pixels<Size>(), x, y, dst) for Size pixels at a time, 8 or 16, then for eight if so many
-// remain, and single(x, y) for the last width % 8 pixels of each row. The two round differently. So rows
-// without gaps aren't joined to one long row, which would make results depend on the strides.
-template <size_t Size, class T, class Block, class Single>
+// For each row, calls block(Pixels<16>(), x, y, dst) for 16 pixels at a time, block(Pixels<8>(), x, y, dst)
+// if eight more remain, and single(x, y) for each of the last width % 8 pixels. As single() rounds
+// differently, rows without gaps aren't joined to one long row: results would depend on the strides.
+template <class T, class Block, class Single>
 void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane<const int16_t> src2,
                Plane<T> dst, Block block, Single single)
 {
@@ -25,9 +25,9 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
         const int16_t *const x = src1.row(row), *const y = src2.row(row);
         T* const d = dst.row(row);
         size_t i = 0;
-        for (; i + Size <= width; i += Size)
-            block(Pixels<Size>(), x + i, y + i, d + i);
-        if (Size == 16 && width & 8) {
+        for (; i + 16 <= width; i += 16)
+            block(Pixels<16>(), x + i, y + i, d + i);
+        if (width & 8) {
             block(Pixels<8>(), x + i, y + i, d + i);
             i += 8;
         }
@@ -37,8 +37,8 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
     }
 }
 
-// Sets all vectors of an array, each to operation(its index), and keeps the compiler from finishing one of
-// them before it begins the next: a processor needn't wait for a result before it starts the next operation.
+// Sets each vectors[i] to operation(i). Keeps the compiler from calculating the final result of one vector
+// before it begins the next: an in-order processor would wait for each intermediate result.
 template <size_t count, class Operation>
 inline void each(float32x4_t (&vectors)[count], Operation operation)
 {
@@ -47,7 +47,6 @@ inline void each(float32x4_t (&vectors)[count], Operation operation)
     computeFirst(vectors);
 }
 
-// The first or last four of eight numbers.
 int16x4_t half(int16x8_t eight, size_t last)
 {
     return last ? vget_high_s16(eight) : vget_low_s16(eight);
@@ -108,8 +107,8 @@ void setPhases(const int16_t* xs, const int16_t* ys, uint8_t* to)
     auto& angle = inverse;
     each(angle, [&](size_t i) { return vmulq_f32(inverse[i], numerator[i]); });
     each(angle, [&](size_t i) {
-        // The quotient takes the sign of x y and is added to 2 quadrants where x < 0, else to 4 where y < 0.
-        // The lower halves of these floats are 0, so they are chosen in 16 bits.
+        // The quotient takes the sign of x * y, and is added to 2 quadrants where x < 0, else to 4 where
+        // y < 0. The lower 16 bits of the floats 2 and 4 are 0, so only the upper ones are selected.
         const int16x8_t x16 = vld1q_s16(xs + i / 2 * 8), y16 = vld1q_s16(ys + i / 2 * 8);
         const auto upperHalf = [=](int16x8_t eight) {
             return vshlq_n_u32(vreinterpretq_u32_s32(vmovl_s16(half(eight, i % 2))), 16);
@@ -121,7 +120,7 @@ void setPhases(const int16_t* xs, const int16_t* ys, uint8_t* to)
                                             vreinterpretq_f32_u32(upperHalf(veorq_s16(x16, y16))), angle[i]);
         return vaddq_f32(vreinterpretq_f32_u32(upperHalf(quadrants)), ratio);
     });
-    // A quadrant has 2^6 of the units. Adding half a unit rounds to the nearest.
+    // A quadrant is 64 units of the result. Adding half a unit rounds to the nearest.
     each(angle, [&](size_t i) { return vaddq_f32(angle[i], vdupq_n_f32(0.5f / 64)); });
     const auto whole = [&](size_t i) { return vmovn_u32(vcvtq_n_u32_f32(angle[i], 6)); };
     for (size_t i = 0; i < count; i += 2)
@@ -133,7 +132,7 @@ void setPhases(const int16_t* xs, const int16_t* ys, uint8_t* to)
 nmbResult nmbMagnitudes16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                            const int16_t* src2, uint32_t src2Stride, int16_t* dst, uint32_t dstStride)
 {
-    eachPixel<16>(
+    eachPixel(
         width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
         []<size_t Size>(Pixels<Size>, const int16_t* x, const int16_t* y, int16_t* d) {
             setMagnitudes<Size>(x, y, d);
@@ -145,7 +144,7 @@ nmbResult nmbMagnitudes16V(const int16_t* src1, uint32_t width, uint32_t height,
 nmbResult nmbPhases16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
                        const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
 {
-    eachPixel<16>(
+    eachPixel(
         width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
         []<size_t Size>(Pixels<Size>, const int16_t* x, const int16_t* y, uint8_t* d) {
             setPhases<Size>(x, y, d);

@@ -82,7 +82,7 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
                                       size_t stride, uint16_t* to)
 {
     // Differences are widened and added as products with 1, which takes a vector unit of 64 bits half as long
-    // as vaddw_u8(). Compilers would use that if they knew the factor.
+    // as vaddw_u8(). Compilers that knew the factor would choose vaddw_u8().
     uint8x8_t one = vdup_n_u8(1);
     computeFirst(one);
     uint16x8_t sums[4] = {};
@@ -131,10 +131,10 @@ void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uin
                      uint32_t height, Plane<uint16_t> dst)
 {
 #ifdef __ARM_NEON
-    // x86 has an instruction that sums differences, with which matchFour() is faster.
+    // Not on x86, where matchFour() is faster because an instruction sums differences.
     if (Side == 8 && width >= 32 + 7) {
-        // 32 windows take as long as 24 in fours. So a last block that overlaps the one before it only pays
-        // for at least 24 new windows; fewer are left to matchFour().
+        // matchThirtyTwo() takes as long as matchFour() takes for 24 windows. So a last block, which overlaps
+        // the one before it, is only worthwhile for at least 24 new windows. Fewer are left to matchFour().
         const uint32_t windows = width - 7, rest = windows % 32,
                        inBlocks = rest < 24 ? windows - rest : windows;
         for (size_t y = 0; y + 8 <= height; ++y)

@@ -9,6 +9,7 @@
 #include "lanes/lanes.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <numeric>
 
@@ -53,8 +54,8 @@ public:
     }
 
 private:
-    // Sets fewer pixels than a block has: with two stores of Part pixels, which may overlap. Pixels of 3 or
-    // 12 bytes are copied, as a vector doesn't end with a whole one.
+    // Sets fewer pixels than a block has, with two stores of Part pixels that may overlap. Pixels of 3 or 12
+    // bytes are copied instead, as no vector holds a whole number of them.
     template <size_t Part = size / 2>
     void setFew(P* row, size_t n) const
     {

@@ -5,8 +5,6 @@
 #include "lanes/moveRow.h"
 #include "lanes/neon.h"
 
-#include <utility>
-
 using namespace nmb::colour;
 
 // Whether the processor has instructions that split interleaved pairs into two vectors, and join them.
@@ -210,8 +208,9 @@ static void upsampleBlocks(Samples from, uint8_t* dst, size_t count)
             vst1q_u8(to + 16, vreinterpretq_u8_u16(pairs.val[1]));
         }
     };
-    // Two blocks at a time don't wait for each other's results. Between two rows that would take so many
-    // registers that some must first be saved, which is slower for short rows.
+    // Two blocks at a time, so that an in-order processor needn't wait for the results of one. Samples
+    // between two rows take more registers: for two blocks some would first have to be saved, which is slower
+    // for short rows.
     constexpr size_t size = 16 / Components;
     const size_t n = (count - 1) / 2;
     const bool done =

@@ -1,8 +1,7 @@
 #include "colour/grey.h"
 
 #include "lanes/blocks.h"
-#include "lanes/lookup.h"
-#include "lanes/pixels.h"
+#include "lanes/neon.h"
 
 using namespace nmb::colour;
 
@@ -199,9 +198,9 @@ void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
     convertBlocks<yCrCbSize>(src, dst, n, [](const uint8_t* from, uint8_t* to) { convertToYCrCb(from, to); });
 }
 
-// 65536 / x - 1 for 8 values x, from the table OneByxLUT: less 1 they fit 16 bits, except for x = 0, whose
-// result is only multiplied by 0. The bytes that index the table are shifted out of words, as loads take
-// longest.
+// Returns 65536 / x - 1 for 8 values x, from the table OneByxLUT. Subtracting 1 makes them fit 16 bits,
+// except for x = 0, whose result is only multiplied by 0. The indices are shifted out of two words, which is
+// faster than loading eight bytes.
 uint16x8_t reciprocals(uint8x8_t of)
 {
     uint32_t bytes[2];
@@ -215,7 +214,7 @@ uint16x8_t reciprocals(uint8x8_t of)
     return vsubq_u16(scales, vdupq_n_u16(1));
 }
 
-// In both functions below, (scale + 1) * x is calculated as scale * x + x.
+// saturation() and hue() multiply by reciprocals() + 1: they calculate (scale + 1) * x as scale * x + x.
 uint8x8_t saturation(uint8x8_t value, uint8x8_t range)
 {
     const uint16x8_t scale = reciprocals(value), share = vmull_u8(range, vdup_n_u8(255));

@@ -139,9 +139,9 @@ public:
     // are valid. Returns whether the call may be made.
     bool accepts(bool arguments) const
     {
-        // The trace comes after the check, in both branches: then every condition is a branch of its own.
-        // Before the check, compilers would calculate the truth value of each condition and combine them,
-        // which takes longer.
+        // trace() is called after the test, in both branches, so that every condition is a branch of its own.
+        // With the call before the test, compilers would calculate the truth value of each condition and
+        // combine them, which takes longer.
         if (arguments && !tooWide_) [[likely]] {
             trace();
             return true;

@@ -15,9 +15,9 @@ public:
     }
 
     // Neighbouring pixels are often equal, and a processor must finish one increment before it starts the
-    // next of the same counter. Four neighbours therefore count in four tables. An in-order processor would
-    // wait for each load, so other loads stand between that of a counter and its increment, and the next four
-    // pixels are loaded meanwhile.
+    // next of the same counter. Four neighbours are therefore counted in four tables. An in-order processor
+    // would wait for each load, so other loads stand between that of a counter and its increment, and the
+    // next four pixels are loaded meanwhile.
     void add(const uint8_t* row, size_t n)
     {
         uint32_t *first = counts_[0], *second = counts_[1], *third = counts_[2], *fourth = counts_[3];
@@ -41,7 +41,7 @@ public:
             while (row < last)
                 countFour([&] {
                     row += 4;
-                    asm("" : "+r"(row)); // or compilers would count in a second register, too
+                    asm("" : "+r"(row)); // else compilers would advance a second pointer, too
                     memcpy(&pixels, row, sizeof pixels);
                 });
             countFour([] {});

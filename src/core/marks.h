@@ -25,8 +25,8 @@ Marks eitherOf(const uint8_t* marks)
     return any;
 }
 
-// Returns the first of Size bytes from "marks", or from a multiple of Size behind it, of which one has any of
-// "bits" set. Returns "end" or a place behind it if there are none before "end".
+// Skips blocks of Size marks in which no mark has any of "bits" set. Returns the first other block, or "end"
+// or a place behind it if there is none.
 template <uint8_t bits, size_t Size = 16>
 const uint8_t* skipUnmarked(const uint8_t* marks, const uint8_t* end)
 {
@@ -35,8 +35,8 @@ const uint8_t* skipUnmarked(const uint8_t* marks, const uint8_t* end)
     return marks;
 }
 
-// Calls work(x) for blocks of Size bytes that together cover all n bytes that aren't 0. The last block may
-// overlap the one before it.
+// Calls work(x) for blocks of Size marks that together cover all of n marks that aren't 0. The last block may
+// overlap the one before it. n must be at least Size.
 template <size_t Size, class Work>
 void eachMarkedBlock(const uint8_t* marks, size_t n, Work work)
 {
