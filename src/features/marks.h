@@ -24,7 +24,7 @@ void eachMarkedColumn(uint32_t begin, uint32_t end, Mark mark, Found found)
         const uint32_t n = std::min(columnsPerPart, end - begin);
         mark(begin, n, marks);
         const uint32_t whole = (n + 15) & ~15u; // eachMarked() is faster for whole blocks
-        memset(marks + n, 0, 16);               // a fixed size needs no call
+        memset(marks + n, 0, 16);               // no call, as the size is fixed
         if (!eachMarked<128>(marks, whole, [=](size_t x) { return found(begin + uint32_t(x)); }))
             return;
     }

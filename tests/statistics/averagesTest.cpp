@@ -3,7 +3,6 @@
 #include "tests/bothVariants.h"
 #include "tests/fakes.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <limits>
