@@ -32,13 +32,14 @@ struct Source {
             return vld2q_u8(at);
         } else if constexpr (To::bytes == 2) {
             Planes planes = loadPlanes<Packed<From::bytes, To::blueFirst>>(at);
-            // packWords() overwrites blue. Copied before, it takes no more registers than there are without
-            // saving any to the stack.
+            // packWords() inserts green into the register of blue, so compilers copy blue first. When they do
+            // so here, no vector register must be saved to the stack.
             computeFirst(planes.blue);
             return packWords(planes);
         } else {
             Planes planes = loadPlanes<From>(at);
-            // Alpha must lie in the register behind blue. This saves compilers some copies.
+            // To be stored, alpha must lie in the register behind blue. Compilers need fewer copies for that
+            // if blue is in its register early.
             if constexpr (From::bytes < To::bytes && From::blueFirst == To::blueFirst)
                 computeFirst(planes.blue);
             return planes;

@@ -182,7 +182,7 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
                     copyRowByRow(from.cr, from.crStride, cr, dst.crStride, dst.rowBytes, rows);
             };
             copy(src, dst.cb, dst.cr, rows);
-            // The rows between are copied from dst: where src lies at the end of the same buffer, its rows
+            // The repeated rows are copied from dst: where src lies at the end of the same buffer, its rows
             // have been overwritten by now.
             if (repeats)
                 copy(dst, dst.cb + first.cbStride, dst.cr + first.crStride, height / 2);

@@ -124,7 +124,7 @@ TEST(YCbCrLayouts, LeaveLumaInPlace)
     EXPECT_EQ(cr, (Bytes{2, 4, 6, 8}));
 }
 
-// A 4:2:0 image at the end of a buffer can be spread over all of it.
+// Chroma of 4:2:0 at the end of a buffer can be converted to 4:2:2 that fills the whole buffer.
 TEST(YCbCrLayouts, RepeatRowsWithinABuffer)
 {
     Bytes luma(2 * 8), chroma = {0, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8};
