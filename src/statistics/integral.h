@@ -53,3 +53,33 @@ constexpr uint32_t packedSums(uint32_t width)
 }
 
 } // namespace nmb::statistics
+
+// Define the patch functions of a variant, C or V. They pass the patch to the variant's own integratePatch(),
+// with the tables for its pixels and for their squares.
+#define NMB_INTEGRATE_PATCHES(variant)                                                                       \
+    void nmbIntegratePatchu8##variant(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride,            \
+                                      uint32_t patchX, uint32_t patchY, uint32_t patchW, uint32_t patchH,    \
+                                      uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)                    \
+    {                                                                                                        \
+        integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, packedSums(patchW)}, \
+                       {intgrlSqrdImgOut, packedSums(patchW)});                                              \
+    }                                                                                                        \
+    nmbResult nmbIntegratePatchu8_v3##variant(                                                               \
+        const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX, uint32_t patchY,        \
+        uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut, uint32_t intgrlStride,                     \
+        uint32_t* intgrlSqrdImgOut, uint32_t intgrlSqrdStride)                                               \
+    {                                                                                                        \
+        integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, intgrlStride},       \
+                       {intgrlSqrdImgOut, intgrlSqrdStride});                                                \
+        return NIMBRO_RESULT_OK;                                                                             \
+    }                                                                                                        \
+    NMB_INTEGRATE_PATCH_OF(12, variant)                                                                      \
+    NMB_INTEGRATE_PATCH_OF(18, variant)
+#define NMB_INTEGRATE_PATCH_OF(size, variant)                                                                \
+    void nmbIntegratePatch##size##x##size##u8##variant(                                                      \
+        const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint32_t patchX,      \
+        uint32_t patchY, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)                                 \
+    {                                                                                                        \
+        nmbIntegratePatchu8##variant(src, srcWidth, srcHeight, srcStride, patchX, patchY, size, size,        \
+                                     intgrlImgOut, intgrlSqrdImgOut);                                        \
+    }

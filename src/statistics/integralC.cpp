@@ -112,39 +112,7 @@ void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t src
 
 // ---- Patches
 
-void nmbIntegratePatchu8C(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
-                          uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
-                          uint32_t* intgrlSqrdImgOut)
-{
-    integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, packedSums(patchW)},
-                   {intgrlSqrdImgOut, packedSums(patchW)});
-}
-
-nmbResult nmbIntegratePatchu8_v3C(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
-                                  uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
-                                  uint32_t intgrlStride, uint32_t* intgrlSqrdImgOut,
-                                  uint32_t intgrlSqrdStride)
-{
-    integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, intgrlStride},
-                   {intgrlSqrdImgOut, intgrlSqrdStride});
-    return NIMBRO_RESULT_OK;
-}
-
-void nmbIntegratePatch12x12u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                               uint32_t* intgrlSqrdImgOut)
-{
-    nmbIntegratePatchu8C(src, srcWidth, srcHeight, srcStride, patchX, patchY, 12, 12, intgrlImgOut,
-                         intgrlSqrdImgOut);
-}
-
-void nmbIntegratePatch18x18u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                               uint32_t* intgrlSqrdImgOut)
-{
-    nmbIntegratePatchu8C(src, srcWidth, srcHeight, srcStride, patchX, patchY, 18, 18, intgrlImgOut,
-                         intgrlSqrdImgOut);
-}
+NMB_INTEGRATE_PATCHES(C)
 
 // ---- Lines
 

@@ -270,39 +270,7 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8V(const uint8_t* srcY, const uint8_t
 
 // ---- Patches
 
-void nmbIntegratePatchu8V(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
-                          uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
-                          uint32_t* intgrlSqrdImgOut)
-{
-    integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, packedSums(patchW)},
-                   {intgrlSqrdImgOut, packedSums(patchW)});
-}
-
-nmbResult nmbIntegratePatchu8_v3V(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX,
-                                  uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
-                                  uint32_t intgrlStride, uint32_t* intgrlSqrdImgOut,
-                                  uint32_t intgrlSqrdStride)
-{
-    integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, intgrlStride},
-                   {intgrlSqrdImgOut, intgrlSqrdStride});
-    return NIMBRO_RESULT_OK;
-}
-
-void nmbIntegratePatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                               uint32_t* intgrlSqrdImgOut)
-{
-    nmbIntegratePatchu8V(src, srcWidth, srcHeight, srcStride, patchX, patchY, 12, 12, intgrlImgOut,
-                         intgrlSqrdImgOut);
-}
-
-void nmbIntegratePatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                               uint32_t* intgrlSqrdImgOut)
-{
-    nmbIntegratePatchu8V(src, srcWidth, srcHeight, srcStride, patchX, patchY, 18, 18, intgrlImgOut,
-                         intgrlSqrdImgOut);
-}
+NMB_INTEGRATE_PATCHES(V)
 
 void nmbIntegratePackedPatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
