@@ -56,10 +56,11 @@ enum {
     nmbModeGpu = INT32_MIN | 0x20
 };
 
-/* Until this function is called, all functions of the library run their portable implementation. Other
- * threads may call functions meanwhile. Returns 0, or 999 on a processor that has neither VFP nor NEON, where
- * the functions go on as before. An unknown mode chooses the portable implementations; below 0 it also
- * returns -1. */
+/* Chooses the implementations that all functions of the library run. Call it once, before use: until then
+ * they run their portable ones, which are much slower. While it runs, other threads may call functions.
+ *
+ * Returns 0, or 999 on a processor that has neither VFP nor NEON, where the functions go on as before. An
+ * unknown mode chooses the portable implementations; below 0 it also returns -1. */
 NIMBRO_API int nmbSetOperationMode(nmbOperationMode mode);
 
 /* Returns what the processor and the device offer, as a sum of the bits below. DSP, GPU and REMOTE_LIB are
@@ -92,46 +93,61 @@ NIMBRO_API int nmbLogAssert(const char* path, int line, int priority, const char
 
 /* ---- Memory ---- */
 
-/* nmbMemAlign returns heap memory aligned to "alignment", a power of two up to 128; null for another
- * alignment or if there is no memory. nmbMemAlignFree releases only such blocks, and ignores null. */
+/* Returns heap memory aligned to "alignment", a power of two up to 128; null for another alignment or if
+ * there is no memory. */
 NIMBRO_API void* nmbMemAlign(unsigned size, unsigned alignment);
+/* Releases a block of nmbMemAlign, and no other. Ignores null. */
 NIMBRO_API void nmbMemAlignFree(void* block);
 
-/* nmbMemAlloc returns memory that the DSP can read and write too, where the remote library provides it, and
- * else heap memory as nmbMemAlign does. nmbMemFree releases only blocks of nmbMemAlloc, and ignores null. */
+/* Returns memory that the DSP can read and write too, where the remote library provides it, and else heap
+ * memory as nmbMemAlign does. */
 NIMBRO_API void* nmbMemAlloc(unsigned size, unsigned alignment);
+/* Releases a block of nmbMemAlloc, and no other. Ignores null. */
 NIMBRO_API void nmbMemFree(void* block);
 /* Returns 1 if the remote library provides memory that the DSP can read and write. */
 NIMBRO_API int nmbSharedMemAvail(void);
-NIMBRO_API void nmbInitSharedMem(void); /* does nothing */
+/* Does nothing: nmbMemAlloc needs no preparation. */
+NIMBRO_API void nmbInitSharedMem(void);
 /* Makes nmbMemAlloc take heap memory, until a mode is set that uses the remote library. Free all blocks of
  * nmbMemAlloc before. */
 NIMBRO_API void nmbDeInitSharedMem(void);
 
-/* nmbSharedMemAllocK returns memory that CPU and DSP share, from the device's own allocator: at most 128
- * blocks at a time, aligned to 4096 bytes; null on failure. nmbSharedMemFreeK returns 0, or -1 for an unknown
- * block. Don't call these two between nmbDeInitSharedMem_Kora and nmbInitSharedMem_Kora; blocks stay valid
- * meanwhile. */
+/* Returns memory that CPU and DSP share, from the device's own allocator: at most 128 blocks at a time,
+ * aligned to 4096 bytes; null on failure. */
 NIMBRO_API void* nmbSharedMemAllocK(unsigned size, unsigned alignment);
+/* Releases a block of nmbSharedMemAllocK. Returns 0, or -1 for an unknown block. */
 NIMBRO_API int nmbSharedMemFreeK(void* block);
+/* Makes nmbSharedMemAllocK and nmbSharedMemFreeK usable again after nmbDeInitSharedMem_Kora. A program begins
+ * with them usable. Returns 0 on success. */
 NIMBRO_API int nmbInitSharedMem_Kora(void);
+/* After this, don't call nmbSharedMemAllocK and nmbSharedMemFreeK until nmbInitSharedMem_Kora. Blocks stay
+ * valid meanwhile. Returns 0 on success. */
 NIMBRO_API int nmbDeInitSharedMem_Kora(void);
 
 /* Scratch buffers: the memory that the library's functions need while they run. They take and release it by
- * calling the function pointers below. Between nmbMemInit and nmbMemDeInit 32 buffers are kept and used
- * again, instead of being allocated for each call; while all 32 are taken, a request for another one gives
- * null. nmbMemDeInit waits until all are released. */
+ * calling the function pointers below. */
+
+/* From now on 32 scratch buffers are kept and used again, instead of being allocated for each call. While all
+ * 32 are taken, a request for another one gives null. Returns 0. */
 NIMBRO_API int nmbMemInit(void);
+/* Ends what nmbMemInit began: waits until all buffers are released, and frees them. Returns 0. */
 NIMBRO_API int nmbMemDeInit(void);
+/* Returns a scratch buffer that is aligned to a power of two; null if there is none. */
 NIMBRO_API extern void* (*nmbGetScratchBufferAligned_)(unsigned size, unsigned alignment);
+/* Returns a scratch buffer of any alignment; null if there is none. */
 NIMBRO_API extern void* (*nmbGetScratchBufferUnaligned_)(unsigned size);
+/* Releases a scratch buffer. Ignores null. */
 NIMBRO_API extern void (*nmbReleaseScratchBuffer_)(void* buffer);
 
-/* Hooks that do nothing. The library calls nmbHeapStatsMalloc after each heap allocation and nmbHeapStatsFree
- * before each release. */
+/* Hooks for heap statistics. They do nothing, unless a program defines its own. */
+
+/* The library never calls this hook. */
 NIMBRO_API void nmbHeapStatsInit(void);
+/* Called by the library after each heap allocation. */
 NIMBRO_API void nmbHeapStatsMalloc(void* block, unsigned size);
+/* Called by the library before each release of heap memory. */
 NIMBRO_API void nmbHeapStatsFree(void* block);
+/* The library never calls this hook. */
 NIMBRO_API void nmbHeapStats(void);
 
 /* ---- Sequences ---- */
@@ -167,6 +183,7 @@ typedef struct nmbSeq {
     nmbMemStorage* storage;
 } nmbSeq;
 
+/* Makes an empty storage. */
 NIMBRO_API void nmbInitMemStorage(nmbMemStorage* storage);
 /* Releases all blocks. The storage can be used again. */
 NIMBRO_API void nmbDeInitMemStorage(nmbMemStorage* storage);
@@ -174,6 +191,7 @@ NIMBRO_API void nmbDeInitMemStorage(nmbMemStorage* storage);
  * with it. Returns null on failure. */
 NIMBRO_API void* nmbAllocateMemBlock(nmbMemStorage* storage, int32_t size);
 
+/* Makes an empty sequence of elements of elemSize bytes, whose memory comes from the storage. */
 NIMBRO_API void nmbInitSeq(nmbSeq* seq, uint32_t elemSize, nmbMemStorage* storage);
 /* Empties the sequence and releases its storage's blocks. */
 NIMBRO_API void nmbClearSeq(nmbSeq* seq);
@@ -186,15 +204,17 @@ NIMBRO_API void nmbSeqPopMulti(nmbSeq* seq, void* dst, int32_t count);
 /* Returns the element's address; null for an index outside the sequence. */
 NIMBRO_API void* nmbGetSeqElem(nmbSeq* seq, int32_t index);
 
-/* Reads the elements in order: "current" points to the first one, and after each nmbNextSeqElem, whose step
- * is elemSize, to the next. The reader doesn't report the end: read "total" elements of the sequence. */
+/* Reads the elements of a sequence in order: "current" points to the element that is next. */
 typedef struct nmbSeqReader {
     uint8_t *current, *blockEnd;
     nmbMemBlock* block;
     nmbSeq* seq;
 } nmbSeqReader;
 
+/* Sets the reader to the first element. */
 NIMBRO_API void nmbStartReadSeq(nmbSeq* seq, nmbSeqReader* reader);
+/* Moves the reader on by "step", which is the sequence's elemSize. The reader doesn't report the end: read
+ * "total" elements of the sequence. */
 NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
 
 /* ---- Approximations ---- */
@@ -202,9 +222,13 @@ NIMBRO_API void nmbNextSeqElem(nmbSeqReader* reader, uint32_t step);
 /* Fast approximations, with which the library itself calculates in portable and vector code. Angles count
  * from the x axis towards the y axis in quarter turns (1 stands for 90 degrees), with an error of up to
  * 0.002. */
-NIMBRO_API float nmbIsqrt(float x);          /* 1 / sqrt(x), for x > 0 */
-NIMBRO_API float nmbAtan(float x);           /* -1 to 1 quarter turns */
-NIMBRO_API float nmbAtan2(float y, float x); /* 0 to 4 quarter turns; 4 for y = -0.0 and x > 0 */
+
+/* Approximates 1 / sqrt(x), for x > 0. */
+NIMBRO_API float nmbIsqrt(float x);
+/* Approximates the arc tangent, in quarter turns from -1 to 1. */
+NIMBRO_API float nmbAtan(float x);
+/* Approximates the angle of the vector (x, y), in quarter turns from 0 to 4; 4 for y = -0.0 and x > 0. */
+NIMBRO_API float nmbAtan2(float y, float x);
 
 /* ---- Dispatch tables, and the optional remote library with implementations for DSP and GPU ---- */
 
@@ -221,15 +245,18 @@ enum {
     NIMBRO_INTERNAL_IDS = 12
 };
 
-/* Each function has an id. nmbFuncTable holds its implementations, nmbImplTable which of them is chosen (a
- * NIMBRO_IMPL_ value). A call of the function runs
+/* Each function has an id. A call of the function runs
  *
  *     nmbFuncTable[NIMBRO_IMPLS * id + nmbImplTable[id]] */
+
+/* The NIMBRO_IMPLS implementations of each function. */
 NIMBRO_API extern nmbFunction nmbFuncTable[NIMBRO_TABLE_IDS * NIMBRO_IMPLS];
+/* Which implementation of each function is chosen: a NIMBRO_IMPL_ value. */
 NIMBRO_API extern uint32_t nmbImplTable[NIMBRO_TABLE_IDS];
-/* Tables of the same kind for functions with internal ids, which count from 0 again. The first
+/* A table like nmbFuncTable for functions with internal ids, which count from 0 again. The first
  * NIMBRO_INTERNAL_IDS functions are followed by those that were added to the library later. */
 NIMBRO_API extern nmbFunction nmbInternalFuncTable[];
+/* Which implementation of each function with an internal id is chosen. */
 NIMBRO_API extern uint32_t nmbInternalImplTable[];
 /* The letter by which the log names each implementation: C for portable and vector code, K for the DSP, G for
  * the GPU. */
@@ -247,17 +274,23 @@ typedef struct NMB_FUNC_MANAGER {
     uint32_t impls;
 } NMB_FUNC_MANAGER;
 
-/* nmbCleanUp, nmbSelectKORAXMode and nmbKXGetClk call the remote library's function of the same name. They
- * return 0 when the library or its function is missing. */
+/* The following three functions call the remote library's function of the same name, and return its result; 0
+ * when the library or its function is missing. */
+
+/* Asks the remote library to clean up. */
 NIMBRO_API int nmbCleanUp(void);
+/* Selects an operating mode of the DSP. The remote library defines the modes. */
 NIMBRO_API int nmbSelectKORAXMode(unsigned mode);
+/* Reads the DSP's clock. */
 NIMBRO_API int nmbKXGetClk(void);
 /* Closes the remote library. Its code stays in memory once the dispatch tables have pointed to it. */
 NIMBRO_API void nmbRemoteLibClean(void);
 
 /* ---- The platform library: one of the device, in which programs can look up functions by name ---- */
 
-NIMBRO_API int nmbPlatformOptLoad(void); /* 0, or -1 when it can't be loaded */
+/* Loads the platform library. Returns 0, or -1 when it can't be loaded. */
+NIMBRO_API int nmbPlatformOptLoad(void);
+/* Closes the platform library. Returns 0. */
 NIMBRO_API int nmbPlatformOptClose(void);
 /* Returns the address of the platform library's function with this name; null if there is none, or if the
  * library isn't loaded. */
