@@ -1,5 +1,14 @@
 /* Filters: smoothing, medians, convolution, correlation, dilation, erosion and thresholds.
  *
+ * Images have ONE channel. Filter a colour picture channel by channel, with functions of nimbro/colour.h:
+ *
+ *     for (uint32_t c = 0; c < 3; ++c) {
+ *         nmbChannelExtractu8(rgb, width, height, 0, NULL, 0, NULL, 0, NIMBRO_CHANNEL_0 + c,
+ *                             NIMBRO_FORMAT_RGB, channel, width);
+ *         nmbFilterGaussian5x5u8_v2(channel, width, height, 0, smooth[c], 0, 1);
+ *     }
+ *     nmbChannelCombine3Planesu8(smooth[0], width, height, 0, smooth[1], 0, smooth[2], 0, rgb, 0);
+ *
  * Strides are in bytes, and 0 means packed rows. dst is another image than src. Where a function differs, its
  * comment says so. Functions without a result log what they reject and write nothing. */
 #ifndef NIMBRO_FILTERS_H
@@ -11,34 +20,46 @@ NIMBRO_BEGIN
 
 /* ---- Gaussian filters ---- */
 
-/* Smooth with a window of binomial weights; results are rounded down. The margins are the pixels whose window
- * reaches outside the image. They are written only when blurBorder is 1, as the weighted mean of the pixels
- * inside, rounded towards 0.
+/* Smooth with a window of binomial weights; results are rounded down. To smooth more strongly than over 11 x
+ * 11 pixels, give nmbFilterCorrSepMxNu8 weights of your own. The margins are the pixels whose window reaches
+ * outside the image. They are written only when blurBorder is 1, as the weighted mean of the pixels inside,
+ * rounded towards 0.
  *
  * Images are at least as large as the window, with two exceptions: 3x3 needs 7 columns but only 2 rows, and
  * 5x5s16 takes any width and 2 rows or more. The sums of 5x5s32 overflow for pixels beyond -2^23 and 2^23. */
+
+/* Older form of nmbFilterGaussian3x3u8_v2: packed rows only. */
 NIMBRO_API void nmbFilterGaussian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                        int32_t blurBorder);
+/* Smooths with a Gaussian of 3 x 3 pixels (sigma 0.7). A blurBorder of 1 also writes the margins. */
 NIMBRO_API void nmbFilterGaussian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                           int32_t blurBorder);
+/* Older form of nmbFilterGaussian5x5u8_v2: packed rows only. */
 NIMBRO_API void nmbFilterGaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                        int32_t blurBorder);
+/* Smooths with a Gaussian of 5 x 5 pixels (sigma 1). A blurBorder of 1 also writes the margins. */
 NIMBRO_API void nmbFilterGaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                           int32_t blurBorder);
+/* Older form of nmbFilterGaussian11x11u8_v2: packed rows only. */
 NIMBRO_API void nmbFilterGaussian11x11u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                          int32_t blurBorder);
+/* Smooths with a Gaussian of 11 x 11 pixels (sigma 1.58). A blurBorder of 1 also writes the margins. */
 NIMBRO_API void nmbFilterGaussian11x11u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                             int32_t blurBorder);
+/* Older form of nmbFilterGaussian5x5s16_v2: packed rows only. */
 NIMBRO_API void nmbFilterGaussian5x5s16(const int16_t* src, uint32_t width, uint32_t height, int16_t* dst,
                                         int32_t blurBorder);
+/* Smooths with a Gaussian of 5 x 5 pixels (sigma 1). A blurBorder of 1 also writes the margins. */
 NIMBRO_API void nmbFilterGaussian5x5s16_v2(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int16_t* dst, uint32_t dstStride,
                                            int32_t blurBorder);
+/* Older form of nmbFilterGaussian5x5s32_v2: packed rows only. */
 NIMBRO_API void nmbFilterGaussian5x5s32(const int32_t* src, uint32_t width, uint32_t height, int32_t* dst,
                                         int32_t blurBorder);
+/* Smooths with a Gaussian of 5 x 5 pixels (sigma 1). A blurBorder of 1 also writes the margins. */
 NIMBRO_API void nmbFilterGaussian5x5s32_v2(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int32_t* dst, uint32_t dstStride,
                                            int32_t blurBorder);
@@ -47,10 +68,14 @@ NIMBRO_API void nmbFilterGaussian5x5s32_v2(const int32_t* src, uint32_t srcWidth
 
 /* The mean of the square around each pixel. Pixels outside the image count as 0, so the margins are darker.
  * Images are at least as large as the window. The u8 filters need both strides: 0 is refused. */
+
+/* The mean of 3 x 3 pixels. Both strides are needed: 0 is refused. */
 NIMBRO_API void nmbBoxFilter3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* The mean of 5 x 5 pixels. Both strides are needed: 0 is refused. */
 NIMBRO_API void nmbBoxFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* The mean of 11 x 11 pixels. Both strides are needed: 0 is refused. */
 NIMBRO_API void nmbBoxFilter11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 /* Like nmbBoxFilter11x11u8, but rounded exactly, and without a check of the arguments. The results of
@@ -70,20 +95,29 @@ NIMBRO_API void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t
  *
  * Pixels outside the image count as black, which darkens the margins where the image itself is dark. To avoid
  * it, give the image margins first, with PadImageu8 of nimbro/unprefixed.h and NIMBRO_BORDER_CLAMP. */
+
+/* Smooths within a disc 5 pixels wide, and keeps edges. */
 NIMBRO_API void nmbBilateralFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Smooths within a disc 7 pixels wide, and keeps edges. */
 NIMBRO_API void nmbBilateralFilter7x7u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Smooths within a disc 9 pixels wide, and keeps edges. */
 NIMBRO_API void nmbBilateralFilter9x9u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
 /* Bilateral filters with the caller's standard deviations: sigmaColor in grey levels, sigmaSpace in
  * pixels. */
+
+/* Smooths within a disc 5 pixels wide, as strongly as the caller says, and keeps edges. */
 NIMBRO_API nmbResult nmbBilateralFilter5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                 float sigmaColor, float sigmaSpace);
+/* Smooths within a disc 7 pixels wide, as strongly as the caller says, and keeps edges. */
 NIMBRO_API nmbResult nmbBilateralFilter7x7u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                 float sigmaColor, float sigmaSpace);
+/* Smooths within a disc 9 pixels wide, as strongly as the caller says, and keeps edges. */
 NIMBRO_API nmbResult nmbBilateralFilter9x9u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                 float sigmaColor, float sigmaSpace);
@@ -97,8 +131,9 @@ NIMBRO_API nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t 
 
 /* ---- Medians ---- */
 
-/* The median of 3 x 3 pixels. The outermost pixels of dst stay as they are. */
+/* Older form of nmbFilterMedian3x3u8_v2: packed rows only. */
 NIMBRO_API void nmbFilterMedian3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+/* The median of 3 x 3 pixels, which removes specks. The outermost pixels of dst stay as they are. */
 NIMBRO_API void nmbFilterMedian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 /* The median of a window of M columns and N rows, both odd and at least 3. Pixels whose window reaches
@@ -145,35 +180,48 @@ NIMBRO_API nmbResult nmbFilterConvSepMxNs16(const uint8_t* src, uint32_t srcWidt
                                             nmbSepKernelType colSymmetry, int16_t* dst, uint32_t dstStride,
                                             nmbBorderType borderType, int32_t borderValue,
                                             nmbFilterRegion mode);
+
 /* Correlation with one kernel for the columns and then for the rows. Its taps are fractions of 2^15. Both
  * passes round, and keep the low 16 bits. Pixels outside the image are 0. The width is at least 8.
  *
  * tmp is a buffer as large as src, with the stride of src; it receives the result of the first pass. */
+
+/* Older form of nmbFilterCorrSep9x9s16_v2: packed rows only. */
 NIMBRO_API void nmbFilterCorrSep9x9s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
                                        int16_t* tmp, int16_t* dst);
+/* Correlation with a kernel of 9 taps along both axes. */
 NIMBRO_API void nmbFilterCorrSep9x9s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
                                           uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                                           uint32_t dstStride);
+/* Older form of nmbFilterCorrSep11x11s16_v2: packed rows only. */
 NIMBRO_API void nmbFilterCorrSep11x11s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
                                          int16_t* tmp, int16_t* dst);
+/* Correlation with a kernel of 11 taps along both axes. */
 NIMBRO_API void nmbFilterCorrSep11x11s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
                                             uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                                             uint32_t dstStride);
+/* Older form of nmbFilterCorrSep13x13s16_v2: packed rows only. */
 NIMBRO_API void nmbFilterCorrSep13x13s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
                                          int16_t* tmp, int16_t* dst);
+/* Correlation with a kernel of 13 taps along both axes. */
 NIMBRO_API void nmbFilterCorrSep13x13s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
                                             uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                                             uint32_t dstStride);
+/* Older form of nmbFilterCorrSep15x15s16_v2: packed rows only. */
 NIMBRO_API void nmbFilterCorrSep15x15s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
                                          int16_t* tmp, int16_t* dst);
+/* Correlation with a kernel of 15 taps along both axes. */
 NIMBRO_API void nmbFilterCorrSep15x15s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
                                             uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                                             uint32_t dstStride);
+/* Older form of nmbFilterCorrSep17x17s16_v2: packed rows only. */
 NIMBRO_API void nmbFilterCorrSep17x17s16(const int16_t* knl, const int16_t* src, uint32_t w, uint32_t h,
                                          int16_t* tmp, int16_t* dst);
+/* Correlation with a kernel of 17 taps along both axes. */
 NIMBRO_API void nmbFilterCorrSep17x17s16_v2(const int16_t* kernel, const int16_t* srcImg, uint32_t w,
                                             uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
                                             uint32_t dstStride);
+/* Correlation with a kernel of knlSize taps along both axes. */
 NIMBRO_API void nmbFilterCorrSepNxNs16(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg,
                                        uint32_t w, uint32_t h, uint32_t srcStride, int16_t* tmpImg,
                                        int16_t* dstImg, uint32_t dstStride);
@@ -188,33 +236,42 @@ NIMBRO_API nmbResult nmbFilterCorrSepMxNu8(const int8_t* rowKernel, uint32_t row
 /* ---- Convolution and correlation with other kernels ---- */
 
 /* Correlation with a kernel of 3 x 3 or N x N taps, which are given row by row. The kernel isn't flipped.
- * Pixels whose window reaches outside the image stay as they are.
- *
- * nmbFilterCorr3x3s8 divides sums by 16, rounded down. All integer results saturate. */
+ * Pixels whose window reaches outside the image stay as they are. All integer results saturate. */
+
+/* Older form of nmbFilterCorr3x3s8_v2: packed rows only. */
 NIMBRO_API void nmbFilterCorr3x3s8(const int8_t* kernel, const uint8_t* src, uint32_t w, uint32_t h,
                                    uint8_t* dst);
+/* Correlation with a kernel of 3 x 3 taps. Sums are divided by 16, rounded down. */
 NIMBRO_API void nmbFilterCorr3x3s8_v2(const int8_t* kernel, const uint8_t* src, uint32_t srcWidth,
                                       uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                                       uint32_t dstStride);
-/* Correlation with N x N taps. Sums are divided by 2^shift, halves rounded up, or multiplied by 2^-shift when
- * the shift is negative. The sums of nmbFilterCorrNxNu8f32 stay as they are. The image is larger than the
- * kernel. */
+
+/* When sums are divided by 2^shift, halves are rounded up; a negative shift multiplies by 2^-shift. For a
+ * kernel of N x N taps the image is larger than the kernel. */
+
+/* Correlation with a kernel of N x N taps, divided by 2^shift. */
 NIMBRO_API nmbResult nmbFilterCorrNxNu8(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
                                         uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                         uint8_t* dst, uint32_t dstStride);
+/* Correlation with a kernel of N x N taps, divided by 2^shift, with results of 16 bits. */
 NIMBRO_API nmbResult nmbFilterCorrNxNu8s16(const int8_t* kernel, uint32_t N, int32_t shift,
                                            const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+/* Correlation with a kernel of N x N taps, in floating point. */
 NIMBRO_API nmbResult nmbFilterCorrNxNu8f32(const float* kernel, uint32_t N, const uint8_t* src,
                                            uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                            float* dst, uint32_t dstStride);
-/* Convolution: the kernel is turned by 180 degrees. shift is that of nmbFilterCorrNxNu8. All pixels are
+
+/* Convolution: the kernel is turned by 180 degrees. The shift is that of nmbFilterCorrNxNu8. All pixels are
  * written; with NIMBRO_BORDER_SKIP pixels outside the image count as 0. */
+
+/* Convolution with a kernel of any size, divided by 2^shift. */
 NIMBRO_API nmbResult nmbFilterConvolveMxNu8(const int16_t* kernel, uint32_t kernelWidth,
                                             uint32_t kernelHeight, int32_t shift, const uint8_t* src,
                                             uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                             uint8_t* dst, uint32_t dstStride, nmbBorderType borderType,
                                             uint8_t borderValue);
+/* Convolution with a kernel of any size, divided by 2^shift, with results of 16 bits. */
 NIMBRO_API nmbResult nmbFilterConvolveMxNu8s16(const int16_t* kernel, uint32_t kernelWidth,
                                                uint32_t kernelHeight, int32_t shift, const uint8_t* src,
                                                uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -228,13 +285,17 @@ NIMBRO_API void nmbConvValids16(const int16_t* src1, uint32_t src1Width, uint32_
 
 /* ---- Dilation and erosion ---- */
 
-/* The largest (dilation) or the smallest (erosion) of 3 x 3 pixels, as far as they lie inside the image. */
+/* Older form of nmbFilterDilate3x3u8_v2: packed rows only. */
 NIMBRO_API void nmbFilterDilate3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+/* Dilation: the largest of 3 x 3 pixels, as far as they lie inside the image. */
 NIMBRO_API void nmbFilterDilate3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Older form of nmbFilterErode3x3u8_v2: packed rows only. */
 NIMBRO_API void nmbFilterErode3x3u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+/* Erosion: the smallest of 3 x 3 pixels, as far as they lie inside the image. */
 NIMBRO_API void nmbFilterErode3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
 /* Dilation and erosion in a window of 2k + 1 columns and rows, where k is knlSize / 2, rounded down. k is at
  * most the width and the height.
  *
@@ -243,19 +304,23 @@ NIMBRO_API void nmbFilterErode3x3u8_v2(const uint8_t* src, uint32_t srcWidth, ui
  * leftmost and the k rightmost columns are calculated accordingly. Each corner of k x k pixels is filled with
  * its own largest (or smallest) pixel. In the rest of the image, the vector variant ignores pixels in the k
  * outermost columns. */
+
+/* Dilation: the largest of knlSize x knlSize pixels. An even size counts as the next odd one. */
 NIMBRO_API nmbResult nmbFilterDilateNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, uint32_t knlSize, uint8_t* dst,
                                           uint32_t dstStride);
+/* Erosion: the smallest of knlSize x knlSize pixels. An even size counts as the next odd one. */
 NIMBRO_API nmbResult nmbFilterErodeNxNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, uint32_t knlSize, uint8_t* dst,
                                          uint32_t dstStride);
 
 /* ---- Thresholds ---- */
 
-/* Makes a binary image: 255 where a pixel is at least the threshold, else 0. Thresholds above 255 act as 255.
- * dst may be src. */
+/* Older form of nmbFilterThresholdu8_v2: packed rows only. */
 NIMBRO_API void nmbFilterThresholdu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                      uint32_t threshold);
+/* Makes a binary image: 255 where a pixel is at least the threshold, else 0. Thresholds above 255 act as 255.
+ * dst may be src. */
 NIMBRO_API void nmbFilterThresholdu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                         uint32_t threshold);
@@ -283,24 +348,31 @@ NIMBRO_API void nmbFilterThresholdOtsuu8(const uint8_t* src, uint32_t srcWidth, 
  *
  * Letters whose strokes are wider than the window come out hollow. For larger windows use
  * nmbNormalizeLocalBoxu8, whose result is negative in dark ink. */
+
+/* Compares each pixel with the 3 x 3 pixels around it, smoothed by a Gaussian. */
 NIMBRO_API void nmbAdaptiveThresholdGaussian3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                   uint32_t srcStride, uint8_t maxValue,
                                                   uint32_t thresholdType, int32_t value, uint8_t* dst,
                                                   uint32_t dstStride);
+/* Compares each pixel with the 5 x 5 pixels around it, smoothed by a Gaussian. */
 NIMBRO_API void nmbAdaptiveThresholdGaussian5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                   uint32_t srcStride, uint8_t maxValue,
                                                   uint32_t thresholdType, int32_t value, uint8_t* dst,
                                                   uint32_t dstStride);
+/* Compares each pixel with the 11 x 11 pixels around it, smoothed by a Gaussian. */
 NIMBRO_API void nmbAdaptiveThresholdGaussian11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                     uint32_t srcStride, uint8_t maxValue,
                                                     uint32_t thresholdType, int32_t value, uint8_t* dst,
                                                     uint32_t dstStride);
+/* Compares each pixel with the mean of the 3 x 3 pixels around it. */
 NIMBRO_API void nmbAdaptiveThresholdMean3x3u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
                                               int32_t value, uint8_t* dst, uint32_t dstStride);
+/* Compares each pixel with the mean of the 5 x 5 pixels around it. */
 NIMBRO_API void nmbAdaptiveThresholdMean5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
                                               int32_t value, uint8_t* dst, uint32_t dstStride);
+/* Compares each pixel with the mean of the 11 x 11 pixels around it. */
 NIMBRO_API void nmbAdaptiveThresholdMean11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t maxValue, uint32_t thresholdType,
                                                 int32_t value, uint8_t* dst, uint32_t dstStride);

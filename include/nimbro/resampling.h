@@ -6,18 +6,23 @@
 
 NIMBRO_BEGIN
 
-/* Images have one 8-bit channel unless the name says otherwise. Strides are in bytes; a stride of 0 means
- * packed rows.
+/* Images have ONE channel of 8 bits unless the name says otherwise. Scale a colour picture channel by
+ * channel, as the beginning of nimbro/filters.h shows it for a filter. Strides are in bytes; a stride of 0
+ * means packed rows.
+ *
  * For arguments that can't be served, functions return -1 or NIMBRO_RESULT_BAD_ARGUMENT, or log an error if
  * they have no result. They then write nothing. */
 
 /* ---- Smaller by a fixed ratio ---- */
 
-/* Means of 2 x 2 or 4 x 4 pixels, rounded down. Widths and heights must be multiples of 2 or 4. */
+/* Older form of nmbScaleDownBy2u8_v2: packed rows only. */
 NIMBRO_API int32_t nmbScaleDownBy2u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+/* Halves an image: means of 2 x 2 pixels, rounded down. Width and height must be even. */
 NIMBRO_API int32_t nmbScaleDownBy2u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Older form of nmbScaleDownBy4u8_v2: packed rows only. */
 NIMBRO_API int32_t nmbScaleDownBy4u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+/* Reduces width and height to a quarter: means of 4 x 4 pixels, rounded down. Both must be multiples of 4. */
 NIMBRO_API int32_t nmbScaleDownBy4u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
@@ -26,10 +31,11 @@ NIMBRO_API int32_t nmbScaleDownBy4u8_v2(const uint8_t* src, uint32_t srcWidth, u
 NIMBRO_API int32_t nmbScaleDown3To2u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
-/* Means of blocks of pixels, rounded down. The source's width and height must be multiples of dstWidth and
- * dstHeight. */
+/* Older form of nmbScaleDownu8_v2: packed rows only. */
 NIMBRO_API void nmbScaleDownu8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst,
                                uint32_t dstWidth, uint32_t dstHeight);
+/* Means of blocks of pixels, rounded down. The source's width and height must be multiples of dstWidth and
+ * dstHeight. */
 NIMBRO_API void nmbScaleDownu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                   uint32_t dstStride);
@@ -58,12 +64,15 @@ enum {
     NIMBRO_INTERP_AREA = 2 /* the mean of all source pixels that a pixel of the result covers */
 };
 
-/* Scales an image to any size. Both images cover the same area, edge to edge. Beyond the centres of the
- * outermost source pixels, these pixels are repeated.
+/* Scales an image of one channel to any size. To reduce it, take NIMBRO_INTERP_AREA. src must not overlap
+ * dst. Both images cover the same area, edge to edge. Beyond the centres of the outermost source pixels,
+ * these pixels are repeated.
  *
- * At exactly half the width and height, NIMBRO_INTERP_BILINEAR gives the means of 2 x 2 pixels. Source
- * positions are added up in single precision: when 4000 columns are reduced, they are up to a quarter of a
- * pixel off, with 16000 columns up to four pixels. When images are enlarged, it is more. */
+ * At exactly half the width and height, NIMBRO_INTERP_BILINEAR gives the means of 2 x 2 pixels.
+ *
+ * Source positions are added up in single precision. In an image of 4000 columns they are up to a quarter of
+ * a pixel off when it is reduced, half a pixel when it is enlarged to twice the size, and one pixel at four
+ * times the size. With twice as many columns they are four times as far off. */
 NIMBRO_API nmbResult nmbScaleu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 nmbInterpolationType interpolation);
@@ -84,9 +93,9 @@ NIMBRO_API int32_t nmbScaleDownNNu8(const uint8_t* src, uint32_t srcWidth, uint3
 NIMBRO_API void nmbScaleUpPolyu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                  uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                  uint32_t dstStride);
-/* Enlarges interleaved chroma as nmbScaleUpPolyu8 does. Widths are in pairs of Cb and Cr. The picture lies
- * lower in the result than with nmbScaleUpPolyu8: by half a source row at equal heights, and by up to
- * three quarters when enlarged. */
+/* Enlarges interleaved chroma as nmbScaleUpPolyu8 does, but shifts it down a little: by half a source row if
+ * the height stays the same, by more the more it grows, and by at most three quarters of a source row. Widths
+ * are in pairs of Cb and Cr. */
 NIMBRO_API void nmbScaleUpPolyInterleaveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                            uint32_t dstHeight, uint32_t dstStride);
@@ -96,60 +105,83 @@ NIMBRO_API void nmbScaleUpPolyInterleaveu8(const uint8_t* src, uint32_t srcWidth
 /* Smooths with the binomial kernel 1 4 6 4 1 along each axis and keeps every second pixel of every second
  * row. Width and height must be even. At the borders only the part of the kernel inside the image counts, so
  * that brightness is kept. */
+
+/* Older form of nmbScaleDownBy2Gaussian5x5u8_v2: packed rows only. */
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height,
                                              uint8_t* dst);
+/* Smooths and halves an image, as for a pyramid. */
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Older form of nmbScaleDownBy2Gaussian5x5f32_v2: packed rows only. */
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32(const float* srcImg, uint32_t width, uint32_t height,
                                               float* dst);
+/* Smooths and halves an image of floats, as for a pyramid. */
 NIMBRO_API void nmbScaleDownBy2Gaussian5x5f32_v2(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                                  uint32_t srcStride, float* dst, uint32_t dstStride);
 
-/* Doubles width and height, and smooths with the binomial kernel 1 4 6 4 1 along each axis. Pixels with
- * even coordinates lie on source pixels, the others halfway between two. */
+/* Older form of nmbScaleUpBy2Gaussian5x5u8_v2: packed rows only. */
 NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst);
+/* Doubles width and height, and smooths with the binomial kernel 1 4 6 4 1 along each axis. Pixels with even
+ * coordinates lie on source pixels, the others halfway between two. */
 NIMBRO_API void nmbScaleUpBy2Gaussian5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
 
 /* ---- Pyramids ---- */
 
-/* Allocates memory for the levels from 1 on, and for level 0 if allocateBase isn't 0; else level 0 isn't
- * touched. Returns -1 if there isn't enough memory for a level. This level and all further ones then have
- * null pointers, so that the pyramid can be deleted as usual. */
+/* Memory is allocated for the levels from 1 on, and for level 0 if allocateBase isn't 0; else level 0 isn't
+ * touched. The functions return -1 if there isn't enough memory for a level. This level and all further ones
+ * then have null pointers, so that the pyramid can be deleted as usual. */
+
+/* Allocates the memory of a pyramid whose rows are packed. */
 NIMBRO_API int32_t nmbPyramidAllocate(nmbPyramidLevel* pyr, uint32_t baseWidth, uint32_t baseHeight,
                                       uint32_t bytesPerPixel, uint32_t numLevels, int32_t allocateBase);
+/* Allocates the memory of a pyramid whose rows have strides. */
 NIMBRO_API int32_t nmbPyramidAllocate_v2(nmbPyramidLevel_v2* pyr, uint32_t baseWidth, uint32_t baseHeight,
                                          uint32_t baseStride, uint32_t bytesPerPixel, uint32_t numLevels,
                                          int32_t allocateBase);
-/* Frees the memory of the levels from startLevel on. Give 1 when level 0 is your own image. Leaves the
- * records as they are: their pointers are invalid then. */
+
+/* Memory is freed for the levels from startLevel on. Give 1 when level 0 is your own image. The records stay
+ * as they are: their pointers are invalid then. */
+
+/* Frees the memory of a pyramid whose rows are packed. */
 NIMBRO_API void nmbPyramidDelete(nmbPyramidLevel* pyr, uint32_t numLevels, uint32_t startLevel);
+/* Frees the memory of a pyramid whose rows have strides. */
 NIMBRO_API void nmbPyramidDelete_v2(nmbPyramidLevel_v2* pyr, uint32_t numLevels, uint32_t startLevel);
 
-/* Fills the pyramid: each level is the one before it, halved by nmbScaleDownBy2Gaussian5x5u8 or f32. The
- * levels from 1 on must have memory.
+/* Each level of a pyramid is the one before it, halved by nmbScaleDownBy2Gaussian5x5u8 or f32. The levels
+ * from 1 on must have memory.
+ *
  * Level 0 is set to point to "base". Memory that was allocated for level 0 would be lost, and "base" must not
  * be freed through the pyramid.
- * Width and height must be multiples of 2 to the power of numLevels - 1; for other sizes fill the levels one
- * by one with nmbScaleu8. Returns -1 if they aren't, or at the first level without memory. */
+ *
+ * Width and height must be multiples of 2 to the power of numLevels - 1. The result is -1 for other sizes,
+ * for which nmbScaleu8 can fill the levels one by one, and at the first level without memory. */
+
+/* Fills a pyramid whose rows are packed. */
 NIMBRO_API int32_t nmbPyramidCreateu8(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
                                       uint32_t numLevels, nmbPyramidLevel* pyramid);
+/* Fills a pyramid whose rows have strides. */
 NIMBRO_API int32_t nmbPyramidCreateu8_v2(const uint8_t* base, uint32_t baseWidth, uint32_t baseHeight,
                                          uint32_t baseStride, uint32_t numLevels,
                                          nmbPyramidLevel_v2* pyramid);
+/* Fills a pyramid of floats whose rows are packed. */
 NIMBRO_API int32_t nmbPyramidCreatef32(const float* base, uint32_t baseWidth, uint32_t baseHeight,
                                        uint32_t numLevels, nmbPyramidLevel* pyramid);
+/* Fills a pyramid of floats whose rows have strides. */
 NIMBRO_API int32_t nmbPyramidCreatef32_v2(const float* base, uint32_t baseWidth, uint32_t baseHeight,
                                           uint32_t baseStride, uint32_t numLevels,
                                           nmbPyramidLevel_v2* pyramid);
 
-/* Calculates the Sobel gradients of every level as nmbImageGradientSobelPlanars16, s8 or f32 do. The levels
- * of dxPyr and dyPyr must have memory. All levels are packed, and their sizes are calculated from level 0 of
- * imgPyr. Returns -1 at the first level without memory. */
+/* The levels of dxPyr and dyPyr must have memory. All levels are packed, and their sizes are calculated from
+ * level 0 of imgPyr. The result is -1 at the first level without memory. */
+
+/* Calculates the Sobel gradients of every level as nmbImageGradientSobelPlanars16 does. */
 NIMBRO_API int32_t nmbPyramidSobelGradientCreatei16(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
                                                     nmbPyramidLevel* dyPyr, uint32_t numLevels);
+/* Calculates the Sobel gradients of every level as nmbImageGradientSobelPlanars8 does. */
 NIMBRO_API int32_t nmbPyramidSobelGradientCreatei8(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
                                                    nmbPyramidLevel* dyPyr, uint32_t numLevels);
+/* Calculates the Sobel gradients of every level as nmbImageGradientSobelPlanarf32 does. */
 NIMBRO_API int32_t nmbPyramidSobelGradientCreatef32(const nmbPyramidLevel* imgPyr, nmbPyramidLevel* dxPyr,
                                                     nmbPyramidLevel* dyPyr, uint32_t numLevels);
 
@@ -158,36 +190,40 @@ NIMBRO_API int32_t nmbPyramidSobelGradientCreatef32(const nmbPyramidLevel* imgPy
 /* Positions in src are in pixels: (i, j) is the centre of column i, row j. Unless said otherwise, pixels of
  * the result whose position lies outside src become 0. */
 
-/* Cuts out a patch, turned and scaled by the 2 x 2 matrix "affine": pixel (x, y) of the patch lies at center
- * + affine * (x - patchWidth / 2, y - patchHeight / 2). Bilinear, rounded down. Returns 1, with nothing
- * written, if a corner of the patch lies outside src. */
+/* Older form of nmbTransformAffineu8_v2: packed rows only. */
 NIMBRO_API int32_t nmbTransformAffineu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         const float* center, const float* affine, uint8_t* patch,
                                         uint32_t patchWidth, uint32_t patchHeight);
+/* Cuts out a patch, turned and scaled by the 2 x 2 matrix "affine": pixel (x, y) of the patch lies at center
+ * + affine * (x - patchWidth / 2, y - patchHeight / 2). Bilinear, rounded down. Returns 1, with nothing
+ * written, if a corner of the patch lies outside src. */
 NIMBRO_API int32_t nmbTransformAffineu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, const float* center, const float* affine,
                                            uint8_t* patch, uint32_t patchWidth, uint32_t patchHeight,
                                            uint32_t patchStride);
-/* Cuts out a patch of 8 x 8 pixels as nmbTransformAffineu8 does. center and affine are fixed-point numbers
- * with 16 fraction bits: 65536 stands for 1. */
+/* Older form of nmbTransformAffine8x8u8_v2: packed rows only. */
 NIMBRO_API int32_t nmbTransformAffine8x8u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            const int32_t* center, const int32_t* affine, uint8_t* patch);
+/* Cuts out a patch of 8 x 8 pixels as nmbTransformAffineu8 does. center and affine are fixed-point numbers
+ * with 16 fraction bits: 65536 stands for 1. */
 NIMBRO_API int32_t nmbTransformAffine8x8u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                               uint32_t srcStride, const int32_t* center,
                                               const int32_t* affine, uint8_t* patch, uint32_t patchStride);
 
-/* Warps a whole image. affineMatrix is a 2 x 3 matrix that maps positions in dst to positions in src.
- * dstBorder gets two numbers for each row of dst: the first column that lies inside src, and the one after
- * the last. If none does, both are dstWidth. src may have up to 32767 columns and rows.
- * nmbTransformAffineClippedu8 is bilinear; in its _v2, NIMBRO_INTERP_AREA is bilinear, too.
+/* affineMatrix is a 2 x 3 matrix that maps positions in dst to positions in src. dstBorder gets two numbers
+ * for each row of dst: the first column that lies inside src, and the one after the last. If none does, both
+ * are dstWidth. src may have up to 32767 columns and rows. NIMBRO_INTERP_AREA is bilinear, too.
  *
  * Calculate the matrix in double precision and convert its elements to float at the end. A point that lies
  * outside by 0.0001 counts as outside, so a quarter turn calculated in single precision loses a row or a
  * column. */
+
+/* Older form of nmbTransformAffineClippedu8_v2: always bilinear. */
 NIMBRO_API void nmbTransformAffineClippedu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, const float* affineMatrix, uint8_t* dst,
                                             uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                             uint32_t* dstBorder);
+/* Turns, scales, skews or shifts a whole image by a 2 x 3 matrix. */
 NIMBRO_API nmbResult nmbTransformAffineClippedu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                     uint32_t srcStride, const float* affineMatrix,
                                                     uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
@@ -202,24 +238,31 @@ NIMBRO_API void nmb3ChannelTransformAffineClippedBCu8(const uint8_t* src, uint32
                                                       uint32_t dstWidth, uint32_t dstHeight,
                                                       uint32_t dstStride, uint32_t* dstBorder);
 
-/* Perspective warps. proj is a 3 x 3 matrix that maps positions in dst to positions in src. Bilinear, rounded
+/* Perspective warps. proj is a 3 x 3 matrix that maps positions in dst to positions in src: from four points
+ * nmbGetPerspectiveTransformf32 calculates it, with those of dst as its first argument. Bilinear, rounded
  * down, unless chosen otherwise; NIMBRO_INTERP_AREA is bilinear, too. For bilinear sampling, points on the
  * last column or row of src lie outside. Positions are added up in single precision, from column to column
  * and from row to row: in images of some thousand columns they can be off by part of a pixel. The portable
  * and the vector variant may differ by some grey levels. */
+
+/* Older form of nmbWarpPerspectiveu8_v3: bilinear, packed rows only. */
 NIMBRO_API void nmbWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight, uint8_t* dst,
                                      uint32_t dstwidth, uint32_t dstheight, const float* proj);
+/* Older form of nmbWarpPerspectiveu8_v3: always bilinear. */
 NIMBRO_API void nmbWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                         uint32_t dstHeight, uint32_t dstStride, const float* proj);
+/* Warps an image of one channel by a 3 x 3 matrix, which maps positions in dst to positions in src. */
 NIMBRO_API nmbResult nmbWarpPerspectiveu8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                              uint32_t dstHeight, uint32_t dstStride, const float* proj,
                                              nmbInterpolationType interpolation);
-/* Perspective warps for three interleaved channels, as by nmbWarpPerspectiveu8: bilinear, rounded down. */
+/* Older form of nmb3ChannelWarpPerspectiveu8_v2: packed rows only. */
 NIMBRO_API void nmb3ChannelWarpPerspectiveu8(const uint8_t* src, uint32_t srcwidth, uint32_t srcheight,
                                              uint8_t* dst, uint32_t dstwidth, uint32_t dstheight,
                                              const float* proj);
+/* Warps an image of three interleaved channels, such as RGB, by a 3 x 3 matrix, which maps positions in dst
+ * to positions in src. Bilinear, rounded down. */
 NIMBRO_API void nmb3ChannelWarpPerspectiveu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstWidth,
                                                 uint32_t dstHeight, uint32_t dstStride, const float* proj);
@@ -231,12 +274,12 @@ NIMBRO_API nmbResult nmbRemapu8(const uint8_t* src, uint32_t srcWidth, uint32_t 
                                 uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                                 const float* mapX, const float* mapY, uint32_t mapStride,
                                 nmbInterpolationType interpolation);
-/* Remap images with four interleaved channels as nmbRemapu8 does: to the nearest neighbour (NN) or bilinearly
- * (BL). */
+/* Remaps an image of four interleaved channels as nmbRemapu8 does, to the nearest neighbour. */
 NIMBRO_API void nmbRemapRGBA8888NNu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                      uint32_t dstStride, const float* mapX, const float* mapY,
                                      uint32_t mapStride);
+/* Remaps an image of four interleaved channels as nmbRemapu8 does, bilinearly. */
 NIMBRO_API void nmbRemapRGBA8888BLu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                      uint32_t dstStride, const float* mapX, const float* mapY,
