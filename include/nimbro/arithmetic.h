@@ -110,6 +110,7 @@ NIMBRO_API nmbResult nmbElementMultiplys16(const int16_t* src1, uint32_t width, 
                                            uint32_t src1Stride, const int16_t* src2, uint32_t src2Stride,
                                            int32_t shift, nmbOverflowPolicy policy, int16_t* dst,
                                            uint32_t dstStride);
+
 /* src * scalar / 2^shift, halves rounded upward, then saturated. A negative shift multiplies by 2^-shift. */
 NIMBRO_API nmbResult nmbMultiplyScalars16(const int16_t* src, uint32_t width, uint32_t height,
                                           uint32_t srcStride, int16_t scalar, int32_t shift, int16_t* dst,

@@ -21,16 +21,20 @@ NIMBRO_BEGIN
  * columns, at least 3, have no corners. Images wider than 2048 pixels are refused; the functions with
  * nmsEnabled find no corners in them. */
 
+/* Finds FAST corners: 9 successive pixels of a circle around them are all brighter, or all darker. */
 NIMBRO_API void nmbCornerFast9u8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                  uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
                                  uint32_t* numcorners);
+/* Finds corners as nmbCornerFast9u8 does, except where the mask excludes pixels. */
 NIMBRO_API void nmbCornerFast9InMasku8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                        uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
                                        uint32_t* numcorners, const uint8_t* bitMask, uint32_t maskWidth,
                                        uint32_t maskHeight);
+/* Finds FAST corners as nmbCornerFast9u8 does, but asks for 10 successive pixels. */
 NIMBRO_API void nmbCornerFast10u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
                                   uint32_t nCornersMax, uint32_t* nCorners);
+/* Finds corners as nmbCornerFast10u8 does, except where the mask excludes pixels. */
 NIMBRO_API void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
                                         uint32_t nCornersMax, uint32_t* nCorners, const uint8_t* mask,
@@ -40,27 +44,34 @@ NIMBRO_API void nmbCornerFast10InMasku8(const uint8_t* src, uint32_t srcWidth, u
  * corner. nmsEnabled turns on non-maximum suppression: a corner is dropped when one of its eight neighbours
  * is a corner with at least the same score. For this, tempBuf is working memory of 3 * nCornersMax + height
  * values; without suppression it may be null. */
+
+/* Older form of nmbCornerFast9Scoreu8_v2: without non-maximum suppression. */
 NIMBRO_API void nmbCornerFast9Scoreu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                       uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                                       uint32_t nCornersMax, uint32_t* numcorners);
+/* Older form of nmbCornerFast9InMaskScoreu8_v2: without non-maximum suppression. */
 NIMBRO_API void nmbCornerFast9InMaskScoreu8(const uint8_t* src, uint32_t width, uint32_t height,
                                             uint32_t stride, uint32_t barrier, uint32_t border, uint32_t* xy,
                                             uint32_t* scores, uint32_t nCornersMax, uint32_t* numcorners,
                                             const uint8_t* bitMask, uint32_t maskWidth, uint32_t maskHeight);
+/* Finds the corners of nmbCornerFast9u8 and their scores. */
 NIMBRO_API void nmbCornerFast9Scoreu8_v2(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                          uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                                          uint32_t nCornersMax, uint32_t* numcorners, uint32_t nmsEnabled,
                                          uint32_t* tempBuf);
+/* Finds the corners of nmbCornerFast9InMasku8 and their scores. */
 NIMBRO_API void nmbCornerFast9InMaskScoreu8_v2(const uint8_t* src, uint32_t width, uint32_t height,
                                                uint32_t stride, uint32_t barrier, uint32_t border,
                                                uint32_t* xy, uint32_t* scores, uint32_t nCornersMax,
                                                uint32_t* numcorners, const uint8_t* bitMask,
                                                uint32_t maskWidth, uint32_t maskHeight, uint32_t nmsEnabled,
                                                uint32_t* tempBuf);
+/* Finds the corners of nmbCornerFast10u8 and their scores. */
 NIMBRO_API void nmbCornerFast10Scoreu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
                                        uint32_t* scores, uint32_t nCornersMax, uint32_t* nCorners,
                                        uint32_t nmsEnabled, uint32_t* tempBuf);
+/* Finds the corners of nmbCornerFast10InMasku8 and their scores. */
 NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, uint32_t barrier, uint32_t border,
                                              uint32_t* xy, uint32_t* scores, uint32_t nCornersMax,
@@ -74,14 +85,16 @@ NIMBRO_API void nmbCornerFast10InMaskScoreu8(const uint8_t* src, uint32_t srcWid
  * the pixel's score is calculated. A corner's score is above the threshold and higher than all others in the
  * 5 x 5 pixels around it. The outermost "border" rows and columns, at least 5, have no corners. */
 
-/* Find Harris corners whose score is det(M) - trace(M)^2 / 16. */
+/* Finds Harris corners whose score, det(M) - trace(M)^2 / 16, is above the threshold. */
 NIMBRO_API void nmbCornerHarrisu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                                   uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners,
                                   int32_t threshold);
+/* Finds corners as nmbCornerHarrisu8 does, except where the mask excludes pixels. */
 NIMBRO_API void nmbCornerHarrisInMasku8(const uint8_t* srcImg, uint32_t width, uint32_t height,
                                         uint32_t stride, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
                                         uint32_t* numcorners, int32_t threshold, const uint8_t* bitMask,
                                         uint32_t maskWidth, uint32_t maskHeight);
+
 /* Finds the highest score, calculated as for nmbCornerHarrisu8, in the 5 x 5 pixels around a position.
  * Returns 1; or 0, with nothing written, when the position lies in the outermost 5 rows or columns, or when
  * all scores are negative. */
@@ -137,18 +150,22 @@ NIMBRO_API nmbResult nmbCornerRefineSubPixu8(const uint8_t* src, uint32_t srcWid
  * nmbMserInit and nmbMserNN8Init return 1, or 0 when they can't make a handle. Later calls with a handle that
  * an accelerator's library has made in another operation mode return 0. */
 typedef struct nmbMserHandle nmbMserHandle;
+
+/* Makes a handle for regions whose pixels are connected with their four neighbours. */
 NIMBRO_API uint32_t nmbMserInit(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize,
                                 uint32_t maxSize, float maxVariation, float minDiversity,
                                 nmbMserHandle** mserHandle);
+/* Makes a handle for regions whose pixels are connected with all eight neighbours, for the NN8 functions. */
 NIMBRO_API uint32_t nmbMserNN8Init(uint32_t width, uint32_t height, uint32_t delta, uint32_t minSize,
                                    uint32_t maxSize, float maxVariation, float minDiversity,
                                    nmbMserHandle** mserHandle);
+/* Frees a handle of either kind. */
 NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
 
-/* Find the stable regions of an image. The contour of a region is the list of all its pixels. pointsArray
- * holds these points, each a column and a row, one contour behind the other; it has room for pointsArraySize
- * points. Bright regions come first. The other arrays have room for maxContours contours. For each contour
- * they hold:
+/* The results of the functions that find stable regions: the contour of a region is the list of all its
+ * pixels. pointsArray holds these points, each a column and a row, one contour behind the other; it has room
+ * for pointsArraySize points. Bright regions come first. The other arrays have room for maxContours contours.
+ * For each contour they hold:
  * - numPointsInContour: its number of points.
  * - recArray: its bounding rectangle, as first column, last column, last row, first row.
  * - contourVariation: 10000 times the region's variation at the next grey level after the minimum. It can
@@ -160,28 +177,35 @@ NIMBRO_API void nmbMserRelease(nmbMserHandle* mserHandle);
  *
  * When there are more than maxContours regions, some are missing. When the points don't fit, numContours is
  * 0. Functions with a result return 0 in both cases, else 1. */
+
+/* Older form of nmbMseru8_v2: without bounding rectangles. */
 NIMBRO_API void nmbMseru8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                           uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours, uint32_t* numContours,
                           uint32_t* numPointsInContour, uint32_t pointsArraySize, uint32_t* pointsArray);
+/* Older form of nmbMserExtu8_v2: without bounding rectangles. */
 NIMBRO_API void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                              uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
                              uint32_t* numContours, uint32_t* numPointsInContour, uint32_t* pointsArray,
                              uint32_t pointsArraySize, uint32_t* contourVariation, int32_t* contourPolarity,
                              uint32_t* contourNodeId, uint32_t* contourNodeCounter);
+/* Finds stable regions: their points and bounding rectangles. */
 NIMBRO_API uint32_t nmbMseru8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                  uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
                                  uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
                                  uint32_t pointsArraySize, uint16_t* pointsArray);
+/* Finds stable regions: their points, bounding rectangles, variations, polarities and components. */
 NIMBRO_API uint32_t nmbMserExtu8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                     uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
                                     uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
                                     uint32_t pointsArraySize, uint16_t* pointsArray,
                                     uint32_t* contourVariation, int8_t* contourPolarity,
                                     uint32_t* contourNodeId, uint32_t* contourNodeCounter);
+/* Finds regions as nmbMseru8_v2 does, with a handle of nmbMserNN8Init. */
 NIMBRO_API uint32_t nmbMserNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                  uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
                                  uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
                                  uint32_t pointsArraySize, uint16_t* pointsArray);
+/* Finds regions as nmbMserExtu8_v2 does, with a handle of nmbMserNN8Init. */
 NIMBRO_API uint32_t nmbMserExtNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth,
                                     uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
                                     uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,

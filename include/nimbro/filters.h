@@ -78,10 +78,12 @@ NIMBRO_API void nmbBoxFilter5x5u8(const uint8_t* src, uint32_t srcWidth, uint32_
 /* The mean of 11 x 11 pixels. Both strides are needed: 0 is refused. */
 NIMBRO_API void nmbBoxFilter11x11u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
 /* Like nmbBoxFilter11x11u8, but rounded exactly, and without a check of the arguments. The results of
  * nmbBoxFilter11x11u8 can differ from these by 1, as it multiplies by a rounded reciprocal. */
 NIMBRO_API void nmbBoxFilter11x11u8V2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
 /* The mean of a window of N x N pixels, N odd, which may be larger than the image. Pixels outside the image
  * count as 0. Images have at least 5 x 5 pixels. */
 NIMBRO_API void nmbBoxFilterNxNf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -121,6 +123,7 @@ NIMBRO_API nmbResult nmbBilateralFilter7x7u8_v2(const uint8_t* src, uint32_t src
 NIMBRO_API nmbResult nmbBilateralFilter9x9u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                                 uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
                                                 float sigmaColor, float sigmaSpace);
+
 /* A bilateral filter that takes as long for large deviations as for small ones. Each pixel takes over part of
  * the one before it, along the rows and then along the columns, in both directions: the less, the more they
  * differ. sigmaColor is a fraction of the range of grey levels, sigmaSpace a fraction of the image's width
@@ -136,6 +139,7 @@ NIMBRO_API void nmbFilterMedian3x3u8(const uint8_t* src, uint32_t width, uint32_
 /* The median of 3 x 3 pixels, which removes specks. The outermost pixels of dst stay as they are. */
 NIMBRO_API void nmbFilterMedian3x3u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+
 /* The median of a window of M columns and N rows, both odd and at least 3. Pixels whose window reaches
  * outside the image are copied. Both strides are needed: 0 is refused. */
 NIMBRO_API nmbResult nmbFilterMedianMxNs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -225,6 +229,7 @@ NIMBRO_API void nmbFilterCorrSep17x17s16_v2(const int16_t* kernel, const int16_t
 NIMBRO_API void nmbFilterCorrSepNxNs16(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg,
                                        uint32_t w, uint32_t h, uint32_t srcStride, int16_t* tmpImg,
                                        int16_t* dstImg, uint32_t dstStride);
+
 /* Correlation with a row kernel of up to 32 taps and then a column kernel. The taps of both are fractions of
  * 2^kernelShift. Pixels outside the image are 0. */
 NIMBRO_API nmbResult nmbFilterCorrSepMxNu8(const int8_t* rowKernel, uint32_t rowKernelLength,
@@ -277,6 +282,7 @@ NIMBRO_API nmbResult nmbFilterConvolveMxNu8s16(const int16_t* kernel, uint32_t k
                                                uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                                int16_t* dst, uint32_t dstStride, nmbBorderType borderType,
                                                uint8_t borderValue);
+
 /* Convolves the image src1 with the kernel src2 where the whole kernel lies inside the image: dst has
  * src1Width - src2Width + 1 columns and src1Height - src2Height + 1 rows. Sums keep their low 32 bits. */
 NIMBRO_API void nmbConvValids16(const int16_t* src1, uint32_t src1Width, uint32_t src1Height,

@@ -229,6 +229,7 @@ NIMBRO_API nmbResult nmbTransformAffineClippedu8_v2(const uint8_t* src, uint32_t
                                                     uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
                                                     uint32_t dstStride, uint32_t* dstBorder,
                                                     nmbInterpolationType interpolation);
+
 /* Bicubic warp for three interleaved channels. It uses only 3 x 3 of the 4 x 4 pixels of cubic interpolation:
  * for smooth results take nmb3ChannelWarpPerspectiveu8_v2 with 0, 0, 1 as the last row of its matrix. Pixels
  * that lie on the last column or row of src can become 0. */
