@@ -44,7 +44,9 @@ struct FinishQueue {
     size_t tail = 0;
 };
 
-// Add nodes from one thread only, and never while a frame runs. Misuse throws std::runtime_error.
+// Add nodes from one thread only, and never while a frame runs: nothing checks this. Two nodes with the same
+// name, two that write the same channel, loops, and a frame started while another one runs throw
+// std::runtime_error.
 class Graph : public INotifyFinish {
 public:
     // The pool must outlive the graph.

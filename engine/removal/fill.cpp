@@ -100,7 +100,9 @@ private:
 
     const IrcRing& ring;
     const int32_t y;
-    size_t first = 0, end; // the pixels of the ring that are summed up; they are sorted by rows
+    // The means are taken over the ring's pixels from index "first" to before "end": over all, or over those
+    // in rows near y. The ring is sorted by y.
+    size_t first = 0, end;
     int count = 0;
     int32_t columns[size];
     float total[size], sums[3][size];

@@ -38,16 +38,16 @@ bool ircUpsampleNnf(Level& level, const Level& coarse, Generator& generator);
 
 // Improves the matches in the rows from rowStart to rowEnd, both included: each pixel tries those of the two
 // neighbours that came before it, and random places. Even passes go from the upper left to the lower right,
-// odd ones back. Pass 0 treats all awake pixels, the others only pixels beside which a match has changed
-// since the pass before.
+// odd ones back. Pass 0 treats all awake pixels (see Level::awake). Every pass treats pixels whose own match,
+// or that of a direct neighbour, has changed in the pass before or already in this one.
 //
 // "rowBefore" holds the matches of the row that the pass treats before these rows. It is a copy, because
 // another thread may be changing that row. It is null when the pass begins with these rows.
 void ircUpdateNnf(Level& level, Generator& generator, int32_t rowStart, int32_t rowEnd, int32_t pass,
                   const Match* rowBefore);
 
-// Computes the distances of awake pixels (see Level::awake) again, because colours have changed. Treats the
-// rows from rowStart to rowEnd, both included.
+// Computes the distances of awake pixels again, because colours have changed. Treats the rows from rowStart to
+// rowEnd, both included.
 void ircRefreshDistances(Level& level, int32_t rowStart, int32_t rowEnd);
 
 } // namespace TARU

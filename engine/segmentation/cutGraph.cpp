@@ -187,8 +187,9 @@ private:
     void adopt(int32_t i)
     {
         Node& node = nodes[i];
-        // e is an arc from the node to a possible parent, e ^ 1 the reverse one. Flow runs from the parent to
-        // the node in the source's tree (0), and to the parent in the sink's (1).
+        // e is an arc from the node to a possible parent, e ^ 1 the reverse one. A parent needs capacity left
+        // in the direction of the flow: from parent to node (e ^ 1) in the source's tree, from node to parent
+        // (e) in the sink's.
         const int32_t towards = node.tree ^ 1;
         int32_t best = 0, least = std::numeric_limits<int32_t>::max();
         for (int32_t e = node.first; e; e = arcs[e].next) {

@@ -309,8 +309,9 @@ private:
     const Plane<int16_t> dst_;
 };
 
-// ---- Both derivatives together, for windows of 5 x 5 and 7 x 7 pixels. They are the derivatives for 3 x 3
-// pixels of the image smoothed with a smaller window.
+// ---- dx and dy at once, for windows of 5 x 5 and 7 x 7 pixels. The image is smoothed with the binomial
+// kernel of the next smaller size, 3 x 3 or 5 x 5. The 3 x 3 Sobel kernels then derive both from the smoothed
+// image.
 
 // Smooths an image, as a Derivative for DerivedPlane. The sums aren't divided; they fit 16 unsigned bits.
 template <class Kernels>

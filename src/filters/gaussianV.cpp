@@ -204,7 +204,8 @@ void smoothSides(uint32_t width, uint32_t height, Plane<const T> src, Plane<T> d
 {
     using Division = Division<Taps, T>;
     constexpr size_t reach = Taps / 2, half = Size / 2, room = half + Taps;
-    // Division::inverse() for each distance of the row and of the column from the border
+    // inverses[i][j] divides the sum of a window by the weight of its taps inside the image. The window's
+    // centre is i rows from the upper or lower edge and j columns from the left or right one.
     static constexpr auto inverses = [] {
         std::array<std::array<typename Division::Inverse, reach>, reach + 1> inverses = {};
         for (size_t i = 0; i <= reach; ++i)
@@ -360,14 +361,15 @@ private:
                             pitch = mostColumns + 24;
     using Division = Division<taps, uint8_t>;
     using Sums = Halves<uint32x4_t>;
-    // Division::inverse() for eight columns, by the distance of the row from the border.
+    // The factors for eight columns, in rows 0 to "reach" from the upper or lower edge. Each divides the sum
+    // of a window by the weight of its taps inside the image.
     using Inverses = std::array<std::array<int32_t, 8>, reach + 1>;
 
     // distance(i) returns the distance of column i from the border.
     template <class Distance>
     static constexpr Inverses inversesFor(Distance distance)
     {
-        // Division::inverse() for each distance of the row and of the column from the border
+        // all[i][j] is for a window whose centre is i rows and j columns from the edges.
         constexpr auto all = [] {
             std::array<std::array<int32_t, reach + 1>, reach + 1> all = {};
             for (size_t i = 0; i <= reach; ++i)

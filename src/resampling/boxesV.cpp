@@ -252,8 +252,9 @@ private:
     void reduceBy(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
     {
         using Eight = Boxes<Columns>;
-        // Source rows shorter than a Stretch are first copied to "padded", where it can be loaded. Rows of
-        // fewer than eight means are written to "few" and copied from there.
+        // Loading a Stretch reads 16 or 32 pixels. Source rows with fewer are first copied to "padded", so
+        // that nothing behind them is read. Likewise eight means are written at once: if the result has fewer
+        // columns, they go to "few", and only its columns are copied from there.
         constexpr size_t room = lengthFor(Columns) * Eight::channels;
         uint8_t padded[Eight::mostRows(Columns) * room], few[8 * Eight::channels];
         const bool isNarrow = srcWidth_ < lengthFor(Columns), areFew = width_ < 8;

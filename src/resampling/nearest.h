@@ -42,8 +42,8 @@ struct NearestStep {
 
     bool isLarge() const { return (src | dst) >> 16; }
 
-    // If a size needs more than 16 bits, positions are exact. Other sizes are refused if the step isn't
-    // valid.
+    // True if nmbScaleDownNNu8 can't scale between these sizes and returns 1: both fit 16 bits, but leave the
+    // step a precision that isn't valid. For larger sizes the step isn't used: their positions are exact.
     bool isRefused() const { return !isValid && !isLarge(); }
 };
 

@@ -71,8 +71,10 @@ NIMBRO_API void localMaxSearchInArea(const uint16_t* accum, int32_t numAngles, i
 // in descending order.
 NIMBRO_API void addLineIdxToList(uint32_t votes, uint32_t cellIndex, uint32_t list[3]);
 
-// The two points where a line crosses the border of its tile; both (-1, -1) when it misses the tile. rho is
-// the distance from the corner in the function's name. size is the tile's width and height.
+// Set the two points where a line crosses the border of its tile. rho is the distance from the corner in the
+// function's name, size the tile's width and height. For a line that misses the tile, these points lie
+// outside it. Both are (-1, -1) if the line's point nearest to the corner lies beyond the tile's side and
+// also below the tile.
 NIMBRO_API void getLineCoordsInTileFromUpperLeft(float theta, float rho, const uint16_t size[2], float p1[2],
                                                  float p2[2]);
 NIMBRO_API void getLineCoordsInTileFromUpperRight(float theta, float rho, const uint16_t size[2], float p1[2],
@@ -84,7 +86,8 @@ NIMBRO_API void classifyEdgeType(const float p[2], uint32_t* type, const uint16_
 // first.
 NIMBRO_API void computeGlobLineCoords(const HoughLineParams* params, const HoughTileInfo* tile,
                                       HoughGlobalLine* line);
-// Convert a line's distance from one upper corner of a tile to that from the other one.
+// Convert rho between the two upper corners of a tile: from a line's distance from the first corner in the
+// function's name to the same line's distance from the second.
 NIMBRO_API void convertDistFromUpLeftToUpRightCorner(float theta, float rho, float* out,
                                                      const uint16_t* width);
 NIMBRO_API void convertDistFromUpRightToUpLeftCorner(float theta, float rho, float* out,

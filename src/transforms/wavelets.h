@@ -160,8 +160,9 @@ void rebuildRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
 
 // ---- Images
 
-// Tells a transform where to write the rows of its result. Each step k makes two rows: row k of the low and
-// of the high frequencies; or, in the inverse transform, rows 2 k and 2 k + 1 of the image.
+// Tells a transform where to write the rows of its result. The columns are transformed in steps, of which
+// each writes two rows: step k writes row k of the low frequencies and row k of the high ones. In the inverse
+// transform it writes rows 2 k and 2 k + 1 of the image.
 //
 // Where the result has rows and columns exchanged (turned), the rows of eight steps are collected in memory
 // and then written as columns.

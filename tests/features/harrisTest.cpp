@@ -159,7 +159,8 @@ TEST_P(Harris, GoodFeaturesKeepTheirDistance)
     }
 }
 
-// Scores below the threshold aren't calculated, which must not change the other corners.
+// To save time, scores below the threshold become minus infinity: in the portable variant one by one, in the
+// vector variant only where all 16 of a block are below. This must not change the other corners.
 TEST_P(Harris, AHigherThresholdOnlyRemovesCorners)
 {
     const Bytes image = noise(4);
