@@ -24,6 +24,7 @@ typedef struct nmbContourHandle {
 
 /* Creates the handle that every contour finder takes; null when there is no memory. */
 NIMBRO_API nmbContourHandle* nmbFindContoursAllocate(uint32_t srcStride);
+/* Frees a handle. */
 NIMBRO_API void nmbFindContoursDelete(nmbContourHandle* contourHandle);
 
 /* The finders trace the borders of the regions of non-zero pixels; pixels that touch at a side or a corner
@@ -67,20 +68,22 @@ NIMBRO_API void nmbFindContoursTreeu8(uint8_t* src, uint32_t srcWidth, uint32_t 
                                       uint32_t* pointBuffer, uint32_t pointBufferSize,
                                       nmbContourLinks* hierarchy, const nmbContourHandle* contourHandle);
 
-/* Draw contours into an image of one channel, three interleaved channels, or three planes one behind the
- * other. The contours must come from a finder with a hierarchy; pointBufferSize is the size that the finder
- * was given.
+/* The contours that are drawn must come from a finder with a hierarchy; pointBufferSize is the size that the
+ * finder was given.
  *
  * When outline isn't 0 the contours are drawn as lines, else they are filled. A fill leaves out the last
  * pixel of many rows: to cover a region completely, draw its outline too. Unless holeFlag is null, holes are
  * filled with the hole colour first. A contour whose start pointer is null is skipped with everything inside
  * it. Contours that don't fit in the image aren't drawn. */
+
+/* Draws contours into an image of one channel. */
 NIMBRO_API void nmbDrawContouru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                  uint32_t nContours, const uint32_t* holeFlag,
                                  const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,
                                  uint32_t pointBufferSize, const uint32_t* pointBuffer,
                                  const nmbContourLinks* hierarchy, uint32_t reserved, uint32_t outline,
                                  uint8_t color, uint8_t holeColor);
+/* Draws contours into an image of three interleaved channels. */
 NIMBRO_API void nmbDrawContourInterleavedu8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint32_t nContours, const uint32_t* holeFlag,
                                             const uint32_t* numContourPoints,
@@ -89,6 +92,7 @@ NIMBRO_API void nmbDrawContourInterleavedu8(uint8_t* src, uint32_t srcWidth, uin
                                             uint32_t reserved, uint32_t outline, uint8_t color0,
                                             uint8_t color1, uint8_t color2, uint8_t holeColor0,
                                             uint8_t holeColor1, uint8_t holeColor2);
+/* Draws contours into three planes, which lie one behind the other. */
 NIMBRO_API void nmbDrawContourPlanaru8(uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t nContours, const uint32_t* holeFlag,
                                        const uint32_t* numContourPoints, uint32_t* const* contourStartPoints,
@@ -124,8 +128,9 @@ typedef struct nmbCircle {
 /* Finds up to maxCircle circles in a grey image. Every edge pixel votes for the possible centres along its
  * gradient, on both sides of it; the centres with the most votes come first. A circle needs more than
  * accThreshold votes, and more than accThreshold edge pixels at its radius. Centres are rounded down and lie
- * at least minDist apart. A maxRadius of 0 allows any radius. data is working memory: 16 bytes for each
- * pixel, aligned to 4 bytes.
+ * at least minDist apart. A maxRadius of 0 allows any radius, but takes at least ten times as long in a large
+ * picture, and minutes if it has many edges: give the largest radius that you expect. data is working memory:
+ * 16 bytes for each pixel, aligned to 4 bytes.
  *
  * cannyThreshold is the upper threshold of nmbFilterCanny3x3u8, in 1/256 of the strongest gradient in the
  * image; the lower one is half of it. Begin with 20, and raise it when noise gives false circles. Circles

@@ -14,30 +14,38 @@ NIMBRO_BEGIN
 /* The mean of all elements; NaN if srcWidth or srcHeight is 0. */
 NIMBRO_API void nmbAverageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              float* avgValue);
+/* The mean of all elements; NaN if srcWidth or srcHeight is 0. */
 NIMBRO_API void nmbAverages32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               float* avgValue);
 
-/* The smallest and the largest element, and where each occurs first, searched row by row. The last columns
- * (fewer than 16 bytes of each row) may be searched after all others: a value that occurs in both parts is
- * then reported at its first place in the left one. u8 images may be up to 4096 wide. NaN is ignored, but an
- * image that begins with NaN has it as both results. */
+/* Of several equal extremes the first one is reported, searched row by row. The last columns (fewer than 16
+ * bytes of each row) may be searched after all others: a value that occurs in both parts is then reported at
+ * its first place in the left one. */
+
+/* The smallest and the largest element, and their places. Images may be up to 4096 wide. */
 NIMBRO_API nmbResult nmbMinMaxLocu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, uint8_t* minVal, uint8_t* maxVal, uint32_t* minLocX,
                                     uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
+/* The smallest and the largest element, and their places. */
 NIMBRO_API nmbResult nmbMinMaxLocu16(const uint16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint16_t* minVal, uint16_t* maxVal,
                                      uint32_t* minLocX, uint32_t* minLocY, uint32_t* maxLocX,
                                      uint32_t* maxLocY);
+/* The smallest and the largest element, and their places. */
 NIMBRO_API nmbResult nmbMinMaxLocs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, int16_t* minVal, int16_t* maxVal, uint32_t* minLocX,
                                      uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
+/* The smallest and the largest element, and their places. */
 NIMBRO_API nmbResult nmbMinMaxLocu32(const uint32_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, uint32_t* minVal, uint32_t* maxVal,
                                      uint32_t* minLocX, uint32_t* minLocY, uint32_t* maxLocX,
                                      uint32_t* maxLocY);
+/* The smallest and the largest element, and their places. */
 NIMBRO_API nmbResult nmbMinMaxLocs32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, int32_t* minVal, int32_t* maxVal, uint32_t* minLocX,
                                      uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
+/* The smallest and the largest element, and their places. NaN is ignored, but an image that begins with NaN
+ * has it as both results. */
 NIMBRO_API nmbResult nmbMinMaxLocf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, float* minVal, float* maxVal, uint32_t* minLocX,
                                      uint32_t* minLocY, uint32_t* maxLocX, uint32_t* maxLocY);
@@ -49,13 +57,15 @@ NIMBRO_API nmbResult nmbMinMaxLocf32(const float* src, uint32_t srcWidth, uint32
  * Most tables are bordered: they have (w + 1) x (h + 1) entries, and I(x, y) is the sum of the pixels left of
  * column x and above row y. The first row and column are 0. The pixels in columns x0 to x1 - 1 and rows y0 to
  * y1 - 1 have the sum I(x1, y1) - I(x0, y1) - I(x1, y0) + I(x0, y0). Entries wrap in 32 bits, but this result
- * is right whenever it fits 32 bits itself. */
+ * is right whenever it fits 32 bits itself.
+ *
+ * A table must not overlap the image. */
 
 /* ---- Whole images ---- */
 
-/* Writes the integral image: (w + 1) x (h + 1) entries, of which the first row and column are 0.
- * nmbIntegrateImageu8 takes and writes packed rows. */
+/* Older form of nmbIntegrateImageu8_v2: packed rows only. */
 NIMBRO_API void nmbIntegrateImageu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t* dst);
+/* Writes the integral image: (w + 1) x (h + 1) entries, of which the first row and column are 0. */
 NIMBRO_API void nmbIntegrateImageu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t* dst, uint32_t dstStride);
 /* Writes integral images of the pixels and of their squares, without a row and column of zeros: both have w x
@@ -81,40 +91,48 @@ NIMBRO_API void nmbTiltedIntegralu8s32(const uint8_t* src, uint32_t srcWidth, ui
 
 /* ---- Patches and lines ---- */
 
-/* Write two integral images of a patch: of its pixels, and of their squares. Each has (patchW + 1) x (patchH
- * + 1) entries, of which the first row and column are 0. The patch must lie in the image and may not be
- * empty: nothing checks it. nmbIntegratePatchu8 and nmbIntegratePatchu8_v2 write packed rows, and reject
+/* Both integral images of a patch have (patchW + 1) x (patchH + 1) entries, of which the first row and column
+ * are 0. The patch must lie in the image and may not be empty: nothing checks it. The older forms reject
  * images of 2048 rows and more. */
+
+/* Older form of nmbIntegratePatchu8_v3: packed rows only. */
 NIMBRO_API void nmbIntegratePatchu8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t patchX,
                                     uint32_t patchY, uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
                                     uint32_t* intgrlSqrdImgOut);
+/* Older form of nmbIntegratePatchu8_v3: writes packed rows only. */
 NIMBRO_API void nmbIntegratePatchu8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, uint32_t patchX, uint32_t patchY, uint32_t patchW,
                                        uint32_t patchH, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+/* Writes the integral images of a patch's pixels and of their squares. */
 NIMBRO_API nmbResult nmbIntegratePatchu8_v3(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint32_t patchX, uint32_t patchY,
                                             uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut,
                                             uint32_t intgrlStride, uint32_t* intgrlSqrdImgOut,
                                             uint32_t intgrlSqrdStride);
-/* Write two integral images of a patch of 12 x 12 or 18 x 18 pixels: of its pixels, and of their squares.
- * They are packed and have 13 x 13 or 19 x 19 entries, of which the first row and column are 0. The patch
- * must lie in the image: nothing checks it. */
+
+/* The integral images of small patches are packed and have 13 x 13 or 19 x 19 entries, of which the first row
+ * and column are 0. The patch must lie in the image: nothing checks it. */
+
+/* Older form of nmbIntegratePatch12x12u8_v2: the image has packed rows. */
 NIMBRO_API void nmbIntegratePatch12x12u8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
                                          uint32_t* intgrlSqrdImgOut);
+/* Writes the integral images of a patch of 12 x 12 pixels and of their squares. */
 NIMBRO_API void nmbIntegratePatch12x12u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint32_t patchX, uint32_t patchY,
                                             uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+/* Older form of nmbIntegratePatch18x18u8_v2: the image has packed rows. */
 NIMBRO_API void nmbIntegratePatch18x18u8(const uint8_t* src, uint32_t width, uint32_t height, uint32_t patchX,
                                          uint32_t patchY, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
+/* Writes the integral images of a patch of 18 x 18 pixels and of their squares. */
 NIMBRO_API void nmbIntegratePatch18x18u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint32_t patchX, uint32_t patchY,
                                             uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut);
 
-/* The sum of numPxls or 64 consecutive pixels, and the sum of their squares. Sums wrap in 32 bits; those of
- * 64 pixels always fit. */
+/* The sum of numPxls consecutive pixels, and the sum of their squares. Both wrap in 32 bits. */
 NIMBRO_API void nmbIntegrateImageLineu8(const uint8_t* imageIn, uint32_t numPxls, uint32_t* intgrl,
                                         uint32_t* intgrlSqrd);
+/* The sum of 64 consecutive pixels, and the sum of their squares. */
 NIMBRO_API void nmbIntegrateImageLine64u8(const uint8_t* imageIn, uint16_t* intgrl, uint32_t* intgrlSqrd);
 
 /* ======== Intensities ======== */
@@ -139,13 +157,16 @@ NIMBRO_API void nmbImageSpatialHistogramu8(const uint8_t* src, uint32_t srcWidth
                                            uint32_t srcStride, uint32_t binCount, uint32_t gridCols,
                                            uint32_t gridRows, float* histogram);
 
-/* Local normalisation: subtracts from each pixel the mean of the box around it and, unless divideByDeviation
- * is 0, divides by the standard deviation in that box. Where all pixels of a box are equal, the result is
- * 0, for f32 up to rounding. Boxes are cut off at the image's sides. For u8 images, results saturate, and the
- * sums wrap in boxes whose pixels add up to 2^32 or more. */
+/* Local normalisation evens out the light: it subtracts from each pixel the mean of the box around it and,
+ * unless divideByDeviation is 0, divides by the standard deviation in that box. Where all pixels of a box are
+ * equal, the result is 0, for f32 up to rounding. Boxes are cut off at the image's sides. For u8 images,
+ * results saturate, and the sums wrap in boxes whose pixels add up to 2^32 or more. */
+
+/* Local normalisation of an 8-bit image, to signed bytes. */
 NIMBRO_API nmbResult nmbNormalizeLocalBoxu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                             uint32_t divideByDeviation, int8_t* dst, uint32_t dstStride);
+/* Local normalisation of an image of floats. */
 NIMBRO_API nmbResult nmbNormalizeLocalBoxf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                              uint32_t divideByDeviation, float* dst, uint32_t dstStride);
@@ -163,16 +184,20 @@ typedef struct nmbMoments {
 
 /* Unless isBinary is 0, all moments are divided by 255: for masks of 0 and 255, m00 is then the number of
  * pixels that are set. */
+
+/* Calculates the moments of an image. */
 NIMBRO_API void nmbImageMomentsu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
+/* Calculates the moments of an image. */
 NIMBRO_API void nmbImageMomentss32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
+/* Calculates the moments of an image. */
 NIMBRO_API void nmbImageMomentsf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbMoments* moments, int32_t isBinary);
 
-/* Exchanges two numbers. nmbSwap_fixed takes each number as a mantissa and an exponent, and returns the new
- * value of expA. */
+/* Exchanges two numbers. */
 NIMBRO_API void nmbSwap_int(uint32_t* a, uint32_t* b);
+/* Exchanges two numbers, each a mantissa and an exponent. Returns the new value of expA. */
 NIMBRO_API uint16_t nmbSwap_fixed(uint32_t* mantA, uint16_t* expA, uint32_t* mantB, uint16_t* expB);
 
 NIMBRO_END

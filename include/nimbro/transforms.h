@@ -22,36 +22,48 @@ NIMBRO_API void nmbDCTu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeig
 NIMBRO_API void nmbIDCTs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride);
 
-/* One level of a wavelet transform: Haar's for images of 8 bits, LeGall's 5/3 filters for 16 bits. The result
- * is as large as the image and has four parts:
+/* The result of a wavelet transform is as large as the image and has four parts:
  *
  * upper left, the image at half its size and twice its brightness (the low frequencies); upper right, its
  * changes along the rows; lower left, those down the columns; lower right, those in both directions (the high
  * frequencies). Where the width or height is odd, the left or the upper parts have the additional column or
  * row. */
+
+/* One level of Haar's wavelet transform of an 8-bit image. */
 NIMBRO_API void nmbDWTHaaru8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              int16_t* dst, uint32_t dstStride);
+/* One level of the wavelet transform with LeGall's 5/3 filters. */
 NIMBRO_API void nmbDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                int16_t* dst, uint32_t dstStride);
-/* The wavelet transforms with rows and columns exchanged: dst has srcWidth rows of srcHeight numbers. For the
- * 5/3 filters, src needs at least two rows. nmbDWTHarrTransposeu8 is another name of
- * nmbDWTHaarTransposeu8. */
+
+/* With rows and columns exchanged, dst has srcWidth rows of srcHeight numbers. */
+
+/* Haar's wavelet transform, with rows and columns exchanged. */
 NIMBRO_API void nmbDWTHaarTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+/* Another name of nmbDWTHaarTransposeu8. */
 NIMBRO_API void nmbDWTHarrTransposeu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, int16_t* dst, uint32_t dstStride);
+/* The wavelet transform with 5/3 filters, with rows and columns exchanged. src needs at least two rows. */
 NIMBRO_API void nmbDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dst, uint32_t dstStride);
-/* The inverse wavelet transforms, from frequencies back to the image, up to rounding. srcWidth and srcHeight
- * are the size of src. Those called Transpose exchange rows and columns back. */
+
+/* The inverse transforms give the image up to rounding. srcWidth and srcHeight are the size of src. Those
+ * called Transpose exchange rows and columns back. */
+
+/* Calculates an image back from the result of nmbDWTHaaru8. */
 NIMBRO_API void nmbIDWTHaars16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                uint8_t* dst, uint32_t dstStride);
+/* Calculates an image back from the result of nmbDWT53Tabs16. */
 NIMBRO_API void nmbIDWT53Tabs16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 int16_t* dst, uint32_t dstStride);
+/* Calculates an image back from the result of nmbDWTHaarTransposeu8. */
 NIMBRO_API void nmbIDWTHaarTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Another name of nmbIDWTHaarTransposes16. */
 NIMBRO_API void nmbIDWTHarrTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride);
+/* Calculates an image back from the result of nmbDWT53TabTransposes16. */
 NIMBRO_API void nmbIDWT53TabTransposes16(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                          uint32_t srcStride, int16_t* dst, uint32_t dstStride);
 
