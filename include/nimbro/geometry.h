@@ -51,6 +51,7 @@ NIMBRO_API void nmbSVBkSb_32s(int32_t m, int32_t n, const int32_t* w, const int1
                               const int16_t* Qv, int32_t ldv, int32_t vT, const int32_t* b, const int16_t* Qb,
                               int32_t ldb, int32_t nb, int32_t* x, int16_t* Qx, int32_t ldx, int32_t* buffer,
                               int16_t* Qbuffer);
+/* Exchanges two fixed-point numbers. */
 NIMBRO_API void nmbSwap_fixed32(int32_t* a, uint16_t* qa, int32_t* b, uint16_t* qb);
 
 /* ======== Transforms between point sets ======== */
@@ -74,22 +75,29 @@ typedef struct nmbCorrespondences {
  * than the threshold, a squared distance. They write the numbers of these correspondences to inliers, which
  * has room for numIndices, and return 0 when all are inliers, else -1, as for bad arguments. */
 
-/* The affine transform that fits best in the least-squares sense. Its last row is 0, 0, 1. Fewer than three
- * correspondences give 9 zeros. When their points are equal or lie on a line, the first 6 elements are 0. The
- * same can happen with coordinates beyond 10,000, which are too large for single precision. */
+/* The affine transform that fits best in the least-squares sense. Its last row is 0, 0, 1.
+ *
+ * Check the correspondences before: fewer than three give 9 zeros. When their points are equal or lie on a
+ * line, the first 6 elements are 0, or a transform that means nothing. The same can happen with coordinates
+ * beyond 10,000, which are too large for single precision. */
 NIMBRO_API void nmbGeomAffineFitf32(const nmbCorrespondences* corrs, float* affine);
+/* Finds the inliers of an affine transform. */
 NIMBRO_API int nmbGeomAffineEvaluatef32(const nmbCorrespondences* corrs, const float* affine, float threshold,
                                         uint16_t* inliers, uint32_t* numInliers);
 /* The inverse of an affine transform. If there is none, its first two rows are 0. */
 NIMBRO_API nmbResult nmbInvertAffineTransformf32(const float* affine, float* inverse);
 
 /* The homography that fits best in the least-squares sense, with a last element of 1. What is minimised are
- * the points' errors times W, the third homogeneous coordinate. Fewer than four correspondences give 9 zeros.
- * When their points don't determine a homography, the first 8 elements are 0. */
+ * the points' errors times W, the third homogeneous coordinate.
+ *
+ * Check the correspondences before: fewer than four give 9 zeros. When their points don't determine a
+ * homography, because all or all but one lie on a line, the first 8 elements are 0, or a homography that
+ * means nothing. */
 NIMBRO_API void nmbGeomHomographyFitf32(const nmbCorrespondences* corrs, float* homography);
 /* Fits a homography as nmbGeomHomographyFitf32 does, but in double precision. That function calls this one
  * itself where single precision isn't enough. */
 NIMBRO_API void nmbGeomHomographyFitDPf32C(const nmbCorrespondences* corrs, float* homography);
+/* Finds the inliers of a homography. */
 NIMBRO_API int nmbGeomHomographyEvaluatef32(const nmbCorrespondences* corrs, const float* homography,
                                             float threshold, uint16_t* inliers, uint32_t* numInliers);
 /* Finds the inliers as nmbGeomHomographyEvaluatef32 does, and also writes an error for each: the squared
@@ -121,28 +129,37 @@ NIMBRO_API float nmbHypotC(float x, float y);
  * pose is the 3 x 4 matrix [R | t], row by row, from the scene to a camera that looks along +z. Camera points
  * lie on its plane z = 1, device points are pixels. */
 
-/* Convert camera points to device points. Strides are in bytes; 0 doesn't mean packed points. */
+/* Converts a camera point to a device point. */
 NIMBRO_API void nmbGeomDistortPoint2x1f32(const float* cameraCalibration, const float* xyCamera,
                                           float* xyDevice);
+/* Converts camera points to device points. Strides are in bytes; 0 doesn't mean packed points. */
 NIMBRO_API void nmbGeomDistortPoint2xNf32(const float* cameraCalibration, const float* xyCamera,
                                           uint32_t srcStride, uint32_t numPoints, float* xyDevice,
                                           uint32_t dstStride);
-/* Convert device points to camera points. cameraCalibration has 1 / fx and 1 / fy in place of fx and fy here.
- * The distortion is undone by a fixed-point iteration of only two steps: the result is close near the middle
- * of a picture, but several pixels off in its corners where the distortion is strong.
+
+/* From device points to camera points the distortion is undone by a fixed-point iteration of only two steps:
+ * the result is close near the middle of a picture, but several pixels off in its corners where the
+ * distortion is strong.
  *
  * To undistort a whole picture, distort the place of each pixel of the result instead, and give these places
  * to nmbRemapu8. */
+
+/* Converts a device point to a camera point. cameraCalibration begins with 1 / fx and 1 / fy here. */
 NIMBRO_API void nmbGeomUndistortPoint2x1f32(const float* cameraCalibration, const float* xyDevice,
                                             float* xyCamera);
+/* Converts device points to camera points. cameraCalibration begins with 1 / fx and 1 / fy here. Strides are
+ * in bytes; 0 doesn't mean packed points. */
 NIMBRO_API void nmbGeomUndistortPoint2xNf32(const float* cameraCalibration, const float* xyDevice,
                                             uint32_t srcStride, uint32_t numPoints, float* xyCamera,
                                             uint32_t dstStride);
-/* Project scene points: calculate their camera points and device points. Return, or write to inFront, 1
- * for points in front of the camera, else 0. A point in the camera's own plane (depth 0) can't be
- * projected: its places in xyCamera and xyDevice stay as they were. */
+
+/* The projection of a scene point has its camera point and its device point as results. A point in the
+ * camera's own plane (depth 0) can't be projected: its places in xyCamera and xyDevice stay as they were. */
+
+/* Projects a scene point. Returns 1 if it lies in front of the camera, else 0. */
 NIMBRO_API int nmbGeomProjectPoint3x1f32(const float* pose, const float* cameraCalibration, const float* xyz,
                                          float* xyCamera, float* xyDevice);
+/* Projects scene points. inFront gets 1 for each point in front of the camera, else 0. */
 NIMBRO_API void nmbGeomProjectPoint3xNf32(const float* pose, const float* cameraCalibration, const float* xyz,
                                           uint32_t srcStride, uint32_t numPoints, float* xyCamera,
                                           float* xyDevice, uint32_t dstStride, uint32_t* inFront);
@@ -161,11 +178,15 @@ NIMBRO_API float nmbGeomPoseEvaluateErrorf32(const nmbCorrespondences* corrs, co
  * else -1, as for bad arguments. */
 NIMBRO_API int nmbGeomPoseEvaluatef32(const nmbCorrespondences* corrs, const float* pose, float threshold,
                                       uint16_t* inliers, uint32_t* numInliers);
-/* One Gauss-Newton step towards a better pose, from the results of nmbGeomPoseEvaluateErrorf32. Outliers have
- * no weight. The better pose is deltaPose * pose, which nmbGeomPoseOptimizeGNf32 writes to pose at once.
- * Return 0; 1 when no step can be found, which leaves the output as it was; -1 for a null pointer. */
+
+/* One Gauss-Newton step leads to a better pose, deltaPose * pose. It is calculated from the results of
+ * nmbGeomPoseEvaluateErrorf32; outliers have no weight. Both functions return 0; 1 when no step can be found,
+ * which leaves the output as it was; -1 for a null pointer. */
+
+/* Calculates the step to a better pose. */
 NIMBRO_API int nmbGeomPoseUpdatef32(const float* projected, const float* residuals, const float* invDepths,
                                     const float* errorsSquared, uint32_t numPoints, float* deltaPose);
+/* Calculates the step to a better pose, and applies it to the pose. */
 NIMBRO_API int nmbGeomPoseOptimizeGNf32(const float* projected, const float* residuals,
                                         const float* invDepths, const float* errorsSquared,
                                         uint32_t numPoints, float* pose);

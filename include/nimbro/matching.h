@@ -8,8 +8,15 @@ NIMBRO_BEGIN
 
 /* ======== Descriptors and their search ======== */
 
-/* Describes a packed patch of 17 x 17 pixels by 36 bytes: for each of 3 x 3 cells four weighted sums, of its
- * gradients in x, of those in y, and of the absolute values of both, scaled so that the largest is 127.
+/* Descriptors of corners find a picture again when it is turned by up to 20 degrees, or reduced to no less
+ * than 0.7 of its size. Beyond that the matches are wrong: nmbGeomHomographyRobustFitf32 may still succeed,
+ * but with only 4 to 6 inliers. */
+
+/* Describes a packed patch of 17 x 17 pixels by 36 bytes. The patch is divided into 3 x 3 cells, and each
+ * cell has four bytes: the sum of its gradients in x, the sum of its gradients in y, and the sums of the
+ * absolute values of both. Gradients near the middle have more weight, and all sums are scaled so that the
+ * largest is 127.
+ *
  * normSquared is the sum of the 36 squares. Returns 0; or -1, with nothing written, for a patch without
  * gradients. */
 NIMBRO_API int32_t nmbDescriptor17x17u8To36s8(const uint8_t* patch, int8_t* descriptor, int32_t* normSquared);
@@ -24,8 +31,11 @@ NIMBRO_API int32_t nmbDescriptorSampledMeanAndVar36f32(const float* descriptors,
  * holds the inverse of each one's length. The vectors must stay unchanged until the tree is destroyed. The
  * functions return 0 on success, 1 without memory and -1 for bad arguments. */
 typedef struct nmbKDTree36s8f32 nmbKDTree36s8f32;
+
+/* Makes a search tree. */
 NIMBRO_API int32_t nmbKDTreeCreate36s8f32(const int8_t* vectors, const float* invLengths, int32_t numVectors,
                                           nmbKDTree36s8f32** kdtree);
+/* Frees a search tree. */
 NIMBRO_API int32_t nmbKDTreeDestroy36s8f32(nmbKDTree36s8f32* kdtree);
 /* Finds up to maxNNs neighbours whose squared distance is below maxDist, the nearest first. NNInds receives
  * their numbers, NNDists their squared distances. The search is approximate: it ends when it has compared
@@ -44,12 +54,15 @@ NIMBRO_API uint32_t nmbKMeansTreeSearch36x10s8(const int8_t* centers, const uint
                                                const uint32_t* children, const uint8_t* numChildren,
                                                int32_t numNodes, const int8_t* key);
 
-/* Finds, for each source descriptor, up to 8 nearest entries of a database, the nearest first. Only a range
- * of the database is searched: dbLUT holds ranges as pairs {first entry, number of entries}, and srcDescIdx
- * says for each source descriptor which pair applies. Each entry belongs to a target, whose number is in
- * descDBTargetId: the entries of targetsToIgnore are skipped. Inverse lengths are 2^38 / sqrt(normSquared).
- * Distances are the squared distances of the descriptors scaled to the length 1, in Q31. Distances of 2 and
- * more never match; a maxDistanceQ31 of UINT32_MAX allows all others. */
+/* Finds, for each source descriptor, up to 8 nearest entries of a database. Only a range of the database is
+ * searched: dbLUT holds ranges as pairs {first entry, number of entries}, and srcDescIdx says for each source
+ * descriptor which pair applies. Each entry belongs to a target, whose number is in descDBTargetId: the
+ * entries of targetsToIgnore, which may be null when it is empty, are skipped. Inverse lengths are 2^38 /
+ * sqrt(normSquared). Distances are the squared distances of the descriptors scaled to the length 1, in Q31.
+ * Distances of 2 and more never match; a maxDistanceQ31 of UINT32_MAX allows all others.
+ *
+ * Matches are listed in the order of the source descriptors: those of the same one follow each other, the
+ * nearest first. When there are maxNumCorrespondences of them, the search ends. */
 NIMBRO_API void nmbLinearSearch8x36s8(const uint32_t* dbLUT, uint32_t numDBLUT, const int8_t* descDB,
                                       const uint32_t* descDBInvLenQ38, const uint16_t* descDBTargetId,
                                       uint32_t numDescDB, const int8_t* srcDesc,
@@ -68,15 +81,15 @@ NIMBRO_API int32_t nmbLinearSearchPrepare8x36s8(const uint32_t* dbLUT, uint32_t 
 
 /* ======== Search for a patch in an image ======== */
 
-/* Find the window of 8 x 8 pixels that is most similar to a packed patch, in a packed image, by normalised
- * cross-correlation. All positions are searched whose distance from the centre is at most searchRadius, up to
- * 5; or those in a square of searchSize x searchSize, up to 11, where an even size counts as the next odd
- * one. The position of a window is that of its pixel (4, 4). bestNCC is the correlation times 128: 128 for a
- * window that differs from the patch only in brightness and contrast. With findSubPixel, subX and subY
- * receive the offset of the correlation's peak from the best position.
+/* The functions for 8 x 8 pixels find the window that is most similar to a packed patch, in a packed image,
+ * by normalised cross-correlation. The position of a window is that of its pixel (4, 4). bestNCC is the
+ * correlation times 128: 128 for a window that differs from the patch only in brightness and contrast. With
+ * findSubPixel, subX and subY receive the offset of the correlation's peak from the best position.
  *
  * varianceThreshold refuses patches and windows with little contrast, measured as the sum of the squared
- * deviations from their mean; 0 allows all. The functions return
+ * deviations from their mean; 0 allows all.
+ *
+ * The functions return
  * - 0 when a window is found.
  * - -1 for bad arguments.
  * - 1 for a searchRadius above 9 or a searchSize above 19.
@@ -84,22 +97,28 @@ NIMBRO_API int32_t nmbLinearSearchPrepare8x36s8(const uint32_t* dbLUT, uint32_t 
  * - 3 when no window correlates with the patch, when there is no memory, and for a searchRadius of 6 to 9 or
  * a searchSize of 12 to 19.
  * - 4 when the patch has too little contrast, 5 when the best window has. */
+
+/* Older form of nmbNCCPatchOnCircle8x8u8_v2: without a varianceThreshold. */
 NIMBRO_API int32_t nmbNCCPatchOnCircle8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                             uint32_t srcHeight, uint32_t searchCenterX,
                                             uint32_t searchCenterY, uint32_t searchRadius, uint16_t* bestX,
                                             uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel,
                                             float* subX, float* subY);
+/* Searches a disc: all positions whose distance from the centre is at most searchRadius, which is up to 5. */
 NIMBRO_API int32_t nmbNCCPatchOnCircle8x8u8_v2(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                                uint32_t srcHeight, uint32_t searchCenterX,
                                                uint32_t searchCenterY, uint32_t searchRadius,
                                                int32_t varianceThreshold, uint16_t* bestX, uint16_t* bestY,
                                                int32_t* bestNCC, uint32_t findSubPixel, float* subX,
                                                float* subY);
+/* Older form of nmbNCCPatchOnSquare8x8u8_v2: without a varianceThreshold. */
 NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                             uint32_t srcHeight, uint32_t searchCenterX,
                                             uint32_t searchCenterY, uint32_t searchSize, uint16_t* bestX,
                                             uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel,
                                             float* subX, float* subY);
+/* Searches a square of searchSize x searchSize positions, up to 11 x 11, around the centre. An even size
+ * counts as the next odd one. */
 NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                                uint32_t srcHeight, uint32_t searchCenterX,
                                                uint32_t searchCenterY, uint32_t searchSize,

@@ -31,8 +31,8 @@ NIMBRO_API void nmbTrackLKOpticalFlowu8_v2(const uint8_t* src1, const uint8_t* s
                                            float* featureXY_out, int32_t* featureStatus, int32_t featureLen,
                                            int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
                                            int32_t nPyramidLevels);
-/* Follow points as nmbTrackLKOpticalFlowu8_v2 does, with pyramids that have packed rows. Arguments called
- * reserved aren't read. */
+/* Older form of nmbTrackLKOpticalFlowu8_v2: frames and pyramids have packed rows. Arguments called reserved
+ * aren't read. */
 NIMBRO_API void nmbTrackLKOpticalFlowu8(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                         int32_t srcHeight, const nmbPyramidLevel* src1Pyr,
                                         const nmbPyramidLevel* src2Pyr, const nmbPyramidLevel* reservedPyr1,
@@ -41,6 +41,7 @@ NIMBRO_API void nmbTrackLKOpticalFlowu8(const uint8_t* src1, const uint8_t* src2
                                         int32_t windowWidth, int32_t windowHeight, int32_t maxIterations,
                                         int32_t nPyramidLevels, float reservedF1, float reservedF2,
                                         float reservedF3, int32_t reservedI);
+/* Another name of nmbTrackLKOpticalFlowu8: the frames have 8 bits here, too. */
 NIMBRO_API void nmbTrackLKOpticalFlowf32(const uint8_t* src1, const uint8_t* src2, int32_t srcWidth,
                                          int32_t srcHeight, const nmbPyramidLevel* src1Pyr,
                                          const nmbPyramidLevel* src2Pyr, const nmbPyramidLevel* reservedPyr1,
@@ -92,28 +93,37 @@ typedef struct nmbOrientedBox {
     int32_t angle;         /* degrees by which the longer axis is turned clockwise from upright, 0 to 179 */
 } nmbOrientedBox;
 
-/* Mean shift: clips the window to the image and moves it to the centre of the weights in it, again and again
+/* Mean shift clips the window to the image and moves it to the centre of the weights in it, again and again
  * until a move is shorter than epsilon pixels or maxIterations is reached. A window of odd size may move to
- * and fro without end with an epsilon of 1, but comes to rest with 2. Returns the number of moves of epsilon
- * pixels or more, and 0 for bad arguments, too. */
+ * and fro without end with an epsilon of 1, but comes to rest with 2. The result is the number of moves of
+ * epsilon pixels or more, and 0 for bad arguments, too. */
+
+/* Moves a window to the object near it. */
 NIMBRO_API uint32_t nmbMeanShiftu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                    uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                    float epsilon);
+/* Moves a window to the object near it. */
 NIMBRO_API uint32_t nmbMeanShifts32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon);
+/* Moves a window to the object near it. */
 NIMBRO_API uint32_t nmbMeanShiftf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon);
-/* Moves the window as nmbMeanShiftu8 does, then fits it, and an oriented box, to the object that it has
- * found. Returns the number of moves; -1 when there is nothing in the window, which has then grown by up
- * to 10 pixels on each side, so that the next search sees more; 0 for bad arguments. */
+
+/* These functions move the window as nmbMeanShiftu8 does, before they fit it to the object. They return the
+ * number of moves; -1 when there is nothing in the window, which has then grown by up to 10 pixels on each
+ * side, so that the next search sees more; 0 for bad arguments. */
+
+/* Moves a window to the object near it, and fits the window and an oriented box to the object. */
 NIMBRO_API int32_t nmbConAdaTracku8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                     float epsilon, nmbOrientedBox* box);
+/* Moves a window to the object near it, and fits the window and an oriented box to the object. */
 NIMBRO_API int32_t nmbConAdaTracks32(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                      float epsilon, nmbOrientedBox* box);
+/* Moves a window to the object near it, and fits the window and an oriented box to the object. */
 NIMBRO_API int32_t nmbConAdaTrackf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, nmbRect* window, uint32_t maxIterations,
                                      float epsilon, nmbOrientedBox* box);
@@ -127,13 +137,14 @@ NIMBRO_API int32_t nmbConAdaTrackf32(const float* src, uint32_t srcWidth, uint32
  * Make a model, update it with frames of the background, then compare other frames with it. One thread uses a
  * model at a time.
  *
- * nmbCreateBGCodeBookModel returns the lists, which the other functions take as cbMap, or null. Of a frame
- * larger than the model, only the upper left part counts. */
+ * Of a frame larger than the model, only the upper left part counts. */
 typedef struct nmbBGCodeBookModel nmbBGCodeBookModel;
 typedef struct nmbBGCodeWord nmbBGCodeWord;
 
+/* Makes an empty model. Returns its lists, which the other functions take as cbMap; null on failure. */
 NIMBRO_API nmbBGCodeWord** nmbCreateBGCodeBookModel(uint32_t srcWidth, uint32_t srcHeight,
                                                     nmbBGCodeBookModel** cbmodel);
+/* Frees a model with its lists, and sets the pointer to null. */
 NIMBRO_API void nmbReleaseBGCodeBookModel(nmbBGCodeBookModel** cbmodel);
 /* Sets the model's tolerances, three of each kind: one for each byte of a colour. A pixel is background when
  * each byte lies at most matchBelow below and matchAbove above a range that was seen. While the model learns,
@@ -164,13 +175,13 @@ NIMBRO_API void nmbBGCodeBookClearStaleu8(nmbBGCodeBookModel* cbmodel, int32_t s
 /* ---- By integral images ---- */
 
 /* Compares a frame with its background by integral images of their three colour planes, as
- * nmbIntegrateImageYCbCr420PseudoPlanaru8 makes them. If you gave 0 for their strides there, do the same
- * here.
+ * nmbIntegrateImageYCbCr420PseudoPlanaru8 makes them. srcYStride, srcCbStride and srcCrStride are the strides
+ * of these integral images: give the same numbers as there, 0 included.
  *
  * outputMask has a pixel for each block of srcWidth / outputWidth x srcHeight / outputHeight pixels: 255
- * where the frame's block isn't found in the background, neither at its place nor up to 16 columns and 4
- * rows away, else 0. Blocks match when their average levels differ by less than threshold in each plane.
- * The two outermost blocks on each side are always 0. */
+ * where the frame's block isn't found in the background, neither at its place nor up to 16 columns and 4 rows
+ * away, else 0. Blocks match when their average levels differ by less than threshold in each plane. The two
+ * outermost blocks on each side are always 0. */
 NIMBRO_API void nmbFindForegroundIntegrateImageYCbCr420u32(
     const uint32_t* bgIntegralY, const uint32_t* bgIntegralCb, const uint32_t* bgIntegralCr,
     const uint32_t* fgIntegralY, const uint32_t* fgIntegralCb, const uint32_t* fgIntegralCr,
