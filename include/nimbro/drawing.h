@@ -23,7 +23,9 @@ typedef struct INMB_Edges_Fix {
     int16_t exponent;
 } INMB_Edges_Fix;
 
+/* Returns 1, 0 or -1: the sign of v. */
 NIMBRO_API int32_t inmbSign(int32_t v);
+/* Returns 1 if the three points lie on a line, else 0. */
 NIMBRO_API int32_t inmbIscolinear(int32_t ax, int32_t ay, int32_t bx, int32_t by, int32_t cx, int32_t cy);
 
 /* ---- Edges ---- */
@@ -37,7 +39,9 @@ NIMBRO_API uint32_t inmbRetrieveEdges(uint32_t count, const uint32_t* points, IN
 typedef int32_t inmbEdgeOrder(const INMB_Edges* a, const INMB_Edges* b);
 /* edgeCompareX puts the smallest x0 first, edgeCompareY the smallest y0. */
 NIMBRO_API inmbEdgeOrder edgeCompareX, edgeCompareY;
+/* Copies an edge. */
 NIMBRO_API void inmbCopyEdge(INMB_Edges* dst, const INMB_Edges* src);
+/* Exchanges two edges. */
 NIMBRO_API void inmbSwapEdgeValue(INMB_Edges* a, INMB_Edges* b);
 /* Exchanges the ends of an edge. */
 NIMBRO_API void inmbSwapEdge(INMB_Edges* edge);
@@ -50,49 +54,63 @@ NIMBRO_API int32_t inmbQuicksortPartitionEdges(INMB_Edges* edges, int32_t left, 
 
 /* ---- Drawing in one channel, three interleaved channels, or three planes one behind the other ---- */
 
-/* Draw a line from p0 to p1. p1 itself is left out, unless both points are the same. */
+/* A line goes from p0 to p1. p1 itself is left out, unless both points are the same. */
+
+/* Draws a line in one channel. */
 NIMBRO_API void inmbDrawLine(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride, INMB_Points p0,
                              INMB_Points p1, int32_t reserved, uint8_t color);
+/* Draws a line in three interleaved channels. */
 NIMBRO_API void inmbDrawLineInterleaved(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                         INMB_Points p0, INMB_Points p1, int32_t reserved, uint8_t color0,
                                         uint8_t color1, uint8_t color2);
+/* Draws a line in three planes. */
 NIMBRO_API void inmbDrawLinePlanar(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                    INMB_Points p0, INMB_Points p1, int32_t reserved, uint8_t color0,
                                    uint8_t color1, uint8_t color2);
-/* Draw every edge as a line. */
+/* Draws every edge as a line, in one channel. */
 NIMBRO_API void inmbDrawEgdeBuffer(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                    const INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color);
+/* Draws every edge as a line, in three interleaved channels. */
 NIMBRO_API void inmbDrawEgdeBufferInterleaved(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                               const INMB_Edges* edges, uint32_t count, int32_t reserved,
                                               uint8_t color0, uint8_t color1, uint8_t color2);
+/* Draws every edge as a line, in three planes. */
 NIMBRO_API void inmbDrawEgdeBufferPlanar(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                          const INMB_Edges* edges, uint32_t count, int32_t reserved,
                                          uint8_t color0, uint8_t color1, uint8_t color2);
-/* Fill the polygons that the edges enclose. The edges are reordered: each begins with its upper end, and they
- * are sorted by its row. */
+
+/* Filling reorders the edges: each begins with its upper end, and they are sorted by its row. */
+
+/* Fills the polygons that the edges enclose, in one channel. */
 NIMBRO_API void inmbFillEgdeBuffer(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                    INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color);
+/* Fills the polygons that the edges enclose, in three interleaved channels. */
 NIMBRO_API void inmbFillEgdeBufferInterleaved(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                               INMB_Edges* edges, uint32_t count, int32_t reserved,
                                               uint8_t color0, uint8_t color1, uint8_t color2);
+/* Fills the polygons that the edges enclose, in three planes. */
 NIMBRO_API void inmbFillEgdeBufferPlanar(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                          INMB_Edges* edges, uint32_t count, int32_t reserved, uint8_t color0,
                                          uint8_t color1, uint8_t color2);
 
-/* Write the edges of a contour and of all contours inside it to "edges"; with a depth above 0 also those of
- * the contour's next siblings. Return the number of edges, at most one for each point. Unless holeFlag is
- * null, each hole among these contours is also filled with the hole colour, in dst. */
+/* With a depth above 0, "edges" also gets those of the contour's next siblings. The result is the number of
+ * edges, at most one for each point. Unless holeFlag is null, each hole among these contours is filled with
+ * the hole colour, in dst. */
+
+/* Collects the edges of a contour and of all inside it, and fills holes in one channel. */
 NIMBRO_API uint32_t inmbRetrieveAllEdges(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                          int32_t contour, uint32_t depth, const uint32_t* pointBuffer,
                                          const uint32_t* holeFlag, const uint32_t* numContourPoints,
                                          uint32_t* const* contourStartPoints,
                                          const nmbContourLinks* hierarchy, INMB_Edges* edges,
                                          uint8_t holeColor);
+/* Collects the edges of a contour and of all inside it, and fills holes in three interleaved channels. */
 NIMBRO_API uint32_t inmbRetrieveAllEdgesInterleaved(
     uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride, int32_t contour, uint32_t depth,
     const uint32_t* pointBuffer, const uint32_t* holeFlag, const uint32_t* numContourPoints,
     uint32_t* const* contourStartPoints, const nmbContourLinks* hierarchy, INMB_Edges* edges,
     uint8_t holeColor0, uint8_t holeColor1, uint8_t holeColor2);
+/* Collects the edges of a contour and of all inside it, and fills holes in three planes. */
 NIMBRO_API uint32_t inmbRetrieveAllEdgesPlanar(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                                int32_t contour, uint32_t depth, const uint32_t* pointBuffer,
                                                const uint32_t* holeFlag, const uint32_t* numContourPoints,
@@ -102,23 +120,34 @@ NIMBRO_API uint32_t inmbRetrieveAllEdgesPlanar(uint8_t* dst, uint32_t width, uin
 
 /* ---- The functions above for an image of one channel, with slopes calculated in integers ---- */
 
+/* Turns the points of a contour into edges as inmbRetrieveEdges does. */
 NIMBRO_API uint32_t inmbRetrieveEdgesFix(uint32_t count, const uint32_t* points, INMB_Edges_Fix* edges);
 typedef int32_t inmbEdgeOrderFix(const INMB_Edges_Fix* a, const INMB_Edges_Fix* b);
+/* edgeCompareXFix puts the smallest x0 first, edgeCompareYFix the smallest y0. */
 NIMBRO_API inmbEdgeOrderFix edgeCompareXFix, edgeCompareYFix;
+/* Copies an edge. */
 NIMBRO_API void inmbCopyEdgeFix(INMB_Edges_Fix* dst, const INMB_Edges_Fix* src);
+/* Exchanges two edges. */
 NIMBRO_API void inmbSwapEdgeValueFix(INMB_Edges_Fix* a, INMB_Edges_Fix* b);
+/* Exchanges the ends of an edge. */
 NIMBRO_API void inmbSwapEdgeFix(INMB_Edges_Fix* edge);
+/* Sorts edges[left] to edges[right], both included. */
 NIMBRO_API void inmbQuicksortEdgesFix(INMB_Edges_Fix* edges, int32_t left, int32_t right,
                                       inmbEdgeOrderFix* compare);
+/* Partitions edges as inmbQuicksortPartitionEdges does. */
 NIMBRO_API int32_t inmbQuicksortPartitionEdgesFix(INMB_Edges_Fix* edges, int32_t left, int32_t right,
                                                   int32_t pivotIndex, inmbEdgeOrderFix* compare);
+/* Draws a line as inmbDrawLine does. */
 NIMBRO_API void inmbDrawLineFix(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                 INMB_Points p0, INMB_Points p1, int32_t reserved, uint8_t color);
+/* Draws every edge as a line. */
 NIMBRO_API void inmbDrawEgdeBufferFix(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                       const INMB_Edges_Fix* edges, uint32_t count, int32_t reserved,
                                       uint8_t color);
+/* Fills the polygons that the edges enclose, as inmbFillEgdeBuffer does. */
 NIMBRO_API void inmbFillEgdeBufferFix(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                       INMB_Edges_Fix* edges, uint32_t count, int32_t reserved, uint8_t color);
+/* Collects edges and fills holes as inmbRetrieveAllEdges does. */
 NIMBRO_API uint32_t inmbRetrieveAllEdgesFix(uint8_t* dst, uint32_t width, uint32_t height, uint32_t stride,
                                             int32_t contour, uint32_t depth, const uint32_t* pointBuffer,
                                             const uint32_t* holeFlag, const uint32_t* numContourPoints,

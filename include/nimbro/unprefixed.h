@@ -12,21 +12,29 @@ struct nmbBGCodeWord;
 
 /* ---- Core ---- */
 
-NIMBRO_API extern uint32_t HW_constraint_checks_enable; /* 0: the DSP also gets small and unaligned images */
-NIMBRO_API extern uint8_t libLogPrint;                  /* not 0: every call is logged */
-NIMBRO_API extern uint32_t nNmbAvailableProc; /* processors that were online when the mode was set */
+/* If this is 0, the DSP also gets small and unaligned images. */
+NIMBRO_API extern uint32_t HW_constraint_checks_enable;
+/* If this isn't 0, every call is logged. */
+NIMBRO_API extern uint8_t libLogPrint;
+/* The number of processors that were online when the mode was set. */
+NIMBRO_API extern uint32_t nNmbAvailableProc;
 
-/* For callers with tables of their own, which say where each function of the library runs. Sets the entries
- * of those functions to NIMBRO_IMPL_DSP that the mode with its name runs on the DSP; uHWPerformanceModeTable
- * also sets some to NIMBRO_IMPL_GPU. Returns 0; 1 if implTable or internalImplTable is null, or without a
- * DSP. Without one uHWPerformanceModeTable returns 0 all the same. */
+/* For callers with tables of their own, which say where each function of the library runs. The functions
+ * below write NIMBRO_IMPL_DSP or NIMBRO_IMPL_GPU to some entries. They return 0; 1 if implTable or
+ * internalImplTable is null, or without a DSP. Without one uHWPerformanceModeTable returns 0 all the same. */
+
+/* Chooses the DSP for the functions that nmbModeLowPower runs there. */
 NIMBRO_API unsigned uHWLowPowerModeTable(NMB_FUNC_MANAGER* manager);
+/* Chooses the DSP and the GPU for the functions that nmbModePerformance runs there. */
 NIMBRO_API unsigned uHWPerformanceModeTable(NMB_FUNC_MANAGER* manager);
+/* Chooses the DSP for the functions that nmbModeCpuOffload runs there. */
 NIMBRO_API unsigned uKCpuOffloadModeTable(NMB_FUNC_MANAGER* manager);
-/* Each returns nmbAvailableHardware for the mode with its name: nmbModeLowPower, nmbModePerformance and
- * nmbModeCpuOffload. */
+
+/* Returns nmbAvailableHardware(nmbModeLowPower). */
 NIMBRO_API unsigned uHWLowPowerMode(void);
+/* Returns nmbAvailableHardware(nmbModePerformance). */
 NIMBRO_API unsigned uHWPerformanceMode(void);
+/* Returns nmbAvailableHardware(nmbModeCpuOffload). */
 NIMBRO_API unsigned uKCpuOffloadMode(void);
 
 /* Calls the remote library's probeKXTime, which measures times on the DSP and defines what arguments and
@@ -53,15 +61,18 @@ NIMBRO_API extern const uint16_t POW2DOT4TABLE2[256];
 /* The cube root of i / 256; 16384 stands for 1. The last entry repeats the one before. */
 NIMBRO_API extern const uint16_t POW1O3TABLE[258];
 
-/* Convert a row of n pixels of four bytes, Y, Cb, Cr and an unused one. yuva_to_yyuvC writes luma, and the
- * chroma of the even pixels as pairs (4:2:2; n is even); yuva_to_yC writes only luma. */
+/* Conversions of a row of n pixels of four bytes: Y, Cb, Cr and an unused one. */
+
+/* Writes luma, and the chroma of the even pixels as pairs (4:2:2). n is even. */
 NIMBRO_API void yuva_to_yyuvC(const uint8_t* src, uint8_t* dstY, uint8_t* dstC, uint32_t n);
+/* Writes only luma. */
 NIMBRO_API void yuva_to_yC(const uint8_t* src, uint8_t* dst, uint32_t n);
 
 /* ---- Statistics ---- */
 
 /* i, i^2 and i^3 for i from 0 to 31. */
 NIMBRO_API extern const int32_t idx_LUTs32[32], idxSq_LUTs32[32], idxCu_LUTs32[32];
+/* i, i^2 and i^3 for i from 0 to 31, as floats. */
 NIMBRO_API extern const float idx_LUTf32[32], idxSq_LUTf32[32], idxCu_LUTf32[32];
 
 /* ---- Filters ---- */
@@ -73,8 +84,9 @@ NIMBRO_API void PadImageu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
                            uint8_t* dst, uint32_t kernelWidth, uint32_t kernelHeight, int32_t borderType,
                            uint8_t borderValue);
 
-/* The weights of the Gaussian filters, row by row. */
+/* The weights of the 5 x 5 Gaussian filters, row by row. */
 NIMBRO_API extern const int32_t knl5x5[25];
+/* The weights of the 11 x 11 Gaussian filter, row by row. */
 NIMBRO_API extern const int32_t knl11x11[121];
 /* nmbFilterCorrSepMxNu8 shifts the sums of its row kernel to the right by Shifts_Tbl[taps] bits, so that they
  * fit 16 bits. */
@@ -85,10 +97,10 @@ NIMBRO_API extern const float colorWeight[256], spaceWeight55[13], spaceWeight77
 
 /* ---- Shapes ---- */
 
-/* For three points: v_cross_sgn returns 1 if the path from the first over the second to the third turns
- * counter-clockwise, as one sees it in an image; v_collinear returns 1 if they lie on a line. Else both
- * return 0. */
+/* Returns 1 if the path from the first point over the second to the third turns counter-clockwise, as one
+ * sees it in an image, else 0. */
 NIMBRO_API int32_t v_cross_sgn(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
+/* Returns 1 if the three points lie on a line, else 0. */
 NIMBRO_API int32_t v_collinear(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int32_t x2, int32_t y2);
 
 /* ---- Geometry ---- */
@@ -106,12 +118,13 @@ NIMBRO_API int find_quartic_real_roots(float k3, float k2, float k1, float k0, f
 
 /* ---- Motion ---- */
 
-/* The memory of a background model. allocateMemStorage returns an empty storage on the heap, allocateMemBlock
- * takes "size" bytes from it, inmbBGCodeWordListAllocate a linked list of unused code words. freeMemStorage
- * releases the storage with all its memory, and sets the pointer to null. */
+/* Returns an empty storage on the heap, for the memory of a background model; null if there is no memory. */
 NIMBRO_API struct nmbMemStorage* allocateMemStorage(void);
+/* Releases a storage with all its memory, and sets the pointer to null. */
 NIMBRO_API void freeMemStorage(struct nmbMemStorage** storage);
+/* Takes "size" bytes from a storage. Returns null on failure. */
 NIMBRO_API void* allocateMemBlock(struct nmbMemStorage* storage, uint32_t size);
+/* Takes a linked list of unused code words from a storage. Returns null on failure. */
 NIMBRO_API struct nmbBGCodeWord* inmbBGCodeWordListAllocate(struct nmbMemStorage* storage);
 
 /* ---- Resampling ---- */
