@@ -7,13 +7,16 @@
 
 namespace TARU {
 
+// What the features are created from. It says on which processors they run.
 class NIMBRO_API Context {
 public:
-    // Also calls nmbSetOperationMode(nmbModeCpuOnly), which applies to all nmb functions of the process.
+    // Creates a context. Also calls nmbSetOperationMode(nmbModeCpuOnly), which applies to all nmb functions
+    // of the process.
     static Context* newInstance(OperationMode mode);
-    // Always returns TARU_SUCCESS; null is allowed. Features created from the context stay usable.
+    // Deletes a context; null is allowed. Features created from it stay usable. Always returns TARU_SUCCESS.
     static Status deleteInstance(Context* context);
 
+    // Call deleteInstance instead of using delete.
     virtual ~Context() = 0;
 };
 

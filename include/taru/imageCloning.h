@@ -18,9 +18,11 @@ public:
     // returned value is ignored. A callback may start further runs, but not delete the instance.
     using Callback = int (*)(int status, _Image* pTarget, void* creationUserData, void* callUserData);
 
-    // Without a callback, Run_Async is refused. Returns null for a null context, or when there is no memory.
+    // Creates an instance. Without a callback, Run_Async is refused. Returns null for a null context, or when
+    // there is no memory.
     static ImageCloning* newInstance(Context* pTaruContext, Callback cbFunc, void* creationUserData);
-    // Waits until all accepted runs are carried out and reported. The instance may be null.
+    // Deletes an instance, after waiting until all accepted runs are carried out and reported. Null is
+    // allowed.
     static void deleteInstance(ImageCloning* instance);
 
     // Sets the object for the runs that follow. pObject is a picture of the targets' size, with the object at
@@ -46,9 +48,11 @@ public:
     // and the whole target's stride. pObject must then have the same size and stride; pMask only needs the
     // same size. A GPU takes only packed rows: parts narrower than the picture are left to the CPU.
     virtual Status Run(_Image* pTarget) = 0;
-    // Returns at once. The target's record and pixels must stay valid until the callback.
+    // Pastes the object as Run does, but returns at once. The target's record and pixels must stay valid
+    // until the callback.
     virtual Status Run_Async(_Image* pTarget, void* userData) = 0;
 
+    // Call deleteInstance instead of using delete.
     virtual ~ImageCloning() = default;
 };
 

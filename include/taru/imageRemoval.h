@@ -26,19 +26,23 @@ public:
     using Callback = void (*)(int status, unsigned int processed, _Image* image, _Rect rect, void* userData,
                               void* requestUserData);
 
-    // Without a callback, Run_Async is refused. Returns null for a null context, or when there is no memory.
+    // Creates an instance. Without a callback, Run_Async is refused. Returns null for a null context, or when
+    // there is no memory.
     static ImageRemoval* newInstance(Context* context, Callback callback, void* userData);
-    // Waits until all accepted requests are carried out and reported. The instance may be null.
+    // Deletes an instance, after waiting until all accepted requests are carried out and reported. Null is
+    // allowed.
     static void deleteInstance(ImageRemoval* instance);
 
-    // Returns when the object is removed. "rect" and "value" have no effect.
+    // Removes the marked object, and returns when it is done. "rect" and "value" have no effect.
     virtual Status Run(_Image* image, _Image* mask, _Rect* rect, int value) = 0;
-    // Returns at once. Image and mask must stay valid until the callback. At most five requests may wait or
-    // run at a time: a sixth, also of Run, is refused with TARU_ERROR_IRC_QUEUE_FULL.
+    // Removes the marked object as Run does, but returns at once. Image and mask must stay valid until the
+    // callback. At most five requests may wait or run at a time: a sixth, also of Run, is refused with
+    // TARU_ERROR_IRC_QUEUE_FULL.
     virtual Status Run_Async(_Image* image, _Image* mask, int value, void* requestUserData) = 0;
     // Does nothing.
     virtual Status SetFlag() = 0;
 
+    // Call deleteInstance instead of using delete.
     virtual ~ImageRemoval();
 };
 

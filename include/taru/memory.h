@@ -16,10 +16,13 @@ NIMBRO_API void MemFree(void* block);
 // Stores the wall-clock time in microseconds since 1970. Returns 0.
 NIMBRO_API int GetTime(uint64_t* microseconds);
 
-// Hooks for heap statistics. They do nothing.
+// A hook for heap statistics: does nothing.
 NIMBRO_API void taruHeapStatsInit();
+// A hook for heap statistics: does nothing.
 NIMBRO_API void taruHeapStatsMalloc(void* block, unsigned int size);
+// A hook for heap statistics: does nothing.
 NIMBRO_API void taruHeapStatsFree(void* block);
+// A hook for heap statistics: does nothing.
 NIMBRO_API void taruHeapStats();
 
 } // namespace TARU

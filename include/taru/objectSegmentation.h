@@ -18,9 +18,11 @@ public:
     // callback may call init and start further runs, but not delete the instance.
     using Callback = void (*)(int status, void* creationUserData, void* callUserData);
 
-    // The callback may be null. Returns null for a null context, or when there is no memory.
+    // Creates an instance. The callback may be null. Returns null for a null context, or when there is no
+    // memory.
     static ObjectSegmentation* newInstance(Context* pTaruContext, Callback cbFunc, void* creationUserData);
-    // Waits until all accepted runs are carried out and reported. The instance may be null.
+    // Deletes an instance, after waiting until all accepted runs are carried out and reported. Null is
+    // allowed.
     static void deleteInstance(ObjectSegmentation* instance);
 
     // Sets the picture for the runs that follow. A pixel has four bytes: blue, green, red and one that is
@@ -31,14 +33,17 @@ public:
     // pixels must stay valid until another init has succeeded or the instance is deleted.
     virtual Status init(const _Image* image) = 0;
 
-    // Writes the mask. Pixels under a stroke get the stroke's value. When all strokes are of one kind, so is
-    // the whole mask; without any stroke it is all 2. A run that fails leaves the mask unchanged.
+    // Cuts the object out: writes its mask. Pixels under a stroke get the stroke's value. When all strokes
+    // are of one kind, so is the whole mask; without any stroke it is all 2. A run that fails leaves the mask
+    // unchanged.
     virtual Status Run_Sync(const _Image* stroke, _Image* mask) = 0;
-    // Returns at once, and reports when the mask is written. The pixels of both images must stay valid until
-    // then. A second Run_Async is refused until the first is reported. Without strokes of both kinds, the
-    // mask is already written on return, and there is no callback.
+    // Cuts the object out as Run_Sync does, but returns at once, and reports when the mask is written. The
+    // pixels of both images must stay valid until then. A second Run_Async is refused until the first is
+    // reported. Without strokes of both kinds, the mask is already written on return, and there is no
+    // callback.
     virtual Status Run_Async(const _Image* stroke, _Image* mask, void* userData) = 0;
 
+    // Call deleteInstance instead of using delete.
     virtual ~ObjectSegmentation() = default;
 };
 

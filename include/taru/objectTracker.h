@@ -14,8 +14,9 @@ struct ObjectTrackerResult {
     uint32_t y;
     uint32_t width;
     uint32_t height;
-    // From 0 to 100. Of boxes with 50 or more, at most 1 in 20 is wrong. Of those below 40 most are: treat
-    // the object as lost.
+    // From 0 to 100. For a single object against its background, at most 1 in 20 boxes with 50 or more is
+    // wrong; where similar objects pass each other, up to half of them are. Of those below 40 most are wrong:
+    // treat the object as lost.
     uint32_t confidence;
     uint32_t reserved;
 };
@@ -69,8 +70,8 @@ public:
     using RegistrationCallback = void (*)(int status, unsigned int handle, void* userData,
                                           void* requestUserData);
 
-    // Returns null on failure. Either callback may be null: asynchronous functions that report through it
-    // then return TARU_ERROR_NO_CALLBACK.
+    // Creates a tracker; null on failure. Either callback may be null: asynchronous functions that report
+    // through it then return TARU_ERROR_NO_CALLBACK.
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension, ColorFormat format,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);
@@ -78,10 +79,13 @@ public:
     static ObjectTracker* newInstance(Context* pTaruContext, _ImageDimension sDimension,
                                       TrackingCallback tracking, RegistrationCallback registration,
                                       ObjectTracker_Precision precision, void* pUserData);
-    // Finishes queued requests first. Always returns TARU_SUCCESS; null is allowed.
+    // Deletes a tracker after its queued requests are finished; null is allowed. Always returns TARU_SUCCESS.
     static Status deleteInstance(ObjectTracker* tracker);
 
+    // Registers the object in the box ROI of a frame, and stores its handle.
     virtual Status RegisterObject(_Image* pImage, _Rect ROI, unsigned int* pHandle, unsigned int flags) = 0;
+    // Registers the object at a point, and stores its handle. Call it for three frames, as
+    // TARU_OT_POINT_CONTINUES says.
     virtual Status RegisterObjectByPoint(_Image* pImage, int x, int y, unsigned int* pHandle,
                                          unsigned int flags) = 0;
     // Finds all objects in the next frame. pResult[i] belongs to the i-th registered object; nSize is the
@@ -92,11 +96,16 @@ public:
     virtual Status TrackObjectsExt(_Image* pImage, unsigned int* pIndices, unsigned int nNumIndices,
                                    ObjectTrackerResult* pResult, unsigned int nSize) = 0;
 
+    // Registers an object asynchronously.
     virtual Status RegisterObject(_Image* pImage, _Rect ROI, void* pUserData, unsigned int flags) = 0;
+    // Registers the object at a point asynchronously. The callback gets TARU_OT_POINT_CONTINUES while more
+    // frames are needed.
     virtual Status RegisterObjectByPoint(_Image* pImage, int x, int y, void* pUserData,
                                          unsigned int flags) = 0;
+    // Finds all objects in the next frame asynchronously.
     virtual Status TrackObjects(_Image* pImage, ObjectTrackerResult* pResult, unsigned int nSize,
                                 void* pUserData) = 0;
+    // Finds the objects whose handles are in pIndices asynchronously.
     virtual Status TrackObjectsExt(_Image* pImage, unsigned int* pIndices, unsigned int nNumIndices,
                                    ObjectTrackerResult* pResult, unsigned int nSize, void* pUserData) = 0;
 
@@ -109,6 +118,7 @@ public:
     // plane.
     virtual Status GetSaliencyMap(unsigned int* pIndices, unsigned int nNumIndices, _Image* pSaliencyMap) = 0;
 
+    // Call deleteInstance instead of using delete.
     virtual ~ObjectTracker() = 0;
 };
 

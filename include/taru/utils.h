@@ -8,6 +8,7 @@
 
 namespace TARU {
 
+// Functions that need no instance.
 class NIMBRO_API Utils {
 public:
     // Writes the engine's version, such as "1.1.0", with its terminating zero. `length` is the buffer's size
@@ -16,8 +17,10 @@ public:
 
     // Allocates memory that the CPU, the GPU and the DSP share, aligned to 32 bytes. Returns null on failure.
     static void* AllocateDeviceMemory(uint32_t size);
+    // Frees memory from AllocateDeviceMemory; null is allowed.
     static void FreeDeviceMemory(void* block);
 
+    // There are no instances.
     virtual ~Utils() = 0;
 };
 
