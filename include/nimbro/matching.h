@@ -57,8 +57,8 @@ NIMBRO_API uint32_t nmbKMeansTreeSearch36x10s8(const int8_t* centers, const uint
 /* Finds, for each source descriptor, up to 8 nearest entries of a database. Only a range of the database is
  * searched: dbLUT holds ranges as pairs {first entry, number of entries}, and srcDescIdx says for each source
  * descriptor which pair applies. Each entry belongs to a target, whose number is in descDBTargetId: the
- * entries of targetsToIgnore, which may be null when it is empty, are skipped. Inverse lengths are 2^38 /
- * sqrt(normSquared). Distances are the squared distances of the descriptors scaled to the length 1, in Q31.
+ * entries of targetsToIgnore are skipped. It may be null if numTargetsToIgnore is 0. Inverse lengths are 2^38
+ * / sqrt(normSquared). Distances are the squared distances of the descriptors scaled to the length 1, in Q31.
  * Distances of 2 and more never match; a maxDistanceQ31 of UINT32_MAX allows all others.
  *
  * Matches are listed in the order of the source descriptors: those of the same one follow each other, the
@@ -104,7 +104,7 @@ NIMBRO_API int32_t nmbNCCPatchOnCircle8x8u8(const uint8_t* patch, const uint8_t*
                                             uint32_t searchCenterY, uint32_t searchRadius, uint16_t* bestX,
                                             uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel,
                                             float* subX, float* subY);
-/* Searches a disc: all positions whose distance from the centre is at most searchRadius, which is up to 5. */
+/* Finds a patch of 8 x 8 pixels within a disc: at most searchRadius pixels, up to 5, from the centre. */
 NIMBRO_API int32_t nmbNCCPatchOnCircle8x8u8_v2(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                                uint32_t srcHeight, uint32_t searchCenterX,
                                                uint32_t searchCenterY, uint32_t searchRadius,
@@ -117,8 +117,8 @@ NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8(const uint8_t* patch, const uint8_t*
                                             uint32_t searchCenterY, uint32_t searchSize, uint16_t* bestX,
                                             uint16_t* bestY, int32_t* bestNCC, uint32_t findSubPixel,
                                             float* subX, float* subY);
-/* Searches a square of searchSize x searchSize positions, up to 11 x 11, around the centre. An even size
- * counts as the next odd one. */
+/* Finds a patch of 8 x 8 pixels within a square: searchSize x searchSize positions, up to 11 x 11, around the
+ * centre. An even size counts as the next odd one. */
 NIMBRO_API int32_t nmbNCCPatchOnSquare8x8u8_v2(const uint8_t* patch, const uint8_t* src, uint32_t srcWidth,
                                                uint32_t srcHeight, uint32_t searchCenterX,
                                                uint32_t searchCenterY, uint32_t searchSize,

@@ -157,16 +157,16 @@ NIMBRO_API void nmbImageSpatialHistogramu8(const uint8_t* src, uint32_t srcWidth
                                            uint32_t srcStride, uint32_t binCount, uint32_t gridCols,
                                            uint32_t gridRows, float* histogram);
 
-/* Local normalisation evens out the light: it subtracts from each pixel the mean of the box around it and,
- * unless divideByDeviation is 0, divides by the standard deviation in that box. Where all pixels of a box are
- * equal, the result is 0, for f32 up to rounding. Boxes are cut off at the image's sides. For u8 images,
- * results saturate, and the sums wrap in boxes whose pixels add up to 2^32 or more. */
+/* Local normalisation subtracts from each pixel the mean of the box around it and, unless divideByDeviation
+ * is 0, divides by the standard deviation in that box. Where all pixels of a box are equal, the result is 0,
+ * for f32 up to rounding. Boxes are cut off at the image's sides. For u8 images, results saturate, and the
+ * sums wrap in boxes whose pixels add up to 2^32 or more. */
 
-/* Local normalisation of an 8-bit image, to signed bytes. */
+/* Subtracts the mean of the box around each pixel, which evens out the light. Results are signed bytes. */
 NIMBRO_API nmbResult nmbNormalizeLocalBoxu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                             uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                             uint32_t divideByDeviation, int8_t* dst, uint32_t dstStride);
-/* Local normalisation of an image of floats. */
+/* Subtracts the mean of the box around each pixel, which evens out the light. */
 NIMBRO_API nmbResult nmbNormalizeLocalBoxf32(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, uint32_t boxWidth, uint32_t boxHeight,
                                              uint32_t divideByDeviation, float* dst, uint32_t dstStride);
