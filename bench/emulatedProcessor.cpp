@@ -1,12 +1,15 @@
 // A plugin for qemu-arm that simulates an ARM processor: it counts the cycles that a program would take on an
-// in-order core with all data in the first-level cache. bench_variants reads the count as its clock.
+// in-order core with the memory of emulatedMemory.h. bench_variants reads the count as its clock.
 //
-//     qemu-arm -plugin emulatedProcessor.so,counters=FILE[,core=a7][,list=on][,all=on] program
+//     qemu-arm -plugin emulatedProcessor.so,counters=FILE[,core=a7][,memory=off][,list=on][,all=on] program
 //
 // Instructions cost what ARM's manual for the Cortex-A9 says. Two can be issued in a cycle, but only one of
 // them may be a vector instruction, a load or a store. With core=a7 the vector unit has half the width, and
 // its instructions are issued alone. With list=on a list of the code blocks that took most of the time
 // follows at the end. Cycles are counted while the program sets Processor::on, or with all=on from the start.
+// With memory=off all data lie in the first cache, and memory=NAME takes a variation of emulatedMemory.h.
+#include "emulatedMemory.h"
+
 #include <algorithm>
 #include <atomic>
 #include <cstdint>
@@ -35,6 +38,12 @@ size_t qemu_plugin_tb_n_insns(const qemu_plugin_tb*);
 qemu_plugin_insn* qemu_plugin_tb_get_insn(const qemu_plugin_tb*, size_t index);
 char* qemu_plugin_insn_disas(const qemu_plugin_insn*);
 uint64_t qemu_plugin_insn_vaddr(const qemu_plugin_insn*);
+void qemu_plugin_register_vcpu_mem_cb(qemu_plugin_insn*,
+                                      void (*access)(unsigned cpu, uint32_t info, uint64_t address,
+                                                     void* data),
+                                      int flags, int accesses, void* data);
+unsigned qemu_plugin_mem_size_shift(uint32_t info);
+bool qemu_plugin_mem_is_store(uint32_t info);
 }
 EXPORT int qemu_plugin_version;
 int qemu_plugin_version = 1;
@@ -46,6 +55,8 @@ struct Counters {
 };
 Counters* counters;
 bool narrow; // core=a7: the vector unit is 64 bits wide
+bool hasMemory = true;
+Memory memory;
 
 // How registers are numbered here: r0 to r15, the flags, then d0 to d31.
 constexpr int flags = 16, vectors = 17, registers = 49;
@@ -60,13 +71,14 @@ using Registers = std::vector<uint8_t>;
 struct Instruction {
     std::vector<Use> reads;
     Registers writes;
-    Registers updated;   // base registers of loads and stores, written in the next cycle
-    uint8_t port = 1;    // cycles for which the instruction occupies the port of vector unit and memory
-    uint8_t alu = 0;     // cycles for which the instruction occupies one of the two integer units
-    uint8_t result = 1;  // cycles from issue until the next instruction can read the result
-    uint8_t stored = 0;  // double words that go to the store buffer
-    bool vector = false; // runs in the vector unit
-    uint64_t cycles = 0; // total delay between the instruction before and this one
+    Registers updated;    // base registers of loads and stores, written in the next cycle
+    uint8_t port = 1;     // cycles for which the instruction occupies the port of vector unit and memory
+    uint8_t alu = 0;      // cycles for which the instruction occupies one of the two integer units
+    uint8_t result = 1;   // cycles from issue until the next instruction can read the result
+    uint8_t stored = 0;   // double words that go to the store buffer
+    bool vector = false;  // runs in the vector unit
+    bool request = false; // tells only which address the pld before it has requested: see lanes/request.h
+    uint64_t cycles = 0;  // total delay between the instruction before and this one
     std::string text;
 
     void read(const Registers& registers, int stage = 0)
@@ -442,9 +454,21 @@ uint64_t buffer;           // when the store buffer will be empty
 uint64_t ready[registers]; // from when on each register can be read
 int issued;                // instructions issued in this cycle; 2: no more can follow
 
-// Issues an instruction in the first cycle in which its operands and units are ready.
-void run(const Instruction& in)
+struct Access {
+    uint32_t address, bytes;
+    size_t instruction; // its place in the block
+    bool isStore;
+};
+
+// Issues an instruction in the first cycle in which its operands and units are ready. The accesses to memory
+// from "first" to before "last" are its own.
+void run(const Instruction& in, const Access* first, const Access* last)
 {
+    if (in.request) {
+        for (; first < last; ++first)
+            port = std::max(port, memory.request(first->address, now));
+        return;
+    }
     const bool alone = narrow && in.vector;
     uint64_t at = issued == 2 || (alone && issued) ? now + 1 : now;
     for (const Use use : in.reads)
@@ -469,8 +493,18 @@ void run(const Instruction& in)
         port = at + in.port;
     if (in.alu)
         unit = at + in.alu;
+    uint64_t late = 0;
+    for (; first < last; ++first) {
+        const Memory::Access access = memory.access(first->address, first->bytes, first->isStore, at);
+        if (first->isStore) {
+            buffer = std::max(buffer, access.blocked);
+        } else {
+            late = std::max(late, access.done - at);
+            port = std::max(port, access.blocked);
+        }
+    }
     for (const uint8_t r : in.writes)
-        ready[r] = at + in.result;
+        ready[r] = at + in.result + late;
     for (const uint8_t r : in.updated)
         ready[r] = at + 1;
 }
@@ -483,17 +517,23 @@ struct Block {
 std::vector<Block*> blocks;
 bool listing, always;
 
-void execute(unsigned, void* data)
+// The block that runs, and its accesses so far
+Block* running;
+std::vector<Access> accesses;
+
+void finish(Block& block)
 {
-    if (!counters->on.load(std::memory_order_relaxed))
-        return;
-    Block& block = *static_cast<Block*>(data);
+    const Access *access = accesses.data(), *const end = access + accesses.size();
     const uint64_t before = now;
-    for (Instruction& instruction : block.instructions) {
+    for (size_t i = 0; i < block.instructions.size(); ++i) {
+        const Access* const first = access;
+        while (access < end && access->instruction == i)
+            ++access;
         const uint64_t last = now;
-        run(instruction);
-        instruction.cycles += now - last;
+        run(block.instructions[i], first, access);
+        block.instructions[i].cycles += now - last;
     }
+    accesses.clear();
     ++block.runs;
     block.cycles += now - before;
     const auto add = [](std::atomic<uint64_t>& to, uint64_t more) {
@@ -503,13 +543,37 @@ void execute(unsigned, void* data)
     add(counters->cycles, now - before);
 }
 
+// The emulator calls this before a block runs. Its accesses are known only when the next block follows.
+void execute(unsigned, void* data)
+{
+    if (running)
+        finish(*running);
+    running = counters->on.load(std::memory_order_relaxed) ? static_cast<Block*>(data) : nullptr;
+}
+
+void recordAccess(unsigned, uint32_t info, uint64_t address, void* instruction)
+{
+    if (running)
+        accesses.push_back({uint32_t(address), 1u << qemu_plugin_mem_size_shift(info),
+                            reinterpret_cast<uintptr_t>(instruction), qemu_plugin_mem_is_store(info)});
+}
+
 void translate(uint64_t, qemu_plugin_tb* code)
 {
     auto* block = new Block; // never deleted: it may run until the program ends
+    Source before("");
     for (size_t i = 0; i < qemu_plugin_tb_n_insns(code); ++i) {
-        char* text = qemu_plugin_insn_disas(qemu_plugin_tb_get_insn(code, i));
-        block->instructions.push_back(decode(Source(text)));
-        block->instructions.back().text = text;
+        qemu_plugin_insn* const instruction = qemu_plugin_tb_get_insn(code, i);
+        if (hasMemory)
+            qemu_plugin_register_vcpu_mem_cb(instruction, recordAccess, 0, 3, reinterpret_cast<void*>(i));
+        char* text = qemu_plugin_insn_disas(instruction);
+        const Source source(text);
+        Instruction decoded = decode(source);
+        decoded.request =
+            before.is({"pld"}) && source.is({"ldrb"}) && source.operands[1] == before.operands[0];
+        decoded.text = text;
+        block->instructions.push_back(decoded);
+        before = source;
         free(text);
     }
     block->address = qemu_plugin_insn_vaddr(qemu_plugin_tb_get_insn(code, 0));
@@ -542,14 +606,18 @@ void list(uint64_t, void*)
 
 EXPORT int qemu_plugin_install(uint64_t id, const void*, int count, char** arguments)
 {
-    const char* file = nullptr;
+    const char *file = nullptr, *variation = "";
     for (int i = 0; i < count; ++i) {
         if (!strncmp(arguments[i], "counters=", 9))
             file = arguments[i] + 9;
         narrow |= !strcmp(arguments[i], "core=a7");
         listing |= !strcmp(arguments[i], "list=on");
         always |= !strcmp(arguments[i], "all=on");
+        if (!strncmp(arguments[i], "memory=", 7))
+            variation = arguments[i] + 7;
     }
+    hasMemory = strcmp(variation, "off") != 0;
+    memory = Memory(narrow, variation);
     const int shared = file ? open(file, O_RDWR | O_CREAT | O_TRUNC, 0600) : -1;
     if (shared < 0 || ftruncate(shared, 4096))
         return fprintf(stderr, "emulatedProcessor: give a writable counters=\n"), 1;

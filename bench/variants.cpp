@@ -1,13 +1,14 @@
 // Times both variants of every function, and where there is one its counterpart in OpenCV (the peer) in the
 // same run.
 //
-//     bench_variants [part of a name] [WIDTHxHEIGHT]      in any order
+//     bench_variants [part of a name] [WIDTHxHEIGHT] [K/N]      in any order
 //
-// With a size, images are patches of larger ones: there are gaps between their rows. Where a function's row
-// (core/rows.def) allows several numbers for an argument, such as 0..15, the function is timed with the first
-// and with the last, which stand at the end of the line.
-// The ratios say how many times faster the vector variant is than the portable one and than the peer. Under
-// the processor of emulatedProcessor.cpp times are its cycles at 1 GHz.
+// With K/N it times only every N-th function, beginning with number K (from 0), so that N processes share the
+// work. With a size, images are patches of larger ones: there are gaps between their rows. Where a function's
+// row (core/rows.def) allows several numbers for an argument, such as 0..15, the function is timed with the
+// first and with the last, which stand at the end of the line. The ratios say how many times faster the
+// vector variant is than the portable one and than the peer. Under the processor of emulatedProcessor.cpp
+// times are its cycles at 1 GHz.
 #include "emulatedProcessor.h"
 #include "peers.h"
 #include "tables/tables.h"
@@ -90,22 +91,31 @@ void time(const variants::Function& function, const variants::Call& call)
 
 int main(int count, char** arguments)
 {
-    variants::Sizes sizes = {1280, emulated ? 24u : 720u, emulated ? 4096u : 65536u, variants::Gaps::none,
-                             true};
+    variants::Sizes sizes = {emulated ? 640u : 1280u, emulated ? 480u : 720u, emulated ? 4096u : 65536u,
+                             variants::Gaps::none, true};
     std::string wanted;
-    for (int i = 1; i < count; ++i)
-        if (sscanf(arguments[i], "%ux%u", &sizes.width, &sizes.height) == 2)
-            sizes.gaps = variants::Gaps::equal;
-        else
+    unsigned part = 0, parts = 1;
+    for (int i = 1; i < count; ++i) {
+        unsigned first, second;
+        char between;
+        if (sscanf(arguments[i], "%u%c%u", &first, &between, &second) != 3)
             wanted = arguments[i];
-    printf("%-46s %12s %12s %8s %12s %8s\n", "us per call", "portable", "vector", "ratio", "peer", "ratio");
-    bool found = false;
+        else if (between == '/')
+            part = first, parts = second;
+        else
+            sizes.width = first, sizes.height = second, sizes.gaps = variants::Gaps::equal;
+    }
+    if (part == 0)
+        printf("%-46s %12s %12s %8s %12s %8s\n", "us per call", "portable", "vector", "ratio", "peer",
+               "ratio");
+    unsigned found = 0;
     for (const variants::Function& function : variants::functions()) {
         const bool hasVector = function.portable != function.vector || function.entry != function.portable;
         if (std::string(function.name).find(wanted) == std::string::npos || !hasVector ||
             !strcmp(function.arguments, "own"))
             continue;
-        found = true;
+        if (found++ % parts != part)
+            continue;
         for (const variants::Choice choice : {variants::Choice::first, variants::Choice::last}) {
             sizes.choice = choice;
             const variants::Call call(function, sizes, 1, 0);
