@@ -129,10 +129,12 @@ ImageCloning* ImageCloning::newInstance(Context* pTaruContext, Callback cbFunc, 
     try {
         openCl(); // the driver mustn't still be loading on a runner when the process exits
         return new ImageCloningImpl(cbFunc, creationUserData);
-    } catch (const std::exception&) { // no memory or no thread
+    } catch (const std::bad_alloc&) {
+        logFailure("TARU::ImageCloning::newInstance - Unable to initialize Image-Cloning (B)");
+    } catch (const std::exception&) { // no thread
         logFailure("TARU::ImageCloning::newInstance - Unable to initialize Image-Cloning (A)");
-        return nullptr;
     }
+    return nullptr;
 }
 
 void ImageCloning::deleteInstance(ImageCloning* instance)

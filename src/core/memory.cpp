@@ -82,8 +82,3 @@ void nmbDeInitSharedMem()
     nmbSharedMemAlloc_ = nmbSharedMemAllocR_ = nullptr;
     nmbSharedMemFree_ = nmbSharedMemFreeR_ = nullptr;
 }
-
-void nmbHeapStatsInit() {}
-void nmbHeapStatsMalloc(void*, unsigned) {}
-void nmbHeapStatsFree(void*) {}
-void nmbHeapStats() {}

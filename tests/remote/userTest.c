@@ -22,6 +22,17 @@ float updateNumIters(void)
     return 0;
 }
 
+/* The library calls a program's own hooks in place of its empty ones. */
+static unsigned allocations, releases;
+void nmbHeapStatsMalloc(void* block, unsigned size)
+{
+    allocations += block && size >= 100;
+}
+void nmbHeapStatsFree(void* block)
+{
+    releases += block != NULL;
+}
+
 int main(void)
 {
     const uint8_t a[4] = {0, 9, 200, 255}, b[4] = {1, 9, 100, 0};
@@ -36,6 +47,12 @@ int main(void)
     EXPECT(nmbCleanUp() == 0);
     EXPECT(nmbMemInit() == 0 && nmbMemDeInit() == 0);
     EXPECT(!(nmbAvailableHardware(nmbModePerformance) & NIMBRO_HW_REMOTE_LIB));
+
+    allocations = releases = 0;
+    nmbMemAlignFree(nmbMemAlign(100, 16));
+    EXPECT(allocations == 1 && releases == 1);
+    nmbMemFree(nmbMemAlloc(100, 16));
+    EXPECT(allocations == 2 && releases == 2);
 
     const float corners[] = {0, 0, 9, 0, 9, 9, 0, 9, 5, 4};
     const uint16_t indices[] = {0, 1, 2, 3, 4};
