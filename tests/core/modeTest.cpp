@@ -8,6 +8,8 @@
 #include <cstring>
 #include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <map>
+#include <string>
 #include <thread>
 #include <utility>
 
@@ -190,6 +192,24 @@ TEST(Manifest, GivesEveryIdItsFunction)
         EXPECT_EQ(nmbPortable[id] == nullptr,
                   id >= NMB_FIRST_UNUSED_ID && id < NMB_FIRST_UNUSED_ID + NMB_UNUSED_IDS)
             << id;
+}
+
+// Other libraries know the older functions by their ids, cells and symbols, so the checksum of these never
+// changes.
+TEST(Manifest, KeepsWhatOtherLibrariesKnow)
+{
+    std::map<int, std::string> rows;
+#define NMB_BOTH(id, cell, function, name, symbol, arguments) rows[id] = #cell " " #function " " #symbol;
+#define NMB_ONE(id, cell, function, name, arguments) rows[id] = #cell " " #function;
+#define NMB_NEW_BOTH(function, arguments)
+#define NMB_NEW_ONE(function, arguments)
+#include "tables/all.def"
+    uint32_t checksum = 0;
+    for (const auto& [id, row] : rows)
+        for (const char letter : std::to_string(id) + " " + row + "\n")
+            checksum = 31 * checksum + uint8_t(letter);
+    EXPECT_EQ(checksum, 2480631314u)
+        << "an older row has changed: compare the functions.def with their history";
 }
 
 TEST_F(Mode, PublishesEachCellDirectlyBeforeItsAddress)

@@ -218,6 +218,8 @@ TEST_F(ObjectTrackerTest, RefusesWhatItCannotDo)
         .data = nullptr, .dimension = scene.image.dimension, .format = TARU_COLOR_LUMA, .channels = 1};
     EXPECT_EQ(tracker->TrackObjects(&empty, results, 5), TARU_ERROR_INVALID_PARAM);
     EXPECT_EQ(tracker->TrackObjectsExt(&empty, handles, 1, results, 5), TARU_ERROR_INVALID_PARAM);
+    EXPECT_EQ(tracker->TrackObjects(&scene.image, nullptr, 5), TARU_ERROR_INVALID_PARAM);
+    EXPECT_EQ(tracker->TrackObjectsExt(&scene.image, handles, 1, nullptr, 5), TARU_ERROR_INVALID_PARAM);
     EXPECT_EQ(tracker->RegisterObject(&empty, scene.truth, &handle, 0), TARU_ERROR_INVALID_PARAM);
     EXPECT_EQ(tracker->UnregisterObject(handles[2]), TARU_SUCCESS);
     log.take();

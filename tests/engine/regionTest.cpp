@@ -51,6 +51,7 @@ TEST(Region, FillsStopAtSidesAndLeaveWhatIsEnclosed)
 {
     Drawing drawing{{"  #   ", " # #  ", "#   # ", " # #  ", "  ## #", "    # "}};
     fillOutside(drawing.map(), 'o');
+    EXPECT_EQ(drawing.bytes[1 * 6 + 2], 0) << "enclosed";
     floodFill(drawing.map(), {2, 1}, 'i');
     EXPECT_EQ(drawing.bytes, "oo#ooo"
                              "o#i#oo"

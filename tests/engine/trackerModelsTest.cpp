@@ -385,6 +385,17 @@ TEST(TrackerScanner, VisitsEveryPosition)
     for (uint32_t i = 0; i < 5; ++i)
         positions += ((scales[i].image.width - 16) / 2 + 1) * ((scales[i].image.height - 16) / 2 + 1);
     EXPECT_EQ(visits.size(), positions) << "in scales 0 to 4, up to a factor of 2.5";
+
+    // A part of the frame: its right half.
+    uint32_t inside = 0;
+    for (const auto& region : scanner.select(scales, {40, 0, 40, 64}, {16, 16}, {8, 8}, {16, 16}))
+        scanner.scan(region, {16, 16}, [&](uint32_t x, uint32_t y) {
+            EXPECT_TRUE(x >= region.box.x && x + 16 <= region.box.x + region.box.w &&
+                        y + 16 <= region.box.y + region.box.h)
+                << x << ", " << y;
+            return ++inside;
+        });
+    EXPECT_GT(inside, 0u);
 }
 
 TEST(TrackerDetector, ForgetsTheLastFrameAndModel)

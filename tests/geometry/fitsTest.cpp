@@ -334,6 +334,16 @@ TEST_P(Transforms, PerspectiveOfFourPoints)
     }
     nmbGetPerspectiveTransformf32(from, to, result.data());
     expectSameTransfer(result, camera, points);
+
+    // (x, y) to (8 / x, 8 y / x): the origin goes to infinity. As the last element is always 1, the others
+    // become very large.
+    const float corners[] = {-2, 2, -4, -2, -2, -4, -4, -4}, images[] = {-4, -8, -2, 4, -4, 16, -2, 8};
+    nmbGetPerspectiveTransformf32(corners, images, result.data());
+    for (size_t i = 0; i < 8; i += 2) {
+        const auto image = transfer(result, {corners[i], corners[i + 1]});
+        EXPECT_NEAR(image.x, images[i], 0.01f);
+        EXPECT_NEAR(image.y, images[i + 1], 0.01f);
+    }
 }
 
 TEST(AffineInverse, OfARegularAndASingularTransform)

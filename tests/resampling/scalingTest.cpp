@@ -125,15 +125,19 @@ TEST(ScalingOfPairs, AgreesWithItsStages)
             const uint32_t height = 1 + width % 10, h = 1 + w % height;
             const Bytes src = noise(2 * width * height, width);
             Bytes expected(2 * w * h), result(2 * w * h), row(2 * w);
-            std::vector<uint16_t> sums(2 * w);
-            inmb_scale_mn_ctx stage{height, h, 0, 0, sums.data()};
+            ScalingLayout layout{};
+            ScalingImage from{}, into{};
+            inmb_scale_mn_ctx stage{};
+            scalingInitMN(&layout, &stage, &from, &into, src.data(), width, height, 2 * width, nullptr, w, h,
+                          2 * w);
             for (uint32_t y = 0, to = 0; y < height; ++y) {
                 inmb_scale_mn_hscale_2bytes(row.data(), w, src.data() + 2 * width * y, width);
                 if (inmb_scale_mn_vscale_2bytes(&stage, expected.data() + 2 * w * to, w, row.data())) {
                     ++to;
-                    std::fill(sums.begin(), sums.end(), 0);
+                    std::fill_n(stage.rowSums, 2 * w, 0);
                 }
             }
+            nmbReleaseScratchBuffer_(stage.rowSums);
             nmbScaleDownMNInterleaveu8(src.data(), width, height, 0, result.data(), w, h, 0);
             EXPECT_EQ(result, expected) << width << " x " << height << " to " << w << " x " << h;
         }
@@ -309,6 +313,7 @@ TEST_P(Scaling, WhiteStaysWhite)
             EXPECT_EQ(scaled(scale, Bytes(from * 7, 255), 7, 9, to), Bytes(to * 9, 255))
                 << from << " to " << to;
         }
+    EXPECT_EQ(scaled(area, Bytes(128 * 17, 255), 128, 16, 1), Bytes(16, 255)) << "sums of 16 bits";
     // In larger images, rounded weights add up to more or less than 1. White may become darker by a level,
     // but mustn't wrap around to black.
     const Bytes wide = scaled(area, Bytes(70001 * 3, 255), 70001, 70701, 2);
