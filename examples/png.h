@@ -8,15 +8,24 @@
 #include <cstdint>
 #include <fstream>
 
-// Takes packed rows of 8 bits a channel: 3 channels are RGB, 4 are RGBA. Returns false when the file can't be
-// written, or not to its end.
-inline bool writePng(const char* path, const uint8_t* pixels, uint32_t width, uint32_t height, int channels)
+// Calls encode(append, file), which writes with append(file, bytes, count) and returns false or 0 on failure.
+// Returns false when it fails, or when the file can't be written to its end.
+template <class Encode>
+bool writeFile(const char* path, Encode encode)
 {
     std::ofstream file(path, std::ios::binary);
-    const auto append = [](void* to, void* bytes, int count) {
+    stbi_write_func* const append = [](void* to, void* bytes, int count) {
         static_cast<std::ofstream*>(to)->write(static_cast<const char*>(bytes), count);
     };
-    const bool isPacked = stbi_write_png_to_func(append, &file, int(width), int(height), channels, pixels, 0);
+    const bool isEncoded = encode(append, static_cast<void*>(&file));
     file.close();
-    return isPacked && file;
+    return isEncoded && file;
+}
+
+// Takes packed rows of 8 bits a channel: 3 channels are RGB, 4 are RGBA.
+inline bool writePng(const char* path, const uint8_t* pixels, uint32_t width, uint32_t height, int channels)
+{
+    return writeFile(path, [=](stbi_write_func* append, void* file) {
+        return stbi_write_png_to_func(append, file, int(width), int(height), channels, pixels, 0);
+    });
 }

@@ -1,6 +1,6 @@
 // Pastes an object into a picture so that its colours blend in.
 //
-//     clone OBJECT MARKS TARGET RESULT.png
+//     clone OBJECT MARKS TARGET RESULT
 //
 // All pictures have the same size, and the object stands where it is to appear. The marks are a copy of the
 // object's picture, or an empty one, with the object and a little around it painted over in green.
@@ -8,10 +8,8 @@
 
 int main(int count, char** arguments)
 {
-    if (count != 5) {
-        fprintf(stderr, "Usage: %s OBJECT MARKS TARGET RESULT.png\n", arguments[0]);
-        return 2;
-    }
+    if (count != 5 || formatOf(arguments[4]).empty())
+        return explainUse(arguments[0], "OBJECT MARKS TARGET RESULT");
     const PictureFile object(arguments[1]);
     PictureFile mask(arguments[2]), target(arguments[3]);
     if (!belongTogether({&object, &mask, &target}))

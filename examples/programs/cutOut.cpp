@@ -1,6 +1,6 @@
 // Cuts an object out of a picture, from a few strokes, and shows it before white.
 //
-//     cutOut PICTURE STROKES RESULT.png
+//     cutOut PICTURE STROKES RESULT
 //
 // The strokes are painted on a copy of the picture, or on an empty one of its size: green ones on the object,
 // red ones beside it.
@@ -11,10 +11,8 @@
 
 int main(int count, char** arguments)
 {
-    if (count != 4) {
-        fprintf(stderr, "Usage: %s PICTURE STROKES RESULT.png\n", arguments[0]);
-        return 2;
-    }
+    if (count != 4 || formatOf(arguments[3]).empty())
+        return explainUse(arguments[0], "PICTURE STROKES RESULT");
     PictureFile picture(arguments[1]);
     const PictureFile drawing(arguments[2]);
     if (!belongTogether({&picture, &drawing}))

@@ -13,8 +13,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <initializer_list>
 #include <iterator>
+#include <string>
 #include <vector>
 
 // The EXIF orientation of a JPEG file, from 1 to 8. It tells at which sides of the upright picture the first
@@ -46,6 +48,30 @@ inline uint32_t orientationOf(const std::vector<uint8_t>& file)
     return 1;
 }
 
+// The format that a file's name says: "png", "jpg", "bmp" or "ppm". A name without an ending stands for PNG.
+// Empty for any other.
+inline std::string formatOf(const char* path)
+{
+    std::string ending = std::filesystem::path(path).extension().string();
+    for (char& letter : ending)
+        letter = char(std::tolower(static_cast<unsigned char>(letter)));
+    if (ending.empty())
+        return "png";
+    if (ending == ".jpeg")
+        return "jpg";
+    for (const char* format : {"png", "jpg", "bmp", "ppm"})
+        if (ending.substr(1) == format)
+            return format;
+    return "";
+}
+
+// Returns the exit code.
+inline int explainUse(const char* program, const char* arguments)
+{
+    fprintf(stderr, "Usage: %s %s\nRESULT ends in .png, .jpg, .bmp or .ppm.\n", program, arguments);
+    return 2;
+}
+
 struct PictureFile : TARU::_Image {
     std::vector<uint8_t> pixels;
 
@@ -64,7 +90,9 @@ struct PictureFile : TARU::_Image {
         uint8_t* const decoded =
             stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &inFile, 4);
         if (!decoded) {
-            fprintf(stderr, "%s can't be read (%s): save it as JPEG or PNG.\n", path, stbi_failure_reason());
+            const std::string reason = stbi_failure_reason();
+            fprintf(stderr, "%s can't be read (%s): %s.\n", path, reason.c_str(),
+                    reason == "too large" || reason == "outofmem" ? "reduce it" : "save it as JPEG or PNG");
             return;
         }
         takeUpright(decoded, uint32_t(width), uint32_t(height), orientationOf(file));
@@ -72,16 +100,33 @@ struct PictureFile : TARU::_Image {
     }
     PictureFile(const PictureFile&) = delete;
 
-    // Returns false on failure, after printing the reason.
+    // Writes the format that the file's name says. Returns false on failure, after printing the reason.
     bool write(const char* path) const
     {
-        const bool done = writePng(path, pixels.data(), dimension.width, dimension.height, 4);
+        const bool done = writeFile(
+            path, [&](stbi_write_func* append, void* file) { return encode(formatOf(path), append, file); });
         if (!done)
             fprintf(stderr, "%s can't be written: %s.\n", path, strerror(errno));
         return done;
     }
 
 private:
+    bool encode(const std::string& format, stbi_write_func* append, void* file) const
+    {
+        const int width = int(dimension.width), height = int(dimension.height);
+        if (format == "jpg")
+            return stbi_write_jpg_to_func(append, file, width, height, 4, pixels.data(), 95);
+        if (format == "bmp")
+            return stbi_write_bmp_to_func(append, file, width, height, 4, pixels.data());
+        if (format != "ppm")
+            return stbi_write_png_to_func(append, file, width, height, 4, pixels.data(), 0);
+        std::string ppm = "P6 " + std::to_string(width) + " " + std::to_string(height) + " 255\n";
+        for (size_t i = 0; i < pixels.size(); i += 4)
+            ppm.append(pixels.begin() + ptrdiff_t(i), pixels.begin() + ptrdiff_t(i) + 3);
+        append(file, ppm.data(), int(ppm.size()));
+        return true;
+    }
+
     void takeUpright(const uint8_t* from, uint32_t width, uint32_t height, uint32_t orientation)
     {
         const bool isOnItsSide = orientation >= 5 && orientation <= 8;

@@ -1,16 +1,14 @@
 // Removes an object from a picture and fills the gap from its surroundings.
 //
-//     removeObject PICTURE MARKS RESULT.png
+//     removeObject PICTURE MARKS RESULT
 //
 // The marks are a copy of the picture, or an empty one of its size, with the object painted over in green.
 #include "pictureFile.h"
 
 int main(int count, char** arguments)
 {
-    if (count != 4) {
-        fprintf(stderr, "Usage: %s PICTURE MARKS RESULT.png\n", arguments[0]);
-        return 2;
-    }
+    if (count != 4 || formatOf(arguments[3]).empty())
+        return explainUse(arguments[0], "PICTURE MARKS RESULT");
     PictureFile picture(arguments[1]), mask(arguments[2]);
     if (!belongTogether({&picture, &mask}))
         return 1;

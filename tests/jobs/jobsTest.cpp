@@ -1,7 +1,9 @@
 // Runs the example jobs on small synthetic pictures.
 #include "examples/jobs/moveObject.h"
 #include "examples/jobs/scanPage.h"
+#include "examples/jobs/shrinkPhoto.h"
 #include "examples/jobs/steadyVideo.h"
+#include "examples/jobs/videoFrame.h"
 #include "tests/images.h"
 
 #include <algorithm>
@@ -117,6 +119,51 @@ TEST(Jobs, MoveAnObject)
         EXPECT_NEAR(at(x, y)[2], 90, 12) << x;
     }
     EXPECT_GT(at(110, 38)[2], at(110, 38)[0] + 100);
+}
+
+TEST(Jobs, ShrinkAPhoto)
+{
+    // Two colours side by side. Where they meet, the filter mixes them: 3/16 of the other one are in the last
+    // and in the first of the halved columns.
+    const int left[] = {200, 100, 40}, right[] = {24, 36, 232};
+    std::vector<uint8_t> photo, half(3 * 16 * 10);
+    for (int i = 0; i < 32 * 20; ++i)
+        for (int c = 0; c < 3; ++c)
+            photo.push_back(uint8_t(i % 32 < 16 ? left[c] : right[c]));
+    shrinkPhoto(photo.data(), 32, 20, half.data());
+    for (int i = 0; i < 16 * 10; ++i)
+        for (int c = 0; c < 3; ++c) {
+            const int x = i % 16, ofRight = x < 7 ? 0 : x == 7 ? 3 : x == 8 ? 13 : 16;
+            EXPECT_NEAR(half[size_t(3 * i + c)], (left[c] * (16 - ofRight) + right[c] * ofRight) / 16., 1)
+                << x;
+        }
+}
+
+TEST(Jobs, ConvertVideoThereAndBack)
+{
+    // Colours and their levels in BT.601. Each fills a square of 2 x 2 pixels, which share their chroma.
+    const struct {
+        int rgb[3], luma, cb, cr;
+    } colours[] = {{{255, 255, 255}, 235, 128, 128}, {{0, 0, 0}, 16, 128, 128},
+                   {{255, 0, 0}, 81, 90, 240},       {{0, 255, 0}, 145, 54, 34},
+                   {{0, 0, 255}, 41, 240, 110},      {{255, 255, 0}, 210, 16, 146}};
+    constexpr size_t width = 6, height = 4, pixels = width * height;
+    std::vector<uint8_t> planes(pixels * 3 / 2), pairs(planes.size());
+    for (size_t i = 0; i < pixels; ++i)
+        planes[i] = pairs[i] = uint8_t(colours[i / 12 * 3 + i % 6 / 2].luma);
+    for (size_t i = 0; i < 6; ++i) {
+        planes[pixels + i] = pairs[pixels + 2 * i] = uint8_t(colours[i].cb);
+        planes[pixels + 6 + i] = pairs[pixels + 2 * i + 1] = uint8_t(colours[i].cr);
+    }
+    for (const auto& [format, frame] : {std::pair(VideoFormat::i420, planes), {VideoFormat::nv12, pairs}}) {
+        std::vector<uint8_t> rgb(3 * pixels), back(frame.size());
+        videoToRgb(frame.data(), format, width, height, rgb.data());
+        for (size_t i = 0; i < rgb.size(); ++i)
+            EXPECT_NEAR(rgb[i], colours[i / 36 * 3 + i / 3 % 6 / 2].rgb[i % 3], 2) << i;
+        rgbToVideo(rgb.data(), width, height, back.data(), format);
+        for (size_t i = 0; i < back.size(); ++i)
+            EXPECT_NEAR(back[i], frame[i], 1) << i;
+    }
 }
 
 } // namespace

@@ -78,6 +78,32 @@ TEST(PictureFile, KeepsWhatItWrites)
     std::filesystem::remove(path);
 }
 
+TEST(PictureFile, WritesTheFormatThatTheNameSays)
+{
+    writeFile("P6 3 2 255\n" + std::string("abcdefghijklmnopqr"));
+    const PictureFile picture(path.c_str());
+    const std::pair<const char*, std::string> files[] = {{".png", "\x89PNG"},
+                                                         {".jpg", "\xFF\xD8"},
+                                                         {".JPEG", "\xFF\xD8"},
+                                                         {".bmp", "BM"},
+                                                         {".ppm", "P6 3 2 255\n"}};
+    for (const auto& [ending, begin] : files) {
+        const std::string name = path + ending;
+        EXPECT_NE(formatOf(name.c_str()), "");
+        ASSERT_TRUE(picture.write(name.c_str()));
+        std::ifstream stream(name, std::ios::binary);
+        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(stream), {}).substr(0, begin.size()), begin)
+            << ending;
+        const PictureFile same(name.c_str());
+        ASSERT_EQ(same.pixels.size(), picture.pixels.size()) << ending;
+        for (size_t i = 0; i < same.pixels.size(); ++i)
+            EXPECT_NEAR(same.pixels[i], picture.pixels[i], begin[0] == '\xFF' ? 3 : 0) << ending;
+        std::filesystem::remove(name);
+    }
+    EXPECT_EQ(formatOf("picture.webp"), "");
+    std::filesystem::remove(path);
+}
+
 TEST(PictureFile, SaysWhatIsWrong)
 {
     const auto messageOf = [](auto action) {
@@ -92,6 +118,8 @@ TEST(PictureFile, SaysWhatIsWrong)
         writeFile(bytes);
         EXPECT_EQ(messageOf(read).rfind(path + " can't be read", 0), 0u);
     }
+    writeFile("P6 99999999 1 255\nabc");
+    EXPECT_EQ(messageOf(read), path + " can't be read (too large): reduce it.\n");
     writeFile("P6 1 1 255\nabc");
     const PictureFile picture(path.c_str());
     for (const char* place : {"/no such folder/a.png", "/dev/full"})
