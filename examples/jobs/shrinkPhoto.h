@@ -22,7 +22,7 @@ inline void shrinkPhoto(const uint8_t* rgb, uint32_t width, uint32_t height, uin
         nmbFilterGaussian5x5u8_v2(channel.data(), width, height, 0, smooth.data(), 0, 1);
         halves[c].resize(std::size_t(width / 2) * (height / 2));
         nmbScaleu8(smooth.data(), width, height, 0, halves[c].data(), width / 2, height / 2, 0,
-                   NIMBRO_INTERP_AREA); // the mean of each 2 x 2 pixels
+                   NIMBRO_INTERP_AREA); // the mean of 2 x 2 pixels
     }
     nmbChannelCombine3Planesu8(halves[0].data(), width / 2, height / 2, 0, halves[1].data(), 0,
                                halves[2].data(), 0, half, 0);
