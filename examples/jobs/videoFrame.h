@@ -20,8 +20,8 @@
 enum class VideoFormat { i420, nv12 };
 
 // Frames are BT.601 in video range. HD video is mostly BT.709: strong colours then come out slightly wrong.
-// Rows are packed, width and height even. Rounding changes levels by up to 0.5 on average, and by 1.2 at
-// most.
+// Rows are packed, width and height even. Each way, rounding changes levels by up to 0.5 on average, and
+// by 1.2 at most. Colours beyond RGB are clipped.
 inline void videoToRgb(const uint8_t* frame, VideoFormat format, uint32_t width, uint32_t height,
                        uint8_t* rgb)
 {
