@@ -10,10 +10,9 @@ namespace {
 
 #ifdef __ARM_NEON
 
-// Counts the one bits of a vector of bytes, or of the XOR of two. Always inlined, so that a constant length
-// leaves no loop.
+// Counts the one bits of a vector of bytes, or of the XOR of two.
 template <class... Bytes>
-__attribute__((always_inline)) inline uint32_t count(size_t bytes, const Bytes*... src)
+inline uint32_t count(size_t bytes, const Bytes*... src)
 {
     const auto ones = [=](size_t i) { return vcntq_u8((nmb::load<16>(src + i) ^ ...)); };
     uint32x4_t sums = vdupq_n_u32(0);

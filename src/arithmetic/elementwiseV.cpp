@@ -199,10 +199,9 @@ nmbResult nmbMultiplyScalarf32V(NMB_SOURCE(float), float scalar, NMB_RESULT(floa
 }
 
 // The sum of two images with weights in units of 1/256. The weights may add up to 256 at most, so that a
-// weighted sum of two bytes fits 16 unsigned bits. Not inlined, because the caller's own loop would have to
-// save more registers.
+// weighted sum of two bytes fits 16 unsigned bits.
 template <class... Images>
-[[gnu::noinline]] static nmbResult blend(uint8_t first, uint8_t second, Images... images)
+static nmbResult blend(uint8_t first, uint8_t second, Images... images)
 {
     if (first == 128 && second == 128)
         return apply(inVectors<16>([](uint8x16_t a, uint8x16_t b) { return vrhaddq_u8(a, b); }), images...);

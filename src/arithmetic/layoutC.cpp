@@ -60,9 +60,6 @@ struct Rows {
     template <class T>
     static void reverseCopy(const T* from, T* to, size_t n)
     {
-        // Makes the compiler advance the two pointers. It would otherwise calculate every address from the
-        // image's start.
-        asm("" : "+r"(from), "+r"(to));
         std::reverse_copy(from, from + n, to);
     }
 

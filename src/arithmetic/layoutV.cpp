@@ -230,18 +230,10 @@ struct Rows {
     template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>
     static void reverseCopy(const T* from, T* to, size_t n)
     {
-        if (n == Size) {
+        if (n == Size)
             put(to, reversed<Size>(from));
-        } else if (n > Size) {
-            moveRow<Size>(Forwards<T, Size>{from}, Backwards<T, Size>{to + n}, n);
-        } else if (sizeof(T) < 3 && n >= Size / 2) {
-            constexpr size_t half = Size / 2;
-            const auto first = reversed<half>(from), last = reversed<half>(from + n - half);
-            put(to + n - half, first);
-            put(to, last);
-        } else {
+        else if (!moveRow<Size>(Forwards<T, Size>{from}, Backwards<T, Size>{to + n}, n))
             std::reverse_copy(from, from + n, to);
-        }
     }
 
     template <class T, size_t Size = sizeof(T) == 3 ? 8 : 16 / sizeof(T)>
@@ -255,8 +247,6 @@ struct Rows {
                 put(a + i, pixels.second);
                 put(b + n - Size - i, pixels.first);
             });
-        } else if constexpr (Size * sizeof(T) == 16) {
-            exchange<T, Size / 2>(a, b, n);
         } else {
             for (size_t i = 0; i < n; ++i)
                 std::swap(a[i], b[n - 1 - i]);

@@ -1,5 +1,5 @@
 #include "arithmetic/functions.h"
-#include "core/bands.h"
+#include "core/rows.h"
 #include "lanes/lookup.h"
 #include "lanes/pointwise.h"
 

@@ -1,10 +1,8 @@
 #include "arithmetic/dotProductV.h"
 #include "arithmetic/functions.h"
-#include "core/bands.h"
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "lanes/blocks.h"
-
 
 using namespace nmb::arithmetic;
 

@@ -60,14 +60,12 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
     uint16x8_t sums[4];
     const auto addVector = [&](size_t i) {
         const uint8x16_t ofPatch = patch(i);
-#pragma clang loop unroll(full)
         for (size_t x = 0; x < 4; ++x) {
             const uint8x16_t ofWindow = loadVector<Side>(window + x, stride, i);
             sums[x] = i ? addDifferences(sums[x], ofPatch, ofWindow) : differences(ofPatch, ofWindow);
         }
     };
     addVector(0);
-#pragma clang loop unroll_count(3)
     for (size_t i = 1; i < vectorsOfBlock<Side>; ++i)
         addVector(i);
     const auto pairs = [](uint16x8_t v) { return vpadd_u16(vget_low_u16(v), vget_high_u16(v)); };
@@ -76,10 +74,9 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
 
 #ifdef __ARM_NEON
 // Writes the sums of absolute differences of an 8 x 8 patch and 32 windows that begin at neighbouring
-// columns. Each pixel of the patch is compared with those of all windows at once. Not inlined, because
-// coverBlocks() calls it in two places, and one of two copies would run out of registers.
-[[gnu::noinline]] void matchThirtyTwo(const uint8_t* patch, size_t patchStride, const uint8_t* windows,
-                                      size_t stride, uint16_t* to)
+// columns. Each pixel of the patch is compared with those of all windows at once.
+void matchThirtyTwo(const uint8_t* patch, size_t patchStride, const uint8_t* windows, size_t stride,
+                    uint16_t* to)
 {
     // Differences are widened and added as products with 1, which takes a vector unit of 64 bits half as long
     // as vaddw_u8(). Compilers that knew the factor would choose vaddw_u8().
@@ -104,13 +101,14 @@ uint16x4_t matchFour(Patch patch, const uint8_t* window, size_t stride)
 }
 #endif
 
-// Writes the sum of absolute differences for every place of the patch in the image. With InFours, four
-// neighbouring places are compared at once, and there must be at least four in a row. The two forms are
-// separate functions, so that the compiler allocates registers for each alone.
-template <size_t Side, bool InFours>
-[[gnu::noinline]] void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src,
-                                       uint32_t width, uint32_t height, Plane<uint16_t> dst)
+// Writes the sum of absolute differences for every place of the patch in the image.
+template <size_t Side>
+void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src, uint32_t width,
+                     uint32_t height, Plane<uint16_t> dst)
 {
+    if (width < Side)
+        return;
+    const size_t places = width - Side + 1;
     uint8x16_t vectors[vectorsOfBlock<Side>];
     for (size_t i = 0; i < vectorsOfBlock<Side>; ++i)
         vectors[i] = loadVector<Side>(patch, patchStride, i);
@@ -118,40 +116,19 @@ template <size_t Side, bool InFours>
     for (size_t y = 0; y + Side <= height; ++y) {
         const uint8_t* const from = src.row(y);
         uint16_t* const to = dst.row(y + Side / 2) + Side / 2;
+#ifdef __ARM_NEON
+        // Not on x86, where matchFour() is faster because an instruction sums differences.
+        if (Side == 8 && coverBlocks<32>(0, places, [=](size_t x) {
+                matchThirtyTwo(patch, patchStride, from + x, src.stride, to + x);
+            }))
+            continue;
+#endif
         size_t x = 0;
-        for (; InFours && x + 3 + Side <= width; x += 4)
+        for (; x + 4 <= places; x += 4)
             vst1_u16(to + x, matchFour<Side>(ofPatch, from + x, src.stride));
-        for (; x + Side <= width; ++x)
+        for (; x < places; ++x)
             to[x] = matchOne<Side>(ofPatch, from + x, src.stride);
     }
-}
-
-template <size_t Side>
-void matchEverywhere(const uint8_t* patch, uint32_t patchStride, Plane<const uint8_t> src, uint32_t width,
-                     uint32_t height, Plane<uint16_t> dst)
-{
-#ifdef __ARM_NEON
-    // Not on x86, where matchFour() is faster because an instruction sums differences.
-    if (Side == 8 && width >= 32 + 7) {
-        // matchThirtyTwo() takes as long as matchFour() takes for 24 windows. So a last block, which overlaps
-        // the one before it, is only worthwhile for at least 24 new windows. Fewer are left to matchFour().
-        const uint32_t windows = width - 7, rest = windows % 32,
-                       inBlocks = rest < 24 ? windows - rest : windows;
-        for (size_t y = 0; y + 8 <= height; ++y)
-            coverBlocks<32>(0, inBlocks, [=](size_t x) {
-                matchThirtyTwo(patch, patchStride, src.row(y) + x, src.stride, dst.row(y + 4) + 4 + x);
-            });
-        src.data += inBlocks;
-        dst.data += inBlocks;
-        width -= inBlocks;
-    }
-#endif
-    if (width < Side || height < Side)
-        return;
-    if (width < Side + 3)
-        matchEverywhere<Side, false>(patch, patchStride, src, width, height, dst);
-    else
-        matchEverywhere<Side, true>(patch, patchStride, src, width, height, dst);
 }
 
 } // namespace

@@ -34,9 +34,6 @@ public:
     {
         std::array<P, size> block;
         block.fill(pixel);
-        // Hides the block's content. Compilers that know all its bytes to be equal would call memset for each
-        // block.
-        asm("" : "+m"(block));
         memcpy(vectors_, &block, sizeof block);
         if constexpr (bytes == 16)
             computeFirst(*vectors_); // else compilers would keep it in core registers
@@ -45,7 +42,7 @@ public:
     void operator()(P* row, size_t n) const
     {
         if (n < size)
-            return setFew(row, n);
+            return n ? copyFew(row, reinterpret_cast<const P*>(vectors_), n) : void();
         for (; n > size; n -= size) {
             memcpy(row, vectors_, sizeof vectors_);
             row += size;
@@ -54,32 +51,9 @@ public:
     }
 
 private:
-    // Sets fewer pixels than a block has, with two stores of Part pixels that may overlap. Pixels of 3 or 12
-    // bytes are copied instead, as no vector holds a whole number of them.
-    template <size_t Part = size / 2>
-    void setFew(P* row, size_t n) const
-    {
-        if constexpr (bytes > 16) {
-            if (n)
-                copyFew(row, reinterpret_cast<const P*>(vectors_), n);
-        } else if constexpr (Part > 0) {
-            if (n < Part)
-                return setFew<Part / 2>(row, n);
-            memcpy(row, vectors_, Part * sizeof(P));
-            memcpy(row + n - Part, vectors_, Part * sizeof(P));
-        }
-    }
-
     using Vector [[gnu::vector_size(16), gnu::may_alias]] = uint8_t;
     Vector vectors_[bytes / 16];
 };
-
-// Sets all pixels. Not inlined, because in setElements() it would take registers from the loop over a mask.
-template <class P>
-[[gnu::noinline]] void setAll(P pixel, Plane<P> image, uint32_t width, uint32_t height)
-{
-    eachRow(width, height, FillRow(pixel), image);
-}
 
 // Sets the pixels whose mask isn't 0, or all of them without a mask. setWhere(pixel) returns the function
 // (row, mask, width) that does this for a row with a mask.
@@ -96,7 +70,7 @@ void setElements(SetWhere setWhere, const T (&channels)[Channels], T* src, uint3
     if (mask)
         eachRow(width, height, setWhere(pixel), image, Plane(mask, maskStride));
     else
-        setAll(pixel, image, width, height);
+        eachRow(width, height, FillRow(pixel), image);
 }
 
 } // namespace nmb::arithmetic

@@ -116,37 +116,15 @@ void convertColumns(typename Format::Strip strip, size_t x)
     }
 }
 
-// Converts a strip of fewer than 16 columns, by way of buffers that are 16 columns wide.
-template <class Format>
-void convertNarrow(const typename Format::Strip& strip)
-{
-    constexpr size_t bytes = Format::Layout::bytes;
-    uint8_t luma[2 * 16], pairs[16], dst[2 * 16 * bytes];
-    typename Format::Strip wide = strip;
-    wide.luma = luma, wide.lumaStride = 16, wide.pairs = pairs;
-    wide.dst = dst, wide.dstStride = 16 * bytes, wide.width = 16;
-    const uint32_t width = strip.width;
-    for (size_t y = 0; y < strip.rows; ++y)
-        copyFew(luma + 16 * y, strip.luma + y * strip.lumaStride, width);
-    copyFew(pairs, strip.pairs, strip.cut ? width : width + width % 2);
-    if (strip.cut)
-        pairs[width] = lastPair(pairs, width).cr;
-    convertColumns<Format>(wide, 0);
-    for (size_t y = 0; y < strip.rows; ++y)
-        copyFew(strip.to(0, width, y), wide.to(0, width, y), width * bytes);
-}
-
 template <class Format>
 void convertStrip(const typename Format::Strip& strip)
 {
     const size_t even = strip.width - strip.width % 2;
-    if (strip.width <= 2)
-        return strip.convertPair(0);
-    if (strip.width < 16)
-        return convertNarrow<Format>(strip);
-    coverBlocks<16>(0, even, [=](size_t x) { convertColumns<Format>(strip, x); });
-    if (even < strip.width)
-        strip.convertPair(even);
+    size_t x = 0;
+    if (coverBlocks<16>(0, even, [=](size_t x) { convertColumns<Format>(strip, x); }))
+        x = even;
+    for (; x < strip.width; x += 2)
+        strip.convertPair(x);
 }
 
 // ---- JPEG units (MCUs): blocks of 8 x 8 samples, first those of luma, then Cb and Cr

@@ -5,6 +5,7 @@
 #include "colour/copyPlane.h"
 #include "colour/functions.h"
 #include "core/assertion.h"
+#include "core/rows.h"
 
 #include <cstddef>
 

@@ -1,7 +1,7 @@
 #include "colour/chroma.h"
 
 #include "colour/functions.h"
-#include "core/bands.h"
+#include "core/rows.h"
 #include "nimbro/unprefixed.h"
 
 #include <cstring>

@@ -1,6 +1,6 @@
 #include "colour/chroma.h"
 #include "colour/functions.h"
-#include "core/bands.h"
+#include "core/rows.h"
 #include "lanes/blocks.h"
 #include "lanes/moveRow.h"
 #include "lanes/neon.h"

@@ -1,29 +1,19 @@
 // Copies planes.
 #pragma once
 
-#include "core/bands.h"
+#include "core/rows.h"
 #include "lanes/blocks.h"
 
 namespace nmb::colour {
 
 // Copies a plane row by row from top to bottom. So every second row can be dropped in place: with dst = src,
 // and srcStride twice as large as dstStride.
-[[gnu::noinline]] inline void copyRowByRow(const uint8_t* src, size_t srcStride, uint8_t* dst,
-                                           size_t dstStride, uint32_t width, uint32_t height)
+inline void copyPlane(const uint8_t* src, size_t srcStride, uint8_t* dst, size_t dstStride, uint32_t width,
+                      uint32_t height)
 {
     joinRows(width, height, srcStride == width && dstStride == width);
     for (; height; --height, src += srcStride, dst += dstStride)
         copyRow(dst, src, width);
-}
-
-// Copies a plane of any width to another one, which mustn't overlap it.
-inline void copyPlane(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
-                      uint32_t width, uint32_t height)
-{
-    if (isNarrow(width, height))
-        copyRows(src, srcStride, dst, dstStride, width, height);
-    else
-        copyRowByRow(src, srcStride, dst, dstStride, width, height);
 }
 
 } // namespace nmb::colour

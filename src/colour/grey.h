@@ -3,7 +3,7 @@
 
 #include "colour/functions.h"
 #include "colour/weights.h"
-#include "core/bands.h"
+#include "core/rows.h"
 #include "nimbro/unprefixed.h"
 
 #include <algorithm>
@@ -49,10 +49,9 @@ inline Triple hsvOf(Colour from)
             static_cast<uint8_t>(value)};
 }
 
-// Converts pixels one by one. Not inlined: where compilers know that n is small they vectorise the loop,
-// which takes longer for a few pixels.
+// Converts pixels one by one.
 template <auto convert, class To>
-[[gnu::noinline]] void convertSingly(const Triple* src, To* dst, uint32_t n)
+void convertSingly(const Triple* src, To* dst, uint32_t n)
 {
     for (size_t i = 0; i < n; ++i)
         dst[i] = convert(RGB888::load(src[i].channels));

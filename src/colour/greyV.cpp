@@ -1,6 +1,7 @@
 #include "colour/grey.h"
 
 #include "lanes/blocks.h"
+#include "lanes/moveRow.h"
 #include "lanes/neon.h"
 
 using namespace nmb::colour;
@@ -51,7 +52,6 @@ struct GreySums {
 
     explicit GreySums(const uint8_t* from)
     {
-        asm volatile("" ::: "memory"); // keeps the compiler from loading earlier, which takes more registers
         first = sums(from);
         last = sums(from + 8 * sizeof(Triple));
     }
@@ -119,83 +119,45 @@ void convertToYCrCb(const uint8_t* from, uint8_t* to)
 }
 #endif
 
-// Calls block(from, to) for Size pixels at a time. The last block may overlap the one before it. If the image
-// is converted in place, that would convert the pixels in both blocks twice: so the last n % Size pixels are
-// then copied to a buffer and converted there.
-template <size_t Size, class To, class Block>
-void convertBlocks(const Triple* src, To* dst, uint32_t n, Block block)
+// Converts a row: calls block(from, to) for Size pixels at a time, and single(pixel) for pixels that are too
+// few for a block. The last block may overlap the one before it. If the image is converted in place, that
+// would convert the pixels in both blocks twice: so the last n % Size pixels are then converted singly.
+template <size_t Size, auto single, class Block>
+void convertBlocks(const Triple* src, Triple* dst, uint32_t n, Block block)
 {
-    const auto convert = [=](uint32_t first, uint32_t pixels) {
-        inBlocks<Size>(pixels, block, reads<sizeof(Triple)>(src[first].channels),
-                       writes<sizeof(To)>(reinterpret_cast<uint8_t*>(dst + first)));
-    };
-    const uint32_t last = static_cast<const void*>(src) == dst && n > Size ? n % Size : 0;
-    convert(0, n - last);
-    if (last)
-        convert(n - last, last);
+    const uint32_t few = n < Size || src == dst ? n % Size : 0;
+    if (n > few)
+        inBlocks<Size>(n - few, block, reads<sizeof(Triple)>(src->channels),
+                       writes<sizeof(Triple)>(dst->channels));
+    convertSingly<single>(src + n - few, dst + n - few, few);
 }
 
-// Converts an image of at least 16 columns to grey. Each block of 16 pixels is written only after the next
-// one has been read, even across the end of a row: so an in-order processor has work while it waits for
-// results, and an image can be converted in place although the last block of a row may overlap the one before
-// it.
-//
-// Not inlined, so that its code exists only once: greyRow() calls it too, for a row or for several rows of a
-// narrow image that were joined to one.
-[[gnu::noinline]] void greyBlocks(size_t width, size_t height, const uint8_t* src, size_t srcStride,
-                                  uint8_t* dst, size_t dstStride)
-{
-    const auto read = [&](size_t x) { return GreySums(src + x * sizeof(Triple)); };
-    const auto write = [&](size_t x, const GreySums& sums) { vst1q_u8(dst + x, sums.rounded()); };
-    const size_t end = width - 16;
-    GreySums a = read(0);
-    for (;;) {
-        size_t x = 0;
-        for (; x + 32 <= end; x += 32) {
-            const GreySums b = read(x + 16);
-            write(x, a);
-            a = read(x + 32);
-            write(x + 16, b);
-        }
-        if (x + 16 < end) {
-            const GreySums b = read(x + 16);
-            write(x, a);
-            a = b;
-            x += 16;
-        }
-        if (x < end) {
-            const GreySums b = read(end);
-            write(x, a);
-            a = b;
-        }
-        if (--height == 0)
-            break;
-        src += srcStride;
-        const GreySums b = read(0);
-        write(end, a);
-        a = b;
-        dst += dstStride;
-    }
-    write(end, a);
-}
+// The source and the destination of moveRow() for a conversion to grey
+struct RgbSource {
+    const uint8_t* at;
+
+    RgbSource operator+(ptrdiff_t pixels) const { return {at + 3 * pixels}; }
+    void advance() { movePointer(at, 3 * 16); }
+    GreySums load() const { return GreySums(at); }
+};
+struct GreyDestination {
+    uint8_t* at;
+
+    GreyDestination operator+(ptrdiff_t pixels) const { return {at + pixels}; }
+    void advance() { movePointer(at, 16); }
+    void store(const GreySums& sums) const { vst1q_u8(at, sums.rounded()); }
+};
 
 void greyRow(const Triple* src, uint8_t* dst, uint32_t n)
 {
-    if (n >= 16)
-        greyBlocks(n, 1, src->channels, 0, dst, 0);
-    else if (n < leastRow)
+    if (!moveRow(RgbSource{src->channels}, GreyDestination{dst}, n))
         convertSingly<greyOf>(src, dst, n);
-    else
-        inBlocks<16>(
-            n, [](const uint8_t* from, uint8_t* to) { vst1q_u8(to, GreySums(from).rounded()); },
-            reads<sizeof(Triple)>(src->channels), writes<1>(dst));
 }
 
 void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
 {
-    if (n < leastRow)
-        return convertSingly<yCrCbOf>(src, dst, n);
-    convertBlocks<yCrCbSize>(src, dst, n, [](const uint8_t* from, uint8_t* to) { convertToYCrCb(from, to); });
+    convertBlocks<yCrCbSize, yCrCbOf>(src, dst, n,
+                                      [](const uint8_t* from, uint8_t* to) { convertToYCrCb(from, to); });
 }
 
 // Returns 65536 / x - 1 for 8 values x, from the table OneByxLUT. Subtracting 1 makes them fit 16 bits,
@@ -246,9 +208,7 @@ uint8x8_t hue(uint8x8_t r, uint8x8_t g, uint8x8_t b, uint8x8_t value, uint8x8_t 
 
 void rgb8882hsvV(const Triple* src, Triple* dst, uint32_t n)
 {
-    if (n < std::min<size_t>(leastRow, 8))
-        return convertSingly<hsvOf>(src, dst, n);
-    convertBlocks<8>(src, dst, n, [](const uint8_t* src, uint8_t* dst) {
+    convertBlocks<8, hsvOf>(src, dst, n, [](const uint8_t* src, uint8_t* dst) {
         const uint8x8x3_t from = vld3_u8(src);
         const uint8x8_t r = from.val[0], g = from.val[1], b = from.val[2];
         const uint8x8_t value = vmax_u8(r, vmax_u8(g, b)), range = vsub_u8(value, vmin_u8(r, vmin_u8(g, b)));
@@ -262,11 +222,6 @@ void rgb8882hsvV(const Triple* src, Triple* dst, uint32_t n)
 void nmbColorRGB888ToGrayu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                              uint8_t* dst, uint32_t dstStride)
 {
-    defaultStride(srcStride, srcWidth * 3);
-    defaultStride(dstStride, srcWidth);
-    joinRows(srcWidth, srcHeight, srcStride == srcWidth * 3 && dstStride == srcWidth);
-    if (srcWidth >= 16)
-        return greyBlocks(srcWidth, srcHeight, src, srcStride, dst, dstStride);
     convertRows(greyRow, src, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 

@@ -1,6 +1,6 @@
 #include "colour/functions.h"
-#include "core/bands.h"
 #include "core/pixels.h"
+#include "core/rows.h"
 
 using namespace nmb::colour;
 

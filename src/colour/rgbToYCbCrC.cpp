@@ -1,6 +1,6 @@
 #include "colour/functions.h"
 #include "colour/rgbToYCbCr.h"
-#include "core/bands.h"
+#include "core/rows.h"
 
 using namespace nmb::colour;
 using enum nmb::colour::Sampling;
@@ -28,33 +28,19 @@ void convertImage(Row* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint
                   uint32_t height, uint32_t srcStride, uint8_t* dstY, uint32_t dstYStride,
                   Groups<Chroma>... chroma)
 {
-    constexpr uint32_t step = sharedColumns(sampling), shared = sharedRows(sampling);
     defaultStride(srcStride, width * Layout::bytes);
     defaultStride(dstYStride, width);
     if (rowsCanJoin(sampling, width))
         joinRows(width, height,
                  srcStride == width * Layout::bytes && dstYStride == width &&
-                     ((chroma.stride == chroma.bytes * (width / step)) && ...));
+                     ((chroma.stride == chroma.bytes * (width / sharedColumns(sampling))) && ...));
     const Groups source{src, srcStride, Layout::bytes};
     const Groups luma{dstY, dstYStride, 1};
-    if (!isNarrow(width, height / shared) || width % step)
-        return eachChromaRow(sampling, height, [&](ChromaRow row) {
-            current(cell)(source.row(row.luma), luma.row(row.luma), chroma.row(row.index)..., width);
-            if (row.lumaRows == 2)
-                current(lumaCell)(source.row(row.luma + 1), luma.row(row.luma + 1), width);
-        });
-    eachBand(
-        width / step, chromaRows(sampling, height),
-        [&](const uint8_t* from, uint8_t* to, Chroma*... samples, uint32_t columns) {
-            current(cell)(from, to, samples..., columns * step);
-        },
-        Groups{src, srcStride * shared, uint32_t(step * Layout::bytes)},
-        Groups{dstY, dstYStride * shared, step}, chroma...);
-    if (shared == 2)
-        eachBand(
-            width, height / 2,
-            [&](const uint8_t* from, uint8_t* to, uint32_t n) { current(lumaCell)(from, to, n); },
-            Groups{source.row(1), source.stride * 2, Layout::bytes}, Groups{luma.row(1), luma.stride * 2, 1});
+    eachChromaRow(sampling, height, [&](ChromaRow row) {
+        current(cell)(source.row(row.luma), luma.row(row.luma), chroma.row(row.index)..., width);
+        if (row.lumaRows == 2)
+            current(lumaCell)(source.row(row.luma + 1), luma.row(row.luma + 1), width);
+    });
 }
 
 template <class Layout, Sampling sampling>

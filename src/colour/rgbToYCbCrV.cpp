@@ -167,23 +167,23 @@ bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chro
 {
     if (width % Step) // left unwritten, as by the portable kernels
         return true;
-    if (width < int32_t(leastRow))
+    if (width < 16)
         return false;
-    const auto loadLuma = [=](size_t i) { return Pixels<Layout>(src + i * Layout::bytes).luma(); };
-    if (sizeof...(chroma) == 0 &&
-        moveBlocks<16, 2>(width, loadLuma, [=](size_t i, uint8x16_t luma) { vst1q_u8(dstY + i, luma); }))
-        return true;
-    const auto block = [](const uint8_t* from, uint8_t* luma, auto*... chroma) {
-        const Pixels<Layout> pixels(from);
-        vst1q_u8(luma, pixels.luma());
-        if constexpr (sizeof...(chroma) > 0) {
+    if constexpr (sizeof...(chroma) == 0) {
+        moveBlocks<16, 2>(
+            width, [=](size_t i) { return Pixels<Layout>(src + i * Layout::bytes).luma(); },
+            [=](size_t i, uint8x16_t luma) { vst1q_u8(dstY + i, luma); });
+    } else {
+        const auto block = [](const uint8_t* from, uint8_t* luma, auto*... chroma) {
+            const Pixels<Layout> pixels(from);
+            vst1q_u8(luma, pixels.luma());
             if constexpr (Step == 1)
                 storeChroma(pixels.cb(), pixels.cr(), chroma...);
             else
                 storeChroma(pixels.evenCb(), pixels.evenCr(), chroma...);
-        }
-    };
-    inBlocks<16>(width, block, reads<Layout::bytes>(src), writes<1>(dstY), chroma...);
+        };
+        inBlocks<16>(width, block, reads<Layout::bytes>(src), writes<1>(dstY), chroma...);
+    }
     return true;
 }
 

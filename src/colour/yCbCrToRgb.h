@@ -4,8 +4,8 @@
 
 #include "colour/chromaRows.h"
 #include "colour/functions.h"
-#include "core/bands.h"
 #include "core/pixels.h"
+#include "core/rows.h"
 
 #include <algorithm>
 
@@ -49,10 +49,9 @@ struct ChromaPairs {
     ChromaPair operator[](size_t k) const { return {pairs[2 * k], pairs[2 * k + 1]}; }
 };
 
-// Converts a row pixel by pixel; every Step pixels share a chroma pair. Not inlined: where compilers know
-// that the row is short they vectorise the loop, which takes longer for a few pixels.
+// Converts a row pixel by pixel; every Step pixels share a chroma pair.
 template <class Layout, int Step, class Chroma>
-[[gnu::noinline]] void convertSingly(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t length)
+void convertSingly(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t length)
 {
     const auto convert = [=](int32_t i, ChromaTerms terms) {
         Layout::store(dst + i * Layout::bytes, rgbOf(luma[i], terms));
@@ -74,35 +73,19 @@ template <class Layout, Sampling sampling, class Rows, class Convert, class... C
 inline void convertImage(Convert convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
                          uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)
 {
-    constexpr uint32_t step = sharedColumns(sampling), shared = sharedRows(sampling);
     if (rowsCanJoin(sampling, width))
         joinRows(width, height,
                  luma.stride == width && dstStride == width * Layout::bytes &&
                      ((chroma.stride == chroma.bytes * chromaColumns(sampling, width)) && ...));
     const Rows image{dst, dstStride};
-    if (!isNarrow(width, height / shared) || width < step)
-        return eachChromaRow(sampling, height, [&](ChromaRow row) {
-            if constexpr (requires { convert.both(dst, dst, width, luma.data, luma.data, chroma.data...); })
-                if (row.lumaRows == 2)
-                    return convert.both(image.row(row.luma), image.row(row.luma + 1), width,
-                                        luma.row(row.luma), luma.row(row.luma + 1), chroma.row(row.index)...);
-            for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
-                convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
-        });
-    // eachBand() copies several rows of a narrow image into one long row, a band, and converts that in one
-    // call. In 4:2:0, chroma row k belongs to the luma rows 2k and 2k + 1: so a first pass takes the even
-    // luma rows, and a second one the odd ones.
-    const uint32_t missing = width % step;
-    for (uint32_t first = 0; first < shared; ++first)
-        eachBand(
-            chromaColumns(sampling, width), (height - first + shared - 1) / shared,
-            [=](const uint8_t* from, uint8_t* to, Chroma*... samples, uint32_t columns) {
-                convert(from, samples..., to, columns * step);
-            },
-            Groups{luma.row(first), luma.stride * shared, step, missing},
-            Groups{image.row(first), size_t(image.row(first + shared) - image.row(first)),
-                   uint32_t(step * Layout::bytes), uint32_t(missing * Layout::bytes)},
-            chroma...);
+    eachChromaRow(sampling, height, [&](ChromaRow row) {
+        if constexpr (requires { convert.both(dst, dst, width, luma.data, luma.data, chroma.data...); })
+            if (row.lumaRows == 2)
+                return convert.both(image.row(row.luma), image.row(row.luma + 1), width, luma.row(row.luma),
+                                    luma.row(row.luma + 1), chroma.row(row.index)...);
+        for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
+            convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
+    });
 }
 
 template <class Layout, Sampling sampling, class Rows, class Convert>

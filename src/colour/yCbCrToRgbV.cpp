@@ -107,10 +107,10 @@ void convertBlocks(const uint8_t* luma, ChromaPairs chroma, uint8_t* dst, size_t
 template <class Layout, int Step, class Chroma>
 void convertRow(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t width)
 {
-    if (width < int32_t(leastRow))
+    if (width < 16)
         return convertSingly<Layout, Step>(luma, chroma, dst, width);
     // The last pixel of an odd width has a chroma pair of its own.
-    const int32_t whole = width < 16 ? width : width - width % Step;
+    const int32_t whole = width - width % Step;
     convertBlocks<Layout, Step>(luma, chroma, dst, whole);
     if (whole < width)
         Layout::store(dst + whole * Layout::bytes, rgbOf(luma[whole], ChromaTerms(chroma[whole / Step])));

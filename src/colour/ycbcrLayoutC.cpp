@@ -4,7 +4,6 @@
 #include "colour/functions.h"
 
 #include <cstring>
-#include <tuple>
 
 using namespace nmb::colour;
 
@@ -39,28 +38,13 @@ struct Chroma {
 
     void nextRow()
     {
-        size_t cbStep = cbStride, crStep = crStride;
-        // Makes compilers load both strides before they add one. In-order processors would wait for each
-        // load.
-        asm("" : "+r"(cbStep), "+r"(crStep));
-        cb += cbStep;
-        cr = pairs ? cb + 1 : cr + crStep;
+        cb += cbStride;
+        cr = pairs ? cb + 1 : cr + crStride;
     }
     void omitEverySecondRow()
     {
         cbStride *= 2;
         crStride *= 2;
-    }
-
-    // The chroma planes as arguments for eachBand() (bands.h). In each plane, a group of bytes is the chroma
-    // of two luma columns.
-    auto groups() const
-    {
-        constexpr uint32_t bytes = step * (half ? 1 : 2);
-        if constexpr (pairs)
-            return std::tuple(Groups{cb, cbStride, bytes});
-        else
-            return std::tuple(Groups{cb, cbStride, bytes}, Groups{cr, crStride, bytes});
     }
 };
 
@@ -103,27 +87,6 @@ void convertRow(From src, To dst, uint32_t width)
         plane(src.cb, dst.cb);
         plane(src.cr, dst.cr);
     }
-}
-
-// Converts all chroma rows of a narrow image with an even width. eachBand() copies several of them into one
-// long row, as kernels are slow on short ones. Not inlined, as the bands would take registers and stack from
-// wider images.
-template <class From, class To>
-[[gnu::noinline]] void convertRows(From src, To dst, uint32_t width, uint32_t rows)
-{
-    const auto convert = [=](auto... planesAndColumns) {
-        const std::tuple all(planesAndColumns...);
-        constexpr size_t first = From::pairs ? 1 : 2, last = sizeof...(planesAndColumns) - 1;
-        From part = src;
-        part.cb = std::get<0>(all);
-        part.cr = From::pairs ? part.cb + 1 : std::get<1>(all);
-        To result = dst;
-        result.cb = std::get<first>(all);
-        result.cr = To::pairs ? result.cb + 1 : std::get<last - 1>(all);
-        convertRow(part, result, 2 * std::get<last>(all));
-    };
-    std::apply([=](auto... planes) { eachBand(width / 2, rows, convert, planes...); },
-               std::tuple_cat(src.groups(), dst.groups()));
 }
 
 // Converts the chroma sample that an odd last column has for itself. Where samples are interpolated, the
@@ -177,9 +140,9 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     if constexpr (From::pairs == To::pairs && From::half == To::half)
         if (!src.cut || dst.cut) {
             const auto copy = [&](const auto& from, uint8_t* cb, uint8_t* cr, uint32_t rows) {
-                copyRowByRow(from.cb, from.cbStride, cb, dst.cbStride, dst.rowBytes, rows);
+                copyPlane(from.cb, from.cbStride, cb, dst.cbStride, dst.rowBytes, rows);
                 if (!To::pairs)
-                    copyRowByRow(from.cr, from.crStride, cr, dst.crStride, dst.rowBytes, rows);
+                    copyPlane(from.cr, from.crStride, cr, dst.crStride, dst.rowBytes, rows);
             };
             copy(src, dst.cb, dst.cr, rows);
             // The repeated rows are copied from dst: where src lies at the end of the same buffer, its rows
@@ -194,24 +157,7 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     if (!fromQuarter && !toQuarter && From::half <= To::half &&
         rowsCanJoin(From::half || To::half ? Sampling::s422 : Sampling::s444, width))
         joinRows(width, rows, src.isPacked() && dst.isPacked());
-    uint32_t whole = width - width % 2;
-    // Several rows of a narrow image are converted at once. Not so where columns are interpolated, as a row's
-    // last sample must not mix with the next row's first, or where rows are only copied; and up to 4 rows
-    // aren't worth it.
-    if constexpr (From::pairs != To::pairs || From::half < To::half)
-        if (whole && height > 4 && isNarrow(From::half ? width / 2 : width, rows)) {
-            convertRows(src, dst, whole, rows);
-            if (whole == width) {
-                if (repeats)
-                    copyRows(dst.cb, dst.cbStride, dst.cb + first.cbStride, dst.cbStride, dst.rowBytes,
-                             height / 2);
-                if (repeats && !To::pairs)
-                    copyRows(dst.cr, dst.crStride, dst.cr + first.crStride, dst.crStride, dst.rowBytes,
-                             height / 2);
-                return;
-            }
-            whole = 0;
-        }
+    const uint32_t whole = width - width % 2;
     for (uint32_t lumaRows = height; rows; --rows, lumaRows -= 2) {
         if (whole)
             convertRow(src, dst, whole);

@@ -48,4 +48,28 @@ inline void eachRow(uint32_t elements, uint32_t height, Kernel&& kernel, Plane<T
     }
 }
 
+// ---- Images as rows of bytes, whatever their pixels are
+
+// One plane of an image. Its rows consist of groups of "bytes" bytes: a pixel, or a pair of chroma samples.
+template <class Byte>
+struct Groups {
+    Byte* data;
+    size_t stride;
+    uint32_t bytes;
+
+    Byte* row(size_t y) const { return data + y * stride; }
+};
+template <class Byte>
+Groups(Byte*, size_t, uint32_t) -> Groups<Byte>;
+
+// Calls kernel(first group in each plane..., number of groups) until all groups of an image are done; "width"
+// counts groups too. A call may span several rows.
+template <class Kernel, class... Byte>
+void eachPixelRow(uint32_t width, uint32_t height, Kernel&& kernel, Groups<Byte>... planes)
+{
+    joinRows(width, height, ((planes.stride == size_t(width) * planes.bytes) && ...));
+    for (size_t y = 0; y < height; ++y)
+        kernel(planes.row(y)..., width);
+}
+
 } // namespace nmb

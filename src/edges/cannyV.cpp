@@ -175,7 +175,6 @@ V marksOf(CannyStrengths<Strength> strengths, const Directions<V>& directions, V
     // Of two equal strengths in a row or column the first one is the maximum; of two on a diagonal neither
     // is. Masks are -1: subtracting isStraight turns "greater" into "greater or equal".
     V isStraight = directions.isFlat | directions.isSteep;
-    nmb::computeFirst(isStraight);
     const V isLargest =
         (V)(strength > __builtin_elementwise_max(before, low)) & (V)(strength - isStraight > behind);
     return isLargest & ((V)(strength > high) | Strength(weakEdge));

@@ -34,23 +34,11 @@ int16x8_t difference(const uint8x8_t* neighbours)
 {
     constexpr size_t last = std::size(Kernels::difference) - 1, middle = last / 2;
     uint16x8_t sum = vsubl_u8(neighbours[last], neighbours[0]);
-    computeFirst(sum);
     for (size_t i = 1; i < middle; ++i) {
         const uint8x8_t weight = vdup_n_u8(Kernels::difference[i]);
         sum = vmlsl_u8(vmlal_u8(sum, neighbours[last - i], weight), neighbours[i], weight);
     }
     return vreinterpretq_s16_u16(sum);
-}
-
-template <>
-int16x8_t difference<SobelKernels5>(const uint8x8_t* neighbours)
-{
-    uint16x8_t outer = vsubl_u8(neighbours[4], neighbours[0]), inner = vsubl_u8(neighbours[3], neighbours[1]);
-    computeFirst(outer);
-    computeFirst(inner);
-    outer = vaddq_u16(outer, inner);
-    computeFirst(outer);
-    return vreinterpretq_s16_u16(vaddq_u16(outer, inner));
 }
 
 // ---- Down the columns. next(row) takes the sums along one more row and returns the results for the windows
@@ -258,7 +246,7 @@ public:
     // Writes the results for a block's columns to "to", in n rows from row y on. These may lie outside the
     // image (y may be negative), where its outermost rows are repeated.
     template <class Block>
-    [[gnu::noinline]] void writeBlock(Block block, ptrdiff_t y, size_t n, int16_t* to) const
+    void writeBlock(Block block, ptrdiff_t y, size_t n, int16_t* to) const
     {
         typename Layout::template InBlocks<Derivative> derivative;
         RepeatedRows rows(src_, height_, y - reach);
@@ -378,8 +366,8 @@ private:
 // Calculates dx and dy for eight columns of n rows from a smoothed image. "sums" points to the upper left
 // neighbour of the first pixel in that image, whose rows are "pitch" elements apart.
 template <class Kernels>
-[[gnu::noinline]] void deriveSums(const int16_t* sums, size_t pitch, size_t n, Plane<int16_t> planeX,
-                                  int16_t* dx, Plane<int16_t> planeY, int16_t* dy)
+void deriveSums(const int16_t* sums, size_t pitch, size_t n, Plane<int16_t> planeX, int16_t* dx,
+                Plane<int16_t> planeY, int16_t* dy)
 {
     FromSums<Kernels> derivatives;
     const auto next = [&] {
@@ -470,10 +458,8 @@ nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     if (deriveClamped<Kernels>(src, width, height, srcStride, dx, dy, dxyStride, borderType))
         return NIMBRO_RESULT_OK;
     constexpr uint32_t reach = Layout<Kernels>::reach, margins = 2 * reach;
-    // Pixels whose window reaches outside the image are left to nmbFilterConvSepMxNs16. In a narrow image
-    // that function calculates all other pixels too, which takes it hardly more time.
-    const uint32_t leastWidth = borderType == NIMBRO_BORDER_SKIP ? Layout<Kernels>::block + margins : 150;
-    const bool isSmall = width < leastWidth || height <= margins;
+    // Pixels whose window reaches outside the image are left to nmbFilterConvSepMxNs16.
+    const bool isSmall = width < Layout<Kernels>::block + margins || height <= margins;
     const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
         src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue,
         isSmall ? NIMBRO_REGION_ALL : NIMBRO_REGION_FRAME);

@@ -10,52 +10,21 @@ namespace {
 constexpr auto lower = [](auto a, auto b) { return __builtin_elementwise_min(a, b); };
 constexpr auto upper = [](auto a, auto b) { return __builtin_elementwise_max(a, b); };
 
-template <class V>
-V brighterBy(V barrier, V pixels)
-{
-    if constexpr (sizeof(V) == 16)
-        return vqaddq_u8(pixels, barrier);
-    else
-        return vqadd_u8(pixels, barrier);
-}
-
-template <class V>
-V darkerBy(V barrier, V pixels)
-{
-    if constexpr (sizeof(V) == 16)
-        return vqsubq_u8(pixels, barrier);
-    else
-        return vqsub_u8(pixels, barrier);
-}
-
 // Flags of pixels that may be corners, because of brighter or of darker neighbours.
 constexpr uint8_t amongBrighter = 0x0f, amongDarker = 0xf0;
 
-template <class V>
-V flagsOf(V isAmongBrighter, V isAmongDarker)
-{
-    if constexpr (sizeof(V) == 16)
-        return vsliq_n_u8(isAmongBrighter, isAmongDarker, 4);
-    else
-        return vsli_n_u8(isAmongBrighter, isAmongDarker, 4);
-}
-
-// Size successive pixels and their neighbours on the circle.
-template <size_t Size>
+// 16 successive pixels and their neighbours on the circle.
 struct Circles {
-    using V = Vector<uint8_t, Size>;
-
     const uint8_t* pixels;
     size_t stride;
 
-    V centre() const { return load<Size>(pixels); }
-    V neighbour(int i) const { return load<Size>(pixels + offsetOf(i, stride)); }
+    uint8x16_t centre() const { return vld1q_u8(pixels); }
+    uint8x16_t neighbour(int i) const { return vld1q_u8(pixels + offsetOf(i, stride)); }
 };
 
 // Hides the address and the stride from compilers. These would calculate the offsets of all neighbours once,
 // and load them from memory for each block, which is slower.
-template <size_t Size>
-Circles<Size> hidden(Circles<Size> circles)
+Circles hidden(Circles circles)
 {
     asm("" : "+r"(circles.pixels), "+r"(circles.stride));
     return circles;
@@ -64,19 +33,19 @@ Circles<Size> hidden(Circles<Size> circles)
 // Quick test: returns the flags of pixels that may be corners, 0 for others. A corner's run of neighbours
 // covers more than half of the circle, so it contains at least one end of every diameter. "diameters" are the
 // numbers of the neighbours at which the diameters to look at begin.
-template <int... diameters, size_t Size>
-Vector<uint8_t, Size> mayBeCorners(const Circles<Size>& circles, Vector<uint8_t, Size> barrier)
+template <int... diameters>
+uint8x16_t mayBeCorners(const Circles& circles, uint8x16_t barrier)
 {
-    using V = Vector<uint8_t, Size>;
-    V brighter = 255 - V{}, darker = {};
+    uint8x16_t brighter = vdupq_n_u8(255), darker = vdupq_n_u8(0);
     const auto look = [&](int i) {
-        const V a = circles.neighbour(i), b = circles.neighbour(i + 8);
+        const uint8x16_t a = circles.neighbour(i), b = circles.neighbour(i + 8);
         brighter = lower(brighter, upper(a, b));
         darker = upper(darker, lower(a, b));
     };
     (look(diameters), ...);
-    const V centre = circles.centre();
-    return flagsOf((V)(brighter > brighterBy(barrier, centre)), (V)(darker < darkerBy(barrier, centre)));
+    const uint8x16_t centre = circles.centre();
+    return vsliq_n_u8(vcgtq_u8(brighter, vqaddq_u8(centre, barrier)),
+                      vcltq_u8(darker, vqsubq_u8(centre, barrier)), 4);
 }
 
 // The value of the best run, where a run is only as good as its worst neighbour. With min as "worse" and max
@@ -84,23 +53,21 @@ Vector<uint8_t, Size> mayBeCorners(const Circles<Size>& circles, Vector<uint8_t,
 // smallest value that no neighbour of some run exceeds. The runs that begin at the neighbours 2 * i and
 // 2 * i + 1 differ only in one neighbour: the first has 2 * i, the second 2 * i + Run. The better of these
 // two neighbours gives the better run, so only one run is calculated for both.
-template <int Run, size_t Size, class Worse, class Better>
-Vector<uint8_t, Size> bestRun(const Circles<Size>& circles, Worse worse, Better better)
+template <int Run, class Worse, class Better>
+uint8x16_t bestRun(const Circles& circles, Worse worse, Better better)
 {
-    using V = Vector<uint8_t, Size>;
-    V two[8], four[8], best;
+    uint8x16_t two[8], four[8], best;
     for (int i = 0; i < 8; ++i)
         two[i] = worse(circles.neighbour(2 * i + 1), circles.neighbour(2 * i + 2));
     for (int i = 0; i < 8; ++i)
         four[i] = worse(two[i], two[(i + 1) % 8]);
     // The neighbours are loaded once more, as there are too few registers to keep them.
-    Circles<Size> again = hidden(circles);
-    computeBefore(again.pixels, four[7]);
+    Circles again = hidden(circles);
     for (int i = 0; i < 8; ++i) {
-        V inner = worse(four[i], four[(i + 2) % 8]);
+        uint8x16_t inner = worse(four[i], four[(i + 2) % 8]);
         if (Run == 10)
             inner = worse(inner, again.neighbour(2 * i + 9));
-        const V run = worse(inner, better(again.neighbour(2 * i), again.neighbour(2 * i + Run)));
+        const uint8x16_t run = worse(inner, better(again.neighbour(2 * i), again.neighbour(2 * i + Run)));
         best = i ? better(best, run) : run;
     }
     return best;
@@ -112,15 +79,12 @@ struct VectorSearch {
     void operator()(const uint8_t* row, InnerRange columns, const Ring& ring, int32_t barrier,
                     Add&& add) const
     {
-        if (columns.end - columns.begin < 8)
+        if (columns.end - columns.begin < 16)
             return PixelwiseSearch<Run>()(row, columns, ring, barrier, add);
         const auto markPart = [=, &ring](uint32_t begin, uint32_t n, uint8_t* marks) {
             const uint8_t* const pixels = row + begin;
-            const size_t stride = ring.stride;
             if (n >= 16)
-                mark<16>(pixels, n, stride, vdupq_n_u8(uint8_t(barrier)), marks);
-            else if (n >= 8)
-                mark<8>(pixels, n, stride, vdup_n_u8(uint8_t(barrier)), marks);
+                mark(pixels, n, ring.stride, vdupq_n_u8(uint8_t(barrier)), marks);
             else
                 for (uint32_t i = 0; i < n; ++i)
                     marks[i] = isCorner<Run>(pixels + i, ring, barrier) ? 255 : 0;
@@ -129,40 +93,39 @@ struct VectorSearch {
     }
 
     // Marks the corners among n pixels: all blocks get the quick test, and those that pass it the full one.
-    // Not inlined, so that narrow images are searched without saving vector registers.
-    template <size_t Size>
-    [[gnu::noinline]] static void mark(const uint8_t* pixels, uint32_t n, size_t stride,
-                                       Vector<uint8_t, Size> barrier, uint8_t* marks)
+    [[gnu::noinline]] static void mark(const uint8_t* pixels, uint32_t n, size_t stride, uint8x16_t barrier,
+                                       uint8_t* marks)
     {
-        using V = Vector<uint8_t, Size>;
-        moveBlocks<Size, 2>(
+        moveBlocks<16, 2>(
             n,
             [=](size_t i) {
-                return mayBeCorners<0, 4>(Circles<Size>{pixels + i, stride}, barrier);
+                return mayBeCorners<0, 4>(Circles{pixels + i, stride}, barrier);
             },
-            [=](size_t i, V flags) { store<Size>(marks + i, flags); });
-        uint16_t marked[columnsPerPart / Size + 1];
+            [=](size_t i, uint8x16_t flags) { vst1q_u8(marks + i, flags); });
+        uint16_t marked[columnsPerPart / 16 + 1];
         size_t count = 0;
-        coverBlocks<Size>(0, n, [&](size_t i) {
-            if (!nmb::eitherOf<Size>(marks + i))
+        coverBlocks<16>(0, n, [&](size_t i) {
+            if (!nmb::eitherOf<16>(marks + i))
                 return;
-            store<Size>(marks + i,
-                        load<Size>(marks + i) & mayBeCorners<1, 2, 3, 5, 6, 7>(
-                                                    hidden(Circles<Size>{pixels + i, stride}), barrier));
+            const Circles circles = hidden(Circles{pixels + i, stride});
+            vst1q_u8(marks + i,
+                     vandq_u8(vld1q_u8(marks + i), mayBeCorners<1, 2, 3, 5, 6, 7>(circles, barrier)));
             marked[count++] = static_cast<uint16_t>(i);
         });
         for (size_t k = 0; k < count; ++k) {
             const size_t i = marked[k];
-            const nmb::Marks any = nmb::eitherOf<Size>(marks + i);
+            const nmb::Marks any = nmb::eitherOf<16>(marks + i);
             if (!any)
                 continue;
-            const Circles<Size> circles = hidden(Circles<Size>{pixels + i, stride});
-            V areCorners = {};
+            const Circles circles = hidden(Circles{pixels + i, stride});
+            uint8x16_t areCorners = vdupq_n_u8(0);
             if (any & nmb::inEach(amongBrighter))
-                areCorners = (V)(bestRun<Run>(circles, lower, upper) > brighterBy(barrier, circles.centre()));
+                areCorners =
+                    vcgtq_u8(bestRun<Run>(circles, lower, upper), vqaddq_u8(circles.centre(), barrier));
             if (any & nmb::inEach(amongDarker))
-                areCorners |= (V)(bestRun<Run>(circles, upper, lower) < darkerBy(barrier, circles.centre()));
-            store<Size>(marks + i, areCorners);
+                areCorners = vorrq_u8(areCorners, vcltq_u8(bestRun<Run>(circles, upper, lower),
+                                                           vqsubq_u8(circles.centre(), barrier)));
+            vst1q_u8(marks + i, areCorners);
         }
     }
 };

@@ -166,10 +166,9 @@ struct VectorKernels {
                 vshrn_n_s32(rows[3], 8)};
     }
 
-    // Not inlined, so that no caller's values take up registers.
     template <class Scoring, class Rows>
-    [[gnu::noinline]] static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width,
-                                          uint32_t stride, uint32_t y, uint32_t n, const Rows& rows)
+    static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t stride,
+                        uint32_t y, uint32_t n, const Rows& rows)
     {
         // Where fewer than four rows are left, the last one is repeated, and what results isn't used.
         const uint8_t* lines[rowsAtOnce + 2];

@@ -90,7 +90,6 @@ void RowFilter<reach>::next(uint8_t* to, EstimatedColumns estimated)
         // Compilers would else keep a pointer for each pixel of the window.
         for (const float*& row : rows)
             asm("" : "+r"(row));
-        asm("" : "+r"(values));
 #pragma clang loop unroll(full)
         for (int k = 0; k < Disc<reach>::count; ++k) {
             // Up to the middle, the window's pixel is the first one of the pair.

@@ -82,10 +82,9 @@ constexpr size_t mostBoxColumns = 1024;
 
 // Filters n columns from column "from" on. The sums over the window's height are kept from row to row: for
 // the next row the pixels that enter the window are added, and those that leave it subtracted.
-// Not inlined, since its loops need all registers.
 template <uint32_t size, class Steps>
-[[gnu::noinline]] void filterBoxColumns(Plane<const uint8_t> src, uint32_t width, uint32_t height,
-                                        Plane<uint8_t> dst, size_t from, size_t n)
+void filterBoxColumns(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint8_t> dst,
+                      size_t from, size_t n)
 {
     constexpr size_t reach = size / 2;
     static constexpr uint8_t outside[mostBoxColumns + 2 * reach] = {};

@@ -23,7 +23,6 @@ Sums across(const uint8_t* pixels)
     const uint8x16_t first = vld1q_u8(pixels), second = vld1q_u8(pixels + 1);
     Sums sums = {vaddl_u8(vget_low_u8(first), vget_low_u8(second)),
                  vaddl_u8(vget_high_u8(first), vget_high_u8(second))};
-    computeFirst(sums.low, sums.high);
     if constexpr (size == 11) {
         // Adds up 8 + 2 + 1 pixels. The sums of 8 come from sums of 4, and those from sums of 2, shifted into
         // place: fewer instructions than adding 11 pixels one by one.
@@ -41,9 +40,7 @@ Sums across(const uint8_t* pixels)
         const uint8x16_t third = vld1q_u8(pixels + 2), fourth = vld1q_u8(pixels + 3);
         Sums next = {vaddl_u8(vget_low_u8(third), vget_low_u8(fourth)),
                      vaddl_u8(vget_high_u8(third), vget_high_u8(fourth))};
-        computeFirst(next.low, next.high);
         sums = sums + next;
-        computeFirst(sums.low, sums.high);
     }
     const uint8x16_t last = vld1q_u8(pixels + size - 1);
     return {vaddw_u8(sums.low, vget_low_u8(last)), vaddw_u8(sums.high, vget_high_u8(last))};
@@ -213,11 +210,6 @@ struct FloatBoxSteps {
     // have to wait for the one before it.
     static void across(size_t n, float* const* to, const float* const* from, size_t reach)
     {
-        if (reach < 2) {
-            for (int i = 0; i < 4; ++i)
-                acrossFew(n, to[i], from[i], reach);
-            return;
-        }
         const auto column = [=](size_t x) {
             return float32x4_t{from[0][x], from[1][x], from[2][x], from[3][x]};
         };
@@ -268,27 +260,6 @@ struct FloatBoxSteps {
                 sums = vsubq_f32(sums, column(x - reach - 1));
             store(x);
         }
-    }
-
-    // Sums up windows of 1 or 3 pixels (a "reach" of 0 or 1) along a single row of at least 5 pixels. The
-    // vector loop adds up each window afresh. The portable variant updates the sum of the window before
-    // instead, which can round differently.
-    static void acrossFew(size_t n, float* to, const float* from, size_t reach)
-    {
-        to[0] = reach ? from[0] + from[1] : from[0];
-        if (reach)
-            to[1] = to[0] + from[2];
-        size_t x = reach + 1;
-        for (; x + reach + 4 <= n; x += 4) {
-            const float32x4_t first = vld1q_f32(from + x - reach);
-            vst1q_f32(to + x, reach
-                                  ? vaddq_f32(vaddq_f32(first, vld1q_f32(from + x)), vld1q_f32(from + x + 1))
-                                  : first);
-        }
-        for (; x + reach < n; ++x)
-            to[x] = to[x - 1] + (from[x + reach] - from[x - reach - 1]);
-        if (reach)
-            to[n - 1] = to[n - 2] - from[n - 3];
     }
 
     static void down(size_t n, float* to, float* sums, const float* added, const float* removed, float scale)

@@ -134,13 +134,10 @@ private:
             sums[i] = {
                 {vsubl_u16(vget_low_u16(a), vget_low_u16(b)), vsubl_u16(vget_high_u16(a), vget_high_u16(b))}};
         }
-        const auto addGroups = [&](const Group* group, const Group* end, auto step)
-            __attribute__((always_inline))
-        {
+        const auto addGroups = [&](const Group* group, const Group* end, auto step) {
             for (; group != end; ++group) {
                 uint16x8x2_t some[count] = {};
                 add(*group, from, some, plus);
-#pragma clang loop unroll(full)
                 for (size_t i = 0; i < 2 * count; ++i) {
                     const uint16x8_t eight = some[i / 2].val[i % 2];
                     sums[i] = {{step(sums[i].val[0], vget_low_u16(eight)),

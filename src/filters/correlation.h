@@ -65,27 +65,13 @@ struct ValidConvolution {
 template <class Sums>
 void convolveValid(const ValidConvolution& call, Sums sums)
 {
-    constexpr size_t few = 8;
     const Plane src(call.src1, call.stride1);
     const Plane dst(call.dst, call.dstStride);
     const size_t pitch = call.stride2 / sizeof(int16_t), n = call.width1 - call.width2 + 1;
     const auto taps = turnedTaps(call.src2, call.width2, call.height2, pitch);
-    for (size_t y = 0; y + call.height2 <= call.height1; ++y) {
-        int32_t* const to = dst.row(y);
-        if (n >= few) {
-            sums(
-                n, to, [=](size_t i) { return src.row(y + i); }, taps);
-            continue;
-        }
-        // Fewer than 8 results don't fill a vector. They are calculated one by one: compilers can then use
-        // vectors for the products along a row of the kernel.
-        for (size_t x = 0; x < n; ++x) {
-            uint32_t sum = 0;
-            for (size_t i = 0; i < call.height2; ++i)
-                sum += weighOne(src.row(y + i) + x, taps(i), call.width2);
-            to[x] = static_cast<int32_t>(sum);
-        }
-    }
+    for (size_t y = 0; y + call.height2 <= call.height1; ++y)
+        sums(
+            n, dst.row(y), [=](size_t i) { return src.row(y + i); }, taps);
 }
 
 } // namespace nmb::filters

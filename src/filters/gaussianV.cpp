@@ -76,7 +76,7 @@ class StripFilter {
 public:
     // Begins with row y of the result. "steps" must be able to make that row.
     template <class Steps>
-    __attribute__((always_inline)) StripFilter(size_t y, const Steps& steps) : y_(y)
+    StripFilter(size_t y, const Steps& steps) : y_(y)
     {
         for (size_t i = 0; i < Taps - 1; ++i)
             column_.next(steps.sums(y + i, nothing));
@@ -314,10 +314,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
 template <class Weights>
 auto acrossFive(Weights four, Weights six)
 {
-    // Keeps both vectors in registers. Compilers would set them anew for each row.
-    computeFirst(four, six);
-    return [=](auto load, auto meanwhile) __attribute__((always_inline))
-    {
+    return [=](auto load, auto meanwhile) {
         auto sums = added(load(0), load(4));
         meanwhile(sums);
         sums = added(sums, load(1), four);
@@ -350,7 +347,7 @@ public:
         inTiles<mostRows>(margin, height_ - margin, [&](size_t top, size_t end) {
             for (size_t x = 0; x < columns; x += mostColumns) {
                 // A vector needs eight columns. With fewer left, the last tile overlaps the one before it.
-                const size_t n = std::min({std::max(columns - x, size_t(8)), mostColumns, columns});
+                const size_t n = std::clamp(columns - x, size_t(8), mostColumns);
                 smoothTile(margin + std::min(x, columns - n), n, top, end);
             }
         });
@@ -403,20 +400,6 @@ private:
             }
         coverBlocks<8>(0, last - first, [&](size_t x) { sumDown(rows, rowsRead, x, inside + x); });
 
-        if (n < 8) {
-            // Writes n pixels as two words, which may overlap. For the second one the last pixels are shifted
-            // to the front of the vector.
-            const auto storeFew = [=, this]<class Word>(Word) {
-                const size_t second = n - sizeof(Word);
-                const int64x1_t back = vdup_n_s64(-8 * int64_t(second));
-                smoothStrip(0, left, top, end, [=](uint8_t* to, uint8x8_t pixels) {
-                    const auto last = vshl_u64(vreinterpret_u64_u8(pixels), back);
-                    memcpy(to, &pixels, sizeof(Word));
-                    memcpy(to + second, &last, sizeof(Word));
-                });
-            };
-            return n >= 4 ? storeFew(uint32_t()) : n >= 2 ? storeFew(uint16_t()) : storeFew(uint8_t());
-        }
         const auto storeAll = [](uint8_t* to, uint8x8_t pixels) { vst1_u8(to, pixels); };
         coverBlocks<8>(0, n, [=, this](size_t x) { smoothStrip(x, left + x, top, end, storeAll); });
     }
@@ -440,7 +423,6 @@ private:
     static void sumAcross(const uint16_t* from, size_t n, Sums* to)
     {
         uint16x4_t weights = {45, 120, 210, 252};
-        computeFirst(weights);
         const auto half = [=](uint16x4_t a, uint16x4_t b, uint16x4_t c, uint16x4_t d, uint16x4_t e,
                               uint16x4_t f) {
             uint32x4_t sum = vmull_u16(f, vdup_lane_u16(weights, 3));
@@ -568,8 +550,8 @@ void nmbFilterGaussian11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t s
 {
     const Plane from(src, srcStride);
     const Plane to(dst, dstStride);
-    if (srcWidth > 10 && srcHeight > 10)
+    if (srcWidth > 10 && srcHeight > 10 && (blurBorder == 1 || srcWidth > 17))
         Smooth11x11(from, to, srcWidth, srcHeight, blurBorder == 1).smooth();
-    else if (blurBorder == 1)
-        smoothMargins<11>(srcWidth, srcHeight, from, to);
+    else
+        nmbFilterGaussian11x11u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
 }

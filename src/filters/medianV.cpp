@@ -145,18 +145,13 @@ template <size_t M, size_t N>
 void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height, Plane<int16_t> result)
 {
     constexpr size_t size = 8;
-    const size_t columns = width - (M - 1), n = std::min(columns, size);
+    const size_t columns = width - (M - 1);
 
     // The window's N rows, each sorted: ranks[j] holds the value of rank j of every row. A new row replaces
     // the uppermost one, as the order of the rows doesn't matter to the median.
     std::array<int16x8_t, N> ranks[M];
     const auto sortRow = [&](size_t x, size_t y) {
-        const int16_t* from = source.row(y) + x;
-        int16_t few[size + M - 1] = {};
-        if (n < size) {
-            copyFew(few, from, n + M - 1);
-            from = few;
-        }
+        const int16_t* const from = source.row(y) + x;
         std::array<int16x8_t, M> row;
         for (size_t j = 0; j < M; ++j)
             row[j] = vld1q_s16(from + j);
@@ -185,17 +180,12 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
 
     inTiles(0, height - (N - 1), [&](size_t begin, size_t end) {
         for (size_t done = 0; done < columns; done += size) {
-            const size_t x = std::min(done, columns - n);
+            const size_t x = std::min(done, columns - size);
             for (size_t y = begin; y < begin + N - 1; ++y)
                 sortRow(x, y);
             for (size_t y = begin; y < end; ++y) {
                 sortRow(x, y + N - 1);
-                const int16x8_t medians = median();
-                int16_t* const to = result.row(y + N / 2) + M / 2 + x;
-                if (n == size)
-                    vst1q_s16(to, medians);
-                else
-                    copyFew(to, reinterpret_cast<const int16_t*>(&medians), n);
+                vst1q_s16(result.row(y + N / 2) + M / 2 + x, median());
             }
         }
     });
@@ -216,7 +206,8 @@ bool nmb::filters::filterMedian(Plane<const int16_t> source, uint32_t width, uin
                         : is(5, 7) ? filterWindows<5, 7>
                         : is(7, 5) ? filterWindows<7, 5>
                                    : nullptr;
-    if (filter)
-        filter(source, width, height, result);
-    return filter;
+    if (!filter || (M * N > 9 && width < M + 7))
+        return false;
+    filter(source, width, height, result);
+    return true;
 }

@@ -52,7 +52,6 @@ public:
         uint8_t differences[part];
         for (size_t from = 0; from < n; from += part) {
             const size_t count = std::min(part, n - from);
-#pragma clang loop vectorize_width(8)
             for (size_t i = 0; i < count; ++i)
                 differences[i] =
                     uint8_t(std::max(a[from + i], b[from + i]) - std::min(a[from + i], b[from + i]));

@@ -47,11 +47,8 @@ struct RecursiveSteps {
                         ownLeft = vmulq_f32(column(left), vsubq_f32(one, linkLeft));
             toRight = vmulq_f32(toRight, linkRight);
             toLeft = vmulq_f32(toLeft, linkLeft);
-            computeFirst(toRight, toLeft);
-            computeFirst(ownRight, ownLeft);
             toRight = vaddq_f32(toRight, ownRight);
             toLeft = vaddq_f32(toLeft, ownLeft);
-            computeFirst(toRight, toLeft);
         };
         const auto store = [&](float32x4_t atRight, float32x4_t atLeft) {
             vst1q_f32(work + 4 * right, atRight);

@@ -24,10 +24,8 @@ struct VectorRows {
 
     static void subtract(float* row, const float* other, float factor, size_t n)
     {
-#pragma clang loop unroll_count(2)
         for (; n >= 4; n -= 4, row += 4, other += 4)
             vst1q_f32(row, vmlsq_n_f32(vld1q_f32(row), vld1q_f32(other), factor));
-#pragma clang loop vectorize(disable) unroll(disable)
         for (size_t i = 0; i < n; ++i)
             row[i] -= factor * other[i];
     }
@@ -36,7 +34,6 @@ struct VectorRows {
     {
         for (; n >= 4; n -= 4, row += 4)
             vst1q_f32(row, vmulq_n_f32(vld1q_f32(row), factor));
-#pragma clang loop vectorize(disable) unroll(disable)
         for (size_t i = 0; i < n; ++i)
             row[i] *= factor;
     }
@@ -48,7 +45,6 @@ struct VectorRows {
             for (; n >= 4; n -= 4, row += 4)
                 vst1q_f32(row, vmulq_f32(vld1q_f32(row), inverse));
         }
-#pragma clang loop vectorize(disable) unroll(disable)
         for (size_t i = 0; i < n; ++i)
             row[i] /= by;
     }
@@ -59,10 +55,7 @@ struct VectorRows {
         return vpadd_f32(vget_low_f32(sums), vget_high_f32(sums));
     }
     // Adds the lower and the upper half, for luLess.
-    static float32x2_t halves(float32x4_t sums)
-    {
-        return vadd_f32(vget_low_f32(sums), vget_high_f32(sums));
-    }
+    static float32x2_t halves(float32x4_t sums) { return vadd_f32(vget_low_f32(sums), vget_high_f32(sums)); }
 
     // Returns t - a[0] * x[0] - a[1] * x[1] ... Products are added up in four lanes, which pairsOf() then
     // reduces to two. With addsTwo, the next two products are added to these two lanes, if as many remain.
@@ -81,7 +74,6 @@ struct VectorRows {
             }
             t = t - vget_lane_f32(pairs, 0) - vget_lane_f32(pairs, 1);
         }
-#pragma clang loop vectorize(disable) unroll(disable)
         for (size_t i = 0; i < n; ++i)
             t -= a[i] * x[i];
         return t;

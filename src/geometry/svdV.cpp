@@ -40,7 +40,6 @@ struct VectorSvd {
                 sums = vmlaq_f32(sums, vld1q_f32(a + i), vld1q_f32(b + i));
             sum = total(sums);
         }
-#pragma clang loop vectorize(disable) unroll(disable)
         for (; i < n; ++i)
             sum += a[i] * b[i];
         return sum;
@@ -66,7 +65,6 @@ struct VectorSvd {
             }
             squares = {total(xx), total(yy)};
         }
-#pragma clang loop vectorize(disable) unroll(disable)
         for (; i < n; ++i) {
             rotateOne(x[i], y[i], c, s);
             squares.x += x[i] * x[i];

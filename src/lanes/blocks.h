@@ -17,8 +17,7 @@ __attribute__((always_inline)) inline void movePointer(T*& pointer, ptrdiff_t el
     asm("" : "+r"(pointer));
 }
 
-// Calls block(i) for each whole block of Size elements, and single(i) for each of the remaining elements,
-// which are too few to be worth vectorising again.
+// Calls block(i) for each whole block of Size elements, and single(i) for each of the remaining elements.
 template <size_t Size, class Block, class Single>
 inline void eachBlock(size_t elements, Block&& block, Single&& single)
 {
@@ -42,6 +41,30 @@ inline bool coverBlocks(size_t begin, size_t end, Block&& block)
     for (; begin + Size < end; begin += Size)
         block(begin);
     block(end - Size);
+    return true;
+}
+
+// Covers n columns with calls of two(x) for columns x to x + 15 and one(x) for x to x + 7. With 16 columns at
+// once, a processor can work on eight while it waits for results of the others. The last block may overlap
+// the one before it, so a block mustn't write what it reads. Returns false, without a call, for fewer than 8
+// columns.
+template <class One, class Two>
+bool coverColumns(size_t n, One&& one, Two&& two)
+{
+    if (n < 8)
+        return false;
+    size_t x = 0;
+    for (; x + 16 <= n; x += 16)
+        two(x);
+    if (x == n)
+        return true;
+    if (n - x > 8 && n >= 16) {
+        two(n - 16);
+    } else {
+        if (n - x > 8)
+            one(x);
+        one(n - 8);
+    }
     return true;
 }
 
@@ -92,12 +115,9 @@ inline bool moveBlocks(size_t n, Read&& read, Write&& write)
 // halved.
 template <class Byte, size_t Bytes, size_t Group>
 struct Stream {
-    static constexpr bool written = !std::is_const_v<Byte>;
-
     Byte* data;
 
     Byte* at(size_t pixel) const { return data + pixel / Group * Bytes; }
-    static constexpr size_t bytes(size_t pixels) { return (pixels + Group - 1) / Group * Bytes; }
 };
 
 template <size_t Bytes, size_t Group = 1>
@@ -181,55 +201,15 @@ inline void copyRow(T* to, const T* from, size_t n)
     copyRow(reinterpret_cast<uint8_t*>(to), reinterpret_cast<const uint8_t*>(from), n * sizeof(T));
 }
 
-// A buffer for a whole block in place of a shorter row, which is copied into it, or from it afterwards.
-template <size_t Size, class S>
-class Room {
-public:
-    Room(S stream, size_t pixels) : stream_(stream), pixels_(pixels)
-    {
-        if constexpr (!S::written)
-            copyFew(bytes_, stream.data, S::bytes(pixels));
-    }
-    ~Room()
-    {
-        if constexpr (S::written)
-            copyFew(stream_.data, bytes_, S::bytes(pixels_));
-    }
-    Room(const Room&) = delete;
-
-    uint8_t* data() { return bytes_; }
-
-private:
-    S stream_;
-    size_t pixels_;
-    alignas(16) uint8_t bytes_[S::bytes(Size)];
-};
-
-// Rows narrower than this are faster without inBlocks(), which copies a row that is shorter than a block into
-// a buffer. On desktops the limit is higher: their processors stall when a vector is loaded right after its
-// parts were stored one by one.
-#ifdef __ARM_NEON
-constexpr size_t leastRow = 4;
-#else
-constexpr size_t leastRow = 16;
-#endif
-
-// Calls block(address in each stream...) for Size pixels at a time, until all pixels of a row are done. The
-// last block may overlap the one before it: so no stream may be both read and written, and the width of a row
-// of Size pixels or more must be a multiple of each stream's Group. Not inlined, so that callers needn't save
-// vector registers for the rows that they process without it.
+// Calls block(address in each stream...) for Size pixels at a time, until all pixels of a row are done. A row
+// must have at least Size pixels. The last block may overlap the one before it: so no stream may be both read
+// and written, and the width must be a multiple of each stream's Group.
 template <size_t Size, class Block, class... S>
-[[gnu::noinline]] void inBlocks(size_t pixels, Block block, S... streams)
+void inBlocks(size_t pixels, Block block, S... streams)
 {
-    size_t i = 0;
-    for (; i + Size <= pixels; i += Size)
+    for (size_t i = 0; i + Size < pixels; i += Size)
         block(streams.at(i)...);
-    if (i == pixels)
-        return;
-    if (i)
-        block(streams.at(pixels - Size)...);
-    else
-        block(Room<Size, S>(streams, pixels).data()...);
+    block(streams.at(pixels - Size)...);
 }
 
 } // namespace nmb

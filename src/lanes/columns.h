@@ -37,33 +37,17 @@ struct ColumnEnds {
     template <class T>
     Vector<T, Size> load(const T* row) const
     {
-        return loadEnds<Size, Part>(row, n);
+        Vector<T, Size> vector{};
+        memcpy(&vector, row, Part * sizeof(T));
+        memcpy(reinterpret_cast<T*>(&vector) + Size / 2, row + n - Part, Part * sizeof(T));
+        return vector;
     }
     template <class T, class V>
     void store(T* row, const V& vector) const
     {
-        if constexpr (sizeof vector <= 16) {
-            storeEnds<Size, Part>(row, vector, n);
-        } else {
-            // A result of 32 bytes fills two registers: the first one begins with the first Part columns, the
-            // second one with the last Part.
-            memcpy(row, &vector, Part * sizeof(T));
-            memcpy(row + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
-        }
-    }
-};
-
-template <size_t Size>
-struct SingleColumn {
-    template <class T>
-    Vector<T, Size> load(const T* row) const
-    {
-        return loadSingle<Size>(row);
-    }
-    template <class T, class V>
-    void store(T* row, const V& vector) const
-    {
-        storeSingle(row, vector);
+        static_assert(sizeof(V) == Size * sizeof(T));
+        memcpy(row, &vector, Part * sizeof(T));
+        memcpy(row + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
     }
 };
 
@@ -72,14 +56,10 @@ struct SingleColumn {
 template <size_t Size, size_t Part = Size / 2, class Work>
 void inColumnEnds(size_t n, Work&& work)
 {
-    if constexpr (Part == 1) {
-        if (n)
-            work(SingleColumn<Size>());
-    } else if (n >= Part) {
+    if (n >= Part)
         work(ColumnEnds<Size, Part>{n});
-    } else {
+    else if constexpr (Part > 1)
         inColumnEnds<Size, Part / 2>(n, work);
-    }
 }
 
 // Calls work(strip) for strips of Size columns that together cover n columns. The last strip may overlap the

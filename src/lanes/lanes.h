@@ -1,6 +1,7 @@
 // Vectors of any element type: loading, storing, and summing their lanes.
 #pragma once
 
+#include "lanes/blocks.h"
 #include "lanes/neon.h"
 
 #include <cstddef>
@@ -78,70 +79,6 @@ void store(T* to, const V& vector)
     memcpy(to, &vector, sizeof vector);
 }
 
-// Loads one element into all lanes, which is cheaper than inserting it into a zero vector.
-template <size_t Size, class T>
-Vector<T, Size> loadSingle(const T* from)
-{
-    Vector<T, Size> vector;
-    for (size_t i = 0; i < Size; ++i)
-        vector[i] = *from;
-    return vector;
-}
-
-// Stores the first lane.
-template <class T, class V>
-void storeSingle(T* to, const V& vector)
-{
-    memcpy(to, &vector, sizeof(T));
-}
-
-template <size_t bytes>
-using Word = std::conditional_t<bytes <= 2, uint16_t, std::conditional_t<bytes == 4, uint32_t, uint64_t>>;
-
-// Loads a row that is shorter than a vector: n elements, of which there are Part to 2 * Part. The vector's
-// lower half begins with the first Part elements, its upper half with the last Part. These may overlap. Parts
-// of less than eight bytes are moved as one word, or compilers would assemble the vector in memory.
-template <size_t Size, size_t Part, class T>
-Vector<T, Size> loadEnds(const T* from, size_t n)
-{
-    if constexpr (Part > 1 && Part * sizeof(T) < 8) {
-        Word<Part * sizeof(T)> first, last;
-        memcpy(&first, from, sizeof first);
-        memcpy(&last, from + n - Part, sizeof last);
-#ifdef __ARM_NEON
-        Vector<Word<Part * sizeof(T)>, Size / Part> words = first - decltype(words){};
-        words[Size / Part / 2] = last;
-#else
-        // Fills both halves. Lanes left undefined would keep the register's old value, and make the processor
-        // wait for the row before.
-        const Vector<Word<Size * sizeof(T) / 2>, 2> words = {first, last};
-#endif
-        return (Vector<T, Size>)words;
-    } else {
-        Vector<T, Size> vector{};
-        memcpy(&vector, from, Part * sizeof(T));
-        memcpy(reinterpret_cast<T*>(&vector) + Size / 2, from + n - Part, Part * sizeof(T));
-        return vector;
-    }
-}
-
-// Stores a row of n elements from a vector whose halves hold its first and its last Part elements, as
-// loadEnds returns it.
-template <size_t Size, size_t Part, class T, class V>
-void storeEnds(T* to, const V& vector, size_t n)
-{
-    static_assert(sizeof(V) == Size * sizeof(T));
-    if constexpr (Part > 1 && Part * sizeof(T) < 8) {
-        const auto words = (Vector<Word<Part * sizeof(T)>, Size / Part>)vector;
-        const auto first = words[0], last = words[Size / Part / 2];
-        memcpy(to, &first, sizeof first);
-        memcpy(to + n - Part, &last, sizeof last);
-    } else {
-        memcpy(to, &vector, Part * sizeof(T));
-        memcpy(to + n - Part, reinterpret_cast<const T*>(&vector) + Size / 2, Part * sizeof(T));
-    }
-}
-
 // A mask of eight bytes: the last n are 255, the others 0.
 inline uint8x8_t lastBytes(size_t n)
 {
@@ -149,22 +86,13 @@ inline uint8x8_t lastBytes(size_t n)
     return vld1_u8(bytes + n);
 }
 
-// Loads n < 16 bytes and fills the other lanes with 0. The order of the bytes in the vector depends on n, so
-// it only serves for sums.
+// Loads n < 16 bytes and fills the other lanes with 0.
 inline uint8x16_t loadFew(const uint8_t* from, size_t n)
 {
-    // The upper half: the last eight bytes, of which those that are also in the lower half are set to 0.
-    if (n >= 8)
-        return vcombine_u8(vld1_u8(from), vand_u8(vld1_u8(from + n - 8), lastBytes(n - 8)));
-    uint32_t first = 0, last = 0;
-    if (n >= 4) {
-        memcpy(&first, from, 4);
-        memcpy(&last, from + n - 4, 4);
-        last = n == 4 ? 0 : last >> 8 * (8 - n);
-    } else if (n > 0) {
-        first = from[0] | (n > 1 ? from[n - 1] << 8 : 0) | (n > 2 ? from[1] << 16 : 0);
-    }
-    return vreinterpretq_u8_u32(uint32x4_t{first, last});
+    uint8_t few[16] = {};
+    if (n)
+        copyFew(few, from, n);
+    return vld1q_u8(few);
 }
 
 // Whether any bit is set.

@@ -21,9 +21,8 @@ inline uint32x4_t fourLanes(Read&& read)
 
 // to[i] = table[from[i]]. Four bytes are loaded at once and two are stored, because the processor can do only
 // one memory access in each cycle. An in-order processor would wait for bytes that it has only just loaded,
-// so the next eight are loaded before the results are stored. Not inlined, so that the loop has all
-// registers.
-[[gnu::noinline]] inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
+// so the next eight are loaded before the results are stored.
+inline void lookUp(const uint8_t* table, size_t n, uint8_t* to, const uint8_t* from)
 {
     if (size_t eights = n / 8) {
         uint32_t first, last;

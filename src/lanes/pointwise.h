@@ -5,7 +5,7 @@
 
 #include "core/pointwise.h"
 #include "lanes/blocks.h"
-#include "lanes/lanes.h"
+#include "lanes/columns.h"
 
 namespace nmb {
 
@@ -66,17 +66,12 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
     lastTwo();
 }
 
-// Sets to[i] = operation(from[i]...) for a row of 1 to Size - 1 elements. The operation takes and returns
+// Sets to[i] = operation(from[i]...) for a row of fewer than Size elements. The operation takes and returns
 // vectors of Size elements.
-template <size_t Size, size_t Part = Size / 2, class Operation, class D, class... S>
+template <size_t Size, class Operation, class D, class... S>
 [[gnu::always_inline]] inline void inEnds(size_t n, Operation operation, D* to, const S*... from)
 {
-    if constexpr (Part == 1)
-        storeSingle(to, operation(loadSingle<Size>(from)...));
-    else if (n >= Part)
-        storeEnds<Size, Part>(to, operation(loadEnds<Size, Part>(from, n)...), n);
-    else
-        inEnds<Size, Part / 2>(n, operation, to, from...);
+    inColumnEnds<Size>(n, [=](auto columns) { columns.store(to, operation(columns.load(from)...)); });
 }
 
 #pragma clang diagnostic pop

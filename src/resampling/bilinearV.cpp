@@ -136,7 +136,7 @@ struct Q11Method : VectorLines<Q11Numbers> {
 void nmbScaleDownBLu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                        uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
-    if (dstWidth < 5)
+    if (dstWidth < 8)
         return nmbScaleDownBLu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
     if (!scaleBilinear<Q11Method>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride))
         logAssertion("src/lanex/nimbroScaleV", 4155, "buffer");

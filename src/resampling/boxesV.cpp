@@ -50,7 +50,6 @@ template <uint32_t Columns>
 class ByteBoxes {
 public:
     static constexpr uint32_t channels = 1;
-    static constexpr uint32_t leastWidth = 5; // Portable code is faster for narrower results.
     // Quotients are exact for boxes of up to 64 pixels.
     static constexpr uint32_t mostRows(uint32_t columns) { return 64 / (columns + 1); }
 
@@ -131,7 +130,6 @@ template <uint32_t Columns>
 class PairBoxes {
 public:
     static constexpr uint32_t channels = 2;
-    static constexpr uint32_t leastWidth = 8;
     static constexpr uint32_t mostRows(uint32_t) { return 4; } // the most that MeansRoundedUp can average
     using Divisor = MeansRoundedUp;                            // divides by the number of rows
 
@@ -184,7 +182,7 @@ public:
     // False if there are too few or too many boxes, or if they are too large
     static bool serves(uint32_t srcWidth, uint32_t srcHeight, uint32_t width, uint32_t height)
     {
-        if (width < Boxes<1>::leastWidth || width > 8 * mostWindows)
+        if (width < 8 || width > 8 * mostWindows)
             return false;
         const uint32_t columns = columnsOf(srcWidth, width);
         return columns <= 3 && srcHeight <= uint64_t(height) * Boxes<1>::mostRows(columns);
@@ -196,16 +194,11 @@ public:
           count_(Windows::count(width))
     {
         const uint32_t length = lengthFor(columns_);
-        uint8_t few[8];
-        if (width < 8) {
-            std::fill(std::copy_n(counts, width, few), few + 8, static_cast<uint8_t>(columns_));
-            counts = few;
-        }
         uint32_t x = 0, column = 0;
         uint8x8_t most = vdup_n_u8(0);
         for (uint32_t i = 0; i < count_; ++i) {
             BoxWindow& window = windows_[i];
-            for (window.x = width < 8 ? 0 : Windows::first(width, i); x < window.x; ++x)
+            for (window.x = Windows::first(width, i); x < window.x; ++x)
                 column += counts[x];
             window.begin = std::min(column, std::max(srcWidth, length) - length);
             const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
@@ -253,11 +246,10 @@ private:
     {
         using Eight = Boxes<Columns>;
         // Loading a Stretch reads 16 or 32 pixels. Source rows with fewer are first copied to "padded", so
-        // that nothing behind them is read. Likewise eight means are written at once: if the result has fewer
-        // columns, they go to "few", and only its columns are copied from there.
+        // that nothing behind them is read.
         constexpr size_t room = lengthFor(Columns) * Eight::channels;
-        uint8_t padded[Eight::mostRows(Columns) * room], few[8 * Eight::channels];
-        const bool isNarrow = srcWidth_ < lengthFor(Columns), areFew = width_ < 8;
+        uint8_t padded[Eight::mostRows(Columns) * room];
+        const bool isNarrow = srcWidth_ < lengthFor(Columns);
         eachRowOfBoxes(src, srcHeight, dst, height, [&](const uint8_t* from, uint32_t rows, uint8_t* to) {
             size_t stride = src.stride;
             if (isNarrow) {
@@ -266,9 +258,7 @@ private:
                 from = padded;
                 stride = room;
             }
-            average<Eight>(from, stride, rows, areFew ? few : to);
-            if (areFew)
-                copyFew(to, few, width_ * Eight::channels);
+            average<Eight>(from, stride, rows, to);
         });
     }
 

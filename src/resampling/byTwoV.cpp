@@ -1,7 +1,7 @@
 #include "resampling/byTwo.h"
 
+#include "lanes/blocks.h"
 #include "lanes/neon.h"
-#include "resampling/columns.h"
 #include "resampling/whole.h"
 
 #include <algorithm>

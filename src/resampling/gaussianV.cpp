@@ -45,7 +45,7 @@ struct ColumnSums {
     Sum even, odd;
 };
 
-// InnerBytes, BorderBytes and InnerFloats each filter one row of the result, "step" pixels at a time:
+// InnerBytes and InnerFloats each filter one row of the result, "step" pixels at a time:
 // columns(first) returns the weighted sums of 2 * step source columns from "first" on, and store() divides
 // sums over the whole kernel by its weight and writes them as pixels.
 struct InnerBytes {
@@ -67,48 +67,6 @@ struct InnerBytes {
     }
 
     void store(uint8_t* to, uint16x8_t sums) const { vst1_u8(to, vrshrn_n_u16(sums, 8)); }
-};
-
-// Filters the first and the last rows of the result, for which some source rows lie outside the image. These
-// are replaced by the middle row, with weight 0.
-class BorderBytes {
-public:
-    static constexpr size_t step = 8;
-
-    explicit BorderBytes(const HalvedRow<uint8_t>& row)
-        : half_(8 * row.weight), reciprocal_(((1 << 24) + 2 * half_ - 1) / (2 * half_))
-    {
-        constexpr uint8_t taps[] = {1, 4, 6, 4, 1};
-        for (size_t i = 0; i < 5; ++i) {
-            rows_[i] = row.rows[i] ? row.rows[i] : row.rows[2];
-            weights_[i] = vdup_n_u8(row.rows[i] ? taps[i] : 0);
-        }
-    }
-
-    ColumnSums<uint16x8_t> columns(size_t first) const
-    {
-        ColumnSums<uint16x8_t> sums = {vdupq_n_u16(0), vdupq_n_u16(0)};
-        for (size_t i = 0; i < 5; ++i) {
-            const uint8x8x2_t pixels = vld2_u8(rows_[i] + first);
-            sums.even = vmlal_u8(sums.even, pixels.val[0], weights_[i]);
-            sums.odd = vmlal_u8(sums.odd, pixels.val[1], weights_[i]);
-        }
-        return sums;
-    }
-
-    void store(uint8_t* to, uint16x8_t sums) const
-    {
-        const auto quotient = [this](uint16x4_t part) {
-            return vshrn_n_u32(vmulq_n_u32(vaddw_u16(vdupq_n_u32(half_), part), reciprocal_), 16);
-        };
-        vst1_u8(to,
-                vshrn_n_u16(vcombine_u16(quotient(vget_low_u16(sums)), quotient(vget_high_u16(sums))), 8));
-    }
-
-private:
-    const uint8_t* rows_[5];
-    uint8x8_t weights_[5];
-    uint32_t half_, reciprocal_; // half of the total weight; 2^24 / weight, rounded up
 };
 
 struct InnerFloats {
@@ -158,36 +116,20 @@ void halveBetweenEnds(const Rows& rows, T* dst, size_t width)
 }
 
 template <class Inner, class T>
-void halveInnerRow(const HalvedRow<T>& row, T* dst)
+void halveRow(const HalvedRow<T>& row, T* dst)
 {
+    if (row.width < Inner::step + 2 || !row.isInner())
+        return row.write(dst);
     dst[0] = row.innerFirst();
     halveBetweenEnds(Inner{row}, dst, row.width);
     dst[row.width - 1] = row.innerLast();
 }
 
-void halveRow(const HalvedRow<uint8_t>& row, uint8_t* dst)
-{
-    if (row.width < InnerBytes::step + 2)
-        return row.write(dst);
-    if (row.isInner())
-        return halveInnerRow<InnerBytes>(row, dst);
-    dst[0] = row.at(0);
-    halveBetweenEnds(BorderBytes(row), dst, row.width);
-    dst[row.width - 1] = row.at(row.width - 1);
-}
-
-void halveRow(const HalvedRow<float>& row, float* dst)
-{
-    if (row.width < InnerFloats::step + 2 || !row.isInner())
-        return row.write(dst);
-    halveInnerRow<InnerFloats>(row, dst);
-}
-
-template <class T>
+template <class Inner, class T>
 void halve(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {
     for (size_t y = 0; y < height / 2; ++y)
-        halveRow(HalvedRow<T>(src, width, height, y), dst.row(y));
+        halveRow<Inner>(HalvedRow<T>(src, width, height, y), dst.row(y));
 }
 
 // ---- Doubling
@@ -252,24 +194,24 @@ void doubleRow(const DoubledRow& row, uint8_t* even, uint8_t* odd)
 
 void nmbScaleDownBy2Gaussian5x5u8V(const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
 {
-    halve<uint8_t>({src, width}, width, height, {dst, width / 2});
+    halve<InnerBytes, uint8_t>({src, width}, width, height, {dst, width / 2});
 }
 
 void nmbScaleDownBy2Gaussian5x5u8_v2V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                       uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
-    halve<uint8_t>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    halve<InnerBytes, uint8_t>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
 }
 
 void nmbScaleDownBy2Gaussian5x5f32V(const float* src, uint32_t width, uint32_t height, float* dst)
 {
-    halve<float>({src, 4 * width}, width, height, {dst, 2 * width});
+    halve<InnerFloats, float>({src, 4 * width}, width, height, {dst, 2 * width});
 }
 
 void nmbScaleDownBy2Gaussian5x5f32_v2V(const float* src, uint32_t srcWidth, uint32_t srcHeight,
                                        uint32_t srcStride, float* dst, uint32_t dstStride)
 {
-    halve<float>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
+    halve<InnerFloats, float>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
 }
 
 void nmbScaleUpBy2Gaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,

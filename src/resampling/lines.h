@@ -42,16 +42,11 @@ public:
         : count_(Windows::count(columns.size)), firstHeld_(count_)
     {
         const uint32_t n = columns.size;
-        // Fills up the only block of a result that has fewer than eight columns.
-        for (uint32_t x = n; x < 8; ++x) {
-            columns.at[x] = columns.at[0];
-            columns.near[x] = columns.far[x] = 0;
-        }
         Window* const windows = reinterpret_cast<Window*>(memory);
         weights_ = reinterpret_cast<Weights*>(windows + count_);
         windows_ = Windows(windows, n, srcWidth, 1, columns.at);
         for (uint32_t i = count_; i--; firstHeld_ = i) {
-            const uint32_t x = n < 8 ? 0 : Windows::first(n, i);
+            const uint32_t x = Windows::first(n, i);
             if (!weights_[i].set(columns.near + x, columns.far + x, windows_ ? windows[i].places : nullptr))
                 break;
         }
@@ -72,12 +67,6 @@ public:
     {
         const auto mix = Numbers::mix(nearWeight, farWeight);
         const auto eight = [=](size_t x) { return mix(Numbers(near + x), Numbers(far + x)); };
-        if (n < 8) {
-            uint8_t few[8];
-            vst1_u8(few, eight(0));
-            copyFew(to, few, n);
-            return;
-        }
         const size_t last = n - 8;
         size_t x = 0;
         for (; x < last; x += 16) {
@@ -92,7 +81,7 @@ public:
     bool together(const Axis<Weight>& columns, const Line* near, const uint8_t* nearRow,
                   const uint8_t* farRow, Line* far, Weight nearWeight, Weight farWeight, uint8_t* to) const
     {
-        if (columns.size < 8 || !columns.next)
+        if (!columns.next)
             return false;
         const auto write = [=](size_t x, const Mixed& mixed) {
             mixed.far.store(far + inLine(x));
@@ -152,8 +141,7 @@ private:
                 const Pairs pairs(row, at + x);
                 return any(inLine(x) / 8, x, pairs.first, pairs.second);
             };
-            coverBlocks<8>(0, std::max(columns.size, 8u),
-                           [=](size_t x) { write(x, read(x, gathered(x, rows)...)); });
+            coverBlocks<8>(0, columns.size, [=](size_t x) { write(x, read(x, gathered(x, rows)...)); });
             return;
         }
         const auto each = [&](uint32_t begin, uint32_t end, const auto& numbers) {

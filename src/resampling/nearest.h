@@ -51,9 +51,7 @@ struct NearestStep {
 struct NearestMap {
     NearestStep columns, rows;
 
-    // Inlined, so that a processor can calculate both steps at the same time.
-    [[gnu::always_inline]] NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth,
-                                      uint32_t dstHeight)
+    NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight)
         : NearestMap(srcWidth, srcHeight, dstWidth, dstHeight, bits(srcWidth, dstWidth),
                      bits(srcHeight, dstHeight))
     {
@@ -74,8 +72,8 @@ private:
         return 32 - bits + (mostBits >= 17 ? usedBits(dst) / 2 : 0);
     }
 
-    [[gnu::always_inline]] NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth,
-                                      uint32_t dstHeight, int32_t across, int32_t down)
+    NearestMap(uint32_t srcWidth, uint32_t srcHeight, uint32_t dstWidth, uint32_t dstHeight, int32_t across,
+               int32_t down)
         : columns(srcWidth, dstWidth, precision(across, std::max(across, down), dstWidth)),
           rows(srcHeight, dstHeight, precision(down, std::max(across, down), dstHeight))
     {

@@ -43,11 +43,8 @@ private:
     uint16_t last_;                // the last source pixel
 };
 
-// Scales the width by a simple ratio and the height by any other. Not inlined, like scaleByTables():
-// otherwise images that need neither would wait until the vector registers are saved that these functions
-// use.
-[[gnu::noinline]] void scaleRows(const StepRatio& ratio, Plane<const uint8_t> src, Plane<uint8_t> dst,
-                                 const NearestMap& map)
+// Scales the width by a simple ratio and the height by any other.
+void scaleRows(const StepRatio& ratio, Plane<const uint8_t> src, Plane<uint8_t> dst, const NearestMap& map)
 {
     StepPixels rows(map.rows);
     eachRows(rows, map.rows.dst, [&](const uint16_t* sources, uint32_t y, uint32_t n) {
@@ -74,13 +71,6 @@ bool scaleByRatio(Plane<const uint8_t> src, Plane<uint8_t> dst, const NearestMap
     return true;
 }
 
-// Scales to any size. Returns false, with nothing written, if there is no memory.
-[[gnu::noinline]] bool scaleByTables(Plane<const uint8_t> src, Plane<uint8_t> dst, const NearestMap& map)
-{
-    return pickPixels(src, map.columns.src, StepPixels(map.columns), StepPixels(map.rows), dst,
-                      map.columns.dst, map.rows.dst, unalignedScratch);
-}
-
 } // namespace
 
 int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
@@ -94,7 +84,8 @@ int32_t nmbScaleDownNNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     if ((srcWidth == dstWidth && srcHeight == dstHeight) || map.columns.isRefused() || map.rows.isRefused() ||
         !NearestSteps::hasStep(srcWidth, dstWidth) || !NearestSteps::hasStep(srcHeight, dstHeight))
         return nmbScaleDownNNu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride);
-    if (scaleByTables(from, to, map))
+    if (pickPixels(from, srcWidth, StepPixels(map.columns), StepPixels(map.rows), to, dstWidth, dstHeight,
+                   unalignedScratch))
         return 0;
     puts("Error - no enough memory");
     return 1;

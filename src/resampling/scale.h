@@ -30,10 +30,6 @@ public:
     }
     uint32_t pixel() { return std::min(toInteger<uint32_t>(position()), last_); }
 
-protected:
-    // Continues with the pixel behind the one whose centre lies at this position.
-    void skipTo(float position) { position_ = position + step_; }
-
 private:
     uint32_t last_;
     float step_, position_;
@@ -148,12 +144,6 @@ public:
     }
 };
 
-// Stores all spans. "spans" must have room for whole blocks of eight, which the vector variant writes.
-inline void setSpans(Span* spans, const Coverage& coverage)
-{
-    coverage.each([=](uint32_t i, const Span& span) { spans[i] = span; });
-}
-
 // Turns spans into pairs of source pixels with weights, to interpolate between them. Only for an axis that
 // isn't reduced: there a span has at most two pixels.
 inline void setCoverage(Axis<float> axis, const Coverage& coverage)
@@ -178,7 +168,7 @@ struct SpannedRow {
 };
 
 // The source rows that a row of the result covers: the first, the sum of those between, if there are any, and
-// the last. Each has room for whole blocks of 8 spans.
+// the last.
 struct SpannedRows {
     SpannedRow top, middle, bottom;
     Span row;
@@ -254,24 +244,24 @@ struct SpanColumns {
 // Scales an image of which at least one axis is reduced: each pixel of the result is the mean of the source
 // area that it covers. The type Sum must hold the sum of all pixels in such an area. Method::Columns(columns,
 // source width, tables) has the functions read() and average() of SpanColumns. "tables" is its working
-// memory: Method::spanTables(dstWidth) elements of type Method::SpanTable. Method::setSpans() is the function
-// setSpans, or another one that does the same.
+// memory: Method::spanTables(dstWidth) elements of type Method::SpanTable.
 template <class Method, class Sum>
 nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
 {
-    const auto inBlocks = [](uint32_t size) { return (size_t(size) + 7) / 8 * 8; };
-    const size_t length = inBlocks(dstWidth);
+    // The vector variant reads and writes whole blocks of eight.
+    const size_t length = (size_t(dstWidth) + 7) / 8 * 8;
     const ScratchParts<Span, Span, float, Sum, typename Method::SpanTable> memory(
-        {length, inBlocks(dstHeight), Size(9) * length, srcWidth, Method::spanTables(dstWidth)});
+        {length, dstHeight, Size(9) * length, srcWidth, Method::spanTables(dstWidth)});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
     Span *const spans = std::get<0>(memory.parts()), *const rows = std::get<1>(memory.parts());
     float* const values = std::get<2>(memory.parts());
     Sum* const sums = std::get<3>(memory.parts());
     const Coverage across(srcWidth, dstWidth, false), down(srcHeight, dstHeight, true);
-    Method::setSpans(spans, across);
-    Method::setSpans(rows, down);
+    std::fill(spans + dstWidth, spans + length, Span{});
+    across.each([=](uint32_t i, const Span& span) { spans[i] = span; });
+    down.each([=](uint32_t i, const Span& span) { rows[i] = span; });
     const typename Method::Columns columns({spans, dstWidth}, srcWidth, std::get<4>(memory.parts()));
     const auto read = [&](size_t row, size_t n, const SpannedRow& to) {
         columns.read(src, srcWidth, row, n, sums, to);

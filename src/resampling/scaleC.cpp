@@ -28,7 +28,6 @@ struct FloatMethod {
             to[x] = toInteger<uint8_t>(nearWeight * near[x] + farWeight * far[x] + 0.5f);
     }
 
-    static constexpr auto setSpans = nmb::resampling::setSpans;
     using SpanTable = uint8_t;
     static uint32_t spanTables(uint32_t) { return 0; }
 

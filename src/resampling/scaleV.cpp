@@ -112,63 +112,32 @@ struct Eight::Weights {
     }
 };
 
-// Calculates where the centres of the result's pixels lie in the source, eight at a time. CentreWalk does so
-// one by one.
-class EightCentres : protected CentreWalk {
-public:
-    using CentreWalk::CentreWalk;
-
-    // Calls use(i, positions) for the next n pixels, eight at a time, with the source positions of the
-    // centres of pixels i to i + 7. n must be a multiple of eight, except in the last call.
-    template <class Use>
-    void next(size_t n, const Use& use)
-    {
-        for (size_t i = 0; i < n;) {
-            float positions[8];
-            for (float& each : positions)
-                each = position();
-            use(i, Eight(positions));
-            i += 8;
-            // Between two powers of two all floats are equally far apart, so each addition of the step is
-            // rounded alike: the bits of the positions grow by the same number each time. Only the first step
-            // behind the power of two may differ.
-            constexpr uint32_t fraction = 1 << 23;
-            const auto bits = [&](size_t lane) { return std::bit_cast<uint32_t>(positions[lane]); };
-            uint32_t last = bits(7);
-            const uint32_t exponent = last / fraction, growth = 8 * (last - bits(6));
-            if (i >= n || bits(5) / fraction != exponent)
-                continue;
-            const float step = positions[7] - positions[6];
-            const Eight steps(float32x4_t{1, 2, 3, 4} * step, float32x4_t{5, 6, 7, 8} * step),
-                eightSteps(vdupq_n_f32(8 * step), vdupq_n_f32(8 * step));
-            Eight eight = Eight(vdupq_n_f32(positions[7]), vdupq_n_f32(positions[7])) + steps;
-            for (; i < n && (last + growth) / fraction == exponent; i += 8) {
-                use(i, eight);
-                eight = eight + eightSteps;
-                last += growth;
-            }
-            skipTo(std::bit_cast<float>(last));
-        }
-    }
-};
+// The source positions of the next eight pixels' centres
+Eight nextEight(CentreWalk& walk)
+{
+    float positions[8];
+    for (float& each : positions)
+        each = walk.position();
+    return Eight(positions);
+}
 
 // For pickPixels() (pick.h): the index of the source column, or row, in which the centre of each column, or
 // row, of the result lies
-class CentrePixels : EightCentres {
+class CentrePixels {
 public:
-    CentrePixels(uint32_t src, uint32_t dst) : EightCentres(src, dst), last_(static_cast<uint16_t>(src - 1))
-    {
-    }
+    CentrePixels(uint32_t src, uint32_t dst) : walk_(src, dst), last_(static_cast<uint16_t>(src - 1)) {}
 
     void next(uint16_t* to, uint32_t n)
     {
-        EightCentres::next(n, [=, last = vdupq_n_u16(last_)](size_t i, Eight positions) {
-            const uint16x8_t pixels = vcombine_u16(truncated(positions.low), truncated(positions.high));
-            vst1q_u16(to + i, vminq_u16(pixels, last));
-        });
+        for (uint32_t i = 0; i < n; i += 8) {
+            const Eight centres = nextEight(walk_);
+            const uint16x8_t pixels = vcombine_u16(truncated(centres.low), truncated(centres.high));
+            vst1q_u16(to + i, vminq_u16(pixels, vdupq_n_u16(last_)));
+        }
     }
 
 private:
+    CentreWalk walk_;
     uint16_t last_;
 };
 
@@ -216,12 +185,6 @@ private:
     float part_;
     bool shifts_;
     int16x8_t shift_;
-};
-
-// Calculates where spans end in the source, eight at a time.
-class EightEnds : public EightCentres {
-public:
-    EightEnds(uint32_t src, uint32_t dst) : EightCentres(src, dst) { skipTo(0); }
 };
 
 // Eight neighbouring spans: their weights, and the indices of their first and last pixels in the Stretch
@@ -455,69 +418,27 @@ struct FloatMethod : VectorLines<Eight> {
 
     static constexpr auto byTwo = scaleBilinearByTwo;
 
-    // Sets the source pixels and weights for bilinear scaling, as the portable setCentres() does, but eight
-    // pixels at a time.
+    // Does the same as the portable setCentres(), eight pixels at a time.
     static void setCentres(const Axis<float>& axis)
     {
         if (axis.last >= 1 << 22) // a float can't hold all positions
             return resampling::setCentres(axis);
-        const float32x4_t half = vdupq_n_f32(0.5f), last = vdupq_n_f32(static_cast<float>(axis.last));
+        const float32x4_t last = vdupq_n_f32(static_cast<float>(axis.last));
         // As in Axis::set: the last source pixel is stored as the right neighbour of the one before it.
         const int32x4_t lastNear = vdupq_n_s32(static_cast<int32_t>(axis.last - axis.next));
-        const auto four = [=](size_t i, float32x4_t centres) {
-            const float32x4_t positions =
-                vminq_f32(vmaxq_f32(vsubq_f32(centres, half), vdupq_n_f32(0)), last);
-            const int32x4_t pixels = vminq_s32(toWords(positions), lastNear);
-            const float32x4_t far = vsubq_f32(positions, vcvtq_f32_s32(pixels));
-            vst1q_u32(axis.at + i, vreinterpretq_u32_s32(pixels));
-            vst1q_f32(axis.near + i, vsubq_f32(vdupq_n_f32(1), far));
-            vst1q_f32(axis.far + i, far);
-        };
-        EightCentres(axis.last + 1, axis.size).next(axis.size, [=](size_t i, Eight centres) {
-            four(i, centres.low);
-            four(i + 4, centres.high);
-        });
-    }
-
-    // Stores spans, as the portable setSpans() does, but four at a time.
-    static void setSpans(Span* spans, const Coverage& coverage)
-    {
-        const uint32_t src = coverage.src, dst = coverage.dst;
-        if (src >= 1 << 22) // a float can't hold all positions
-            return resampling::setSpans(spans, coverage);
-        const float scale = static_cast<float>(dst) / static_cast<float>(src);
-        const int32x4_t lastPixel = vdupq_n_s32(static_cast<int32_t>(src - 1));
-        // Where the previous four spans end: in which pixels, and how much of these they cover
-        int32x4_t pixelsBefore = vdupq_n_s32(0);
-        float32x4_t partsBefore = vdupq_n_f32(0);
-        const auto four = [&](size_t i, float32x4_t ends) {
-            const int32x4_t pixels = toWords(ends);
-            const float32x4_t parts = vsubq_f32(ends, vcvtq_f32_s32(pixels)),
-                              rests = vsubq_f32(vdupq_n_f32(1), vextq_f32(partsBefore, parts, 3));
-            const int32x4_t first = vminq_s32(vextq_s32(pixelsBefore, pixels, 3), lastPixel);
-            int32x4_t last = pixels;
-            float32x4_t firstWeights = vmulq_n_f32(rests, scale), lastWeights = vmulq_n_f32(parts, scale);
-            if (coverage.areRows) {
-                const uint32x4_t isWhole = vceqq_f32(lastWeights, vdupq_n_f32(0));
-                last = vaddq_s32(last, vreinterpretq_s32_u32(isWhole));
-                lastWeights = vbslq_f32(isWhole, vdupq_n_f32(scale), lastWeights);
+        CentreWalk walk(axis.last + 1, axis.size);
+        for (size_t i = 0; i < axis.size; i += 8) {
+            const Eight centres = nextEight(walk);
+            for (size_t half = 0; half < 2; ++half) {
+                const float32x4_t centre = half ? centres.high : centres.low,
+                                  position = vminq_f32(
+                                      vmaxq_f32(vsubq_f32(centre, vdupq_n_f32(0.5f)), vdupq_n_f32(0)), last);
+                const int32x4_t pixel = vminq_s32(toWords(position), lastNear);
+                const float32x4_t far = vsubq_f32(position, vcvtq_f32_s32(pixel));
+                vst1q_u32(axis.at + i + 4 * half, vreinterpretq_u32_s32(pixel));
+                vst1q_f32(axis.near + i + 4 * half, vsubq_f32(vdupq_n_f32(1), far));
+                vst1q_f32(axis.far + i + 4 * half, far);
             }
-            const uint32x4_t isSingle = vceqq_s32(first, last);
-            firstWeights = vbslq_f32(isSingle, vdupq_n_f32(0.5f), firstWeights);
-            lastWeights = vbslq_f32(isSingle, vdupq_n_f32(0.5f), lastWeights);
-            const float32x4x4_t all = {
-                {vreinterpretq_f32_s32(first), vreinterpretq_f32_s32(last), firstWeights, lastWeights}};
-            vst4q_f32(reinterpret_cast<float*>(spans + i), all);
-            pixelsBefore = pixels;
-            partsBefore = parts;
-        };
-        EightEnds(src, dst).next(dst, [&](size_t i, Eight ends) {
-            four(i, ends.low);
-            four(i + 4, ends.high);
-        });
-        for (uint32_t i = dst; i-- && (i == dst - 1 || spans[i].last >= src);) {
-            coverage.end(spans[i]);
-            spans[i].halveSingle();
         }
     }
 
@@ -568,7 +489,8 @@ nmbResult nmbScaleu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                       uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride,
                       nmbInterpolationType interpolation)
 {
-    if (dstWidth == 1 && interpolation == NIMBRO_INTERP_BILINEAR) // too narrow for vectors
+    const bool reduces = srcWidth > dstWidth || srcHeight > dstHeight;
+    if (dstWidth < 8 && !(reduces && interpolation == NIMBRO_INTERP_AREA)) // too narrow for vectors
         return nmbScaleu8C(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,
                            interpolation);
     return scale<FloatMethod>(src, srcWidth, srcHeight, srcStride, dst, dstWidth, dstHeight, dstStride,

@@ -4,7 +4,6 @@
 #include "core/rows.h"
 #include "lanes/blocks.h"
 #include "lanes/neon.h"
-#include "resampling/columns.h"
 
 #include <algorithm>
 #include <type_traits>
@@ -164,12 +163,12 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
 // Averages blocks of any width: adds up each column over the rows of a block, then the columns of each block.
 // Handles a row of the result in pieces, so that the sums fit the stack.
 template <class Means>
-[[gnu::noinline]] bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down,
-                                  Plane<uint8_t> dst, uint32_t width, uint32_t height)
+bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<uint8_t> dst, uint32_t width,
+                uint32_t height)
 {
     constexpr uint32_t mostColumns = 1024;
     const uint32_t piece = std::min(mostColumns / across, width), columns = piece * across;
-    if (columns < 16 || down > mostRows)
+    if (piece < 8 || columns < 16 || down > mostRows)
         return false;
     uint16_t columnSums[mostColumns];
     uint32_t sums[mostColumns / 2 + 8] = {};
@@ -187,7 +186,6 @@ template <class Means>
             const uint16_t* column = columnSums;
             for (uint32_t x = 0; x < piece; ++x) {
                 uint32_t sum = 0;
-#pragma clang loop vectorize(disable)
                 for (uint32_t i = 0; i < across; ++i)
                     sum += *column++;
                 sums[x] = sum;
@@ -196,11 +194,7 @@ template <class Means>
             const auto eight = [=, &sums](size_t x) {
                 return means(vld1q_u32(sums + x), vld1q_u32(sums + x + 4));
             };
-            if (!coverBlocks<8>(0, piece, [=](size_t x) { vst1_u8(to + x, eight(x)); })) {
-                uint8_t few[8];
-                vst1_u8(few, eight(0));
-                std::copy_n(few, piece, to);
-            }
+            coverBlocks<8>(0, piece, [=](size_t x) { vst1_u8(to + x, eight(x)); });
         }
     return true;
 }

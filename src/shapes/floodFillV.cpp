@@ -7,9 +7,8 @@ using namespace nmb::shapes::flood;
 namespace {
 
 struct SkipVectors {
-    // Not inlined: else the vector constants would be loaded for every row, even where all runs are short.
     template <bool IsCopy>
-    [[gnu::noinline]] uint32_t operator()(Row<IsCopy> row, uint32_t x, uint32_t end) const
+    uint32_t operator()(Row<IsCopy> row, uint32_t x, uint32_t end) const
     {
         const uint8x16_t seedValue = vdupq_n_u8(row.seedValue);
         const auto closed = [&](uint32_t at) {

@@ -138,21 +138,8 @@ struct OfPairs {
     static constexpr size_t block = 16;
     const uint8_t* from;
 
-    auto sums(size_t x) const { return runningSums(vld2q_u8(from + 2 * x).val[Second]); }
-};
-
-// One component of interleaved chroma in blocks of 8, for rows that are shorter than a block of 16.
-template <bool Second>
-struct OfFewPairs {
-    static constexpr size_t block = 8;
-    const uint8_t* from;
-
     uint32_t operator()(size_t x) const { return from[2 * x + Second]; }
-    auto sums(size_t x) const
-    {
-        const uint16x8_t pairs = vreinterpretq_u16_u8(vld1q_u8(from + 2 * x));
-        return runningSums(Second ? vshrq_n_u16(pairs, 8) : vandq_u16(pairs, vdupq_n_u16(255)));
-    }
+    auto sums(size_t x) const { return runningSums(vld2q_u8(from + 2 * x).val[Second]); }
 };
 
 // Writes the rows from "top" up to, but without, "bottom" of the strip that begins at column x. The sums of
@@ -217,11 +204,9 @@ void integrateWithoutBorder(Plane<const uint8_t> src, uint32_t width, uint32_t h
         integrateStrips<Values, FewValues>(src, width, height, table);
 }
 
-// Fills a table whose first row and column are 0. Not inlined: compilers only unroll the loops for short rows
-// if the function around them is small.
+// Fills a table whose first row and column are 0.
 template <class Values, class FewValues>
-[[gnu::noinline]] void integrateWithBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height,
-                                           Plane<uint32_t> table)
+void integrateWithBorder(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table)
 {
     integrateWithoutBorder<Values, FewValues>(src, width, height, insideBorder(table, width, height));
 }
@@ -262,10 +247,10 @@ void nmbIntegrateImageYCbCr420PseudoPlanaru8V(const uint8_t* srcY, const uint8_t
 {
     integratePixels({srcY, srcYStride}, srcWidth, srcHeight, {integralY, integralYStride});
     const uint32_t width = srcWidth / 2, height = srcHeight / 2;
-    integrateWithBorder<OfPairs<false>, OfFewPairs<false>>({srcC, srcCStride}, width, height,
-                                                           {integralCb, integralCbStride});
-    integrateWithBorder<OfPairs<true>, OfFewPairs<true>>({srcC, srcCStride}, width, height,
-                                                         {integralCr, integralCrStride});
+    integrateWithBorder<OfPairs<false>, OfPairs<false>>({srcC, srcCStride}, width, height,
+                                                        {integralCb, integralCbStride});
+    integrateWithBorder<OfPairs<true>, OfPairs<true>>({srcC, srcCStride}, width, height,
+                                                      {integralCr, integralCrStride});
 }
 
 // ---- Patches

@@ -1,4 +1,4 @@
-#include "core/bands.h"
+#include "core/rows.h"
 #include "lanes/lanes.h"
 #include "statistics/functions.h"
 #include "statistics/statistics.h"
@@ -141,7 +141,7 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
     constexpr size_t lanes = 16 / sizeof(T);
     const Extremes<T> before = found;
     const size_t vectors = (end - begin + lanes - 1) / lanes, band = std::clamp<size_t>(64 / vectors, 1, 8);
-    const auto first = loadSingle<lanes>(image.data);
+    const auto first = *image.data - Vector<T, lanes>{};
     bool hasNaN = false;
     for (size_t top = 0; top < height; top += band) {
         // Returns false if there are NaNs, which may hide extremes.
@@ -203,7 +203,7 @@ Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
     if (whole < width) {
         // Loads the last vector of the row. Its first lanes overlap the whole vectors. They are replaced by
         // the image's first value, which can't be a new extreme.
-        const auto first = loadSingle<lanes>(image.data);
+        const auto first = *image.data - Vector<T, lanes>{};
         decltype(first < first) others;
         for (size_t i = 0; i < lanes; ++i)
             others[i] = i < lanes - width % lanes ? 0 : -1;

@@ -15,7 +15,6 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
 {
     // Adding the limit turns the allowed range into 0 to 16383, where the upper two bits are clear.
     uint16x8_t bits = vdupq_n_u16(0);
-    uint32_t rest = 0;
     const int16_t* row = map.row(0);
     for (uint32_t y = 0; y < lowHeight; ++y, row = map.below(row)) {
         const auto eight = [&](size_t x) {
@@ -23,12 +22,11 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
             bits = vorrq_u16(bits, vreinterpretq_u16_s16(raised));
         };
         if (!coverBlocks<8>(0, lowWidth, eight))
-            for (uint32_t x = 0; x < lowWidth; ++x)
-                rest |= static_cast<uint16_t>(row[x] + shortLimit);
+            return false;
     }
     const uint16x4_t either = vorr_u16(vget_low_u16(bits), vget_high_u16(bits));
     const uint64_t all = vget_lane_u64(vreinterpret_u64_u16(either), 0);
-    return !(all & 0xC000C000C000C000) && !(rest & 0xC000);
+    return !(all & 0xC000C000C000C000);
 }
 
 constexpr uint32_t partWidth = 256;
@@ -36,17 +34,15 @@ constexpr uint32_t partWidth = 256;
 // What the weights need of part of a row of low frequencies: "smoothed" is above + 2 * low + below, "steps"
 // is low - below (see WeightedRow). Element 0 belongs to the column before the part, and one column more
 // follows behind it. The rest is room for whole vectors.
-template <class Number>
 struct Part {
-    Number smoothed[partWidth + 16], steps[partWidth + 16];
+    int16_t smoothed[partWidth + 16], steps[partWidth + 16];
 };
 
-template <class Number>
-void prepare(Part<Number>& part, const WeightedRow& row, uint32_t first, uint32_t n)
+void prepare(Part& part, const WeightedRow& row, uint32_t first, uint32_t n)
 {
     const auto set = [&](size_t to, size_t x) {
-        part.smoothed[to] = static_cast<Number>(row.above[x] + 2 * row.low[x] + row.below[x]);
-        part.steps[to] = static_cast<Number>(row.low[x] - row.below[x]);
+        part.smoothed[to] = static_cast<int16_t>(row.above[x] + 2 * row.low[x] + row.below[x]);
+        part.steps[to] = static_cast<int16_t>(row.low[x] - row.below[x]);
     };
     set(0, before(first, row.lowWidth));
     for (uint32_t i = 0; i < n; ++i)
@@ -59,19 +55,13 @@ int16x8_t withSigns(int16x8_t sizes, int16x8_t values)
     return vbslq_s16(vcgtq_s16(values, vdupq_n_s16(0)), sizes, vnegq_s16(sizes));
 }
 
+// Works on eight columns: across() and down() return the strengths of edges, and operator() multiplies high
+// frequencies by the weights that follow from these. Needs low frequencies that pass canSmoothInShorts(), and
+// weights, sideLimit and diagonalLimit below 32768. Strengths then fit in 16 unsigned bits.
 struct Weights {
     uint32_t base;
     int32_t cap;
     uint32_t gain;
-};
-
-// NarrowWeights and WideWeights work on eight columns: across() and down() return the strengths of edges, and
-// operator() multiplies high frequencies by the weights that follow from these.
-
-// Needs low frequencies that pass canSmoothInShorts(), and weights, sideLimit and diagonalLimit below 32768.
-// Strengths then fit in 16 unsigned bits.
-struct NarrowWeights : Weights {
-    using Number = int16_t;
 
     static uint16x8_t across(const int16_t* smoothed)
     {
@@ -95,66 +85,22 @@ struct NarrowWeights : Weights {
     }
 };
 
-// Takes low frequencies, weights, sideLimit and diagonalLimit of any size.
-struct WideWeights : Weights {
-    using Number = int32_t;
-    struct Edges {
-        uint32x4_t low, high;
-    };
-
-    static Edges across(const int32_t* smoothed)
-    {
-        const auto four = [](const int32_t* at) {
-            return vreinterpretq_u32_s32(vabdq_s32(vld1q_s32(at), vld1q_s32(at + 1)));
-        };
-        return {four(smoothed), four(smoothed + 4)};
-    }
-    static Edges down(const int32_t* steps)
-    {
-        const auto four = [](const int32_t* before) {
-            const int32x4_t outer = vaddq_s32(vld1q_s32(before), vld1q_s32(before + 2)),
-                            twice = vshlq_n_s32(vld1q_s32(before + 1), 1);
-            return vreinterpretq_u32_s32(vabsq_s32(vaddq_s32(outer, twice)));
-        };
-        return {four(steps), four(steps + 4)};
-    }
-    static Edges mean(Edges a, Edges b) { return {vhaddq_u32(a.low, b.low), vhaddq_u32(a.high, b.high)}; }
-
-    int16x8_t operator()(int16x8_t values, Edges edges, uint32_t limit) const
-    {
-        const auto four = [=, this](uint32x4_t edges, uint16x4_t narrow) {
-            const int32x4_t capped = vminq_s32(vreinterpretq_s32_u32(edges), vdupq_n_s32(cap));
-            const uint32x4_t sizes = vmovl_u16(narrow),
-                             weights = vmlaq_n_u32(vdupq_n_u32(base), vreinterpretq_u32_s32(capped), gain),
-                             weighted = vshrq_n_u32(vmlaq_u32(vdupq_n_u32(1 << 14), weights, sizes), 15);
-            return vmovn_s32(vmaxq_s32(vreinterpretq_s32_u32(weighted),
-                                       vreinterpretq_s32_u32(vsubq_u32(sizes, vdupq_n_u32(limit)))));
-        };
-        const uint16x8_t sizes = vreinterpretq_u16_s16(vabsq_s16(values));
-        return withSigns(
-            vcombine_s16(four(edges.low, vget_low_u16(sizes)), four(edges.high, vget_high_u16(sizes))),
-            values);
-    }
-};
-
-template <class Weigh>
 void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight, uint32_t edgeMapStride,
-                const Weigh& weigh, uint32_t sideLimit, uint32_t diagonalLimit)
+                const Weights& weigh, uint32_t sideLimit, uint32_t diagonalLimit)
 {
-    using RowPart = Part<typename Weigh::Number>;
-    const auto block = [=](const RowPart& part, size_t i, int16_t* toAcross, int16_t* toDown,
+    const auto block = [=](const Part& part, size_t i, int16_t* toAcross, int16_t* toDown,
                            int16_t* toDiagonal) {
-        const auto across = Weigh::across(part.smoothed + i + 1), down = Weigh::down(part.steps + i);
+        const auto across = Weights::across(part.smoothed + i + 1), down = Weights::down(part.steps + i);
         const int16x8_t a = weigh(vld1q_s16(toAcross), across, sideLimit),
                         b = weigh(vld1q_s16(toDown), down, sideLimit),
-                        c = weigh(vld1q_s16(toDiagonal), Weigh::mean(across, down), diagonalLimit);
+                        c = weigh(vld1q_s16(toDiagonal), Weights::mean(across, down), diagonalLimit);
         vst1q_s16(toAcross, a);
         vst1q_s16(toDown, b);
         vst1q_s16(toDiagonal, c);
     };
 
     eachWeightedRow(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, [=](const WeightedRow& row) {
-        RowPart part;
+        Part part;
         for (uint32_t first = 0; first < row.width; first += partWidth) {
             const uint32_t n = std::min(row.width - first, partWidth);
             prepare(part, row, first, n);
@@ -188,15 +134,14 @@ void nmbEdgeWeightings16V(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edge
         return;
     defaultStride(edgeMapStride, edgeMapWidth * 2);
     const uint64_t largestEdge = std::min<uint64_t>(static_cast<uint32_t>(edgeCap), 0xFFFF);
-    const Weights weights = {baseWeight, edgeCap, edgeGain};
-    const bool isNarrow = baseWeight + largestEdge * edgeGain <= INT16_MAX &&
-                          std::max(sideLimit, diagonalLimit) <= INT16_MAX &&
-                          canSmoothInShorts({edgeMap, edgeMapStride}, edgeMapWidth - edgeMapWidth / 2,
-                                            edgeMapHeight - edgeMapHeight / 2);
-    if (isNarrow)
-        weighBands(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, NarrowWeights{weights}, sideLimit,
-                   diagonalLimit);
+    const bool fitsShorts = baseWeight + largestEdge * edgeGain <= INT16_MAX &&
+                            std::max(sideLimit, diagonalLimit) <= INT16_MAX &&
+                            canSmoothInShorts({edgeMap, edgeMapStride}, edgeMapWidth - edgeMapWidth / 2,
+                                              edgeMapHeight - edgeMapHeight / 2);
+    if (fitsShorts)
+        weighBands(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, {baseWeight, edgeCap, edgeGain},
+                   sideLimit, diagonalLimit);
     else
-        weighBands(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, WideWeights{weights}, sideLimit,
-                   diagonalLimit);
+        nmbEdgeWeightings16C(edgeMap, edgeMapWidth, edgeMapHeight, edgeMapStride, baseWeight, edgeCap,
+                             sideLimit, diagonalLimit, edgeGain);
 }

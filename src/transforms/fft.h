@@ -143,16 +143,8 @@ struct Series {
     }
 };
 
-// Keeps the compiler from loading values earlier than the code does, and from remembering those that were
-// loaded before. It would run out of registers.
-inline void endLoads()
-{
-    asm volatile("" ::: "memory");
-}
-
 // Does the last two passes in one, if the last has radix 2: the one before it then has two groups. load(i)
-// returns the eight inputs, and store(i, values) takes the results. Each half of the results is calculated on
-// its own, from inputs that are loaded again, and N::computeFirst() may keep the compiler from mixing them.
+// returns the eight inputs, and store(i, values) takes the results.
 template <class N, class Load, class Store>
 void finishEighths(Load load, Store store)
 {
@@ -160,21 +152,15 @@ void finishEighths(Load load, Store store)
         store(i, add<N>(a, b));
         store(i + 4, subtract<N>(a, b));
     };
-    endLoads();
     {
         EvenQuarters<N> a(load(0), load(1), load(2), load(3));
-        N::computeFirst(a.sum, a.second);
         EvenQuarters<N> b(load(4), load(5), load(6), load(7));
-        N::computeFirst(b.sum, b.second);
         finish(0, a.sum, b.sum);
         finish(2, multiplyBy<N, firstFactors[1]>(a.second), multiplyBy<N, secondFactors[1]>(b.second));
     }
-    endLoads();
     {
         OddQuarters<N> a(load(0), load(1), load(2), load(3));
-        N::computeFirst(a.first, a.third);
         OddQuarters<N> b(load(4), load(5), load(6), load(7));
-        N::computeFirst(b.first, b.third);
         finish(1, multiplyBy<N, firstFactors[0]>(a.first), multiplyBy<N, secondFactors[0]>(b.first));
         finish(3, multiplyBy<N, firstFactors[2]>(a.third), multiplyBy<N, secondFactors[2]>(b.third));
     }
@@ -307,7 +293,6 @@ struct Single {
         to[0] = value.re;
         to[1] = value.im;
     }
-    static void computeFirst(auto&...) {}
     static Complex<Number> loadParts(const int32_t* from) { return load(from); }
     static void storeParts(int32_t* to, Complex<Number> value) { store(to, value); }
 

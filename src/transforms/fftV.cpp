@@ -87,15 +87,6 @@ struct Four {
         const int32x4x2_t both = {value.re, value.im};
         vst2q_s32(to, both);
     }
-    // Makes compilers compute these values before they load anything else, or registers would run out. The
-    // inverse transform is faster without it: at the end it needs only imaginary parts.
-    static void computeFirst([[maybe_unused]] Complex<Number>& a, [[maybe_unused]] Complex<Number>& b)
-    {
-#ifdef __ARM_NEON
-        if constexpr (!saturating)
-            asm volatile("" : "+w"(a.re), "+w"(a.im), "+w"(b.re), "+w"(b.im) : : "memory");
-#endif
-    }
     // Between passes, four real parts lie before the four imaginary ones.
     static Complex<Number> loadParts(const int32_t* from)
     {
@@ -242,7 +233,6 @@ private:
                    int32_t* to) const
     {
         const Quarters<N> q(e0, e1, e2, e3);
-        endLoads();
         const auto turned = [&](ComplexOf<N> values, size_t factor) {
             const int32_t* const from = factors_ + 6 * i + 8 * factor;
             return N::multiply(values, {vld1q_s32(from), vld1q_s32(from + 4)});

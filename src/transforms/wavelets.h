@@ -100,7 +100,7 @@ void rebuildLine(Bands bands, To* out, uint32_t n)
 constexpr uint32_t endPairs = 8, longRow = 64;
 
 template <class Variant>
-[[gnu::noinline]] void transformLongRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
+void transformLongRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
 {
     const uint32_t low = n - n / 2, last = low - endPairs, rest = n - 2 * last;
     std::copy_n(row, 2 * endPairs + 2, copy);
@@ -129,7 +129,7 @@ void transformRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
 
 // The inverse of transformRow(): a row has the two bands one behind the other.
 template <class Variant>
-[[gnu::noinline]] void rebuildLongRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
+void rebuildLongRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
 {
     const uint32_t low = n - n / 2, last = low - endPairs;
     const auto back = Variant::template back<LeGall, int16_t>;

@@ -64,11 +64,10 @@ Pair pairOf(int32_t a, int32_t b)
     return {static_cast<int16_t>(pair[0]), static_cast<int16_t>(pair[1])};
 }
 
-// Most functions here are kept from being inlined, because their loops then need fewer registers at a time.
 struct PortableWavelets {
     template <bool inverse, class From, class To>
-    [[gnu::noinline]] static void squares(const From* upper, const From* lower, To* __restrict first,
-                                          To* __restrict second, size_t n)
+    static void squares(const From* upper, const From* lower, To* __restrict first, To* __restrict second,
+                        size_t n)
     {
         const size_t pairs = n / 2, low = n - pairs;
         const auto down = [=](size_t to, int32_t a, int32_t b) {
@@ -89,7 +88,7 @@ struct PortableWavelets {
         }
     }
 
-    [[gnu::noinline]] static void along(const int16_t* line, int16_t* low, int16_t* high, size_t pairs)
+    static void along(const int16_t* line, int16_t* low, int16_t* high, size_t pairs)
     {
         for (size_t k = 0; k < pairs; ++k) {
             const Pair pair =
@@ -101,7 +100,7 @@ struct PortableWavelets {
     }
 
     template <class Wavelet, class To>
-    [[gnu::noinline]] static void back(const int16_t* low, const int16_t* high, To* out, size_t n)
+    static void back(const int16_t* low, const int16_t* high, To* out, size_t n)
     {
         for (size_t k = 0; k < n - n / 2; ++k) {
             const Pair pair = step<true>(
@@ -112,8 +111,7 @@ struct PortableWavelets {
     }
 
     template <bool inverse>
-    [[gnu::noinline]] static void across(const int16_t* const* rows, int16_t* first, int16_t* second,
-                                         size_t width)
+    static void across(const int16_t* const* rows, int16_t* first, int16_t* second, size_t width)
     {
         for (size_t x = 0; x < width; ++x) {
             const Pair pair = step<inverse>(LeGall(), [=](int i) { return int32_t(rows[i][x]); });

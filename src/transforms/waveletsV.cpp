@@ -130,46 +130,20 @@ void storePairsAt(int16_t* row, size_t low, size_t k, int16x8_t a, int16x8_t b)
     vst1q_s16(row + low + k, b);
 }
 
-// Copies fewer than eight pairs (see pairsAt) between a row of the image and a buffer of 16 elements. In rows
-// of frequencies the high ones begin at toLow and fromLow; rows of bytes are pixels, which need neither.
-void copyPairs(uint8_t* to, size_t, const uint8_t* from, size_t, size_t pairs)
-{
-    copyFew(to, from, 2 * pairs);
-}
-void copyPairs(int16_t* to, size_t toLow, const int16_t* from, size_t fromLow, size_t pairs)
-{
-    copyFew(to, from, pairs);
-    copyFew(to + toLow, from + fromLow, pairs);
-}
-
 struct VectorWavelets {
     template <bool inverse, class From, class To>
     static void squares(const From* upper, const From* lower, To* first, To* second, size_t n)
     {
         const size_t pairs = n / 2, low = n - pairs;
-        const auto block = [](const From* upper, const From* lower, To* first, To* second, size_t low,
-                              size_t k) {
+        coverBlocks<8>(0, pairs, [=](size_t k) {
             const Squares squares(pairsAt(upper, low, k), pairsAt(lower, low, k));
             decltype(as(To(), {})) rows[] = {as(To(), squares.first[0]), as(To(), squares.first[1]),
                                              as(To(), squares.second[0]), as(To(), squares.second[1])};
-            // Else the first row would be stored right after its calculation, and an in-order processor would
-            // wait for the result.
             if constexpr (inverse)
                 computeFirst(rows);
             storePairsAt(first, low, k, rows[0], rows[1]);
             storePairsAt(second, low, k, rows[2], rows[3]);
-        };
-        if (pairs >= 8) {
-            coverBlocks<8>(0, pairs, [=](size_t k) { block(upper, lower, first, second, low, k); });
-        } else if (pairs) {
-            From in[2][16];
-            To out[2][16];
-            copyPairs(in[0], 8, upper, low, pairs);
-            copyPairs(in[1], 8, lower, low, pairs);
-            block(in[0], in[1], out[0], out[1], 8, 0);
-            copyPairs(first, low, out[0], 8, pairs);
-            copyPairs(second, low, out[1], 8, pairs);
-        }
+        });
         if (n % 2) {
             const auto alone = [=](const From* row) {
                 const int16x8_t value = vdupq_n_s16(row[inverse ? low - 1 : n - 1]);
@@ -177,8 +151,8 @@ struct VectorWavelets {
             };
             const Squares squares(alone(upper), alone(lower));
             const size_t last = inverse ? n - 1 : low - 1;
-            storeSingle(first + last, as(To(), squares.first[0]));
-            storeSingle(second + last, as(To(), squares.second[0]));
+            first[last] = as(To(), squares.first[0])[0];
+            second[last] = as(To(), squares.second[0])[0];
         }
     }
 
@@ -238,9 +212,7 @@ struct VectorWavelets {
         const auto nextColumns = [&] {
             std::array<decltype(loadBlock(rows)), 8> block;
             const To* from = rows + x;
-#pragma clang loop unroll(full)
             for (size_t i = 0; i < 8; ++i, from += pitch) {
-                asm("" : "+r"(from)); // keeps the compiler from calculating eight pointers in advance
                 block[i] = loadBlock(from);
             }
             x += blockWidth;
@@ -251,7 +223,6 @@ struct VectorWavelets {
         const auto turnBlocks = [&](auto Count) {
             while (x + blockWidth <= width) {
                 const auto columns = nextColumns();
-#pragma clang loop unroll(full)
                 for (size_t i = 0; i < blockWidth; ++i, to = dst.below(to))
                     memcpy(to, &columns[i], Count * sizeof(To));
             }
@@ -289,12 +260,16 @@ void interleaves16V(const int16_t* a, const int16_t* b, uint32_t count, int16_t*
 void nmbDWTHaaru8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    int16_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 16)
+        return nmbDWTHaaru8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     TRANSFORM(transformByWavelet, Haar, false);
 }
 
 void nmbDWTHaarTransposeu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                             int16_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 16)
+        return nmbDWTHaarTransposeu8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     TRANSFORM(transformByWavelet, Haar, true);
 }
 
@@ -313,12 +288,16 @@ void nmbDWT53TabTransposes16V(const int16_t* src, uint32_t srcWidth, uint32_t sr
 void nmbIDWTHaars16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 16)
+        return nmbIDWTHaars16C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     TRANSFORM(rebuildFromWavelet, Haar, false);
 }
 
 void nmbIDWTHaarTransposes16V(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                               uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 16)
+        return nmbIDWTHaarTransposes16C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     TRANSFORM(rebuildFromWavelet, Haar, true);
 }
 
