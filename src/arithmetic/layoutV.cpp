@@ -205,6 +205,7 @@ struct Forwards {
 
     Forwards operator+(ptrdiff_t pixels) const { return {at + pixels}; }
     void advance() { movePointer(at, Size); }
+    void fetch() const { fetchAhead<2 * Size * sizeof(T)>(at); }
     auto load() const { return reversed<Size>(at); }
 };
 template <class T, size_t Size>

@@ -46,6 +46,7 @@ struct ChannelSource {
 
     ChannelSource operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(Step)}; }
     void advance() { movePointer(at, 16 * Step); }
+    void fetch() const { fetchAhead<32 * Step>(at); }
     uint8x16_t load() const
     {
         if constexpr (Step == 2)

@@ -27,6 +27,7 @@ struct PairsSource {
 
     PairsSource operator+(ptrdiff_t samples) const { return {at + 2 * samples}; }
     void advance() { movePointer(at, 32); }
+    void fetch() const { fetchAhead<64>(at); }
     uint8x16x2_t load() const { return vld2q_u8(at); }
 };
 struct PairsDestination {
@@ -41,6 +42,7 @@ struct RowsSource {
 
     RowsSource operator+(ptrdiff_t samples) const { return {first + samples, second + samples}; }
     void advance() { movePointer(first, 16), movePointer(second, 16); }
+    void fetch() const { fetchAhead<32>(first), fetchAhead<32>(second); }
     uint8x16x2_t load() const { return {{vld1q_u8(first), vld1q_u8(second)}}; }
 };
 struct RowsDestination {

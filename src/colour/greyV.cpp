@@ -138,6 +138,7 @@ struct RgbSource {
 
     RgbSource operator+(ptrdiff_t pixels) const { return {at + 3 * pixels}; }
     void advance() { movePointer(at, 3 * 16); }
+    void fetch() const { fetchAhead<3 * 32>(at); }
     GreySums load() const { return GreySums(at); }
 };
 struct GreyDestination {

@@ -21,6 +21,7 @@ struct Source {
 
     Source operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(From::bytes)}; }
     void advance() { movePointer(at, 16 * From::bytes); }
+    void fetch() const { fetchAhead<32 * From::bytes>(at); }
     auto load() const
     {
         if constexpr (From::bytes == 2 && To::bytes == 2) {

@@ -50,18 +50,21 @@ int16x8x2_t smoothed(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
 
 // Calculates the Sobel gradients of all pixels but the outermost ones. "rows" is as in differentiate().
 template <class Rows>
-void differentiateSobel(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
+void differentiateSobel(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
+                        uint32_t dstStride, Rows rows)
 {
-    const Plane src(source, srcStride);
     if (width < 3 || height < 3)
         return;
-    inTiles<16>(width - 2, 1, height - 1, [&](auto columns, size_t y, size_t end) {
+    const size_t rowsAtOnce = tileRows(srcStride, dstStride);
+    inTiles<16>(width - 2, rowsAtOnce, 1, height - 1, [=](auto columns, size_t y, size_t end) {
+        const Plane src(source, srcStride);
         const uint8_t* row = src.row(y - 1);
         BinomialSum<2, int16x8_t> low, high;
         int16x8x2_t dx;
         // Takes the next row of pixels. Sets dx to the derivatives in the row above it, and returns the sums
         // from which dy is calculated.
         const auto next = [&] {
+            columns.fetchNext(row);
             const uint8x16_t left = columns.load(row), here = columns.load(row + 1),
                              right = columns.load(row + 2);
             row = src.below(row);
@@ -230,7 +233,8 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
     const Plane source(src, srcStride);
     const Plane plane(reinterpret_cast<Pair<int16_t>*>(gradients), gradStride);
     const uint8x8_t outer = vdup_n_u8(scharr.outer), middle = vdup_n_u8(scharr.middle);
-    inTiles<8>(srcWidth - 2, 1, srcHeight - 1, [&](auto columns, size_t y, size_t end) {
+    const size_t rows = tileRows(srcStride, gradStride);
+    inTiles<8>(srcWidth - 2, rows, 1, srcHeight - 1, [&](auto columns, size_t y, size_t end) {
         const uint8_t* row = source.row(y - 1);
         Pair<int16_t>* to = plane.row(y - 1);
         // Kept from the last two rows: the weighted sums of three neighbours in each, the differences in the
@@ -238,6 +242,7 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
         uint16x8_t smoothed[2] = {}, difference = {}, dx = {};
         // Takes the next row of pixels, and returns the gradients of the row above it.
         const auto next = [&] {
+            columns.fetchNext(row);
             const uint8x8_t left = columns.load(row), here = columns.load(row + 1),
                             right = columns.load(row + 2);
             row = source.below(row);
@@ -276,31 +281,32 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
 void nmbImageGradientSobelInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, eighth));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, gradStride, pairs(gradients, gradStride, eighth));
 }
 
 void nmbImageGradientSobelInterleaveds16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, gradStride, pairs(gradients, gradStride, whole));
 }
 
 void nmbImageGradientSobelInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<3>));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, gradStride,
+                       pairs(gradients, gradStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, int8_t* dx, int8_t* dy, uint32_t dxyStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, byteEighth));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride, planes(dx, dy, dxyStride, byteEighth));
 }
 
 void nmbImageGradientSobelPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride, planes(dx, dy, dxyStride, eighth));
 }
 
 void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -308,19 +314,21 @@ void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint
 {
     if (srcWidth < 6)
         return nmbImageGradientSobelPlanarf32C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, planes<true>(dx, dy, dxyStride, toFloats<3>));
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
+                       planes<true>(dx, dy, dxyStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
     if (dx && dy)
-        return differentiateSobel(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
+        return differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
+                                  planes(dx, dy, dxyStride, whole));
     if (dx)
-        differentiateSobel(src, srcWidth, srcHeight, srcStride,
+        differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
                            plane(dx, dxyStride, [](auto dx, auto) { return dx; }));
     else
-        differentiateSobel(src, srcWidth, srcHeight, srcStride,
+        differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
                            plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
 }
 
@@ -428,7 +436,7 @@ void nmbFilterSobel3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     const auto strength = [](int16x8_t dx, int16x8_t dy) {
         return vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy)));
     };
-    differentiateSobel(src, srcWidth, srcHeight, srcStride,
+    differentiateSobel(src, srcWidth, srcHeight, srcStride, dstStride,
                        plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
                            return vcombine_u8(strength(dx.val[0], dy.val[0]), strength(dx.val[1], dy.val[1]));
                        }));

@@ -220,7 +220,7 @@ public:
     void setInterior() const
     {
         const size_t last = width_ - reach - size;
-        inTiles(reach, height_ - reach, [=, this](size_t y, size_t end) {
+        inTiles(tileRows(src_.stride, dst_.stride), reach, height_ - reach, [=, this](size_t y, size_t end) {
             for (size_t x = reach; x < last; x += size)
                 setBlock(InnerBlock<size>{x}, y, end);
             setBlock(InnerBlock<size>{last}, y, end);
@@ -230,7 +230,7 @@ public:
     // Sets all pixels, as if the outermost ones were repeated outside the image.
     void setClamped() const
     {
-        inTiles(0, height_, [=, this](size_t y, size_t end) {
+        inTiles(tileRows(src_.stride, dst_.stride), 0, height_, [=, this](size_t y, size_t end) {
             inBlocksWithNeighbours<size, reach>(width_, [&](auto block) { setBlock(block, y, end); });
         });
     }
@@ -402,7 +402,7 @@ void deriveTogether(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
     using Smaller = typename FromSums<Kernels>::Smaller;
     const DerivedPlane<Smoothed<Smaller>, Layout<Smaller>> smoothed(width, height, src,
                                                                     {sums, pitch * sizeof *sums});
-    inTiles<rows>(top, bottom, [&](size_t y, size_t end) {
+    inTiles(std::max<size_t>(8, tileRows(src.stride, dx.stride)), top, bottom, [&](size_t y, size_t end) {
         for (size_t x = left; x < right; x += columns) {
             const size_t first = std::min(x, right - 16), n = std::min(columns, right - first);
             coverBlocks<16>(0, n + 2, [&](size_t i) {

@@ -20,6 +20,7 @@ struct Sums {
 template <uint32_t size>
 Sums across(const uint8_t* pixels)
 {
+    nmb::fetchNext<16>(pixels);
     const uint8x16_t first = vld1q_u8(pixels), second = vld1q_u8(pixels + 1);
     Sums sums = {vaddl_u8(vget_low_u8(first), vget_low_u8(second)),
                  vaddl_u8(vget_high_u8(first), vget_high_u8(second))};
@@ -146,7 +147,8 @@ void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t 
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
     const size_t n = std::min<size_t>(width, block), copied = std::min<size_t>(width, 2 * block);
-    inTiles<tileHeight>(0, height, [=](size_t begin, size_t end) {
+    const size_t most = size == 3 ? tileRows(srcStride, dstStride) : tileHeight;
+    inTiles(most, 0, height, [=](size_t begin, size_t end) {
         const size_t top = begin - std::min(begin, reach), rows = std::min<size_t>(end + reach, height) - top;
         // Windows that reach beyond the image's sides read this copy of its first or its last columns, which
         // has zeros beside them.

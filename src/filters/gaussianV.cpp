@@ -276,6 +276,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
                 asm volatile("" : "+r"(y));
             // Steps::sums(): row i - reach of the source lies under the first tap for row i of the result.
             const auto row = [=](size_t i, auto meanwhile) {
+                columns.fetchNext(src.row(i - reach));
                 return across([=, from = src.row(i - reach)](size_t j) { return columns.load(from + j); },
                               meanwhile);
             };
@@ -294,7 +295,8 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
                              Steps{rowOrZeros, divide}, inside, store);
         };
         constexpr size_t first = withBorder ? 0 : reach;
-        inTiles<tileHeight<Taps>>(first, height - first, [=, n = width - margins](size_t y, size_t end) {
+        const size_t most = Taps == 3 ? tileRows(srcStride, dstStride) : tileHeight<Taps>;
+        inTiles(most, first, height - first, [=, n = width - margins](size_t y, size_t end) {
             if (n < Size)
                 return inColumnEnds<Size>(n, [=](auto columns) { smoothStrip(columns, y, end); });
             // Not inColumns(), which has two calls: compilers inline smoothStrip() only if there is a single
@@ -344,7 +346,7 @@ public:
     void smooth()
     {
         const size_t margin = withBorder_ ? 0 : reach, columns = width_ - 2 * margin;
-        inTiles<mostRows>(margin, height_ - margin, [&](size_t top, size_t end) {
+        inTiles(mostRows, margin, height_ - margin, [&](size_t top, size_t end) {
             for (size_t x = 0; x < columns; x += mostColumns) {
                 // A vector needs eight columns. With fewer left, the last tile overlaps the one before it.
                 const size_t n = std::clamp(columns - x, size_t(8), mostColumns);

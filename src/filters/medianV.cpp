@@ -25,9 +25,11 @@ void filterMedian3x3(Plane<const T> source, uint32_t width, uint32_t height, Pla
 {
     if (width < 3 || height < 3)
         return;
-    inTiles<sizeof(V) / sizeof(T)>(width - 2, 1, height - 1, [=](auto columns, size_t y, size_t end) {
+    const size_t rows = tileRows(source.stride, result.stride);
+    inTiles<sizeof(V) / sizeof(T)>(width - 2, rows, 1, height - 1, [=](auto columns, size_t y, size_t end) {
         const auto across = [&](size_t y) {
             const T* const row = source.row(y);
+            columns.fetchNext(row);
             return sorted<Order, V>(columns.load(row), columns.load(row + 1), columns.load(row + 2));
         };
         Sorted<V> above = across(y - 1), here = across(y);
@@ -178,7 +180,7 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
             [&](size_t i, size_t j) { return M > N ? window[i][j] : window[j][i]; });
     };
 
-    inTiles(0, height - (N - 1), [&](size_t begin, size_t end) {
+    inTiles(24, 0, height - (N - 1), [&](size_t begin, size_t end) {
         for (size_t done = 0; done < columns; done += size) {
             const size_t x = std::min(done, columns - size);
             for (size_t y = begin; y < begin + N - 1; ++y)

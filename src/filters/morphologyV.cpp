@@ -53,7 +53,7 @@ void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, P
             write(extreme(above, here, next(y + 1 < height)));
     };
     if (width > 16) {
-        inTiles(0, height, [=](size_t y, size_t end) {
+        inTiles(tileRows(src.stride, dst.stride), 0, height, [=](size_t y, size_t end) {
             inBlocksWithNeighbours<16, 1>(width, [=](auto block) {
                 down(
                     [=](const uint8_t* row) {

@@ -1,6 +1,8 @@
 // Loops that process the elements of a row, or the pixels of an image, in blocks of a vector.
 #pragma once
 
+#include "lanes/fetch.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -118,6 +120,12 @@ struct Stream {
     Byte* data;
 
     Byte* at(size_t pixel) const { return data + pixel / Group * Bytes; }
+    template <size_t Pixels>
+    void fetch(size_t pixel) const
+    {
+        if constexpr (std::is_const_v<Byte>)
+            fetchAhead<Pixels / Group * Bytes>(at(pixel));
+    }
 };
 
 template <size_t Bytes, size_t Group = 1>
@@ -182,6 +190,7 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
     if (n < 16)
         return n ? copyFew(to, from, n) : void();
     inRuns<16>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
+        fetchAhead<16 * Count>(from);
         memcpy(to, from, 16 * Count);
         to += 16 * Count;
         from += 16 * Count;
@@ -207,8 +216,11 @@ inline void copyRow(T* to, const T* from, size_t n)
 template <size_t Size, class Block, class... S>
 void inBlocks(size_t pixels, Block block, S... streams)
 {
-    for (size_t i = 0; i + Size < pixels; i += Size)
+    for (size_t i = 0; i + Size < pixels; i += Size) {
+        if (i % 64 == 0)
+            (streams.template fetch<64>(i), ...);
         block(streams.at(i)...);
+    }
     block(streams.at(pixels - Size)...);
 }
 

@@ -2,12 +2,22 @@
 // calculated for a row then stays in registers for the filter windows of the next rows.
 #pragma once
 
+#include "lanes/fetch.h"
 #include "lanes/lanes.h"
 
 #include <algorithm>
 #include <array>
 
 namespace nmb {
+
+// Requests the part of a row that strips further right will read. "strip" points to the first of this strip's
+// Size columns.
+template <size_t Size, class T>
+inline void fetchNext(const T* strip)
+{
+    // The end of the next strip with its neighbours, and 64 bytes more: a line of the cache
+    fetchLine<2 * Size * sizeof(T) + 8 + 64>(strip);
+}
 
 // A strip of Size neighbouring columns. load(row) reads its elements in a row, load(row + i) those i columns
 // further right.
@@ -25,6 +35,11 @@ struct Columns {
     {
         nmb::store<Size>(row + first, vector);
     }
+    template <class T>
+    void fetchNext(const T* row) const
+    {
+        nmb::fetchNext<Size>(row + first);
+    }
 };
 
 // A strip for images with fewer than Size columns: all n of them, of which there are Part to 2 * Part. The
@@ -33,6 +48,8 @@ struct Columns {
 template <size_t Size, size_t Part>
 struct ColumnEnds {
     size_t n;
+
+    void fetchNext(const void*) const {}
 
     template <class T>
     Vector<T, Size> load(const T* row) const
@@ -74,24 +91,33 @@ void inColumns(size_t n, Work&& work)
     work(Columns<Size>{n - Size});
 }
 
-// Splits the rows from "begin" up to, but without, "end" into tiles of at most Height rows, and calls
+// The height of tiles for windows of three rows: 24 rows, or fewer if a stride is a multiple of a large power
+// of two. The rows of a strip then share a small part of the first-level cache (32 KB), and many rows would
+// displace each other.
+inline size_t tileRows(size_t srcStride, size_t dstStride)
+{
+    const auto fitting = [](size_t stride) { return stride ? 16384 / (stride & -stride) : 24; };
+    return std::clamp<size_t>(std::min(fitting(srcStride), fitting(dstStride)), 4, 24);
+}
+
+// Splits the rows from "begin" up to, but without, "end" into tiles of at most "height" rows, and calls
 // work(from, to) for each. Used with strips: what one strip loads of a tile is still in the cache for the
 // next strip.
-template <size_t Height = 24, class Work>
-void inTiles(size_t begin, size_t end, Work&& work)
+template <class Work>
+void inTiles(size_t height, size_t begin, size_t end, Work&& work)
 {
     for (size_t to; begin < end; begin = to) {
-        to = std::min(begin + Height, end);
+        to = std::min(begin + height, end);
         work(begin, to);
     }
 }
 
 // Divides an image of n columns into strips, and its rows from "begin" up to, but without, "end" into tiles.
 // Calls work(strip, from, to) for all strips of each tile; "from" and "to" are its rows.
-template <size_t Size, size_t Height = 24, class Work>
-void inTiles(size_t n, size_t begin, size_t end, Work&& work)
+template <size_t Size, class Work>
+void inTiles(size_t n, size_t height, size_t begin, size_t end, Work&& work)
 {
-    inTiles<Height>(begin, end, [&](size_t from, size_t to) {
+    inTiles(height, begin, end, [&](size_t from, size_t to) {
         inColumns<Size>(n, [&](auto columns) { work(columns, from, to); });
     });
 }

@@ -1,12 +1,16 @@
-// Prefetches: without them, code for streams of data waits for memory at each new line of the cache.
+// Prefetches. An in-order processor waits for memory at each new line of the cache unless the line was
+// requested early enough; processors that do so by themselves follow only two or three rows, and stop at the
+// end of a page.
 #pragma once
+
+#include <cstddef>
 
 namespace nmb {
 
-// Requests the line of the cache that lies "Ahead" bytes behind "from". It may lie outside the image, as a
-// request never faults.
+// Requests the line of the cache with the byte "Ahead" bytes behind "from", which may lie outside the image:
+// a request never faults.
 template <int Ahead, class T>
-[[gnu::always_inline]] inline void fetchAhead(const T* from)
+[[gnu::always_inline]] inline void fetchLine(const T* from)
 {
 #ifdef NIMBRO_SHOWS_FETCHES
     // For the benchmark's simulated processor: plugins of the emulator don't see pld, but they see a load.
@@ -14,6 +18,16 @@ template <int Ahead, class T>
 #else
     __builtin_prefetch(reinterpret_cast<const char*>(from) + Ahead);
 #endif
+}
+
+// For loops that read "Bytes" bytes from here in each step and go on behind them: requests what they will
+// read when memory has answered, 192 bytes later. Lines of the cache have 32 bytes or more.
+template <size_t Bytes, int Ahead = 192, class T>
+[[gnu::always_inline]] inline void fetchAhead(const T* from)
+{
+    fetchLine<Ahead>(from);
+    if constexpr (Bytes > 32)
+        fetchAhead<Bytes - 32, Ahead + 32>(from);
 }
 
 } // namespace nmb

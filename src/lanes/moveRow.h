@@ -14,6 +14,7 @@ namespace nmb {
 //     from.load()         returns Size pixels in registers
 //     to.store(block)     writes what load() returned
 //     advance()           moves on by Size pixels
+//     from.fetch()        requests what will soon be read: fetchAhead() for 2 * Size pixels
 //     from + n, to + n    the place n pixels further
 //
 // Each block is stored only after the next one has been loaded, so an in-order processor needn't wait. Never
@@ -37,6 +38,7 @@ inline bool moveRow(From from, To to, size_t n)
     constexpr auto size = static_cast<ptrdiff_t>(Size);
     auto rest = static_cast<ptrdiff_t>(n - Size); // pixels behind "a"
     for (; rest >= 2 * size; rest -= 2 * size) {
+        from.fetch();
         const auto b = load();
         store(a);
         a = load();

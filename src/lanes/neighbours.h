@@ -1,6 +1,7 @@
 // Vectors of neighbouring pixels, for filters that repeat the outermost pixels beyond an image's border.
 #pragma once
 
+#include "lanes/columns.h"
 #include "lanes/lanes.h"
 
 #include <algorithm>
@@ -25,6 +26,8 @@ struct InnerBlock {
     template <int i>
     auto neighbour(const uint8_t* row) const
     {
+        if constexpr (i == 1)
+            fetchNext<Size>(row + column + i);
         return loadBytes(row + column + i, std::integral_constant<size_t, Size>());
     }
 };

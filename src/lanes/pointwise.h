@@ -46,6 +46,7 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
     if (n <= 2 * Size)
         return n == Size ? write(0, read(0)) : lastTwo();
     while (n > 5 * Size) {
+        (fetchAhead<4 * Size * sizeof(S)>(from), ...);
         const auto a = read(0), b = read(Size), c = read(2 * Size), d = read(3 * Size);
         write(0, a);
         write(Size, b);

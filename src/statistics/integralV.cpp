@@ -108,7 +108,11 @@ struct Pixels {
     static constexpr size_t block = 16;
     const uint8_t* from;
 
-    auto sums(size_t x) const { return runningSums(vld1q_u8(from + x)); }
+    auto sums(size_t x) const
+    {
+        nmb::fetchNext<block>(from + x);
+        return runningSums(vld1q_u8(from + x));
+    }
 };
 
 struct Squares {
@@ -118,6 +122,7 @@ struct Squares {
     uint32_t operator()(size_t x) const { return square(from[x]); }
     auto sums(size_t x) const
     {
+        nmb::fetchNext<block>(from + x);
         const uint8x8_t pixels = vld1_u8(from + x);
         return runningSums(vmull_u8(pixels, pixels));
     }
@@ -139,7 +144,11 @@ struct OfPairs {
     const uint8_t* from;
 
     uint32_t operator()(size_t x) const { return from[2 * x + Second]; }
-    auto sums(size_t x) const { return runningSums(vld2q_u8(from + 2 * x).val[Second]); }
+    auto sums(size_t x) const
+    {
+        nmb::fetchNext<2 * block>(from + 2 * x);
+        return runningSums(vld2q_u8(from + 2 * x).val[Second]);
+    }
 };
 
 // Writes the rows from "top" up to, but without, "bottom" of the strip that begins at column x. The sums of
@@ -188,10 +197,11 @@ void integrateStrips(Plane<const uint8_t> src, size_t width, size_t height, Plan
 {
     if (Values::block > FewValues::block && width < Values::block)
         return integrateStrips<FewValues, FewValues>(src, width, height, table);
-    inTiles(0, height, [&](size_t top, size_t bottom) {
-        coverBlocks<Values::block>(0, width,
-                                   [&](size_t x) { integrateStrip<Values>(src, x, top, bottom, table); });
-    });
+    inTiles(std::max<size_t>(8, tileRows(src.stride, table.stride)), 0, height,
+            [&](size_t top, size_t bottom) {
+                coverBlocks<Values::block>(
+                    0, width, [&](size_t x) { integrateStrip<Values>(src, x, top, bottom, table); });
+            });
 }
 
 // Fills a table that has no border of zeros above and to the left.
