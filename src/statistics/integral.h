@@ -10,40 +10,60 @@ namespace nmb::statistics {
 
 constexpr auto square = [](uint32_t value) { return value * value; };
 
-// Writes n sums of a row of the table: sums[x] = above[x] + row + value(0) + ... + value(x). "above" is the
-// table's previous row, or null for the first one, and "row" the sum of the values before value(0). Sums
-// wrap.
+// Writes n sums of a row of the table: sums[x] = above[x] + value(0) + ... + value(x), where "above" is the
+// table's previous row. Sums wrap. Returns the sum of the values.
 template <class Sum, class Value>
-inline void addRow(size_t n, Value value, const Sum* above, Sum* sums, Sum row = 0)
+inline Sum addRow(size_t n, Value value, const Sum* above, Sum* sums)
 {
-    if (above)
-        for (size_t x = 0; x < n; ++x)
-            sums[x] = above[x] + (row += value(x));
-    else
-        for (size_t x = 0; x < n; ++x)
-            sums[x] = row += value(x);
+    Sum row = 0;
+    for (size_t x = 0; x < n; ++x)
+        sums[x] = above[x] + (row += value(x));
+    return row;
 }
 
-// Fills a table that has no border of zeros above and to the left. values(row) returns the function "value"
-// of addRow() for a row of the image.
-template <class Sum, class Values>
-inline void integrate(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<Sum> table,
-                      Values values)
+// Returns a function that takes the rows of an image from top to bottom, "rows" at a time, and adds as many
+// to the table. addRows(rows, n, pixels, above, sums) writes them as the function above does; "rows" is a
+// std::integral_constant.
+template <class Sum, class AddRows>
+inline auto rowByRow(AddRows addRows, uint32_t width, const Sum* above, Plane<Sum> table)
 {
-    const Sum* above = nullptr;
-    for (size_t y = 0; y < height; ++y) {
-        addRow(width, values(src.row(y)), above, table.row(y));
-        above = table.row(y);
-    }
+    return [=](auto rows, Plane<const uint8_t> pixels) mutable {
+        addRows(rows, width, pixels, above, table);
+        above = table.row(rows - 1);
+        table.data = table.row(rows);
+    };
 }
 
-// Returns the part of a table behind its first row and column, which are set to 0.
-inline Plane<uint32_t> insideBorder(Plane<uint32_t> table, uint32_t width, uint32_t height)
+// For a table without a border of zeros
+template <class Sum, class AddRows>
+inline auto withoutBorder(AddRows addRows, uint32_t width, Plane<Sum> table)
 {
-    std::fill_n(table.row(0), size_t(width) + 1, 0);
+    std::fill_n(table.data, width, 0); // stands for the row above the first one, which then overwrites it
+    return rowByRow<Sum>(addRows, width, table.data, table);
+}
+
+// For a table whose first row and column are 0
+template <class AddRows>
+inline auto withBorder(AddRows addRows, uint32_t width, uint32_t height, Plane<uint32_t> table)
+{
+    std::fill_n(table.data, size_t(width) + 1, 0);
     for (size_t y = 1; y <= height; ++y)
         *table.row(y) = 0;
-    return {table.row(1) + 1, table.stride};
+    return rowByRow<uint32_t>(addRows, width, table.data + 1, {table.row(1) + 1, table.stride});
+}
+
+// Fills tables in one go, so that each row of the image is read from memory only once.
+template <class... Table>
+inline void integrate(Plane<const uint8_t> src, uint32_t height, Table... tables)
+{
+    const auto add = [&](auto rows) {
+        (tables(rows, src), ...);
+        src.data = src.row(rows);
+    };
+    for (; height >= 2; height -= 2)
+        add(std::integral_constant<size_t, 2>());
+    if (height)
+        add(std::integral_constant<size_t, 1>());
 }
 
 // Size in bytes of a packed row of a bordered table, which has a column more than the image.
@@ -54,24 +74,52 @@ constexpr uint32_t packedSums(uint32_t width)
 
 } // namespace nmb::statistics
 
-// Define the patch functions of a variant, C or V. They pass the patch to the variant's own integratePatch(),
-// with the tables for its pixels and for their squares.
-#define NMB_INTEGRATE_PATCHES(variant)                                                                       \
-    void nmbIntegratePatchu8##variant(const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride,            \
-                                      uint32_t patchX, uint32_t patchY, uint32_t patchW, uint32_t patchH,    \
-                                      uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)                    \
+// Define the functions of a variant, C or V. It has four functions "addRows" for rowByRow(): addPixels,
+// addSquares, and for interleaved chroma addFirsts and addSeconds.
+#define NMB_INTEGRATE(variant)                                                                               \
+    void nmbIntegrateImageu8_v2##variant(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,          \
+                                         uint32_t srcStride, uint32_t* dst, uint32_t dstStride)              \
     {                                                                                                        \
-        integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, packedSums(patchW)}, \
-                       {intgrlSqrdImgOut, packedSums(patchW)});                                              \
+        integrate({src, srcStride}, srcHeight,                                                               \
+                  withBorder(addPixels, srcWidth, srcHeight, {dst, dstStride}));                             \
+    }                                                                                                        \
+    void nmbIntegrateImageu8u64##variant(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,          \
+                                         uint32_t srcStride, uint32_t* dstIntgrl, uint64_t* dstIntgrlSqrd,   \
+                                         uint32_t dstIntgrlStride, uint32_t dstIntgrlSqrdStride)             \
+    {                                                                                                        \
+        integrate({src, srcStride}, srcHeight,                                                               \
+                  withoutBorder(addPixels, srcWidth, Plane{dstIntgrl, dstIntgrlStride}),                     \
+                  withoutBorder(addSquares, srcWidth, Plane{dstIntgrlSqrd, dstIntgrlSqrdStride}));           \
+    }                                                                                                        \
+    void nmbIntegrateImageYCbCr420PseudoPlanaru8##variant(                                                   \
+        const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,                     \
+        uint32_t srcYStride, uint32_t srcCStride, uint32_t* integralY, uint32_t* integralCb,                 \
+        uint32_t* integralCr, uint32_t integralYStride, uint32_t integralCbStride,                           \
+        uint32_t integralCrStride)                                                                           \
+    {                                                                                                        \
+        nmbIntegrateImageu8_v2##variant(srcY, srcWidth, srcHeight, srcYStride, integralY, integralYStride);  \
+        const uint32_t width = srcWidth / 2, height = srcHeight / 2;                                         \
+        integrate({srcC, srcCStride}, height,                                                                \
+                  withBorder(addFirsts, width, height, {integralCb, integralCbStride}),                      \
+                  withBorder(addSeconds, width, height, {integralCr, integralCrStride}));                    \
     }                                                                                                        \
     nmbResult nmbIntegratePatchu8_v3##variant(                                                               \
         const uint8_t* src, uint32_t, uint32_t, uint32_t srcStride, uint32_t patchX, uint32_t patchY,        \
         uint32_t patchW, uint32_t patchH, uint32_t* intgrlImgOut, uint32_t intgrlStride,                     \
         uint32_t* intgrlSqrdImgOut, uint32_t intgrlSqrdStride)                                               \
     {                                                                                                        \
-        integratePatch({src, srcStride}, patchX, patchY, patchW, patchH, {intgrlImgOut, intgrlStride},       \
-                       {intgrlSqrdImgOut, intgrlSqrdStride});                                                \
+        integrate({Plane{src, srcStride}.row(patchY) + patchX, srcStride}, patchH,                           \
+                  withBorder(addPixels, patchW, patchH, {intgrlImgOut, intgrlStride}),                       \
+                  withBorder(addSquares, patchW, patchH, {intgrlSqrdImgOut, intgrlSqrdStride}));             \
         return NIMBRO_RESULT_OK;                                                                             \
+    }                                                                                                        \
+    void nmbIntegratePatchu8##variant(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,             \
+                                      uint32_t srcStride, uint32_t patchX, uint32_t patchY, uint32_t patchW, \
+                                      uint32_t patchH, uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)   \
+    {                                                                                                        \
+        nmbIntegratePatchu8_v3##variant(src, srcWidth, srcHeight, srcStride, patchX, patchY, patchW, patchH, \
+                                        intgrlImgOut, packedSums(patchW), intgrlSqrdImgOut,                  \
+                                        packedSums(patchW));                                                 \
     }                                                                                                        \
     NMB_INTEGRATE_PATCH_OF(12, variant)                                                                      \
     NMB_INTEGRATE_PATCH_OF(18, variant)

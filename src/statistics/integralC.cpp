@@ -9,66 +9,28 @@ using namespace nmb::statistics;
 
 namespace {
 
-// Arguments "values" for integrate(): it adds up a row's pixels, their squares, or one component of
-// interleaved chroma.
-auto pixels(const uint8_t* from)
+// Makes a function "addRows" for rowByRow() from one that returns the value of column x.
+constexpr auto addValues(auto value)
 {
-    return [=](size_t x) { return uint32_t(from[x]); };
+    return [=]<class Sum>(size_t rows, size_t n, Plane<const uint8_t> pixels, const Sum* above,
+                          Plane<Sum> sums) {
+        for (size_t y = 0; y < rows; ++y) {
+            addRow(
+                n, [=, row = pixels.row(y)](size_t x) { return value(row, x); }, above, sums.row(y));
+            above = sums.row(y);
+        }
+    };
 }
 
-auto squares(const uint8_t* from)
-{
-    return [=](size_t x) { return square(from[x]); };
-}
-
-auto everySecond(const uint8_t* from)
-{
-    return [=](size_t x) { return uint32_t(from[2 * x]); };
-}
-
-// Fills a table whose first row and column are 0.
-template <class Values>
-void integrateBordered(Plane<const uint8_t> src, uint32_t width, uint32_t height, Plane<uint32_t> table,
-                       Values values)
-{
-    integrate(src, width, height, insideBorder(table, width, height), values);
-}
-
-void integratePatch(Plane<const uint8_t> src, uint32_t x, uint32_t y, uint32_t width, uint32_t height,
-                    Plane<uint32_t> sums, Plane<uint32_t> ofSquares)
-{
-    const Plane patch{src.row(y) + x, src.stride};
-    integrateBordered(patch, width, height, sums, pixels);
-    integrateBordered(patch, width, height, ofSquares, squares);
-}
+constexpr auto addPixels = addValues([](const uint8_t* from, size_t x) { return uint32_t(from[x]); });
+constexpr auto addSquares = addValues([](const uint8_t* from, size_t x) { return square(from[x]); });
+constexpr auto addFirsts = addValues([](const uint8_t* from, size_t x) { return uint32_t(from[2 * x]); });
+constexpr auto addSeconds =
+    addValues([](const uint8_t* from, size_t x) { return uint32_t(from[2 * x + 1]); });
 
 } // namespace
 
-void nmbIntegrateImageu8_v2C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             uint32_t* dst, uint32_t dstStride)
-{
-    integrateBordered({src, srcStride}, srcWidth, srcHeight, {dst, dstStride}, pixels);
-}
-
-void nmbIntegrateImageu8u64C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             uint32_t* dstIntgrl, uint64_t* dstIntgrlSqrd, uint32_t dstIntgrlStride,
-                             uint32_t dstIntgrlSqrdStride)
-{
-    integrate({src, srcStride}, srcWidth, srcHeight, Plane{dstIntgrl, dstIntgrlStride}, pixels);
-    integrate({src, srcStride}, srcWidth, srcHeight, Plane{dstIntgrlSqrd, dstIntgrlSqrdStride}, squares);
-}
-
-void nmbIntegrateImageYCbCr420PseudoPlanaru8C(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth,
-                                              uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCStride,
-                                              uint32_t* integralY, uint32_t* integralCb, uint32_t* integralCr,
-                                              uint32_t integralYStride, uint32_t integralCbStride,
-                                              uint32_t integralCrStride)
-{
-    integrateBordered({srcY, srcYStride}, srcWidth, srcHeight, {integralY, integralYStride}, pixels);
-    const uint32_t width = srcWidth / 2, height = srcHeight / 2;
-    integrateBordered({srcC, srcCStride}, width, height, {integralCb, integralCbStride}, everySecond);
-    integrateBordered({srcC + 1, srcCStride}, width, height, {integralCr, integralCrStride}, everySecond);
-}
+NMB_INTEGRATE(C)
 
 namespace {
 
@@ -109,10 +71,6 @@ void nmbTiltedIntegralu8s32C(const uint8_t* src, uint32_t srcWidth, uint32_t src
         addTiltedRow(srcWidth, image.row(y), above, diagonals, sums);
     }
 }
-
-// ---- Patches
-
-NMB_INTEGRATE_PATCHES(C)
 
 // ---- Lines
 

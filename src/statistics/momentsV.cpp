@@ -63,9 +63,6 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
     const Plane image{tile, stride};
     using Sums = decltype(sumRow(tile));
     Sums rows[tileSize];
-    // Two rows of bytes are summed at once, because an in-order processor would wait for products that it
-    // adds to a single row's sums. Two rows of words would need more registers than there are.
-    constexpr int rowsAtOnce = std::is_same_v<T, uint8_t> ? 2 : 1;
     if (width < tileSize) {
         T padded[tileSize] = {};
         for (uint32_t y = 0; y < height; ++y) {
@@ -74,9 +71,21 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
             rows[y] = sumRow(padded);
         }
     } else {
-#pragma clang loop unroll_count(rowsAtOnce)
-        for (uint32_t y = 0; y < height; ++y)
-            rows[y] = sumRow(image.row(y));
+        // Two rows of bytes are summed at once, because an in-order processor would wait for products that it
+        // adds to a single row's sums. Two rows of words would need more registers than there are.
+        constexpr uint32_t rowsAtOnce = std::is_same_v<T, uint8_t> ? 2 : 1;
+        const T* soon = image.row(4); // four rows below or, at the tile's end, in the next tile
+        for (uint32_t y = 0; y < height; y += rowsAtOnce) {
+            if (y + 4 == height)
+                soon = tile + tileSize;
+            for (uint32_t i = 0; i < rowsAtOnce; ++i, soon = image.below(soon)) {
+                fetchAhead<tileSize * sizeof(T), 0>(soon);
+                fetchLine<tileSize * sizeof(T) - 1>(soon);
+            }
+#pragma clang loop unroll(full)
+            for (uint32_t i = 0; i < rowsAtOnce; ++i)
+                rows[y + i] = sumRow(image.row(std::min(y + i, height - 1)));
+        }
     }
     // Lane p of "constant" becomes the moment x^p, of "linear" x^p y. "higher" gets the moments y^2, x y^2
     // and y^3.

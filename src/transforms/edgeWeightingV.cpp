@@ -18,6 +18,7 @@ bool canSmoothInShorts(const Plane<const int16_t> map, uint32_t lowWidth, uint32
     const int16_t* row = map.row(0);
     for (uint32_t y = 0; y < lowHeight; ++y, row = map.below(row)) {
         const auto eight = [&](size_t x) {
+            fetchAhead<16>(row + x);
             const int16x8_t raised = vaddq_s16(vld1q_s16(row + x), vdupq_n_s16(shortLimit));
             bits = vorrq_u16(bits, vreinterpretq_u16_s16(raised));
         };
@@ -107,8 +108,12 @@ void weighBands(int16_t* edgeMap, uint32_t edgeMapWidth, uint32_t edgeMapHeight,
             int16_t *const across = row.across + first, *const below = row.down + first,
                            *const diagonally = row.diagonal + first;
             uint32_t i = 0;
-            for (; i + 8 <= n; i += 8)
+            for (; i + 8 <= n; i += 8) {
+                fetchAhead<16>(across + i);
+                fetchAhead<16>(below + i);
+                fetchAhead<16>(diagonally + i);
                 block(part, i, across + i, below + i, diagonally + i);
+            }
             if (i == n)
                 continue;
             // A last block that overlaps the one before it would weight some values twice, so the last few

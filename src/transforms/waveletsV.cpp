@@ -119,6 +119,17 @@ Pair pairsAt(const int16_t* row, size_t low, size_t k)
     return pairOf(vld1q_s16(row + k), vld1q_s16(row + low + k));
 }
 
+// Requests what pairsAt() will soon read. For every second block: a line of the cache has 32 bytes.
+void fetchPairs(const uint8_t* row, size_t, size_t k)
+{
+    fetchAhead<32>(row + 2 * k);
+}
+void fetchPairs(const int16_t* row, size_t low, size_t k)
+{
+    fetchAhead<32>(row + k);
+    fetchAhead<32>(row + low + k);
+}
+
 void storePairsAt(uint8_t* row, size_t, size_t k, uint8x8_t a, uint8x8_t b)
 {
     const uint8x8x2_t samples = {{a, b}};
@@ -136,6 +147,10 @@ struct VectorWavelets {
     {
         const size_t pairs = n / 2, low = n - pairs;
         coverBlocks<8>(0, pairs, [=](size_t k) {
+            if (k % 16 == 0) {
+                fetchPairs(upper, low, k);
+                fetchPairs(lower, low, k);
+            }
             const Squares squares(pairsAt(upper, low, k), pairsAt(lower, low, k));
             decltype(as(To(), {})) rows[] = {as(To(), squares.first[0]), as(To(), squares.first[1]),
                                              as(To(), squares.second[0]), as(To(), squares.second[1])};
@@ -162,6 +177,7 @@ struct VectorWavelets {
     {
         const auto transformed = [=](size_t k) {
             const int16_t* const from = line + 2 * k;
+            fetchAhead<32>(from);
             const int16x8x2_t around[] = {vld2q_s16(from - 2), vld2q_s16(from), vld2q_s16(from + 2)};
             return step<false>(LeGall(), [&](int i) { return around[(i + 2) / 2].val[i & 1]; });
         };
@@ -181,6 +197,8 @@ struct VectorWavelets {
     static void back(const int16_t* low, const int16_t* high, To* out, size_t n)
     {
         const auto block = [=](size_t k) {
+            fetchAhead<16>(low + k);
+            fetchAhead<16>(high + k);
             storePairs(out + 2 * k, step<true>(Wavelet(), [=](int i) {
                            return vld1q_s16((i & 1 ? high : low) + k + (i >> 1));
                        }));
