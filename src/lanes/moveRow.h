@@ -1,8 +1,11 @@
 // The loop for kernels that rearrange the bytes of a row.
 #pragma once
 
+#include "lanes/blocks.h"
+
 #include <cstddef>
 #include <cstdint>
+#include <tuple>
 
 namespace nmb {
 
@@ -62,6 +65,55 @@ inline bool moveRow(From from, To to, size_t n)
         to.store(a);
     }
     return true;
+}
+
+// What moveRow() takes for pixels that lie in one row or in several, each given by reads<bytes of a pixel>()
+// or writes<>(). To load a block it calls function(address in each row...), to store one function(block,
+// address in each row...).
+template <size_t Size, class Function, class... Row>
+class Blocks {
+public:
+    constexpr Blocks(Function function, Row... rows) : function_(function), rows_(rows...) {}
+
+    Blocks operator+(ptrdiff_t pixels) const
+    {
+        Blocks moved = *this;
+        std::apply([=](Row&... row) { ((row.data += pixels * bytesOf(row)), ...); }, moved.rows_);
+        return moved;
+    }
+    void advance()
+    {
+        std::apply([](Row&... row) { (movePointer(row.data, Size * bytesOf(row)), ...); }, rows_);
+    }
+    void fetch() const
+    {
+        std::apply([](const Row&... row) { (row.template fetch<2 * Size>(0), ...); }, rows_);
+    }
+    auto load() const
+    {
+        return std::apply([this](const Row&... row) { return function_(row.data...); }, rows_);
+    }
+    template <class Block>
+    void store(const Block& block) const
+    {
+        std::apply([&](const Row&... row) { function_(block, row.data...); }, rows_);
+    }
+
+private:
+    template <class Byte, size_t Bytes>
+    static constexpr ptrdiff_t bytesOf(Stream<Byte, Bytes, 1>)
+    {
+        return Bytes;
+    }
+
+    [[no_unique_address]] Function function_;
+    std::tuple<Row...> rows_;
+};
+
+template <size_t Size = 16, class Function, class... Row>
+constexpr Blocks<Size, Function, Row...> blocks(Function function, Row... rows)
+{
+    return {function, rows...};
 }
 
 } // namespace nmb
