@@ -165,26 +165,31 @@ struct JpegUnit {
     // "block" bytes further.
     static constexpr uint32_t luma(uint32_t row) { return row / side * H * block + row % side * side; }
 
-    // Calls convert(unit, columns, rows, dst, dstStride) for all units, row by row. "unit" points to a unit's
-    // samples, dst to its upper left pixel in the result. "columns" and "rows" say how much of the unit lies
-    // in the image: less than all of it at the right and lower edge.
+    // Calls convert(unit, y, columns, rows, dst, dstStride) for a part of each unit, of up to partRows rows
+    // from its row y on. "unit" points to the unit's samples, dst to the part's upper left pixel in the
+    // result. "columns" and "rows" say how much lies in the image: less at the right and lower edge. Parts
+    // are converted from left to right, so that lines of the cache are written whole; for more rows at once a
+    // processor would need more write buffers than it has.
+    static constexpr uint32_t partRows = 4;
     template <class Convert>
     static void each(Convert&& convert, const uint8_t* src, uint32_t width, uint32_t height, uint8_t* dst)
     {
         if (width > INT32_MAX || height > INT32_MAX) // negative sizes, from callers that use signed ones
             return;
-        const size_t stride = size_t(width) * RGB888::bytes;
-        for (size_t y = 0; y < height; y += rows)
-            for (size_t x = 0; x < width; x += columns, src += size)
-                convert(src, std::min<size_t>(columns, width - x), std::min<size_t>(rows, height - y),
-                        dst + y * stride + x * RGB888::bytes, stride);
+        const size_t stride = size_t(width) * RGB888::bytes, across = (width + columns - 1) / columns;
+        for (size_t y = 0; y < height; y += partRows) {
+            const uint8_t* unit = src + y / rows * across * size;
+            for (size_t x = 0; x < width; x += columns, unit += size)
+                convert(unit, y % rows, std::min<size_t>(columns, width - x),
+                        std::min<size_t>(partRows, height - y), dst + y * stride + x * RGB888::bytes, stride);
+        }
     }
 };
 
 } // namespace nmb::colour
 
 // These macros define a variant's conversions of whole images. The variant must have defined
-// convertStrip<Format>(strip) and convertUnit<JpegUnit<H, V>>(unit, columns, rows, dst, dstStride).
+// convertStrip<Format>(strip) and convertUnit<JpegUnit<H, V>>(unit, y, columns, rows, dst, dstStride).
 #define NMB_YCRCB_TO_RGBA(function)                                                                          \
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcYStride,            \
                   uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                                     \

@@ -24,9 +24,10 @@ void convertStrip(const typename Format::Strip& strip)
 }
 
 template <class Unit>
-void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* dst, size_t dstStride)
+void convertUnit(const uint8_t* unit, uint32_t y, uint32_t columns, uint32_t rows, uint8_t* dst,
+                 size_t dstStride)
 {
-    for (uint32_t y = 0; y < rows; ++y, dst += dstStride)
+    for (const uint32_t end = y + rows; y < end; ++y, dst += dstStride)
         for (uint32_t x = 0; x < columns; ++x) {
             const uint8_t* chroma = unit + y / Unit::V * Unit::side + x / Unit::H;
             const YuvTerms<jpegToRgb> terms({chroma[Unit::cb], chroma[Unit::cr]});

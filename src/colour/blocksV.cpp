@@ -121,7 +121,15 @@ void convertStrip(const typename Format::Strip& strip)
 {
     const size_t even = strip.width - strip.width % 2;
     size_t x = 0;
-    if (coverBlocks<16>(0, even, [=](size_t x) { convertColumns<Format>(strip, x); }))
+    const auto block = [=](size_t x) {
+        if (x % 64 == 0) {
+            fetchAhead<64>(strip.pairs + x);
+            for (size_t y = 0; y < strip.rows; ++y)
+                fetchAhead<64>(strip.luma + y * strip.lumaStride + x);
+        }
+        convertColumns<Format>(strip, x);
+    };
+    if (coverBlocks<16>(0, even, block))
         x = even;
     for (; x < strip.width; x += 2)
         strip.convertPair(x);
@@ -169,10 +177,11 @@ private:
     }
 };
 
-// Converts a unit's whole width, two rows at a time: rows y and y + 1 of a block lie one behind the other in
+// Converts a part of a unit, two rows at a time: rows y and y + 1 of a block lie one behind the other in
 // memory, so that one load reads both.
 template <class Unit>
-void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dstStride)
+[[gnu::always_inline]] inline void convertPart(const uint8_t* unit, uint32_t y, uint8_t* dst,
+                                               size_t dstStride)
 {
     const auto convert = [](const JpegTerms& terms, uint8x8_t left, uint8x8_t right, uint8_t* to) {
         if constexpr (Unit::H == 1) {
@@ -182,31 +191,43 @@ void convertColumns(const uint8_t* unit, uint32_t rows, uint8_t* dst, size_t dst
             storePlanes<RGB888>(to, terms.pixels(split.val[0], split.val[1]));
         }
     };
-    for (uint32_t y = 0; y < rows; y += 2, dst += 2 * dstStride) {
-        const uint8_t *luma = unit + Unit::luma(y), *chroma = unit + y / Unit::V * Unit::side;
+    const uint8_t *luma = unit + Unit::luma(y), *chroma = unit + y / Unit::V * Unit::side;
+    // The same part of the unit after the next
+    fetchLine<2 * Unit::size>(luma), fetchLine<2 * Unit::size + (Unit::H - 1) * Unit::block>(luma);
+    fetchLine<2 * Unit::size + Unit::cb>(chroma), fetchLine<2 * Unit::size + Unit::cr>(chroma);
+    for (uint32_t i = 0; i < Unit::partRows; i += 2, luma += 2 * Unit::side, dst += 2 * dstStride) {
         const uint8x16_t left = vld1q_u8(luma), right = vld1q_u8(luma + (Unit::H - 1) * Unit::block);
         const auto terms = [=](uint32_t row) {
-            return JpegTerms(vld1_u8(chroma + Unit::cb + row * Unit::side),
-                             vld1_u8(chroma + Unit::cr + row * Unit::side));
+            const uint8_t* const from = chroma + row / Unit::V * Unit::side;
+            return JpegTerms(vld1_u8(from + Unit::cb), vld1_u8(from + Unit::cr));
         };
-        const JpegTerms upper = terms(0), lower = Unit::V == 2 ? upper : terms(1);
-        // If the image ends with the upper row, the lower one is written to the upper one's place and then
-        // overwritten. A branch would keep the processor from calculating both at once.
-        convert(lower, vget_high_u8(left), vget_high_u8(right), dst + (y + 1 < rows ? dstStride : 0));
+        const JpegTerms upper = terms(i), lower = Unit::V == 2 ? upper : terms(i + 1);
+        convert(lower, vget_high_u8(left), vget_high_u8(right), dst + dstStride);
         convert(upper, vget_low_u8(left), vget_low_u8(right), dst);
     }
 }
 
+// Converts a part that lies only partly in the image. Not inlined, so that the loop over whole ones keeps its
+// addresses in registers.
 template <class Unit>
-void convertUnit(const uint8_t* unit, uint32_t columns, uint32_t rows, uint8_t* dst, size_t dstStride)
+[[gnu::noinline]] void convertEdge(const uint8_t* unit, uint32_t y, uint32_t columns, uint32_t rows,
+                                   uint8_t* dst, size_t dstStride)
 {
-    if (columns == Unit::columns)
-        return convertColumns<Unit>(unit, rows, dst, dstStride);
     constexpr size_t stride = Unit::columns * RGB888::bytes;
-    uint8_t whole[Unit::rows * stride];
-    convertColumns<Unit>(unit, rows, whole, stride);
-    for (uint32_t y = 0; y < rows; ++y)
-        copyFew(dst + y * dstStride, whole + y * stride, columns * RGB888::bytes);
+    uint8_t whole[Unit::partRows * stride];
+    convertPart<Unit>(unit, y, whole, stride);
+    for (uint32_t i = 0; i < rows; ++i)
+        copyFew(dst + i * dstStride, whole + i * stride, columns * RGB888::bytes);
+}
+
+template <class Unit>
+void convertUnit(const uint8_t* unit, uint32_t y, uint32_t columns, uint32_t rows, uint8_t* dst,
+                 size_t dstStride)
+{
+    if (columns == Unit::columns && rows == Unit::partRows)
+        convertPart<Unit>(unit, y, dst, dstStride);
+    else
+        convertEdge<Unit>(unit, y, columns, rows, dst, dstStride);
 }
 
 } // namespace
@@ -223,9 +244,14 @@ NMB_JPEG_TO_RGB(nmbColorYCrCbH2V2toRGB888u8V, 2, 2)
 void nmbccbgr14(const uint8_t* srcBlock, uint8_t* dst, uint32_t count)
 {
     const uint8_t* const end = srcBlock + 8 * RGB888::bytes;
-    if (!moveBlocks<16, 2>(
-            count, [=](size_t i) { return reversed(loadPlanes<RGB888>(end - (i + 16) * RGB888::bytes)); },
-            [=](size_t i, const Planes& planes) { storePlanes<RGB565>(dst + i * RGB565::bytes, planes); }))
+    const auto load = [=](size_t i) {
+        const uint8_t* const from = end - (i + 16) * RGB888::bytes;
+        fetchLine<-208>(from), fetchLine<-176>(from);
+        return reversed(loadPlanes<RGB888>(from));
+    };
+    if (!moveBlocks<16, 2>(count, load, [=](size_t i, const Planes& planes) {
+            storePlanes<RGB565>(dst + i * RGB565::bytes, planes);
+        }))
         for (size_t i = 0; i < count; ++i)
             RGB565::store(dst + i * RGB565::bytes, RGB888::load(end - (i + 1) * RGB888::bytes));
 }

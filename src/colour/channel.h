@@ -2,10 +2,10 @@
 // share.
 #pragma once
 
-#include "colour/copyPlane.h"
 #include "colour/functions.h"
 #include "core/assertion.h"
 #include "core/rows.h"
+#include "lanes/blocks.h"
 
 #include <cstddef>
 
@@ -30,12 +30,12 @@ inline void extractRow(const uint8_t* from, uint8_t* to, size_t n)
 // Where a channel lies: in plane 0 to 2 (src1 to src3), with its first sample at byte "offset" and the next
 // ones "step" bytes apart. A subsampled channel has half the image's columns (halfWidth) or rows
 // (halfHeight).
-struct Place {
+struct ChannelPlace {
     uint8_t plane, step, offset;
     bool halfWidth = false, halfHeight = false;
 };
 // Where the channels of each image format lie: places[format][channel], in the order R G B A or Y Cb Cr.
-constexpr Place places[][4] = {
+constexpr ChannelPlace places[][4] = {
     {{0, 3, 0}, {0, 3, 1}, {0, 3, 2}},                         // RGB
     {{0, 4, 0}, {0, 4, 1}, {0, 4, 2}, {0, 4, 3}},              // RGBA
     {{0, 1, 0}, {1, 2, 0, true, true}, {1, 2, 1, true, true}}, // NV12
@@ -111,7 +111,8 @@ struct Extraction {
     void run() const
     {
         // Only the first channel can differ from the others in its size and in the distance of its samples.
-        constexpr Place first = places[format][0], second = places[format][1], third = places[format][2];
+        constexpr ChannelPlace first = places[format][0], second = places[format][1],
+                               third = places[format][2];
         static constexpr Row* rows[] = {rowOf<Variant, first>(), rowOf<Variant, second>(),
                                         rowOf<Variant, third>(), rowOf<Variant, places[format][3]>()};
         constexpr uint32_t named = format <= NIMBRO_FORMAT_RGBA ? NIMBRO_CHANNEL_R : NIMBRO_CHANNEL_Y;
@@ -125,22 +126,20 @@ struct Extraction {
             from = src2, fromStride = second.step == 2 ? pairsStride() : src2Stride;
         if (channel == 2 && third.plane == 2)
             from = src3, fromStride = src3Stride;
-        if (step == 1)
-            return copyPlane(from, fromStride, dst, toStride, width, height);
         eachPixelRow(width, height, rows[channel], Groups{from, fromStride, step}, Groups{dst, toStride, 1});
     }
 
 private:
     using Row = void(const uint8_t*, uint8_t*, uint32_t);
 
-    // The function that copies this channel's rows, or null if the channel is a plane of its own.
-    template <class Variant, Place place>
+    // The function that copies this channel's rows.
+    template <class Variant, ChannelPlace place>
     static constexpr Row* rowOf()
     {
         if constexpr (place.step > 1)
             return Variant::template row<place.step, place.offset>;
         else
-            return nullptr;
+            return [](const uint8_t* from, uint8_t* to, uint32_t n) { copyRow(to, from, n); };
     }
 
     // The stride of the plane of chroma pairs in NV12 and NV21, whose rows have srcWidth bytes. For packed

@@ -38,38 +38,20 @@ NMB_COMBINE_4(nmbChannelCombine4Planesu8V, combineFour)
 
 namespace {
 
-// The source and the destination for moveRow(), which copies blocks of 16 pixels: byte Offset of each pixel
-// of Step bytes is copied to a plane.
-template <size_t Step, size_t Offset>
-struct ChannelSource {
-    const uint8_t* at;
-
-    ChannelSource operator+(ptrdiff_t pixels) const { return {at + pixels * ptrdiff_t(Step)}; }
-    void advance() { movePointer(at, 16 * Step); }
-    void fetch() const { fetchAhead<32 * Step>(at); }
-    uint8x16_t load() const
-    {
-        if constexpr (Step == 2)
-            return vld2q_u8(at).val[Offset];
-        else if constexpr (Step == 3)
-            return vld3q_u8(at).val[Offset];
-        else
-            return vld4q_u8(at).val[Offset];
-    }
-};
-struct ChannelDestination {
-    uint8_t* at;
-
-    ChannelDestination operator+(ptrdiff_t pixels) const { return {at + pixels}; }
-    void advance() { movePointer(at, 16); }
-    void store(uint8x16_t channel) const { vst1q_u8(at, channel); }
-};
-
 struct Vector {
     template <size_t step, size_t offset>
     static void row(const uint8_t* from, uint8_t* to, uint32_t n)
     {
-        if (!moveRow(ChannelSource<step, offset>{from}, ChannelDestination{to}, n))
+        const auto load = [](const uint8_t* pixels) {
+            if constexpr (step == 2)
+                return vld2q_u8(pixels).val[offset];
+            else if constexpr (step == 3)
+                return vld3q_u8(pixels).val[offset];
+            else
+                return vld4q_u8(pixels).val[offset];
+        };
+        const auto store = [](uint8x16_t channel, uint8_t* to) { vst1q_u8(to, channel); };
+        if (!moveRow(blocks(load, reads<step>(from)), blocks(store, writes<1>(to)), n))
             extractRow<step, offset>(from, to, n);
     }
 };

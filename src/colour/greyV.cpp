@@ -8,7 +8,7 @@ using namespace nmb::colour;
 
 namespace {
 
-// GreySums converts 16 pixels and convertToYCrCb() yCrCbSize, in one way for NEON and in another for SSE.
+// GreySums converts 16 pixels and yCrCbBlock() yCrCbSize, in one way for NEON and in another for SSE.
 #ifdef __ARM_NEON
 // The weighted sum of red, green and blue, rounded down to 8 fraction bits. The weights have Shift fraction
 // bits: too many for sums of 16 bits. So the upper and the lower bits of each weight are multiplied apart,
@@ -68,14 +68,12 @@ private:
 // More than 8 pixels at once would need more registers than there are.
 constexpr size_t yCrCbSize = 8;
 
-void convertToYCrCb(const uint8_t* from, uint8_t* to)
+uint8x8x3_t yCrCbBlock(const uint8_t* from)
 {
     const uint8x8x3_t rgb = vld3_u8(from);
     const uint8x8_t red = rgb.val[0], green = rgb.val[1], blue = rgb.val[2];
-    const uint8x8x3_t result = {{vrshrn_n_u16((luma<15, yWeights>(red, green, blue)), 8),
-                                 chroma<-crWeights.blue>(red, green, blue),
-                                 chroma<-cbWeights.red>(blue, green, red)}};
-    vst3_u8(to, result);
+    return {{vrshrn_n_u16((luma<15, yWeights>(red, green, blue)), 8),
+             chroma<-crWeights.blue>(red, green, blue), chroma<-cbWeights.red>(blue, green, red)}};
 }
 #else
 // For 16 pixels, centre + (weighted sum of red, green and blue) / 2^Shift, rounded. _mm_madd_epi16 adds
@@ -111,54 +109,39 @@ struct GreySums {
 
 constexpr size_t yCrCbSize = 16;
 
-void convertToYCrCb(const uint8_t* from, uint8_t* to)
+uint8x16x3_t yCrCbBlock(const uint8_t* from)
 {
-    const uint8x16x3_t result = {{weighted<15, yWeights>(from), weighted<15, crWeights, 128>(from),
-                                  weighted<15, cbWeights, 128>(from)}};
-    vst3q_u8(to, result);
+    return {{weighted<15, yWeights>(from), weighted<15, crWeights, 128>(from),
+             weighted<15, cbWeights, 128>(from)}};
 }
 #endif
 
-// Converts a row: calls block(from, to) for Size pixels at a time, and single(pixel) for pixels that are too
-// few for a block. The last block may overlap the one before it. If the image is converted in place, that
-// would convert the pixels in both blocks twice: so the last n % Size pixels are then converted singly.
-template <size_t Size, auto single, class Block>
-void convertBlocks(const Triple* src, Triple* dst, uint32_t n, Block block)
+// Converts a row: convert(from) returns Size pixels, and single(pixel) one.
+template <size_t Size, auto single, class Convert>
+void convertBlocks(const Triple* src, Triple* dst, uint32_t n, Convert convert)
 {
-    const uint32_t few = n < Size || src == dst ? n % Size : 0;
-    if (n > few)
-        inBlocks<Size>(n - few, block, reads<sizeof(Triple)>(src->channels),
-                       writes<sizeof(Triple)>(dst->channels));
-    convertSingly<single>(src + n - few, dst + n - few, few);
+    const auto store = [](const auto& pixels, uint8_t* to) {
+        if constexpr (Size == 8)
+            vst3_u8(to, pixels);
+        else
+            vst3q_u8(to, pixels);
+    };
+    if (!moveRow<Size>(blocks<Size>(convert, reads<3>(src->channels)),
+                       blocks<Size>(store, writes<3>(dst->channels)), n))
+        convertSingly<single>(src, dst, n);
 }
-
-// The source and the destination of moveRow() for a conversion to grey
-struct RgbSource {
-    const uint8_t* at;
-
-    RgbSource operator+(ptrdiff_t pixels) const { return {at + 3 * pixels}; }
-    void advance() { movePointer(at, 3 * 16); }
-    void fetch() const { fetchAhead<3 * 32>(at); }
-    GreySums load() const { return GreySums(at); }
-};
-struct GreyDestination {
-    uint8_t* at;
-
-    GreyDestination operator+(ptrdiff_t pixels) const { return {at + pixels}; }
-    void advance() { movePointer(at, 16); }
-    void store(const GreySums& sums) const { vst1q_u8(at, sums.rounded()); }
-};
 
 void greyRow(const Triple* src, uint8_t* dst, uint32_t n)
 {
-    if (!moveRow(RgbSource{src->channels}, GreyDestination{dst}, n))
+    const auto load = [](const uint8_t* from) { return GreySums(from); };
+    const auto store = [](const GreySums& sums, uint8_t* to) { vst1q_u8(to, sums.rounded()); };
+    if (!moveRow(blocks(load, reads<3>(src->channels)), blocks(store, writes<1>(dst)), n))
         convertSingly<greyOf>(src, dst, n);
 }
 
 void yCrCbRow(const Triple* src, Triple* dst, uint32_t n)
 {
-    convertBlocks<yCrCbSize, yCrCbOf>(src, dst, n,
-                                      [](const uint8_t* from, uint8_t* to) { convertToYCrCb(from, to); });
+    convertBlocks<yCrCbSize, yCrCbOf>(src, dst, n, [](const uint8_t* from) { return yCrCbBlock(from); });
 }
 
 // Returns 65536 / x - 1 for 8 values x, from the table OneByxLUT. Subtracting 1 makes them fit 16 bits,
@@ -209,12 +192,11 @@ uint8x8_t hue(uint8x8_t r, uint8x8_t g, uint8x8_t b, uint8x8_t value, uint8x8_t 
 
 void rgb8882hsvV(const Triple* src, Triple* dst, uint32_t n)
 {
-    convertBlocks<8, hsvOf>(src, dst, n, [](const uint8_t* src, uint8_t* dst) {
+    convertBlocks<8, hsvOf>(src, dst, n, [](const uint8_t* src) -> uint8x8x3_t {
         const uint8x8x3_t from = vld3_u8(src);
         const uint8x8_t r = from.val[0], g = from.val[1], b = from.val[2];
         const uint8x8_t value = vmax_u8(r, vmax_u8(g, b)), range = vsub_u8(value, vmin_u8(r, vmin_u8(g, b)));
-        const uint8x8x3_t to = {{hue(r, g, b, value, range), saturation(value, range), value}};
-        vst3_u8(dst, to);
+        return {{hue(r, g, b, value, range), saturation(value, range), value}};
     });
 }
 

@@ -43,28 +43,6 @@ void convertImage(Row* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint
     });
 }
 
-template <class Layout, Sampling sampling>
-void convertToPlanar(nmbRgbToPlanesRow* const& cell, nmbRgbToLumaRow* const& lumaCell, const uint8_t* src,
-                     uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dstY, uint8_t* dstCb,
-                     uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride, uint32_t dstCrStride)
-{
-    const uint32_t packed = sampling == s444 ? width : width / 2;
-    defaultStride(dstCbStride, packed);
-    defaultStride(dstCrStride, packed);
-    convertImage<Layout, sampling>(cell, lumaCell, src, width, height, srcStride, dstY, dstYStride,
-                                   Groups{dstCb, dstCbStride, 1}, Groups{dstCr, dstCrStride, 1});
-}
-
-template <class Layout, Sampling sampling>
-void convertToPseudoPlanar(nmbRgbToPairsRow* const& cell, nmbRgbToLumaRow* const& lumaCell,
-                           const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
-                           uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride)
-{
-    defaultStride(dstCStride, sampling == s444 ? 2 * width : width);
-    convertImage<Layout, sampling>(cell, lumaCell, src, width, height, srcStride, dstY, dstYStride,
-                                   Groups{dstC, dstCStride, 2});
-}
-
 } // namespace
 
 // These functions take the first component of RGB pixels for blue, as the public header warns: hence the BGR
@@ -110,8 +88,11 @@ PAIRED_ROW(rgba88882yyuvC, BGRA8888, 2)
                   uint8_t* dstY, uint8_t* dstCb, uint8_t* dstCr, uint32_t dstYStride, uint32_t dstCbStride,  \
                   uint32_t dstCrStride)                                                                      \
     {                                                                                                        \
-        convertToPlanar<Layout, sampling>(cell, lumaCell, src, srcWidth, srcHeight, srcStride, dstY, dstCb,  \
-                                          dstCr, dstYStride, dstCbStride, dstCrStride);                      \
+        defaultStride(dstCbStride, srcWidth / sharedColumns(sampling));                                      \
+        defaultStride(dstCrStride, srcWidth / sharedColumns(sampling));                                      \
+        convertImage<Layout, sampling>(cell, lumaCell, src, srcWidth, srcHeight, srcStride, dstY,            \
+                                       dstYStride, Groups{dstCb, dstCbStride, 1},                            \
+                                       Groups{dstCr, dstCrStride, 1});                                       \
     }
 PLANAR(nmbColorRGB565ToYCbCr444Planaru8C, BGR565, s444, rgb5652yuvp_, rgb5652y_)
 PLANAR(nmbColorRGB565ToYCbCr422Planaru8C, BGR565, s422, rgb5652yyuvp_, rgb5652y_)
@@ -127,8 +108,9 @@ PLANAR(nmbColorRGBA8888ToYCbCr420Planaru8C, BGRA8888, s420, rgba88882yyuvp_, rgb
     void function(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,             \
                   uint8_t* dstY, uint8_t* dstC, uint32_t dstYStride, uint32_t dstCStride)                    \
     {                                                                                                        \
-        convertToPseudoPlanar<Layout, sampling>(cell, lumaCell, src, srcWidth, srcHeight, srcStride, dstY,   \
-                                                dstC, dstYStride, dstCStride);                               \
+        defaultStride(dstCStride, sampling == s444 ? 2 * srcWidth : srcWidth);                               \
+        convertImage<Layout, sampling>(cell, lumaCell, src, srcWidth, srcHeight, srcStride, dstY,            \
+                                       dstYStride, Groups{dstC, dstCStride, 2});                             \
     }
 PSEUDO_PLANAR(nmbColorRGB565ToYCbCr444PseudoPlanaru8C, BGR565, s444, rgb5652yuv_, rgb5652y_)
 PSEUDO_PLANAR(nmbColorRGB565ToYCbCr422PseudoPlanaru8C, BGR565, s422, rgb5652yyuv_, rgb5652y_)

@@ -1,6 +1,7 @@
 #include "colour/functions.h"
 #include "colour/rgbToYCbCr.h"
 #include "lanes/blocks.h"
+#include "lanes/moveRow.h"
 #include "lanes/pixels.h"
 
 using namespace nmb::colour;
@@ -170,9 +171,9 @@ bool convertRow(const uint8_t* src, uint8_t* dstY, int32_t width, Chroma... chro
     if (width < 16)
         return false;
     if constexpr (sizeof...(chroma) == 0) {
-        moveBlocks<16, 2>(
-            width, [=](size_t i) { return Pixels<Layout>(src + i * Layout::bytes).luma(); },
-            [=](size_t i, uint8x16_t luma) { vst1q_u8(dstY + i, luma); });
+        const auto load = [](const uint8_t* from) { return Pixels<Layout>(from).luma(); };
+        const auto store = [](uint8x16_t luma, uint8_t* to) { vst1q_u8(to, luma); };
+        moveRow(blocks(load, reads<Layout::bytes>(src)), blocks(store, writes<1>(dstY)), width);
     } else {
         const auto block = [](const uint8_t* from, uint8_t* luma, auto*... chroma) {
             const Pixels<Layout> pixels(from);

@@ -65,78 +65,85 @@ void convertSingly(const uint8_t* luma, Chroma chroma, uint8_t* dst, int32_t len
         convert(length - 1, ChromaTerms(chroma[length / Step]));
 }
 
-// Converts an image: calls convert(luma row, chroma rows..., destination row, width) for its rows. "chroma"
-// is one plane of pairs, or a plane of Cb and one of Cr. If "convert" has a member both(), that converts the
-// two rows of a 4:2:0 image that share a chroma row in one call. Rows{dst, dstStride}.row(y) returns the
-// address of the destination's row y.
-template <class Layout, Sampling sampling, class Rows, class Convert, class... Chroma>
-inline void convertImage(Convert convert, uint32_t width, uint32_t height, Groups<const uint8_t> luma,
-                         uint8_t* dst, uint32_t dstStride, Groups<Chroma>... chroma)
+// A row of luma, and where its pixels are written
+struct LumaRow {
+    const uint8_t* luma;
+    uint8_t* dst;
+};
+
+// Converts an image: calls Variant::convert<Layout, columns that share a chroma pair>(width, chroma, row) for
+// its rows, or convert<...>(width, chroma, upper row, lower row) for two rows of a 4:2:0 image that share
+// their chroma. chroma(k) returns row k of the chroma planes; these have no gaps if "packed".
+// Variant::Rows<Layout, sampling>{dst, dstStride}.row(y) returns the address of the destination's row y.
+template <class Variant, class Layout, Sampling sampling, class Chroma>
+inline void convertImage(uint32_t width, uint32_t height, const uint8_t* luma, uint32_t lumaStride,
+                         uint8_t* dst, uint32_t dstStride, bool packed, Chroma chroma)
 {
+    constexpr int step = sharedColumns(sampling);
     if (rowsCanJoin(sampling, width))
-        joinRows(width, height,
-                 luma.stride == width && dstStride == width * Layout::bytes &&
-                     ((chroma.stride == chroma.bytes * chromaColumns(sampling, width)) && ...));
-    const Rows image{dst, dstStride};
+        joinRows(width, height, packed && lumaStride == width && dstStride == width * Layout::bytes);
+    const typename Variant::template Rows<Layout, sampling> image{dst, dstStride};
+    const auto at = [&](size_t y) { return LumaRow{luma + y * lumaStride, image.row(y)}; };
     eachChromaRow(sampling, height, [&](ChromaRow row) {
-        if constexpr (requires { convert.both(dst, dst, width, luma.data, luma.data, chroma.data...); })
-            if (row.lumaRows == 2)
-                return convert.both(image.row(row.luma), image.row(row.luma + 1), width, luma.row(row.luma),
-                                    luma.row(row.luma + 1), chroma.row(row.index)...);
-        for (size_t y = row.luma; y < row.luma + row.lumaRows; ++y)
-            convert(luma.row(y), chroma.row(row.index)..., image.row(y), width);
+        if (sampling == Sampling::s420 && row.lumaRows == 2)
+            Variant::template convert<Layout, step>(width, chroma(row.index), at(row.luma), at(row.luma + 1));
+        else
+            Variant::template convert<Layout, step>(width, chroma(row.index), at(row.luma));
     });
 }
 
-template <class Layout, Sampling sampling, class Rows, class Convert>
-inline void planarToRgb(Convert convert, const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr,
-                        uint32_t width, uint32_t height, uint32_t srcYStride, uint32_t srcCbStride,
-                        uint32_t srcCrStride, uint8_t* dst, uint32_t dstStride)
+template <class Variant, class Layout, Sampling sampling>
+inline void planarToRgb(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t width,
+                        uint32_t height, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,
+                        uint8_t* dst, uint32_t dstStride)
 {
+    const uint32_t columns = chromaColumns(sampling, width);
     defaultStride(srcYStride, width);
-    defaultStride(srcCbStride, chromaColumns(sampling, width));
-    defaultStride(srcCrStride, chromaColumns(sampling, width));
+    defaultStride(srcCbStride, columns);
+    defaultStride(srcCrStride, columns);
     defaultStride(dstStride, width * Layout::bytes);
-    convertImage<Layout, sampling, Rows>(convert, width, height, Groups{srcY, srcYStride, 1}, dst, dstStride,
-                                         Groups{srcCb, srcCbStride, 1}, Groups{srcCr, srcCrStride, 1});
+    convertImage<Variant, Layout, sampling>(
+        width, height, srcY, srcYStride, dst, dstStride, srcCbStride == columns && srcCrStride == columns,
+        [=](size_t k) {
+            return ChromaPlanes{srcCb + k * srcCbStride, srcCr + k * srcCrStride};
+        });
 }
 
-template <class Layout, Sampling sampling, class Rows, class Convert>
-inline void pseudoPlanarToRgb(Convert convert, const uint8_t* srcY, const uint8_t* srcC, uint32_t width,
-                              uint32_t height, uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst,
-                              uint32_t dstStride)
+template <class Variant, class Layout, Sampling sampling>
+inline void pseudoPlanarToRgb(const uint8_t* srcY, const uint8_t* srcC, uint32_t width, uint32_t height,
+                              uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)
 {
     defaultStride(srcYStride, width);
     defaultStride(srcCStride, sampling == Sampling::s444 ? 2 * width : width);
     defaultStride(dstStride, width * Layout::bytes);
-    // convert() takes a signed width: one above INT32_MAX is negative for it, and nothing is converted.
+    // Rows take a signed width: one above INT32_MAX is negative for them, and nothing is converted.
     const bool cut = sampling != Sampling::s444 && width <= INT32_MAX && pairsAreCut(width, srcCStride);
-    convertImage<Layout, sampling, Rows>(convert, width - cut, height, Groups{srcY, srcYStride, 1}, dst,
-                                         dstStride, Groups{srcC, srcCStride, 2});
+    convertImage<Variant, Layout, sampling>(width - cut, height, srcY, srcYStride, dst, dstStride,
+                                            srcCStride == 2 * chromaColumns(sampling, width - cut),
+                                            [=](size_t k) { return ChromaPairs{srcC + k * srcCStride}; });
+    const typename Variant::template Rows<Layout, sampling> image{dst, dstStride};
     for (size_t y = 0; cut && y < height; ++y) {
         const uint8_t* const pairs = srcC + y / sharedRows(sampling) * srcCStride;
-        Layout::store(Rows{dst, dstStride}.row(y) + (width - 1) * Layout::bytes,
+        Layout::store(image.row(y) + (width - 1) * Layout::bytes,
                       rgbOf(srcY[y * srcYStride + width - 1], ChromaTerms(lastPair(pairs, width))));
     }
 }
 
 } // namespace nmb::colour
 
-// Define a variant's functions for images. "converter" converts a row of pixels. The variant must have a type
-// Rows<Layout, sampling>, which finds the rows of the destination.
-#define NMB_PLANAR_TO_RGB(function, converter, Layout, sampling)                                             \
+// Define a variant's functions for images. "Variant" is a type as convertImage() takes it.
+#define NMB_PLANAR_TO_RGB(function, Variant, sampling, Layout)                                               \
     void function(const uint8_t* srcY, const uint8_t* srcCb, const uint8_t* srcCr, uint32_t srcWidth,        \
                   uint32_t srcHeight, uint32_t srcYStride, uint32_t srcCbStride, uint32_t srcCrStride,       \
                   uint8_t* dst, uint32_t dstStride)                                                          \
     {                                                                                                        \
-        planarToRgb<Layout, sampling, Rows<Layout, sampling>>(converter, srcY, srcCb, srcCr, srcWidth,       \
-                                                              srcHeight, srcYStride, srcCbStride,            \
-                                                              srcCrStride, dst, dstStride);                  \
+        planarToRgb<Variant, Layout, Sampling::s##sampling>(                                                 \
+            srcY, srcCb, srcCr, srcWidth, srcHeight, srcYStride, srcCbStride, srcCrStride, dst, dstStride);  \
     }
-#define NMB_PSEUDO_PLANAR_TO_RGB(function, converter, Layout, sampling)                                      \
+#define NMB_PSEUDO_PLANAR_TO_RGB(function, Variant, sampling, Layout)                                        \
     void function(const uint8_t* srcY, const uint8_t* srcC, uint32_t srcWidth, uint32_t srcHeight,           \
                   uint32_t srcYStride, uint32_t srcCStride, uint8_t* dst, uint32_t dstStride)                \
     {                                                                                                        \
-        pseudoPlanarToRgb<Layout, sampling, Rows<Layout, sampling>>(                                         \
-            converter, srcY, srcC, srcWidth, srcHeight, srcYStride, srcCStride, dst, dstStride);             \
+        pseudoPlanarToRgb<Variant, Layout, Sampling::s##sampling>(srcY, srcC, srcWidth, srcHeight,           \
+                                                                  srcYStride, srcCStride, dst, dstStride);   \
     }

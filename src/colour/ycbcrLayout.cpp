@@ -1,4 +1,4 @@
-#include "colour/functions.h"
+#include "colour/conditions.h"
 
 using namespace nmb::colour;
 
@@ -18,9 +18,6 @@ using namespace nmb::colour;
     ENOUGH(image##YStride, srcWidth) && ENOUGH(image##CbStride, least) && ENOUGH(image##CrStride, least)
 #define ROWS_PseudoPlanar(image, least) ENOUGH(image##YStride, srcWidth) && ENOUGH(image##CStride, least)
 // clang-format on
-
-// Expands the macros in the condition, before NMB_CHECK makes a text of it.
-#define CHECK(...) NMB_CHECK(__VA_ARGS__)
 
 #define NMB_LAYOUT(id, function, from, fromChroma, to, toChroma)                                             \
     void function(NMB_LAYOUT_PARAMETERS(fromChroma, toChroma, const uint8_t*, uint8_t*, uint32_t))           \

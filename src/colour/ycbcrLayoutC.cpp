@@ -1,9 +1,8 @@
 #include "colour/chroma.h"
 #include "colour/chromaRows.h"
-#include "colour/copyPlane.h"
 #include "colour/functions.h"
-
-#include <cstring>
+#include "core/rows.h"
+#include "lanes/blocks.h"
 
 using namespace nmb::colour;
 
@@ -48,6 +47,12 @@ struct Chroma {
     }
 };
 
+// Not inlined, so that the loop over chroma rows keeps its addresses in registers.
+[[gnu::noinline]] void copyBytes(uint8_t* to, const uint8_t* from, uint32_t n)
+{
+    copyRow(to, from, n);
+}
+
 // Converts a chroma row of an image with an even width.
 template <class From, class To>
 void convertRow(From src, To dst, uint32_t width)
@@ -60,7 +65,7 @@ void convertRow(From src, To dst, uint32_t width)
         else if constexpr (grows)
             current(chroma_up_hori_)(src.cb, dst.cb, width);
         else
-            memcpy(dst.cb, src.cb, 2 * samples);
+            copyBytes(dst.cb, src.cb, 2 * samples);
     } else if constexpr (From::pairs) {
         if constexpr (shrinks)
             current(downsample_and_deinterleave_horizontal_)(src.cb, dst.cb, dst.cr, samples);
@@ -82,7 +87,7 @@ void convertRow(From src, To dst, uint32_t width)
             else if constexpr (grows)
                 current(chroma_up_hori_planar_)(from, to, samples);
             else
-                memcpy(to, from, samples);
+                copyBytes(to, from, samples);
         };
         plane(src.cb, dst.cb);
         plane(src.cr, dst.cr);
@@ -114,11 +119,12 @@ void convertLastColumn(From src, To dst, uint32_t width)
 void copyLuma(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dstStride, uint32_t width,
               uint32_t height)
 {
-    if (dst == src)
-        return;
     defaultStride(srcStride, width);
     defaultStride(dstStride, width);
-    copyPlane(src, srcStride, dst, dstStride, width, height);
+    if (dst != src)
+        eachPixelRow(
+            width, height, [](const uint8_t* from, uint8_t* to, uint32_t n) { copyBytes(to, from, n); },
+            Groups{src, srcStride, 1}, Groups{dst, dstStride, 1});
 }
 
 template <class From, class To>
@@ -137,20 +143,6 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         src.omitEverySecondRow();
     if constexpr (repeats)
         dst.omitEverySecondRow();
-    if constexpr (From::pairs == To::pairs && From::half == To::half)
-        if (!src.cut || dst.cut) {
-            const auto copy = [&](const auto& from, uint8_t* cb, uint8_t* cr, uint32_t rows) {
-                copyPlane(from.cb, from.cbStride, cb, dst.cbStride, dst.rowBytes, rows);
-                if (!To::pairs)
-                    copyPlane(from.cr, from.crStride, cr, dst.crStride, dst.rowBytes, rows);
-            };
-            copy(src, dst.cb, dst.cr, rows);
-            // The repeated rows are copied from dst: where src lies at the end of the same buffer, its rows
-            // have been overwritten by now.
-            if (repeats)
-                copy(dst, dst.cb + first.cbStride, dst.cr + first.crStride, height / 2);
-            return;
-        }
     // Rows without gaps between them are converted as one long row. Not so in 4:2:0, whose kernels are called
     // once for each chroma row, nor where columns are added: interpolation would mix a row's last sample with
     // the next row's first.
@@ -164,9 +156,9 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
         if (width % 2)
             convertLastColumn(src, dst, width);
         if (repeats && lumaRows > 1) {
-            memcpy(dst.cb + first.cbStride, dst.cb, dst.rowBytes);
+            copyBytes(dst.cb + first.cbStride, dst.cb, dst.rowBytes);
             if (!To::pairs)
-                memcpy(dst.cr + first.crStride, dst.cr, dst.rowBytes);
+                copyBytes(dst.cr + first.crStride, dst.cr, dst.rowBytes);
         }
         src.nextRow();
         dst.nextRow();
