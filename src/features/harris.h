@@ -59,11 +59,10 @@ struct HarrisRows {
 
     uint32_t pitch;
     Score* scores;     // "count" rows: that of image row y has the index y % count
-    int16_t* products; // three rows for each row of scores; each variant has its own layout
+    int16_t* products; // three rows for the portable variant
     int32_t* sums;     // the vertical smoothing's last sums: four for each product of a column
 
     int16_t* productRow(uint32_t i) const { return products + size_t(i) * pitch; }
-    int16_t* productsOf(uint32_t y) const { return productRow(3 * (y % count)); }
     Score* scoresOf(uint32_t y) const { return scores + size_t(y % count) * pitch; }
 };
 
@@ -79,31 +78,19 @@ struct HarrisRows {
 //         calls found(x) for the scores above the threshold in the range "columns" of a row of scores, until
 //         found returns false. With the rows above and below it may leave out scores that aren't the highest
 //         of their neighbours.
-//     isPeak(scoring, rows, x, y)
-//         tells whether a score that eachCandidate() found is above the threshold, and higher than all others
-//         in the 5 x 5 pixels around it
-
-// Whether isHigher(score, column, row) is true for all other scores in the 5 x 5 pixels around column x of
-// row y.
-template <class Rows, class IsHigher>
-bool isHighest(const Rows& rows, uint32_t x, uint32_t y, IsHigher isHigher)
-{
-    for (uint32_t i = 0; i < 5; ++i) {
-        const uint32_t row = y - 2 + i;
-        const auto* const scores = rows.scoresOf(row) + x;
-        for (int dx = -2; dx <= 2; ++dx)
-            if ((i != 2 || dx) && !isHigher(scores[dx], x + uint32_t(dx), row))
-                return false;
-    }
-    return true;
-}
 
 // Whether a score is higher than all others in the 5 x 5 pixels around it.
 template <class Rows>
-bool isHighest(const Rows& rows, uint32_t x, uint32_t y)
+bool isPeak(const Rows& rows, uint32_t x, uint32_t y)
 {
     const auto score = rows.scoresOf(y)[x];
-    return isHighest(rows, x, y, [=](auto other, uint32_t, uint32_t) { return score > other; });
+    for (uint32_t i = 0; i < 5; ++i) {
+        const auto* const scores = rows.scoresOf(y - 2 + i) + x;
+        for (int dx = -2; dx <= 2; ++dx)
+            if ((i != 2 || dx) && !(score > scores[dx]))
+                return false;
+    }
+    return true;
 }
 
 // Calls found(x, y) for each corner, until found returns false.
@@ -124,9 +111,9 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
         Kernels::addRows(scoring, src + size_t(first) * stride, width, stride, first, n, rows);
         // Scores now reach down to row first + n - 3. Corners need two rows of scores below them.
         for (uint32_t y = std::max(first, inRows.begin + 4) - 4; isWanted && y + 4 < first + n; ++y) {
-            Kernels::eachCandidate(
-                scoring.threshold, rows.scoresOf(y), rows.scoresOf(y - 1), rows.scoresOf(y + 1), inColumns,
-                [&](uint32_t x) { return isWanted = !Kernels::isPeak(scoring, rows, x, y) || found(x, y); });
+            Kernels::eachCandidate(scoring.threshold, rows.scoresOf(y), rows.scoresOf(y - 1),
+                                   rows.scoresOf(y + 1), inColumns,
+                                   [&](uint32_t x) { return isWanted = !isPeak(rows, x, y) || found(x, y); });
         }
     }
 }
@@ -139,7 +126,7 @@ class HarrisMemory {
 public:
     HarrisMemory(uint32_t width, unsigned alignment)
         : pitch_(Size(width) + Rows::padding),
-          memory_({pitch_ * Rows::count, pitch_ * 3 * Rows::count, pitch_ * 12}, alignment)
+          memory_({pitch_ * Rows::count, pitch_ * 3, pitch_ * 12}, alignment)
     {
     }
 
@@ -226,7 +213,7 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
     using Rows = HarrisRows<int32_t, atOnce>;
     constexpr uint32_t pitch = size + Rows::padding;
     int32_t scores[Rows::count * pitch], sums[12 * pitch] = {};
-    int16_t products[3 * Rows::count * pitch];
+    int16_t products[3 * pitch];
     const Rows rows = {pitch, scores, products, sums};
     for (uint32_t y = 1; y < size - 1; y += atOnce)
         Kernels::addRows(HarrisScore{}, patch + size_t(y) * size, size, size, y,

@@ -58,12 +58,6 @@ struct PortableKernels {
         }
     }
 
-    template <class Scoring, class Rows>
-    static bool isPeak(const Scoring&, const Rows& rows, uint32_t x, uint32_t y)
-    {
-        return isHighest(rows, x, y);
-    }
-
     template <class Score, class Found>
     static void eachCandidate(Score threshold, const Score* row, const Score*, const Score*,
                               InnerRange columns, Found found)

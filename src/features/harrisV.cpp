@@ -13,13 +13,6 @@ constexpr uint32_t rowsAtOnce = 4;
 // Values for four columns of four rows.
 using FourRows = std::array<int16x4_t, rowsAtOnce>;
 
-// The buffers for the results of four rows.
-template <class Score>
-struct Results {
-    Score* scores[rowsAtOnce];
-    int16_t* products[rowsAtOnce]; // xx, yy and xy of each pixel, stored only if its score is approximate
-};
-
 // Writes the scores of a formula in the columns x to x + 3 of four rows.
 template <class Scoring>
 struct ScoreWriter;
@@ -28,24 +21,18 @@ template <>
 struct ScoreWriter<HarrisScore> {
     explicit ScoreWriter(HarrisScore) {}
 
-    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, const Results<int32_t>& to,
-               size_t x) const
+    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, int32_t* const* to, size_t x) const
     {
         for (uint32_t i = 0; i < rowsAtOnce; ++i) {
             const uint16x4_t trace = vreinterpret_u16_s16(vadd_s16(xx[i], yy[i]));
             const uint32x4_t sixteenth = vshrq_n_u32(vmull_u16(trace, trace), 4);
             const int32x4_t determinant = vmlsl_s16(vmull_s16(xx[i], yy[i]), xy[i], xy[i]);
-            vst1q_s32(to.scores[i] + x, vsubq_s32(determinant, vreinterpretq_s32_u32(sixteenth)));
+            vst1q_s32(to[i] + x, vsubq_s32(determinant, vreinterpretq_s32_u32(sixteenth)));
         }
     }
 };
 
-// Stored scores of EigenvalueScore are approximate, because exact ones take a root in double precision. Their
-// error is at most 0.003: if two of them differ by more than the tolerance, the exact scores are in the same
-// order. Else isPeak() calculates the exact scores.
-constexpr float tolerance = 1 / 64.f;
-
-// Writes approximate scores, or minus infinity if none of the 16 scores is above the threshold.
+// Calculates only the scores that may be above the threshold.
 //
 // Integer arithmetic shows whether one may be. Let "limit" be the threshold, rounded down, minus 1. If the
 // score of the matrix (xx xy, xy yy) is above the threshold, both eigenvalues of the matrix (xx - limit xy,
@@ -61,8 +48,7 @@ struct ScoreWriter<EigenvalueScore> {
     {
     }
 
-    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, const Results<float>& to,
-               size_t x) const
+    void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, float* const* to, size_t x) const
     {
         // For each row, a byte for each column: negative where the score may be above the threshold.
         uint32_t signs[rowsAtOnce];
@@ -82,36 +68,22 @@ struct ScoreWriter<EigenvalueScore> {
             signs[i] = vget_lane_u32(two, 0);
             signs[i + 1] = vget_lane_u32(two, 1);
         }
-        if (!((signs[0] | signs[1] | signs[2] | signs[3]) & 0x80808080)) {
-            for (uint32_t i = 0; i < rowsAtOnce; ++i)
-                vst1q_f32(to.scores[i] + x, vdupq_n_f32(EigenvalueScore::none));
-            return;
-        }
-        float32x4_t means[rowsAtOnce], squares[rowsAtOnce], inverseRoots[rowsAtOnce];
-        const auto eachRow = [](auto& results, auto work) {
-#pragma clang loop unroll(full)
-            for (uint32_t i = 0; i < rowsAtOnce; ++i)
-                results[i] = work(i);
-            nmb::computeFirst(results);
-        };
-        eachRow(squares, [&](uint32_t i) {
+        for (uint32_t i = 0; i < rowsAtOnce; ++i)
+            vst1q_f32(to[i] + x, vdupq_n_f32(EigenvalueScore::none));
+        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
+            uint32_t bits = signs[i] & 0x80808080;
+            if (!bits)
+                continue;
             const float32x4_t difference = vcvtq_n_f32_s32(vsubl_s16(xx[i], yy[i]), 1),
                               mixed = vcvtq_f32_s32(vmovl_s16(xy[i]));
-            return vmaxq_f32(mixed * mixed + difference * difference, vdupq_n_f32(0x1p-20f));
-        });
-        eachRow(inverseRoots, [&](uint32_t i) { return vrsqrteq_f32(squares[i]); });
-        for (int step = 0; step < 2; ++step) {
-            float32x4_t factors[rowsAtOnce];
-            eachRow(factors, [&](uint32_t i) { return squares[i] * inverseRoots[i]; });
-            eachRow(factors, [&](uint32_t i) { return vrsqrtsq_f32(factors[i], inverseRoots[i]); });
-            eachRow(inverseRoots, [&](uint32_t i) { return inverseRoots[i] * factors[i]; });
+            float means[4], squares[4];
+            vst1q_f32(means, vcvtq_n_f32_s32(vaddl_s16(xx[i], yy[i]), 1));
+            vst1q_f32(squares, mixed * mixed + difference * difference);
+            for (; bits; bits &= bits - 1) {
+                const uint32_t lane = uint32_t(__builtin_ctz(bits)) / 8;
+                to[i][x + lane] = EigenvalueScore::smaller(means[lane], squares[lane]);
+            }
         }
-        eachRow(squares, [&](uint32_t i) { return squares[i] * inverseRoots[i]; });
-        eachRow(means, [&](uint32_t i) { return vcvtq_n_f32_s32(vaddl_s16(xx[i], yy[i]), 1) - squares[i]; });
-        for (uint32_t i = 0; i < rowsAtOnce; ++i)
-            vst1q_f32(to.scores[i] + x, means[i]);
-        for (uint32_t i = 0; i < rowsAtOnce; ++i)
-            vst3_s16(to.products[i] + 3 * x, (int16x4x3_t{{xx[i], yy[i], xy[i]}}));
     }
 
 private:
@@ -174,13 +146,12 @@ struct VectorKernels {
         const uint8_t* lines[rowsAtOnce + 2];
         for (uint32_t i = 0; i < rowsAtOnce + 2; ++i)
             lines[i] = src - stride + size_t(std::min(i, n + 1)) * stride;
-        Results<typename Scoring::Type> results;
+        typename Scoring::Type* scores[rowsAtOnce];
         for (uint32_t i = 0; i < rowsAtOnce; ++i) {
             // The results belong to row y + i - 2. As that is negative for the first rows, the number of
             // buffers is added, which leads to the same ones.
             const uint32_t row = y + i + rows.count - 2;
-            results.scores[i] = rows.scoresOf(row);
-            results.products[i] = rows.productsOf(row);
+            scores[i] = rows.scoresOf(row);
         }
         const ScoreWriter<Scoring> writer(scoring);
         int32_t* sums = rows.sums;
@@ -203,14 +174,13 @@ struct VectorKernels {
                 return result;
             };
             const FourRows xx = smoothed(right, right), yy = smoothed(down, down), xy = smoothed(right, down);
-            writer.write(xx, yy, xy, results, x);
+            writer.write(xx, yy, xy, scores, x);
             if (x == end)
                 return;
         }
     }
 
     // Calls found(x) for each score that is higher than the threshold and than its four neighbours.
-    // Approximate scores may be lower by up to the tolerance.
     template <class Score, class Found>
     static void eachCandidate(Score threshold, const Score* row, const Score* above, const Score* below,
                               InnerRange columns, Found found)
@@ -219,10 +189,7 @@ struct VectorKernels {
         const auto isCandidate = [=](size_t x) {
             const auto beside = larger(load<4>(row + x - 1), load<4>(row + x + 1)),
                        others = larger(load<4>(above + x), load<4>(below + x));
-            auto highest = load<4>(row + x);
-            if constexpr (std::is_same_v<Score, float>)
-                highest = highest + tolerance;
-            return vmovn_u32((uint32x4_t)(highest > larger(larger(beside, others), thresholds)));
+            return vmovn_u32((uint32x4_t)(load<4>(row + x) > larger(larger(beside, others), thresholds)));
         };
         const auto areCandidates = [=](size_t x) {
             return vmovn_u16(vcombine_u16(isCandidate(x), isCandidate(x + 4)));
@@ -232,37 +199,6 @@ struct VectorKernels {
                 vst1q_u8(marks + i, vcombine_u8(areCandidates(begin + i), areCandidates(begin + i + 8)));
         };
         eachMarkedColumn(columns.begin, columns.end, mark, found);
-    }
-
-    template <class Rows>
-    static bool isPeak(HarrisScore, const Rows& rows, uint32_t x, uint32_t y)
-    {
-        return isHighest(rows, x, y);
-    }
-
-    template <class Rows>
-    static bool isPeak(EigenvalueScore scoring, const Rows& rows, uint32_t x, uint32_t y)
-    {
-        // Exact scores take long. Few pixels need them: for most, the approximate scores differ by more than
-        // the tolerance.
-        const float score = rows.scoresOf(y)[x];
-        bool isClear = score > scoring.threshold + tolerance;
-        if (!isHighest(rows, x, y, [&](float other, uint32_t, uint32_t) {
-                isClear &= score > other + tolerance;
-                return score > other - tolerance;
-            }))
-            return false;
-        if (isClear)
-            return true;
-        const auto exactScore = [&](uint32_t column, uint32_t row) {
-            const int16_t* const products = rows.productsOf(row) + size_t(3) * column;
-            return scoring(products[0], products[1], products[2]);
-        };
-        const float exact = exactScore(x, y);
-        return exact > scoring.threshold &&
-               isHighest(rows, x, y, [&](float other, uint32_t column, uint32_t row) {
-                   return score > other + tolerance || exact > exactScore(column, row);
-               });
     }
 };
 
