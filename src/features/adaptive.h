@@ -70,6 +70,39 @@ void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
     }
 }
 
+struct Position {
+    uint32_t x, y;
+};
+
+// Writes the corners' exact positions to xy, column by column, and returns their number, at most "capacity".
+// As corners are found row by row, "found" keeps them until it is known where each column begins in the list;
+// it has room for all pixels, and nextInColumn for all columns.
+template <class Kernels>
+uint32_t listCorners(const int32_t* scores, uint32_t width, uint32_t height, int32_t threshold,
+                     Position* found, uint32_t* nextInColumn, float* xy, uint32_t capacity)
+{
+    size_t numFound = 0;
+    std::fill_n(nextInColumn, width, 0);
+    const InnerRange inColumns(width, 2), inRows(height, 2);
+    for (uint32_t y = inRows.begin; y < inRows.end; ++y)
+        Kernels::eachPeak(scores + size_t(y) * width, width, threshold, inColumns, [&](uint32_t x) {
+            found[numFound++] = {x, y};
+            ++nextInColumn[x];
+        });
+    uint32_t count = 0;
+    for (uint32_t x = 0; x < width; ++x)
+        count += std::exchange(nextInColumn[x], count);
+    for (const Position* at = found; at != found + numFound; ++at) {
+        const uint32_t index = nextInColumn[at->x]++;
+        if (index >= capacity)
+            continue;
+        const int32_t* const score = scores + size_t(at->y) * width + at->x;
+        xy[size_t(2) * index] = peakPosition(at->x, score[-1], score[0], score[1]);
+        xy[size_t(2) * index + 1] = peakPosition(at->y, score[-ptrdiff_t(width)], score[0], score[width]);
+    }
+    return std::min(count, capacity);
+}
+
 // Finds the corners, writes their positions to xy and returns their number. "capacity" is the number of
 // corners for which xy has room. Kernels is a class of the portable or the vector variant, with
 //
@@ -77,10 +110,9 @@ void setProducts(const uint8_t* src, uint32_t width, uint32_t height, uint32_t s
 //         filters five rows of "width" pixels vertically: smoothed to "smooth", differentiated to "slope"
 //     filterRows(smooth, slope, n, products)
 //         makes n gradients in x and in y of these by filtering horizontally, and writes their products
-//     setScores(products, n, scores)
-//         writes the Harris scores of n pixels, from their smoothed products
-//     divideScores(products, n, scores)
-//         divides n scores by the gradients' strength in the wider neighbourhood, (xx + yy)^2 / 40000
+//     setScores(narrow, wide, n, scores)
+//         writes the Harris scores of n pixels from their narrowly smoothed products, each divided by the
+//         gradients' strength in the wider neighbourhood: (xx + yy)^2 / 40000. "wide" has no xy
 //     eachPeak(scores, width, threshold, columns, found)
 //         calls found(x) for each corner in a row of scores; "width" is the distance of rows, "columns" the
 //         part of the row that is searched
@@ -102,45 +134,24 @@ uint32_t findAdaptive(const uint8_t* src, uint32_t width, uint32_t height, uint3
     const auto plane = [&](size_t i) { return planes + i * area.value(); };
     const Products products = {plane(0), plane(1), plane(2)}, smooth = {plane(3), plane(4), plane(5)};
     setProducts<Kernels>(src, width, height, stride, products, rows, black);
-    const auto blur = [&](const auto& kernel, size_t i) {
-        nmbFilterCorrSepNxNs16(kernel, std::size(kernel), products[i], planeWidth, planeHeight,
-                               planeWidth * 2, plane(6), smooth[i], planeWidth * 2);
-    };
-    const auto eachRow = [&](auto work) {
-        for (size_t y = 0; y < height; ++y) {
-            const size_t first = (y + frame) * planeWidth + frame;
-            work(Products{smooth[0] + first, smooth[1] + first, smooth[2] + first}, scores + y * width);
-        }
+    const auto blur = [&](const auto& kernel, const int16_t* from, int16_t* to) {
+        nmbFilterCorrSepNxNs16(kernel, std::size(kernel), from, planeWidth, planeHeight, planeWidth * 2,
+                               plane(6), to, planeWidth * 2);
     };
     for (size_t i = 0; i < 3; ++i)
-        blur(narrow, i);
-    eachRow([=](const Products& row, int32_t* to) { Kernels::setScores(row, width, to); });
-    blur(wide, 0);
-    blur(wide, 1);
-    eachRow([=](const Products& row, int32_t* to) { Kernels::divideScores(row, width, to); });
+        blur(narrow, products[i], smooth[i]);
+    // Results take the place of products that aren't needed any more.
+    const Products strength = {products[2], products[0]};
+    blur(wide, products[0], strength[0]);
+    blur(wide, products[1], strength[1]);
+    for (size_t y = 0; y < height; ++y) {
+        const size_t first = (y + frame) * planeWidth + frame;
+        Kernels::setScores({smooth[0] + first, smooth[1] + first, smooth[2] + first},
+                           {strength[0] + first, strength[1] + first}, width, scores + y * width);
+    }
 
-    const InnerRange inColumns(width, 2), inRows(height, 2);
-    const auto eachCorner = [&](auto found) {
-        for (uint32_t y = inRows.begin; y < inRows.end; ++y)
-            Kernels::eachPeak(scores + size_t(y) * width, width, threshold, inColumns,
-                              [&](uint32_t x) { found(x, y); });
-    };
-    // Corners are listed column by column but found row by row. The first search counts the corners of each
-    // column, from which follows where the column begins in the list. The second search fills the list.
-    std::fill_n(nextInColumn, width, 0);
-    eachCorner([&](uint32_t x, uint32_t) { ++nextInColumn[x]; });
-    uint32_t count = 0;
-    for (uint32_t x = 0; x < width; ++x)
-        count += std::exchange(nextInColumn[x], count);
-    eachCorner([&](uint32_t x, uint32_t y) {
-        const uint32_t index = nextInColumn[x]++;
-        if (index >= capacity)
-            return;
-        const int32_t* const score = scores + size_t(y) * width + x;
-        xy[size_t(2) * index] = peakPosition(x, score[-1], score[0], score[1]);
-        xy[size_t(2) * index + 1] = peakPosition(y, score[-ptrdiff_t(width)], score[0], score[width]);
-    });
-    return std::min(count, capacity);
+    return listCorners<Kernels>(scores, width, height, threshold, reinterpret_cast<Position*>(planes),
+                                nextInColumn, xy, capacity);
 }
 
 // Whether a score is above the threshold, compared as floats, and none in the 5 x 5 pixels around is higher.

@@ -34,19 +34,12 @@ struct PortableKernels {
         }
     }
 
-    static void setScores(const Products& smooth, uint32_t n, int32_t* scores)
+    static void setScores(const Products& narrow, const Products& wide, uint32_t n, int32_t* scores)
     {
         for (uint32_t x = 0; x < n; ++x) {
-            const int32_t xx = smooth[0][x], yy = smooth[1][x], xy = smooth[2][x];
-            scores[x] = xx * yy - xy * xy - (xx + yy) * (xx + yy) / 25;
-        }
-    }
-
-    static void divideScores(const Products& smooth, uint32_t n, int32_t* scores)
-    {
-        for (uint32_t x = 0; x < n; ++x) {
-            const int32_t trace = smooth[0][x] + smooth[1][x];
-            scores[x] /= std::max(trace * trace / 40000, 1);
+            const int32_t xx = narrow[0][x], yy = narrow[1][x], xy = narrow[2][x],
+                          trace = wide[0][x] + wide[1][x];
+            scores[x] = (xx * yy - xy * xy - (xx + yy) * (xx + yy) / 25) / std::max(trace * trace / 40000, 1);
         }
     }
 

@@ -83,30 +83,26 @@ struct VectorKernels {
         });
     }
 
-    static void setScores(const Products& smooth, uint32_t n, int32_t* scores)
+    static void setScores(const Products& narrow, const Products& wide, uint32_t n, int32_t* scores)
     {
+        const auto squareOfSum = [](int16x4_t a, int16x4_t b) {
+            const int16x4_t sum = vadd_s16(a, b);
+            return vreinterpretq_u32_s32(vmull_s16(sum, sum));
+        };
         const auto score = [&](size_t x) {
-            const int16x4_t xx = vld1_s16(smooth[0] + x), yy = vld1_s16(smooth[1] + x),
-                            xy = vld1_s16(smooth[2] + x);
-            const int16x4_t trace = vadd_s16(xx, yy);
-            const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
-            const int32x4_t twentyFifth =
-                vreinterpretq_s32_u32(vshrq_n_u32(multiplyHigh(square, 0x51EB851F), 3));
-            return vmlsl_s16(vmull_s16(xx, yy), xy, xy) - twentyFifth;
+            if (x % 16 == 0)
+                for (const int16_t* from : {narrow[0], narrow[1], narrow[2], wide[0], wide[1]})
+                    fetchAhead<32>(from + x);
+            const int16x4_t xx = vld1_s16(narrow[0] + x), yy = vld1_s16(narrow[1] + x),
+                            xy = vld1_s16(narrow[2] + x);
+            const uint32x4_t twentyFifth = vshrq_n_u32(multiplyHigh(squareOfSum(xx, yy), 0x51EB851F), 3);
+            // The square / 40000, as a product with 2^47 / 40000
+            const uint32x4_t strength = vshrq_n_u32(
+                multiplyHigh(squareOfSum(vld1_s16(wide[0] + x), vld1_s16(wide[1] + x)), 0xD1B71759), 15);
+            return divide(vmlsl_s16(vmull_s16(xx, yy), xy, xy) - vreinterpretq_s32_u32(twentyFifth),
+                          vmaxq_s32(vreinterpretq_s32_u32(strength), vdupq_n_s32(1)));
         };
         moveBlocks<4, 2>(n, score, [=](size_t x, int32x4_t block) { vst1q_s32(scores + x, block); });
-    }
-
-    static void divideScores(const Products& smooth, uint32_t n, int32_t* scores)
-    {
-        const auto quotient = [&](size_t x) {
-            const int16x4_t trace = vadd_s16(vld1_s16(smooth[0] + x), vld1_s16(smooth[1] + x));
-            const uint32x4_t square = vreinterpretq_u32_s32(vmull_s16(trace, trace));
-            // square / 40000, as a product with 2^47 / 40000
-            const uint32x4_t strength = vshrq_n_u32(multiplyHigh(square, 0xD1B71759), 15);
-            return divide(vld1q_s32(scores + x), vmaxq_s32(vreinterpretq_s32_u32(strength), vdupq_n_s32(1)));
-        };
-        moveBlocks<4, 2>(n, quotient, [=](size_t x, int32x4_t block) { vst1q_s32(scores + x, block); });
     }
 
     template <class Found>
