@@ -32,7 +32,6 @@ struct Sample {
 
     Tap taps[4] = {};
     int count = 0; // the number of taps whose weight isn't 0; these come first
-
     // Sample number "index" of "points" samples on the circle.
     Sample(int32_t radius, uint32_t points, uint32_t index)
     {
@@ -51,23 +50,25 @@ struct Sample {
     }
 };
 
-// Clears dst, then sets one bit after the other. setBit(center, stride, width, sample, bit, codes) does so
-// for a row of "width" pixels from "center" on: it sets "bit" in the codes of those pixels for which the
-// sample on their circle is at least as bright as the pixel. The stride is that of the image.
+// Clears dst, then sets one bit after the other, in bands of a few rows that stay in the cache.
+// setBit(center, stride, width, sample, bit, codes) does so for a row of "width" pixels from "center" on: it
+// sets "bit" in the codes of those pixels for which the sample on their circle is at least as bright as the
+// pixel. The stride is that of the image.
 template <class SetBit>
 void setPatterns(Plane<const uint8_t> src, uint32_t width, uint32_t height, uint32_t radius, uint32_t points,
                  Plane<uint8_t> dst, SetBit setBit)
 {
     const uint64_t border = 2 * uint64_t(radius);
-    for (uint64_t y = border; y < height; ++y)
-        std::fill_n(dst.row(y - border), dst.stride, uint8_t(0));
-    if (border >= width || border >= height)
-        return;
-    for (uint32_t k = 0; k < points; ++k) {
-        const Sample sample(static_cast<int32_t>(radius), points, k);
-        for (size_t y = 0; y < height - border; ++y)
-            setBit(src.row(y + radius) + radius, src.stride, width - border, sample, uint8_t(1 << k),
-                   dst.row(y));
+    for (uint64_t begin = border, end; begin < height; begin = end) {
+        end = std::min<uint64_t>(begin + 8, height);
+        for (size_t y = begin; y < end; ++y)
+            std::fill_n(dst.row(y - border), dst.stride, uint8_t(0));
+        for (uint32_t k = 0; k < points && border < width; ++k) {
+            const Sample sample(static_cast<int32_t>(radius), points, k);
+            for (size_t y = begin; y < end; ++y)
+                setBit(src.row(y - radius) + radius, src.stride, width - border, sample, uint8_t(1 << k),
+                       dst.row(y - border));
+        }
     }
 }
 

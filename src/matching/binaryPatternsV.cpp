@@ -38,7 +38,7 @@ void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
         sum = vaddq_u16(sum, vcombine_u16(vshrn_n_u32(first, 16), vshrn_n_u32(second, 16)));
         return vshrn_n_u16(sum, 8);
     };
-    const auto sixteen = [=](size_t x) {
+    coverBlocks<16>(0, width, [=](size_t x) {
         uint8x16_t pixels[Taps];
 #pragma clang loop unroll(full)
         for (int t = 0; t < Taps; ++t)
@@ -47,15 +47,6 @@ void setBit(const uint8_t* center, uint32_t stride, size_t width, const Sample& 
                                                interpolate([&](int t) { return vget_high_u8(pixels[t]); }));
         const uint8x16_t bits = vandq_u8(vcgeq_u8(samples, vld1q_u8(center + x)), vdupq_n_u8(bit));
         vst1q_u8(codes + x, vorrq_u8(vld1q_u8(codes + x), bits));
-    };
-    if (coverBlocks<16>(0, width, sixteen))
-        return;
-    const auto eight = [=](size_t x) {
-        const uint8x8_t samples = interpolate([&](int t) { return load<8>(taps[t] + x); });
-        return vand_u8(vcge_u8(samples, vld1_u8(center + x)), vdup_n_u8(bit));
-    };
-    moveBlocks<8, 2>(width, eight, [=](size_t x, uint8x8_t bits) {
-        vst1_u8(codes + x, vorr_u8(vld1_u8(codes + x), bits));
     });
 }
 
@@ -65,14 +56,10 @@ void setBitFromPixel(const uint8_t* center, uint32_t stride, size_t width, const
 {
     const uint8_t* taps[4];
     locateTaps(center, stride, sample, taps);
-    const auto inVectors = [=]<size_t Size>(std::integral_constant<size_t, Size>) {
-        return coverBlocks<Size>(0, width, [=](size_t x) {
-            const auto isBright = (Vector<uint8_t, Size>)(load<Size>(taps[0] + x) >= load<Size>(center + x));
-            store<Size>(codes + x, load<Size>(codes + x) | (isBright & bit));
-        });
-    };
-    if (!inVectors(std::integral_constant<size_t, 16>()))
-        inVectors(std::integral_constant<size_t, 8>());
+    coverBlocks<16>(0, width, [=](size_t x) {
+        const uint8x16_t isBright = vcgeq_u8(vld1q_u8(taps[0] + x), vld1q_u8(center + x));
+        vst1q_u8(codes + x, vorrq_u8(vld1q_u8(codes + x), vandq_u8(isBright, vdupq_n_u8(bit))));
+    });
 }
 
 } // namespace
@@ -80,7 +67,7 @@ void setBitFromPixel(const uint8_t* center, uint32_t stride, size_t width, const
 nmbResult nmbGLBPu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                      uint32_t radius, uint32_t neighbors, uint8_t* dst, uint32_t dstStride)
 {
-    if (srcWidth < 8 + 2 * uint64_t(radius))
+    if (srcWidth < 16 + 2 * uint64_t(radius))
         return nmbGLBPu8C(src, srcWidth, srcHeight, srcStride, radius, neighbors, dst, dstStride);
     const auto setAnyBit = [](const uint8_t* center, uint32_t stride, size_t width, const Sample& sample,
                               uint8_t bit, uint8_t* codes) {
