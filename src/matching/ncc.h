@@ -203,4 +203,54 @@ private:
     float* const numerators_;
 };
 
+// How a search ended. Those from noMemory on count as "notFound" for callers of the public functions.
+enum SearchResult : int32_t {
+    found,
+    badSize,
+    leavesImage,
+    notFound,
+    flatPatch,
+    flatWindow,
+    noMemory,
+    exceedsTables
+};
+
+// The caller's variables for the results of a search. subX and subY may be null.
+template <class Coordinate>
+struct MatchOutputs {
+    Coordinate *x, *y;
+    int32_t* score;
+    float *subX, *subY;
+};
+
+// Carries out a search around a centre: run() calls search.run() and returns its result. Patches and windows
+// whose variance is below the threshold are rejected, unless that is 0.
+template <class Means, class Coordinate, class Run>
+SearchResult findMatch(CorrelationSearch<Means>& search, uint32_t centerX, uint32_t centerY,
+                       int32_t varianceThreshold, const MatchOutputs<Coordinate>& to, Run run)
+{
+    if (varianceThreshold && search.patchVariance < varianceThreshold) {
+        *to.score = rejectedScore;
+        return flatPatch;
+    }
+    const bool isMatch = run();
+    if (search.hasPosition) {
+        *to.x = static_cast<Coordinate>(int64_t(centerX) + search.x);
+        *to.y = static_cast<Coordinate>(int64_t(centerY) + search.y);
+    }
+    if (!isMatch)
+        return notFound;
+    if (varianceThreshold && search.varianceAt(search.x, search.y) <= varianceThreshold) {
+        *to.score = rejectedScore;
+        return flatWindow;
+    }
+    const int16_t score = search.scoreAt(search.x, search.y);
+    *to.score = score;
+    if (to.subX) {
+        *to.subX = search.offsetX(score);
+        *to.subY = search.offsetY(score);
+    }
+    return found;
+}
+
 } // namespace nmb::matching

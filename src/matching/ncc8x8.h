@@ -16,20 +16,13 @@ struct Search8x8 {
     const uint8_t* src;
     uint32_t width, height, centerX, centerY;
     int32_t varianceThreshold;
-    uint16_t *bestX, *bestY;
-    int32_t* bestNCC;
-    uint32_t findSubPixel;
-    float *subX, *subY;
+    MatchOutputs<uint16_t> outputs;
 
     // The working memory of a search: integral images of its region, and the numerators of CorrelationSearch
     struct Tables {
         uint32_t sums[tableSide * tableSide], squares[tableSide * tableSide];
         float numerators[tableSide * tableSide];
     };
-
-    // The results of a search. The public functions return the last two as "notFound".
-    enum : int32_t { found, badSize, leavesImage, notFound, flatPatch, flatWindow, noMemory, exceedsTables };
-    static int32_t publicResult(int32_t result) { return result >= noMemory ? int32_t(notFound) : result; }
 
     // inCircle() and inSquare() search the positions in a circle or in a square. Tools is a class of the
     // portable or the vector variant, with
@@ -44,7 +37,7 @@ struct Search8x8 {
     //     dotProducts(patch, image, width, height, x, y, n, to)
     //         writes the patch's dot products with n windows; pixel (4, 4) of the first one is at (x, y)
     template <class Tools>
-    int32_t inCircle(uint32_t radius) const
+    SearchResult inCircle(uint32_t radius) const
     {
         return run<Tools>(radius, radius > 9, [=](int32_t dy) {
             int32_t x = static_cast<int32_t>(radius);
@@ -55,17 +48,17 @@ struct Search8x8 {
     }
 
     template <class Tools>
-    int32_t inSquare(uint32_t size) const
+    SearchResult inSquare(uint32_t size) const
     {
         return run<Tools>(size / 2, size > 19, [=](int32_t) { return static_cast<int32_t>(size / 2); });
     }
 
 private:
     template <class Tools, class Extent>
-    int32_t run(uint32_t half, bool isRefused, Extent extent) const
+    SearchResult run(uint32_t half, bool isRefused, Extent extent) const
     {
-        *bestX = *bestY = 0;
-        *bestNCC = 0;
+        *outputs.x = *outputs.y = 0;
+        *outputs.score = 0;
         if (isRefused)
             return badSize;
         const uint32_t margin = half + side / 2, region = 2 * margin;
@@ -88,32 +81,12 @@ private:
         CorrelationSearch search(Integrals{tables.sums, tables.squares, region + 1, side, side, side},
                                  MeansOf64Pixels(), {patchSum, patchSquares}, static_cast<int32_t>(half),
                                  static_cast<int32_t>(half), tables.numerators);
-        if (varianceThreshold && search.patchVariance < varianceThreshold) {
-            *bestNCC = rejectedScore;
-            return flatPatch;
-        }
         const auto writeDots = [=, this](int32_t dx, int32_t dy, uint32_t n, uint32_t* to) {
             Tools::dotProducts(patch, rows, width, region, static_cast<int32_t>(centerX) + dx,
                                static_cast<int32_t>(margin) + dy, n, to);
         };
-        const bool isMatch = search.run(extent, writeDots, products);
-        if (search.hasPosition) {
-            *bestX = static_cast<uint16_t>(int64_t(centerX) + search.x);
-            *bestY = static_cast<uint16_t>(int64_t(centerY) + search.y);
-        }
-        if (!isMatch)
-            return notFound;
-        if (varianceThreshold && search.varianceAt(search.x, search.y) <= varianceThreshold) {
-            *bestNCC = rejectedScore;
-            return flatWindow;
-        }
-        const int16_t score = search.scoreAt(search.x, search.y);
-        *bestNCC = score;
-        if (findSubPixel) {
-            *subX = search.offsetX(score);
-            *subY = search.offsetY(score);
-        }
-        return found;
+        return findMatch(search, centerX, centerY, varianceThreshold, outputs,
+                         [&] { return search.run(extent, writeDots, products); });
     }
 };
 
@@ -138,9 +111,15 @@ struct PublicTools {
                      uint32_t findSubPixel, float* subX, float* subY)                                        \
     {                                                                                                        \
         const nmb::matching::Search8x8 search = {                                                            \
-            patch, src,   srcWidth, srcHeight,    searchCenterX, searchCenterY, varianceThreshold,           \
-            bestX, bestY, bestNCC,  findSubPixel, subX,          subY};                                      \
-        const int32_t result = search.run(size);                                                             \
+            patch,                                                                                           \
+            src,                                                                                             \
+            srcWidth,                                                                                        \
+            srcHeight,                                                                                       \
+            searchCenterX,                                                                                   \
+            searchCenterY,                                                                                   \
+            varianceThreshold,                                                                               \
+            {bestX, bestY, bestNCC, findSubPixel ? subX : nullptr, subY}};                                   \
+        const nmb::matching::SearchResult result = search.run(size);                                         \
         logResult(result, *bestNCC);                                                                         \
-        return nmb::matching::Search8x8::publicResult(result);                                               \
+        return result < nmb::matching::noMemory ? result : nmb::matching::notFound;                          \
     }

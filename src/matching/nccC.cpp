@@ -42,23 +42,71 @@ struct SquareTools : PublicTools {
 template <int memoryLine, int sizeLine>
 void logResult(int32_t result, int32_t score)
 {
-    if (result == Search8x8::noMemory)
+    if (result == noMemory)
         logAssertion(source, memoryLine, "sumTbl");
-    if (result == Search8x8::exceedsTables)
+    if (result == exceedsTables)
         logAssertion(source, sizeLine, "sumW <= ((2*5+1)+8)");
     if (score > maxScore)
         logAssertion(source, 127, "(iNCC >= -128) && (iNCC <= 128)");
 }
 
-// Integral images of any height; the public function refuses 2048 rows and more.
-void integrate(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t* sums,
-               uint32_t* squares)
-{
-    if (height < 2048)
-        nmbIntegratePatchu8_v2(src, width, height, stride, 0, 0, width, height, sums, squares);
-    else
-        nmbIntegratePatchu8C(src, width, height, stride, 0, 0, width, height, sums, squares);
-}
+// What the searches for patches of any size have in common: sizes, and working memory.
+struct RectSearch {
+    uint32_t srcStride, patchWidth, patchHeight, halfWidth, halfHeight, bandHeight;
+    uint32_t *sums, *squares, *products;
+    float* numerators;
+
+    // Searches a region for a patch. "dots" is working memory for a row of dot products.
+    template <class Sum>
+    SearchResult find(const uint8_t* patch, const uint8_t* region, uint32_t centerX, uint32_t centerY,
+                      int32_t varianceThreshold, const MatchOutputs<uint32_t>& to, Sum* dots) const
+    {
+        const uint32_t width = 2 * halfWidth + patchWidth, height = 2 * halfHeight + patchHeight;
+        // The public function refuses 2048 rows and more.
+        const auto integrate = height < 2048 ? nmbIntegratePatchu8_v2 : nmbIntegratePatchu8C;
+        integrate(region, width, height, srcStride, 0, 0, width, height, sums, squares);
+        const uint32_t pixels = patchWidth * patchHeight;
+        WindowSums<Sum> patchSums = {};
+        for (size_t k = 0; k < pixels; ++k) {
+            patchSums.sum += patch[k];
+            patchSums.squares += uint32_t(patch[k]) * patch[k];
+        }
+        const int32_t halfX = static_cast<int32_t>(halfWidth), halfY = static_cast<int32_t>(halfHeight);
+        CorrelationSearch search({sums, squares, width + 1, patchWidth, patchHeight, bandHeight},
+                                 MeansOfAnyPixels<Sum>{pixels}, patchSums, halfX, halfY, numerators);
+        const auto writeDots = [&](int32_t dx, int32_t dy, uint32_t n, Sum* row) {
+            multiply(patch, region, uint32_t(dx + halfX), uint32_t(dy + halfY), n, row);
+        };
+        const SearchResult result = findMatch(search, centerX, centerY, varianceThreshold, to, [&] {
+            return search.patchVariance > 0 && search.run([=](int32_t) { return halfX; }, writeDots, dots);
+        });
+        if (search.metFlatWindow)
+            logAssertion(source, 994, "denomImage > 0");
+        if (*to.score > maxScore)
+            logAssertion(source, 841, "(iNCC >= -128) && (iNCC <= 128)");
+        return result;
+    }
+
+private:
+    // Writes the dot products of a patch with n windows of a region, of which the first begins at (x, y).
+    template <class Sum>
+    void multiply(const uint8_t* patch, const uint8_t* region, uint32_t x, uint32_t y, uint32_t n,
+                  Sum* dots) const
+    {
+        const auto multiplyBand = [&](uint32_t row, uint32_t height, uint32_t* to) {
+            current(dotProductN_)(patch + size_t(row) * patchWidth, patchWidth, height, region, srcStride,
+                                  x + patchWidth / 2, y + row + height / 2, n, to);
+        };
+        if constexpr (std::is_same_v<Sum, uint32_t>)
+            return multiplyBand(0, patchHeight, dots);
+        std::fill_n(dots, n, 0);
+        for (uint32_t row = 0; row < patchHeight; row += bandHeight) {
+            multiplyBand(row, std::min(bandHeight, patchHeight - row), products);
+            for (uint32_t k = 0; k < n; ++k)
+                dots[k] += products[k];
+        }
+    }
+};
 
 } // namespace
 
@@ -90,80 +138,26 @@ nmbResult nmbNCCPatchesOnRectu8C(const uint8_t* patches, uint32_t patchWidth, ui
         {entries, entries, entries, stride, stride});
     if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
-    uint32_t *sums, *squares, *products;
-    float* numerators;
-    uint64_t* wideProducts;
-    std::tie(sums, squares, numerators, products, wideProducts) = memory.parts();
-    const uint32_t pixels = patchWidth * patchHeight;
+    const auto [sums, squares, numerators, products, wideProducts] = memory.parts();
     // Products of up to this many pixels have a sum that fits in 32 bits. Larger patches are divided into
     // bands of rows, whose sums are added up in 64 bits.
     constexpr uint32_t maxBandPixels = UINT32_MAX / (255 * 255);
     const uint32_t bandHeight = std::clamp(maxBandPixels / patchWidth, 1u, patchHeight);
-
-    const auto find = [&](auto means, auto* sumsOfProducts, size_t i) {
-        using Search = CorrelationSearch<decltype(means)>;
-        const uint8_t* const patch = patches + i * pixels;
-        const uint8_t* const region =
-            src + size_t(searchCenterY[i] - marginY) * srcStride + size_t(searchCenterX[i] - marginX);
-        integrate(region, stride - 1, rows - 1, srcStride, sums, squares);
-        typename Search::Sums patchSums = {};
-        for (size_t k = 0; k < pixels; ++k) {
-            patchSums.sum += patch[k];
-            patchSums.squares += uint32_t(patch[k]) * patch[k];
-        }
-        Search search({sums, squares, stride, patchWidth, patchHeight, bandHeight}, means, patchSums,
-                      static_cast<int32_t>(halfWidth), static_cast<int32_t>(halfHeight), numerators);
-        if (varianceThreshold && search.patchVariance < varianceThreshold) {
-            bestNCC[i] = rejectedScore;
-            return NIMBRO_RESULT_BAD_ARGUMENT;
-        }
-        const auto writeBandDots = [&](uint32_t row, uint32_t height, int32_t dx, int32_t dy, uint32_t n,
-                                       uint32_t* to) {
-            const int64_t x = int64_t(marginX) + dx, top = int64_t(marginY) + dy - patchHeight / 2 + row;
-            current(dotProductN_)(patch + size_t(row) * patchWidth, patchWidth, height, region, srcStride,
-                                  static_cast<uint32_t>(x), static_cast<uint32_t>(top + height / 2), n, to);
-        };
-        const auto writeDots = [&](int32_t dx, int32_t dy, uint32_t n, auto* to) {
-            if constexpr (sizeof *to == sizeof *products)
-                return writeBandDots(0, patchHeight, dx, dy, n, to);
-            std::fill_n(to, n, 0);
-            for (uint32_t row = 0; row < patchHeight; row += bandHeight) {
-                writeBandDots(row, std::min(bandHeight, patchHeight - row), dx, dy, n, products);
-                for (uint32_t k = 0; k < n; ++k)
-                    to[k] += products[k];
-            }
-        };
-        const bool found =
-            search.patchVariance > 0 &&
-            search.run([=](int32_t) { return static_cast<int32_t>(halfWidth); }, writeDots, sumsOfProducts);
-        if (search.metFlatWindow)
-            logAssertion(source, 994, "denomImage > 0");
-        if (search.hasPosition) {
-            bestX[i] = searchCenterX[i] + static_cast<uint32_t>(search.x);
-            bestY[i] = searchCenterY[i] + static_cast<uint32_t>(search.y);
-        }
-        if (!found)
-            return NIMBRO_RESULT_FAIL;
-        if (varianceThreshold && search.varianceAt(search.x, search.y) <= varianceThreshold) {
-            bestNCC[i] = rejectedScore;
-            return NIMBRO_RESULT_FAIL;
-        }
-        const int16_t score = search.scoreAt(search.x, search.y);
-        if (score > maxScore)
-            logAssertion(source, 841, "(iNCC >= -128) && (iNCC <= 128)");
-        bestNCC[i] = score;
-        if (findSubPixel) {
-            subX[i] = search.offsetX(score);
-            subY[i] = search.offsetY(score);
-        }
-        return NIMBRO_RESULT_OK;
-    };
+    const RectSearch search = {srcStride,  patchWidth, patchHeight, halfWidth, halfHeight,
+                               bandHeight, sums,       squares,     products,  numerators};
     for (size_t i = 0; i < numSearches; ++i) {
-        const nmbResult result = bandHeight == patchHeight
-                                     ? find(MeansOfAnyPixels<uint32_t>{pixels}, products, i)
-                                     : find(MeansOfAnyPixels<uint64_t>{pixels}, wideProducts, i);
-        if (result != NIMBRO_RESULT_OK)
-            return result;
+        const uint32_t x = searchCenterX[i], y = searchCenterY[i];
+        const auto find = [&, i = i](auto* dots) {
+            return search.find(patches + i * patchWidth * patchHeight,
+                               src + size_t(y - marginY) * srcStride + size_t(x - marginX), x, y,
+                               varianceThreshold,
+                               {bestX + i, bestY + i, bestNCC + i, findSubPixel ? subX + i : nullptr,
+                                findSubPixel ? subY + i : nullptr},
+                               dots);
+        };
+        const SearchResult result = bandHeight == patchHeight ? find(products) : find(wideProducts);
+        if (result != found)
+            return result == flatPatch ? NIMBRO_RESULT_BAD_ARGUMENT : NIMBRO_RESULT_FAIL;
     }
     return NIMBRO_RESULT_OK;
 }

@@ -40,7 +40,7 @@ void logNothing(int32_t, int32_t) {}
 
 void logExceededTables(int32_t result, int32_t)
 {
-    if (result == Search8x8::exceedsTables)
+    if (result == exceedsTables)
         logAssertion("src/lanex/nimbroNCCPatchV", 468, "sumW <= ((2*5+1)+8)");
 }
 
