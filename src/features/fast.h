@@ -120,3 +120,22 @@ void findFast(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stri
 }
 
 } // namespace nmb::features
+
+// Defines the detectors of a variant, C (portable) or V (vector), for corners with "run" successive
+// neighbours. maskOf(bitMask, maskWidth, maskHeight, width, height) makes the BitMask.
+#define NMB_FAST(run, variant, Search, maskOf)                                                               \
+    void nmbCornerFast##run##u8##variant(const uint8_t* src, uint32_t width, uint32_t height,                \
+                                         uint32_t stride, uint32_t barrier, uint32_t border, uint32_t* xy,   \
+                                         uint32_t nCornersMax, uint32_t* numcorners)                         \
+    {                                                                                                        \
+        findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners}, {},             \
+                 Search<run>());                                                                             \
+    }                                                                                                        \
+    void nmbCornerFast##run##InMasku8##variant(                                                              \
+        const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,              \
+        uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners, const uint8_t* bitMask,   \
+        uint32_t maskWidth, uint32_t maskHeight)                                                             \
+    {                                                                                                        \
+        findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners},                 \
+                 maskOf(bitMask, maskWidth, maskHeight, width, height), Search<run>());                      \
+    }

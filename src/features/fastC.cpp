@@ -58,37 +58,24 @@ private:
 };
 
 // Finds and scores corners. detect(xy, count) is a public detector, which leaves the count as it is when it
-// refuses the image.
+// refuses the image. Unless nmsEnabled is 0, only local maxima are kept (non-maximum suppression). This needs
+// tempBuf, for the list of all corners. The log names the source and the line when it is missing.
 template <class Detect>
-void findScored(const Scorer& scorer, uint32_t* xy, uint32_t* scores, uint32_t* count, Detect detect)
-{
-    *count = 0;
-    detect(xy, count);
-    scorer.set(xy, *count, scores);
-}
-
-// The source and line that the log names when tempBuf is missing.
-struct LogLocation {
-    const char* source;
-    int line;
-};
-
-// Finds and scores corners. Unless nmsEnabled is 0, only local maxima are kept (non-maximum suppression).
-// This needs tempBuf, for the list of all corners.
-template <class Detect>
-void findMaxima(LogLocation location, const Scorer& scorer, uint32_t* xy, uint32_t* scores,
+void findScored(const char* source, int line, const Scorer& scorer, uint32_t* xy, uint32_t* scores,
                 uint32_t nCornersMax, uint32_t* count, uint32_t nmsEnabled, uint32_t* tempBuf, Detect detect)
 {
-    if (!nmsEnabled)
-        return findScored(scorer, xy, scores, count, detect);
     *count = 0;
-    NMB_ASSERT(location.source, location.line, , tempBuf)
-    uint32_t *const all = tempBuf, *const allScores = all + size_t(2) * nCornersMax;
-    findScored(scorer, all, allScores, count, detect);
-    nms_processing(all, allScores, allScores + nCornersMax, *count, xy, scores, count);
+    uint32_t *all = xy, *allScores = scores;
+    if (nmsEnabled) {
+        NMB_ASSERT(source, line, , tempBuf)
+        all = tempBuf;
+        allScores = all + size_t(2) * nCornersMax;
+    }
+    detect(all, count);
+    scorer.set(all, *count, allScores);
+    if (nmsEnabled)
+        nms_processing(all, allScores, allScores + nCornersMax, *count, xy, scores, count);
 }
-
-constexpr char fast9Source[] = "src/cpu/nimbroFastC", fast10Source[] = "src/cpu/nimbroFast10C";
 
 } // namespace
 
@@ -162,47 +149,15 @@ void nms_processing(const uint32_t* xyIn, const uint32_t* scoresIn, uint32_t* ro
     *nCornersOut = count;
 }
 
-void nmbCornerFast9u8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
-                       uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)
-{
-    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners}, {},
-             PixelwiseSearch<9>());
-}
-
-void nmbCornerFast9InMasku8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
-                             uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
-                             uint32_t* numcorners, const uint8_t* bitMask, uint32_t maskWidth,
-                             uint32_t maskHeight)
-{
-    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners},
-             {bitMask, maskWidth, maskHeight, width, height}, PixelwiseSearch<9>());
-}
-
-void nmbCornerFast10u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                        uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
-                        uint32_t* nCorners)
-{
-    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners}, {},
-             PixelwiseSearch<10>());
-}
-
-void nmbCornerFast10InMasku8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
-                              uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth,
-                              uint32_t maskHeight)
-{
-    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners},
-             {mask, maskWidth, maskHeight, srcWidth, srcHeight}, PixelwiseSearch<10>());
-}
+NMB_FAST(9, C, PixelwiseSearch, BitMask)
+NMB_FAST(10, C, PixelwiseSearch, BitMask)
 
 void nmbCornerFast9Scoreu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
                             uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
                             uint32_t nCornersMax, uint32_t* numcorners)
 {
-    findScored({fast9_corner_score_, src, width, stride, barrier}, xy, scores, numcorners,
-               [=](uint32_t* list, uint32_t* count) {
-                   nmbCornerFast9u8(src, width, height, stride, barrier, border, list, nCornersMax, count);
-               });
+    nmbCornerFast9Scoreu8_v2C(src, width, height, stride, barrier, border, xy, scores, nCornersMax,
+                              numcorners, 0, nullptr);
 }
 
 void nmbCornerFast9InMaskScoreu8C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
@@ -210,57 +165,35 @@ void nmbCornerFast9InMaskScoreu8C(const uint8_t* src, uint32_t width, uint32_t h
                                   uint32_t nCornersMax, uint32_t* numcorners, const uint8_t* bitMask,
                                   uint32_t maskWidth, uint32_t maskHeight)
 {
-    findScored({fast9_corner_score_, src, width, stride, barrier}, xy, scores, numcorners,
-               [=](uint32_t* list, uint32_t* count) {
-                   nmbCornerFast9InMasku8(src, width, height, stride, barrier, border, list, nCornersMax,
-                                          count, bitMask, maskWidth, maskHeight);
-               });
+    nmbCornerFast9InMaskScoreu8_v2C(src, width, height, stride, barrier, border, xy, scores, nCornersMax,
+                                    numcorners, bitMask, maskWidth, maskHeight, 0, nullptr);
 }
 
-void nmbCornerFast9Scoreu8_v2C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
-                               uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
-                               uint32_t nCornersMax, uint32_t* numcorners, uint32_t nmsEnabled,
-                               uint32_t* tempBuf)
-{
-    findMaxima({fast9Source, 3109}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
-               nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                   nmbCornerFast9u8(src, width, height, stride, barrier, border, list, nCornersMax, count);
-               });
-}
+// The lines are those that the log names when tempBuf is missing.
+#define NMB_SCORED_FAST(run, version, source, line, maskLine)                                                \
+    void nmbCornerFast##run##Score##version(const uint8_t* src, uint32_t width, uint32_t height,             \
+                                            uint32_t stride, uint32_t barrier, uint32_t border,              \
+                                            uint32_t* xy, uint32_t* scores, uint32_t nCornersMax,            \
+                                            uint32_t* numcorners, uint32_t nmsEnabled, uint32_t* tempBuf)    \
+    {                                                                                                        \
+        findScored(source, line, {fast##run##_corner_score_, src, width, stride, barrier}, xy, scores,       \
+                   nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {      \
+                       nmbCornerFast##run##u8(src, width, height, stride, barrier, border, list,             \
+                                              nCornersMax, count);                                           \
+                   });                                                                                       \
+    }                                                                                                        \
+    void nmbCornerFast##run##InMaskScore##version(                                                           \
+        const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,              \
+        uint32_t border, uint32_t* xy, uint32_t* scores, uint32_t nCornersMax, uint32_t* numcorners,         \
+        const uint8_t* bitMask, uint32_t maskWidth, uint32_t maskHeight, uint32_t nmsEnabled,                \
+        uint32_t* tempBuf)                                                                                   \
+    {                                                                                                        \
+        findScored(source, maskLine, {fast##run##_corner_score_, src, width, stride, barrier}, xy, scores,   \
+                   nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {      \
+                       nmbCornerFast##run##InMasku8(src, width, height, stride, barrier, border, list,       \
+                                                    nCornersMax, count, bitMask, maskWidth, maskHeight);     \
+                   });                                                                                       \
+    }
 
-void nmbCornerFast9InMaskScoreu8_v2C(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
-                                     uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
-                                     uint32_t nCornersMax, uint32_t* numcorners, const uint8_t* bitMask,
-                                     uint32_t maskWidth, uint32_t maskHeight, uint32_t nmsEnabled,
-                                     uint32_t* tempBuf)
-{
-    findMaxima({fast9Source, 3155}, {fast9_corner_score_, src, width, stride, barrier}, xy, scores,
-               nCornersMax, numcorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                   nmbCornerFast9InMasku8(src, width, height, stride, barrier, border, list, nCornersMax,
-                                          count, bitMask, maskWidth, maskHeight);
-               });
-}
-
-void nmbCornerFast10Scoreu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t* scores,
-                             uint32_t nCornersMax, uint32_t* nCorners, uint32_t nmsEnabled, uint32_t* tempBuf)
-{
-    findMaxima({fast10Source, 4791}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
-               nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                   nmbCornerFast10u8(src, srcWidth, srcHeight, srcStride, barrier, border, list, nCornersMax,
-                                     count);
-               });
-}
-
-void nmbCornerFast10InMaskScoreu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                   uint32_t srcStride, uint32_t barrier, uint32_t border, uint32_t* xy,
-                                   uint32_t* scores, uint32_t nCornersMax, uint32_t* nCorners,
-                                   const uint8_t* mask, uint32_t maskWidth, uint32_t maskHeight,
-                                   uint32_t nmsEnabled, uint32_t* tempBuf)
-{
-    findMaxima({fast10Source, 7220}, {fast10_corner_score_, src, srcWidth, srcStride, barrier}, xy, scores,
-               nCornersMax, nCorners, nmsEnabled, tempBuf, [=](uint32_t* list, uint32_t* count) {
-                   nmbCornerFast10InMasku8(src, srcWidth, srcHeight, srcStride, barrier, border, list,
-                                           nCornersMax, count, mask, maskWidth, maskHeight);
-               });
-}
+NMB_SCORED_FAST(9, u8_v2C, "src/cpu/nimbroFastC", 3109, 3155)
+NMB_SCORED_FAST(10, u8C, "src/cpu/nimbroFast10C", 4791, 7220)

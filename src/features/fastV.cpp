@@ -185,35 +185,5 @@ uint32_t fast10_corner_scoreV(const uint8_t* centre, const int32_t* ringOffsets,
     return score<10>(centre, ringOffsets);
 }
 
-void nmbCornerFast9u8V(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, uint32_t barrier,
-                       uint32_t border, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)
-{
-    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners}, {},
-             VectorSearch<9>());
-}
-
-void nmbCornerFast9InMasku8V(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,
-                             uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
-                             uint32_t* numcorners, const uint8_t* bitMask, uint32_t maskWidth,
-                             uint32_t maskHeight)
-{
-    findFast(src, width, height, stride, barrier, border, {xy, nCornersMax, numcorners},
-             maskOf(bitMask, maskWidth, maskHeight, width, height), VectorSearch<9>());
-}
-
-void nmbCornerFast10u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                        uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
-                        uint32_t* nCorners)
-{
-    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners}, {},
-             VectorSearch<10>());
-}
-
-void nmbCornerFast10InMasku8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              uint32_t barrier, uint32_t border, uint32_t* xy, uint32_t nCornersMax,
-                              uint32_t* nCorners, const uint8_t* mask, uint32_t maskWidth,
-                              uint32_t maskHeight)
-{
-    findFast(src, srcWidth, srcHeight, srcStride, barrier, border, {xy, nCornersMax, nCorners},
-             maskOf(mask, maskWidth, maskHeight, srcWidth, srcHeight), VectorSearch<10>());
-}
+NMB_FAST(9, V, VectorSearch, maskOf)
+NMB_FAST(10, V, VectorSearch, maskOf)

@@ -236,3 +236,34 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
 }
 
 } // namespace nmb::features
+
+// Defines the functions of a variant: C (portable) or V (vector).
+#define NMB_HARRIS(variant, Kernels)                                                                         \
+    void nmbCornerHarrisu8##variant(const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride,    \
+                                    uint32_t border, uint32_t* xy, uint32_t nCornersMax,                     \
+                                    uint32_t* numcorners, int32_t threshold)                                 \
+    {                                                                                                        \
+        findHarris<Kernels>(188, src, width, height, stride, border, {xy, nCornersMax, numcorners},          \
+                            threshold, {});                                                                  \
+    }                                                                                                        \
+    void nmbCornerHarrisInMasku8##variant(const uint8_t* srcImg, uint32_t width, uint32_t height,            \
+                                          uint32_t stride, uint32_t border, uint32_t* xy,                    \
+                                          uint32_t nCornersMax, uint32_t* numcorners, int32_t threshold,     \
+                                          const uint8_t* bitMask, uint32_t maskWidth, uint32_t maskHeight)   \
+    {                                                                                                        \
+        findHarris<Kernels>(922, srcImg, width, height, stride, border, {xy, nCornersMax, numcorners},       \
+                            threshold, {bitMask, maskWidth, maskHeight, width, height});                     \
+    }                                                                                                        \
+    uint32_t nmbLocalHarrisMaxu8##variant(const uint8_t* src, uint32_t width, uint32_t height,               \
+                                          uint32_t stride, uint32_t posX, uint32_t posY, uint32_t* maxX,     \
+                                          uint32_t* maxY, uint32_t* maxScore)                                \
+    {                                                                                                        \
+        return findLocalMaximum<Kernels>(src, width, height, stride, posX, posY, maxX, maxY, maxScore);      \
+    }                                                                                                        \
+    nmbResult nmbGoodFeatureToTracku8##variant(                                                              \
+        const uint8_t* src, uint32_t width, uint32_t height, uint32_t stride, float minDistance,             \
+        uint32_t border, float threshold, uint32_t* xy, uint32_t nCornersMax, uint32_t* numcorners)          \
+    {                                                                                                        \
+        return findGoodFeatures<Kernels>(src, width, height, stride, minDistance, border, threshold,         \
+                                         {xy, nCornersMax, numcorners});                                     \
+    }

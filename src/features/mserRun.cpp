@@ -130,24 +130,10 @@ bool trim(nmbMserHandle& handle)
     return false;
 }
 
-// Divides numbers below 2^30 by a constant, with a multiplication instead of a division.
-class Divisor {
-public:
-    explicit Divisor(uint32_t divisor)
-        : shift_(62 - __builtin_clz(divisor - 1)), factor_(((uint64_t(1) << shift_) - 1) / divisor + 1)
-    {
-    }
-    uint32_t operator()(uint32_t number) const { return uint32_t(number * factor_ >> shift_); }
-
-private:
-    const int shift_;
-    const uint64_t factor_;
-};
-
 // Visits the pixels of regions. The stride is that of the mask.
 class PixelWalker {
 public:
-    explicit PixelWalker(uint32_t stride) : stride_(stride), rowOf_(stride) {}
+    explicit PixelWalker(uint32_t stride) : stride_(stride), inverse_((uint64_t(1) << 42) / stride + 1) {}
 
     // Calls visit(node, x, y) for each pixel of a region, in the order of its component's list: "node" is the
     // pixel's index in flood.pixels, (x, y) its position in the image.
@@ -157,7 +143,7 @@ public:
         uint32_t node = region.head;
         for (uint32_t i = 0; i < region.nSize; ++i) {
             const MserPixelNode& pixel = flood.pixels[node];
-            const uint32_t y = rowOf_(pixel.nIndex);
+            const uint32_t y = uint32_t(pixel.nIndex * inverse_ >> 42);
             visit(node, pixel.nIndex - y * stride_, y);
             node = pixel.next;
         }
@@ -165,7 +151,8 @@ public:
 
 private:
     const uint32_t stride_;
-    const Divisor rowOf_;
+    // 2^42 / stride, rounded up: exact for all pixels, as there are fewer than 2^13 columns and 2^16 rows
+    const uint64_t inverse_;
 };
 
 // The regions of each polarity are divided into four slices, which threads write side by side.
