@@ -1,5 +1,7 @@
 #include "features/mser.h"
 
+#include <type_traits>
+
 using namespace nmb::features;
 
 namespace {
@@ -71,24 +73,18 @@ void nmbMserExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t src
                 contourNodeId, contourNodeCounter);
 }
 
-// The common part of the functions that return rectangles and points. "details" are the pointers to the
-// arrays that only some of them have, such as contourVariation.
-template <auto& portable, class... Details>
+// The common part of the functions that return 0 for a null pointer. "arguments" are those behind srcStride.
+template <auto& portable, class... T>
 static uint32_t findRegions(Choice<portable> choice, nmbMserHandle* mserHandle, const uint8_t* srcPtr,
-                            uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint32_t maxContours,
-                            uint32_t* numContours, uint16_t* recArray, uint32_t* numPointsInContour,
-                            uint32_t pointsArraySize, uint16_t* pointsArray, Details*... details)
+                            uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T... arguments)
 {
     defaultStride(srcStride, srcWidth);
-    choice.dspNeeds(
-        multiples(8, srcPtr, srcStride, numContours, recArray, numPointsInContour, pointsArray, details...));
+    choice.dspNeeds(multiples(8, srcPtr, srcStride) &&
+                    ((!std::is_pointer_v<T> || multiples(8, arguments)) && ...));
     keepOurs(choice, mserHandle);
-    if (!choice.accepts(
-            (mserHandle && srcPtr && numContours && recArray && numPointsInContour && pointsArray) &&
-            (details && ... && true)))
+    if (!choice.accepts(mserHandle && srcPtr && ((!std::is_pointer_v<T> || arguments) && ...)))
         return 0;
-    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
-                       numPointsInContour, pointsArraySize, pointsArray, details...);
+    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, arguments...);
 }
 
 uint32_t nmbMseru8_v2(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth, uint32_t srcHeight,
@@ -116,19 +112,9 @@ uint32_t nmbMserExtu8_v3(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint3
                          uint32_t pathArraySize, uint16_t* pathArray, uint32_t* contourVariation,
                          int8_t* contourPolarity, uint32_t* contourNodeId, uint32_t* contourNodeCounter)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbMserExtu8_v3STC> choice;
-    choice.dspNeeds(multiples(8, srcPtr, srcStride, numContours, recArray, staPointsInPath,
-                              numPointsInContour, pathArray, contourVariation, contourPolarity, contourNodeId,
-                              contourNodeCounter));
-    keepOurs(choice, mserHandle);
-    if (!choice.accepts(mserHandle && srcPtr && numContours && recArray && staPointsInPath &&
-                        numPointsInContour && pathArray && contourVariation && contourPolarity &&
-                        contourNodeId && contourNodeCounter))
-        return 0;
-    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, maxContours, numContours, recArray,
-                       staPointsInPath, numPointsInContour, pathArraySize, pathArray, contourVariation,
-                       contourPolarity, contourNodeId, contourNodeCounter);
+    return findRegions(Choice<nmbMserExtu8_v3STC>(), mserHandle, srcPtr, srcWidth, srcHeight, srcStride,
+                       maxContours, numContours, recArray, staPointsInPath, numPointsInContour, pathArraySize,
+                       pathArray, contourVariation, contourPolarity, contourNodeId, contourNodeCounter);
 }
 
 uint32_t nmbMserNN8u8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uint32_t srcWidth, uint32_t srcHeight,
@@ -160,23 +146,9 @@ uint32_t nmbMserSplitExtu8(nmbMserHandle* mserHandle, const uint8_t* srcPtr, uin
                            uint16_t* recArrayPlus, uint32_t* contourVariationPlus,
                            uint32_t* contourNodeIdPlus, uint32_t* contourNodeCounterPlus)
 {
-    defaultStride(srcStride, srcWidth);
-    Choice<nmbMserSplitExtu8STC> choice;
-    choice.dspNeeds(multiples(8, srcPtr, srcStride, pointsArrayMinus, pointsArrayPlus, numContoursMinus,
-                              numPointsInContourMinus, recArrayMinus, contourVariationMinus,
-                              contourNodeIdMinus, contourNodeCounterMinus, numContoursPlus,
-                              numPointsInContourPlus, recArrayPlus, contourVariationPlus, contourNodeIdPlus,
-                              contourNodeCounterPlus));
-    keepOurs(choice, mserHandle);
-    if (!choice.accepts(mserHandle && srcPtr && pointsArrayMinus && pointsArrayPlus && numContoursMinus &&
-                        numPointsInContourMinus && recArrayMinus && contourVariationMinus &&
-                        contourNodeIdMinus && contourNodeCounterMinus && numContoursPlus &&
-                        numPointsInContourPlus && recArrayPlus && contourVariationPlus && contourNodeIdPlus &&
-                        contourNodeCounterPlus))
-        return 0;
-    return choice.call(mserHandle, srcPtr, srcWidth, srcHeight, srcStride, pointsArraySize, pointsArrayMinus,
-                       pointsArrayPlus, maxContours, numContoursMinus, numPointsInContourMinus, recArrayMinus,
-                       contourVariationMinus, contourNodeIdMinus, contourNodeCounterMinus, numContoursPlus,
-                       numPointsInContourPlus, recArrayPlus, contourVariationPlus, contourNodeIdPlus,
-                       contourNodeCounterPlus);
+    return findRegions(Choice<nmbMserSplitExtu8STC>(), mserHandle, srcPtr, srcWidth, srcHeight, srcStride,
+                       pointsArraySize, pointsArrayMinus, pointsArrayPlus, maxContours, numContoursMinus,
+                       numPointsInContourMinus, recArrayMinus, contourVariationMinus, contourNodeIdMinus,
+                       contourNodeCounterMinus, numContoursPlus, numPointsInContourPlus, recArrayPlus,
+                       contourVariationPlus, contourNodeIdPlus, contourNodeCounterPlus);
 }
