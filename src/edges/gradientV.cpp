@@ -1,94 +1,10 @@
-#include "edges/gradient.h"
+#include "edges/gradientV.h"
 
 #include "edges/functions.h"
-#include "lanes/columns.h"
 
 using namespace nmb::edges;
 
 namespace {
-
-int16x8_t difference(uint8x8_t a, uint8x8_t b)
-{
-    return vreinterpretq_s16_u16(vsubl_u8(a, b));
-}
-
-int16x8x2_t difference(uint8x16_t a, uint8x16_t b)
-{
-    return {{difference(vget_low_u8(a), vget_low_u8(b)), difference(vget_high_u8(a), vget_high_u8(b))}};
-}
-
-// Calculates the plain gradients of all pixels but the outermost ones, a block of columns at a time. For each
-// block, rows(columns, y) must return a function store(dx, dy): its first call writes the gradients of row y,
-// each further call those of the next row. Column 0 of "columns" is column 1 of the image.
-template <class Rows>
-void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, Rows rows)
-{
-    const Plane src(source, srcStride);
-    if (width < 3)
-        return;
-    for (size_t y = 1; y + 1 < height; ++y)
-        inColumns<16>(width - 2, [&, row = src.row(y)](auto columns) {
-            const int16x8x2_t dx = difference(columns.load(row + 2), columns.load(row)),
-                              dy = difference(columns.load(src.below(row) + 1),
-                                              columns.load(src.row(y - 1) + 1));
-            rows(columns, y)(dx, dy);
-        });
-}
-
-// Sums of three neighbours in a row, with the weights 1 2 1.
-int16x8x2_t smoothed(uint8x16_t left, uint8x16_t middle, uint8x16_t right)
-{
-    uint16x8_t low = vaddl_u8(vget_low_u8(left), vget_low_u8(right)),
-               high = vaddl_u8(vget_high_u8(left), vget_high_u8(right));
-    computeFirst(low, high);
-    const uint8x8_t two = vdup_n_u8(2);
-    low = vmlal_u8(low, vget_low_u8(middle), two);
-    high = vmlal_u8(high, vget_high_u8(middle), two);
-    computeFirst(low, high);
-    return {{vreinterpretq_s16_u16(low), vreinterpretq_s16_u16(high)}};
-}
-
-// Calculates the Sobel gradients of all pixels but the outermost ones. "rows" is as in differentiate().
-template <class Rows>
-void differentiateSobel(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
-                        uint32_t dstStride, Rows rows)
-{
-    if (width < 3 || height < 3)
-        return;
-    const size_t rowsAtOnce = tileRows(srcStride, dstStride);
-    inTiles<16>(width - 2, rowsAtOnce, 1, height - 1, [=](auto columns, size_t y, size_t end) {
-        const Plane src(source, srcStride);
-        const uint8_t* row = src.row(y - 1);
-        BinomialSum<2, int16x8_t> low, high;
-        int16x8x2_t dx;
-        // Takes the next row of pixels. Sets dx to the derivatives in the row above it, and returns the sums
-        // from which dy is calculated.
-        const auto next = [&] {
-            columns.fetchNext(row);
-            const uint8x16_t left = columns.load(row), here = columns.load(row + 1),
-                             right = columns.load(row + 2);
-            row = src.below(row);
-            const int16x8x2_t across = difference(right, left);
-            dx = {{low.next(across.val[0]), high.next(across.val[1])}};
-            return smoothed(left, here, right);
-        };
-        int16x8x2_t above = next(), middle = next();
-        auto store = rows(columns, y);
-#pragma clang loop unroll_count(2)
-        for (; y < end; ++y) {
-            const int16x8x2_t below = next();
-            int16x8x2_t dy = {{vsubq_s16(below.val[0], above.val[0]), vsubq_s16(below.val[1], above.val[1])}};
-            // An in-order processor would wait if one result were stored before the next is calculated.
-            if constexpr (std::is_same_v<decltype(columns), Columns<16>>) {
-                computeFirst(dx.val);
-                computeFirst(dy.val);
-            }
-            store(dx, dy);
-            above = middle;
-            middle = below;
-        }
-    });
-}
 
 // ---- Converting and storing gradients
 
@@ -152,23 +68,14 @@ void storePairs(Columns<16> columns, Pair<int16_t>* row, int16x8x2_t dx, int16x8
 // planes(), pairs() and plane() return functions that differentiate() takes as "rows". These store dx and dy
 // in two planes, as pairs in one plane, or valueOf(dx, dy) in one plane.
 
-// With "together", all results of a block are converted before the first is stored, so that an in-order
-// processor needn't wait for each. Only Sobel gradients as floats get faster by it.
-template <bool together = false, class T, class Scale>
+template <class T, class Scale>
 auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
 {
-    return [=, planeX = Plane(dx, stride), planeY = Plane(dy, stride)](auto columns, size_t y) {
-        return [=, toDx = planeX.row(y) + 1, toDy = planeY.row(y) + 1](auto dx, auto dy) mutable {
-            const auto store = [=](T* to, auto gradients) {
-                auto results = scaled(gradients);
-                if constexpr (together && std::is_same_v<decltype(columns), Columns<16>>)
-                    computeFirst(results.val);
-                columns.store(to, results);
-            };
-            store(toDx, dx);
-            store(toDy, dy);
-            toDx = planeX.below(toDx);
-            toDy = planeY.below(toDy);
+    return [=, planeX = Plane(dx, stride), planeY = Plane(dy, stride)](size_t y) {
+        return [=, toDx = planeX.row(y) + 1, toDy = planeY.row(y) + 1](auto columns, int16x8x2_t dx,
+                                                                       int16x8x2_t dy) {
+            columns.store(toDx, scaled(dx));
+            columns.store(toDy, scaled(dy));
         };
     };
 }
@@ -176,10 +83,9 @@ auto planes(T* dx, T* dy, uint32_t stride, Scale scaled)
 template <class T, class Scale>
 auto pairs(T* gradients, uint32_t stride, Scale scaled)
 {
-    return [=, plane = Plane(reinterpret_cast<Pair<T>*>(gradients), stride)](auto columns, size_t y) {
-        return [=, to = plane.row(y - 1)](int16x8x2_t dx, int16x8x2_t dy) mutable {
+    return [=, plane = Plane(reinterpret_cast<Pair<T>*>(gradients), stride)](size_t y) {
+        return [=, to = plane.row(y - 1)](auto columns, int16x8x2_t dx, int16x8x2_t dy) {
             storePairs(columns, to, dx, dy, scaled);
-            to = plane.below(to);
         };
     };
 }
@@ -187,10 +93,9 @@ auto pairs(T* gradients, uint32_t stride, Scale scaled)
 template <class T, class Value>
 auto plane(T* dst, uint32_t stride, Value valueOf)
 {
-    return [=, plane = Plane(dst, stride)](auto columns, size_t y) {
-        return [=, to = plane.row(y) + 1](int16x8x2_t dx, int16x8x2_t dy) mutable {
+    return [=, plane = Plane(dst, stride)](size_t y) {
+        return [=, to = plane.row(y) + 1](auto columns, int16x8x2_t dx, int16x8x2_t dy) {
             columns.store(to, valueOf(dx, dy));
-            to = plane.below(to);
         };
     };
 }
@@ -202,25 +107,25 @@ auto plane(T* dst, uint32_t stride, Value valueOf)
 void nmbImageGradientInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiate(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
 }
 
 void nmbImageGradientInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    differentiate(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<0>));
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<0>));
 }
 
 void nmbImageGradientPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
-    differentiate(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
 }
 
 void nmbImageGradientPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 float* dx, float* dy, uint32_t dxyStride)
 {
-    differentiate(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<0>));
+    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<0>));
 }
 
 // ---- Scharr gradient
@@ -228,52 +133,7 @@ void nmbImageGradientPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t 
 void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                            uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    if (srcWidth < 3 || srcHeight < 3)
-        return;
-    const Plane source(src, srcStride);
-    const Plane plane(reinterpret_cast<Pair<int16_t>*>(gradients), gradStride);
-    const uint8x8_t outer = vdup_n_u8(scharr.outer), middle = vdup_n_u8(scharr.middle);
-    const size_t rows = tileRows(srcStride, gradStride);
-    inTiles<8>(srcWidth - 2, rows, 1, srcHeight - 1, [&](auto columns, size_t y, size_t end) {
-        const uint8_t* row = source.row(y - 1);
-        Pair<int16_t>* to = plane.row(y - 1);
-        // Kept from the last two rows: the weighted sums of three neighbours in each, the differences in the
-        // last row times scharr.outer, and what both rows contribute to the next dx.
-        uint16x8_t smoothed[2] = {}, difference = {}, dx = {};
-        // Takes the next row of pixels, and returns the gradients of the row above it.
-        const auto next = [&] {
-            columns.fetchNext(row);
-            const uint8x8_t left = columns.load(row), here = columns.load(row + 1),
-                            right = columns.load(row + 2);
-            row = source.below(row);
-            const uint16x8_t below = vmlsl_u8(vmull_u8(right, outer), left, outer),
-                             smooth = vmlal_u8(vmlal_u8(vmull_u8(here, middle), left, outer), right, outer);
-            const int16x8x2_t result = {{vreinterpretq_s16_u16(vaddq_u16(dx, below)),
-                                         vreinterpretq_s16_u16(vsubq_u16(smooth, smoothed[0]))}};
-            dx = vmlsl_u8(vmlal_u8(difference, right, middle), left, middle);
-            difference = below;
-            smoothed[0] = smoothed[1];
-            smoothed[1] = smooth;
-            return result;
-        };
-        next();
-        next();
-        const auto store = [&](int16x8x2_t gradient) {
-            if constexpr (std::is_same_v<decltype(columns), Columns<8>>)
-                vst2q_s16(&to[columns.first].dx, gradient);
-            else
-                columns.store(to, vzipq_s16(gradient.val[0], gradient.val[1]));
-            to = plane.below(to);
-        };
-        // Two rows at a time: an in-order processor calculates one of them while it waits for the other.
-        for (; y + 1 < end; y += 2) {
-            const int16x8x2_t first = next(), second = next();
-            store(first);
-            store(second);
-        }
-        if (y < end)
-            store(next());
-    });
+    differentiate<scharr>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
 }
 
 // ---- Sobel gradients
@@ -281,32 +141,31 @@ void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth
 void nmbImageGradientSobelInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, gradStride, pairs(gradients, gradStride, eighth));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, eighth));
 }
 
 void nmbImageGradientSobelInterleaveds16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                              uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, gradStride, pairs(gradients, gradStride, whole));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
 }
 
 void nmbImageGradientSobelInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                           uint32_t srcStride, float* gradients, uint32_t gradStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, gradStride,
-                       pairs(gradients, gradStride, toFloats<3>));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                     uint32_t srcStride, int8_t* dx, int8_t* dy, uint32_t dxyStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride, planes(dx, dy, dxyStride, byteEighth));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, byteEighth));
 }
 
 void nmbImageGradientSobelPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                      uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride, planes(dx, dy, dxyStride, eighth));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
 }
 
 void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -314,22 +173,20 @@ void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint
 {
     if (srcWidth < 6)
         return nmbImageGradientSobelPlanarf32C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
-                       planes<true>(dx, dy, dxyStride, toFloats<3>));
+    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<3>));
 }
 
 void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
     if (dx && dy)
-        return differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
-                                  planes(dx, dy, dxyStride, whole));
+        return differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
     if (dx)
-        differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
-                           plane(dx, dxyStride, [](auto dx, auto) { return dx; }));
+        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
+                             plane(dx, dxyStride, [](auto dx, auto) { return dx; }));
     else
-        differentiateSobel(src, srcWidth, srcHeight, srcStride, dxyStride,
-                           plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
+        differentiate<sobel>(src, srcWidth, srcHeight, srcStride,
+                             plane(dy, dxyStride, [](auto, auto dy) { return dy; }));
 }
 
 namespace {
@@ -397,6 +254,7 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
             left = sumsOf(Columns<4>{0}, 0);
         // Two blocks at a time: an in-order processor calculates one of them while it waits for the other.
         for (; x + 12 <= width; x += 8) {
+            fetchAhead<32>(below + x);
             const FloatSums middle = sumsOf(Columns<4>{x + 4}, 0), next = sumsOf(Columns<4>{x + 8}, 0);
             const FloatGradients first = gradientsOf(left, middle), second = gradientsOf(middle, next);
             store(Columns<4>{x}, first);
@@ -436,8 +294,8 @@ void nmbFilterSobel3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHei
     const auto strength = [](int16x8_t dx, int16x8_t dy) {
         return vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy)));
     };
-    differentiateSobel(src, srcWidth, srcHeight, srcStride, dstStride,
-                       plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
-                           return vcombine_u8(strength(dx.val[0], dy.val[0]), strength(dx.val[1], dy.val[1]));
-                       }));
+    differentiate<sobel>(
+        src, srcWidth, srcHeight, srcStride, plane(dst, dstStride, [=](int16x8x2_t dx, int16x8x2_t dy) {
+            return vcombine_u8(strength(dx.val[0], dy.val[0]), strength(dx.val[1], dy.val[1]));
+        }));
 }
