@@ -67,8 +67,8 @@ private:
 
 // Turns each weakEdge in the map of marks into an edge if it touches an edge, also at a corner, until nothing
 // changes. The stack holds the places in the map of those edges whose neighbours haven't been checked yet;
-// "top" points behind the last one.
-inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top)
+// "top" points behind the last one. Edges that are found from place "end" on aren't checked.
+inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_t* top, size_t end)
 {
     while (top > stack) {
         const size_t at = *--top;
@@ -80,7 +80,8 @@ inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_
             for (uint32_t weak = four & ~(four << 7) & 0x808080; weak; weak &= weak - 1) {
                 const size_t neighbour = left + size_t(__builtin_ctz(weak)) / 8;
                 map[neighbour] = edge;
-                *top++ = uint32_t(neighbour);
+                *top = uint32_t(neighbour);
+                top += neighbour < end;
             }
         }
     }
@@ -107,7 +108,7 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
         return NIMBRO_RESULT_NO_MEMORY;
     const auto [map, stack, ring] = memory.parts();
     const size_t pitch = around.value();
-    memset(map, 0, pitch * (size_t(height) + 2));
+    memset(map, 0, pitch);
     memset(ring, 0, 3 * pitch * sizeof(uint32_t));
 
     const bool squared = normType == 1;
@@ -117,7 +118,16 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     };
     const CannyThresholds thresholds = {threshold(low), threshold(high)};
     const Plane<const int16_t> planeX(gx, gradStride), planeY(gy, gradStride);
-    uint32_t* top = stack;
+    // Checks the neighbours of the edges in a row of the map. The row below it has the last marks so far: its
+    // edges come next.
+    const auto growRow = [=, map = map, stack = stack](size_t row) {
+        uint32_t* top = stack;
+        eachMarked<edge & 1>(map + row, pitch, [&](size_t x) {
+            *top++ = uint32_t(row + x);
+            return true;
+        });
+        growEdges(map, pitch, stack, top, row + pitch);
+    };
     const auto markRows = [&, map = map]<class Strength>(Strength* rows) {
         Strength *above = rows + 1, *here = above + pitch, *below = here + pitch;
         Steps::strengths(width, here, planeX.row(0), planeY.row(0), squared);
@@ -126,13 +136,11 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
                 Steps::strengths(width, below, planeX.row(y + 1), planeY.row(y + 1), squared);
             else
                 std::fill_n(below, width, 0);
-            const size_t at = (y + 1) * pitch + 1;
-            Steps::mark(width, map + at, CannyStrengths<Strength>{above, here, below}, planeX.row(y),
+            const size_t row = (y + 1) * pitch;
+            map[row] = map[row + width + 1] = 0;
+            Steps::mark(width, map + row + 1, CannyStrengths<Strength>{above, here, below}, planeX.row(y),
                         planeY.row(y), thresholds);
-            eachMarked<edge & 1>(map + at, width, [&](size_t x) {
-                *top++ = uint32_t(at + x);
-                return true;
-            });
+            growRow(row - pitch);
             std::swap(above, here);
             std::swap(here, below);
         }
@@ -142,7 +150,8 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
         markRows(static_cast<uint32_t*>(ring));
     else
         markRows(reinterpret_cast<uint16_t*>(static_cast<uint32_t*>(ring)));
-    growEdges(map, pitch, stack, top);
+    memset(map + (size_t(height) + 1) * pitch, 0, pitch + 1);
+    growRow(height * pitch);
     Steps::threshold(map + pitch + 1, width, height, uint32_t(pitch), dst, dstStride, weakEdge + 1);
     return NIMBRO_RESULT_OK;
 }

@@ -1,23 +1,17 @@
 // The Canny detector on the smoothed image (nmbFilterCanny3x3u8), for the portable and the vector variant.
-// Steps is a class with the variant's code for n pixels of a row; the rows of the maps are "width" pixels
-// apart:
-//
-//     gradients(n, row, width)              writes strengths and gradients to "row", and returns the largest
-//                                           strength
-//     suppress(n, row, width, low, high)    writes the code of each pixel
-//
-// threshold() is its nmbFilterThresholdu8_v2.
 #pragma once
 
 #include "core/assertion.h"
 #include "core/marks.h"
 #include "core/rows.h"
 #include "core/scratch.h"
+#include "edges/canny.h"
 #include "filters/offers.h"
 #include "lanes/blocks.h"
 
 #include <algorithm>
 #include <array>
+#include <concepts>
 
 namespace nmb::edges {
 
@@ -35,28 +29,34 @@ enum CannyCode : uint8_t {
     onEdge = 128
 };
 
-// For each direction of a gradient, the distance in a map from a pixel to one of its neighbours. The index is
-// code & direction.
-using CannySteps = std::array<ptrdiff_t, direction + 1>;
-
-constexpr CannySteps stepsAlongGradient(ptrdiff_t width)
-{
-    return {width + 1, 1, width, 0, width - 1, 1, width, 0};
-}
-
-constexpr CannySteps stepsAlongEdge(ptrdiff_t width)
+// For each direction of a gradient, the distance in the map of codes from a pixel to its neighbour along the
+// edge. The index is code & direction.
+constexpr std::array<ptrdiff_t, direction + 1> stepsAlongEdge(ptrdiff_t width)
 {
     return {width - 1, width, 1, 0, width + 1, width, 1, 0};
 }
 
-// Pointers to one pixel in the smoothed image and in the maps of codes, strengths and gradients. A gradient
-// is the difference from the left and from the upper neighbour, a strength its squared length. Strengths fit
-// 16 bits: after smoothing with the weights 1 2 1, neighbours differ by 128 at most.
-struct CannyRow {
-    const uint8_t* smoothed;
-    uint8_t* codes;
-    uint16_t* strengths;
-    int16_t *gx, *gy; // null unless the caller wants them
+// The code of a variant for n pixels of a row. "smoothed" points to the first of them in the smoothed image,
+// whose rows are "width" pixels apart. A gradient is the difference from the left and from the upper
+// neighbour, a strength its squared length. Strengths fit 16 bits: after smoothing with the weights 1 2 1,
+// neighbours differ by 128 at most.
+template <class Steps>
+concept StepsOnSmoothed = requires(size_t n, const uint8_t* smoothed, size_t width, uint16_t* strengths,
+                                   int16_t* gradients, uint8_t* codes, CannyStrengths<uint16_t> around,
+                                   uint32_t threshold)
+{
+    // Writes the strengths, and returns the largest.
+    {
+        Steps::strengths(n, smoothed, width, strengths)
+        } -> std::same_as<uint32_t>;
+    // Writes the gradients along x and along y.
+    Steps::gradients(n, smoothed, width, gradients, gradients);
+    // Writes the codes; the last two arguments are the low and the high threshold.
+    Steps::suppress(n, smoothed, width, around, codes, threshold, threshold);
+    // The variant of nmbFilterThresholdu8_v2
+    {
+        *Steps::threshold
+        } -> std::same_as<__typeof__(nmbFilterThresholdu8_v2)&>;
 };
 
 struct CannyCall {
@@ -69,61 +69,27 @@ struct CannyCall {
     bool withGradients() const { return gx.data && gy.data; }
 };
 
-// The code of each pixel and the strength of its gradient, in packed rows. Both are 0 in the image's two
-// outermost rows and columns on each side. Until findMaxima() writes the codes, "codes" holds the smoothed
-// image. With a map for each, large images would take longer, because of cache misses and new pages.
-struct CannyMaps {
-    uint8_t* codes;
-    uint16_t* strengths;
-
-    // Returns pointers to column 2 of row y: columns 0 and 1 have no gradients. "smoothed" is row y of the
-    // smoothed image.
-    CannyRow row(const CannyCall& call, size_t y, const uint8_t* smoothed) const
-    {
-        const size_t at = y * call.width + 2;
-        CannyRow row = {smoothed + 2, codes + at, strengths + at, nullptr, nullptr};
-        if (call.withGradients()) {
-            row.gx = call.gx.row(y) + 2;
-            row.gy = call.gy.row(y) + 2;
-        }
-        return row;
-    }
-};
-
-// Clears the edges, and the gradients as far as findGradients() doesn't write them.
-inline void clearResults(const CannyCall& call)
+// Clears the two outermost rows and columns of the results, and where there are no others, all of them.
+inline void clearFrame(const CannyCall& call)
 {
     for (size_t y = 0; y < call.height; ++y) {
-        std::fill_n(call.dst.row(y), call.width, 0);
-        if (call.withGradients()) {
-            // Clears the gaps between the rows too, but nothing behind the last row.
-            const size_t n = y + 1 < call.height ? call.gx.stride / sizeof(int16_t) : call.width;
-            const bool hasGradients = call.width >= 5 && y >= 2 && y + 2 < call.height;
-            const size_t right = hasGradients ? call.width - 2 : 0;
-            for (int16_t* const row : {call.gx.row(y), call.gy.row(y)}) {
-                if (hasGradients)
-                    row[0] = row[1] = 0;
-                std::fill_n(row + right, n - right, 0);
-            }
-        }
+        const bool hasInterior = call.width >= 5 && y >= 2 && y + 2 < call.height;
+        const auto clear = [=, right = hasInterior ? call.width - 2 : 0](auto* row, size_t n) {
+            std::fill_n(row, hasInterior ? 2 : 0, 0);
+            std::fill_n(row + right, n - right, 0);
+        };
+        clear(call.dst.row(y), call.width);
+        if (call.withGradients())
+            for (const Plane<int16_t>& plane : {call.gx, call.gy})
+                // Clears the gaps between the rows too, but nothing behind the last row.
+                clear(plane.row(y), y + 1 < call.height ? plane.stride / sizeof(int16_t) : call.width);
     }
 }
 
-// Clears the two outermost rows and columns of a map.
-template <class T>
-void clearFrame(const CannyCall& call, T* map)
-{
-    const size_t width = call.width;
-    std::fill_n(map, 2 * width + 2, 0);
-    for (size_t y = 3; y < call.height - 2; ++y)
-        std::fill_n(map + y * width - 2, 4, 0);
-    std::fill_n(map + (call.height - 2) * width - 2, 2 * width + 2, 0);
-}
-
-// Smooths the image and fills the map of strengths, but for its two outermost rows and columns. Returns the
-// largest strength.
-template <class Steps>
-uint32_t findGradients(const CannyCall& call, const CannyMaps& maps)
+// Smooths the image, and writes the gradients where the caller wants them. Returns the largest strength.
+// "strengths" has room for a row.
+template <StepsOnSmoothed Steps>
+uint32_t smoothImage(const CannyCall& call, uint8_t* smoothed, uint16_t* strengths)
 {
     const size_t width = call.width, end = call.height - 2;
     // Smooths a few rows at once, so that they are still in the cache when their gradients are calculated.
@@ -133,32 +99,43 @@ uint32_t findGradients(const CannyCall& call, const CannyMaps& maps)
     do { // row 1 is smoothed even if no row has gradients, because traces show the call
         const size_t rows = std::min(atOnce, std::max(end, y + 1) - y);
         filters::smooth3x3(call.src.row(y - 1), call.width, uint32_t(rows + 2), call.src.stride,
-                           maps.codes + (y - 1) * width, call.width, 0);
-        for (const size_t next = y + rows; y < next; ++y)
-            if (y > 1)
-                strongest = std::max(
-                    strongest, Steps::gradients(width - 4, maps.row(call, y, maps.codes + y * width), width));
+                           smoothed + (y - 1) * width, call.width, 0);
+        for (const size_t next = y + rows; y < next; ++y) {
+            if (y == 1)
+                continue;
+            const uint8_t* const row = smoothed + y * width + 2;
+            strongest = std::max(strongest, Steps::strengths(width - 4, row, width, strengths));
+            if (call.withGradients())
+                Steps::gradients(width - 4, row, width, call.gx.row(y) + 2, call.gy.row(y) + 2);
+        }
     } while (y < end);
     return strongest;
 }
 
-// The number of rows of the smoothed image that are copied at once, before codes overwrite them.
-constexpr size_t cannyBand = 8;
-
-// Writes the codes. "band" has room for cannyBand rows and for the smoothed row above them.
-template <class Steps>
-void findMaxima(const CannyCall& call, const CannyMaps& maps, uint8_t* band, uint32_t low, uint32_t high)
+// Writes the codes. The strengths are calculated once more, into three rows that stay in the first cache:
+// those of the whole image would have to come from memory. The frame of codes and strengths is 0.
+template <StepsOnSmoothed Steps>
+void findMaxima(const CannyCall& call, const uint8_t* smoothed, uint16_t* strengths, uint8_t* codes,
+                uint32_t low, uint32_t high)
 {
-    const size_t width = call.width, end = call.height - 2;
-    copyRow(band, maps.codes + width, width);
-    for (size_t top = 2, rows; top < end; top += rows) {
-        rows = std::min(cannyBand, end - top);
-        copyRow(band + width, maps.codes + top * width, rows * width);
-        for (size_t i = 0; i < rows; ++i)
-            Steps::suppress(width - 4, maps.row(call, top + i, band + (i + 1) * width), width, low, high);
-        copyRow(band, band + rows * width, width);
+    const size_t width = call.width, n = width - 4, end = call.height - 2;
+    std::fill_n(strengths, 3 * width, 0);
+    uint16_t *above = strengths + 2, *here = above + width, *below = here + width;
+    Steps::strengths(n, smoothed + 2 * width + 2, width, here);
+    std::fill_n(codes, 2 * width, 0);
+    for (size_t y = 2; y < end; ++y) {
+        const size_t at = y * width + 2;
+        if (y + 1 < end)
+            Steps::strengths(n, smoothed + at + width, width, below);
+        else
+            std::fill_n(below, n, 0);
+        std::fill_n(codes + at - 2, 2, 0);
+        Steps::suppress(n, smoothed + at, width, {above, here, below}, codes + at, low, high);
+        std::fill_n(codes + at + n, 2, 0);
+        std::swap(above, here);
+        std::swap(here, below);
     }
-    clearFrame(call, maps.codes);
+    std::fill_n(codes + end * width, 2 * width, 0);
 }
 
 // Marks a strong pixel as edge, and the straight line through it along the edge: in both directions up to the
@@ -172,17 +149,17 @@ inline void traceEdge(uint8_t* code, ptrdiff_t step)
 }
 
 // Writes the edges in call.src to call.dst, and the gradients where the caller wants them. If the buffer
-// "band", "codes" or "strengths" can't be allocated, logs an error with the line number lines[0], [1] or
+// "smoothed", "codes" or "strengths" can't be allocated, logs an error with the line number lines[0], [1] or
 // [2], unless "lines" is null. thresholdOf(strongest, fraction) returns the strength of a gradient that is
 // fraction / 256 as long as the longest one.
-template <class Steps, class Threshold>
+template <StepsOnSmoothed Steps, class Threshold>
 void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresholdOf)
 {
     const Size pixels = Size(call.width) * call.height;
-    const Scratch<uint8_t> band(Size(call.width) * (cannyBand + 1));
+    const Scratch<uint8_t> smoothed(pixels, unalignedScratch);
     const Scratch<uint8_t> codes(pixels, unalignedScratch);
-    const Scratch<uint16_t> strengths(pixels, unalignedScratch);
-    const bool has[] = {bool(band), bool(codes), bool(strengths)};
+    const Scratch<uint16_t> strengths(Size(call.width) * 3);
+    const bool has[] = {bool(smoothed), bool(codes), bool(strengths)};
     constexpr const char* names[] = {"smooth", "dir", "mag"};
     for (int i = 0; i < 3; ++i)
         if (!has[i]) {
@@ -191,16 +168,15 @@ void detectOnSmoothed(const CannyCall& call, const int* lines, Threshold thresho
             return;
         }
 
-    clearResults(call);
+    clearFrame(call);
     if (call.width < 5)
         return;
-    const CannyMaps maps{codes, strengths};
-    clearFrame(call, maps.strengths);
-    const uint32_t strongest = findGradients<Steps>(call, maps);
+    const uint32_t strongest = smoothImage<Steps>(call, smoothed, strengths);
     if (call.height < 5)
         return;
-    findMaxima<Steps>(call, maps, band, thresholdOf(strongest, call.low), thresholdOf(strongest, call.high));
-    const CannySteps alongEdge = stepsAlongEdge(call.width);
+    findMaxima<Steps>(call, smoothed, strengths, codes, thresholdOf(strongest, call.low),
+                      thresholdOf(strongest, call.high));
+    const auto alongEdge = stepsAlongEdge(call.width);
     for (size_t y = 2; y < call.height - 2; ++y) {
         uint8_t* const row = codes + y * call.width + 2;
         eachMarked<strong>(row, call.width - 4, [&](size_t x) {

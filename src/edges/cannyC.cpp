@@ -13,21 +13,25 @@ namespace {
 struct SmoothedSteps {
     static constexpr auto* threshold = nmbFilterThresholdu8C;
 
-    static uint32_t gradients(size_t n, CannyRow row, size_t width)
+    static uint32_t strengths(size_t n, const uint8_t* smoothed, size_t width, uint16_t* strengths)
     {
-        const uint8_t *const here = row.smoothed, *const beside = here - 1, *const above = here - width;
+        const uint8_t *const beside = smoothed - 1, *const above = smoothed - width;
         uint32_t strongest = 0;
         for (size_t x = 0; x < n; ++x) {
-            const int dx = here[x] - beside[x], dy = here[x] - above[x], strength = dx * dx + dy * dy;
-            row.strengths[x] = uint16_t(strength);
+            const int dx = smoothed[x] - beside[x], dy = smoothed[x] - above[x], strength = dx * dx + dy * dy;
+            strengths[x] = uint16_t(strength);
             strongest = std::max(strongest, uint32_t(strength));
         }
-        if (row.gx)
-            for (size_t x = 0; x < n; ++x) {
-                row.gx[x] = int16_t(here[x] - beside[x]);
-                row.gy[x] = int16_t(here[x] - above[x]);
-            }
         return strongest;
+    }
+
+    static void gradients(size_t n, const uint8_t* smoothed, size_t width, int16_t* gx, int16_t* gy)
+    {
+        const uint8_t *const beside = smoothed - 1, *const above = smoothed - width;
+        for (size_t x = 0; x < n; ++x) {
+            gx[x] = int16_t(smoothed[x] - beside[x]);
+            gy[x] = int16_t(smoothed[x] - above[x]);
+        }
     }
 
     static int directionOf(int dx, int dy)
@@ -36,19 +40,25 @@ struct SmoothedSteps {
         return lengthX > 2 * lengthY ? across : lengthY > 2 * lengthX ? down : (dx ^ dy) < 0 ? rising : 0;
     }
 
-    static void suppress(size_t n, CannyRow row, size_t width, uint32_t low, uint32_t high)
+    static void suppress(size_t n, const uint8_t* smoothed, size_t width, CannyStrengths<uint16_t> strengths,
+                         uint8_t* codes, uint32_t low, uint32_t high)
     {
-        const CannySteps alongGradient = stepsAlongGradient(ptrdiff_t(width));
+        const auto [above, here, below] = strengths;
         for (size_t x = 0; x < n; ++x) {
-            row.codes[x] = 0;
-            const uint16_t* const strength = row.strengths + x;
-            if (*strength < low)
+            codes[x] = 0;
+            const uint16_t strength = here[x];
+            if (strength < low)
                 continue;
-            const uint8_t* const here = row.smoothed + x;
-            const int code = directionOf(*here - here[-1], *here - *(here - width));
-            const ptrdiff_t step = alongGradient[size_t(code)];
-            if (*strength >= strength[step] && *strength > strength[-step])
-                row.codes[x] = uint8_t(*strength >= high ? code | weak | strong : code | weak);
+            const uint8_t* const pixel = smoothed + x;
+            const int code = directionOf(*pixel - pixel[-1], *pixel - *(pixel - width));
+            const ptrdiff_t right = code == down ? 0 : code == rising ? -1 : 1;
+            const uint16_t *const behind = (code == across ? here : below) + x + right, *const before =
+                                                                                            (code == across
+                                                                                                 ? here
+                                                                                                 : above) +
+                                                                                            x - right;
+            if (strength >= *behind && strength > *before)
+                codes[x] = uint8_t(strength >= high ? code | weak | strong : code | weak);
         }
     }
 };

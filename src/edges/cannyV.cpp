@@ -33,58 +33,57 @@ namespace {
 struct SmoothedSteps {
     static constexpr auto* threshold = nmbFilterThresholdu8V;
 
-    static uint32_t gradients(size_t n, CannyRow row, size_t width)
+    static void gradients(size_t n, const uint8_t* smoothed, size_t width, int16_t* gx, int16_t* gy)
     {
-        if (row.gx)
-            inColumns<16>(n, [=](auto columns) {
-                const uint8x16_t here = columns.load(row.smoothed);
-                const auto store = [=](int16_t* to, uint8x16_t neighbours) {
-                    columns.store(to, uint16x8x2_t{{vsubl_u8(vget_low_u8(here), vget_low_u8(neighbours)),
-                                                    vsubl_u8(vget_high_u8(here), vget_high_u8(neighbours))}});
-                };
-                store(row.gx, columns.load(row.smoothed - 1));
-                store(row.gy, columns.load(row.smoothed - width));
-            });
-        const auto strengthsOf = [=](auto columns) {
-            const uint8x16_t here = columns.load(row.smoothed);
-            const uint8x16_t x = vabdq_u8(here, columns.load(row.smoothed - 1)),
-                             y = vabdq_u8(here, columns.load(row.smoothed - width));
-            const auto squared = [](uint8x8_t x, uint8x8_t y) { return vmlal_u8(vmull_u8(x, x), y, y); };
-            return uint16x8x2_t{
-                {squared(vget_low_u8(x), vget_low_u8(y)), squared(vget_high_u8(x), vget_high_u8(y))}};
-        };
+        inColumns<16>(n, [=](auto columns) {
+            const uint8x16_t here = columns.load(smoothed);
+            const auto store = [=](int16_t* to, uint8x16_t neighbours) {
+                columns.store(to, uint16x8x2_t{{vsubl_u8(vget_low_u8(here), vget_low_u8(neighbours)),
+                                                vsubl_u8(vget_high_u8(here), vget_high_u8(neighbours))}});
+            };
+            store(gx, columns.load(smoothed - 1));
+            store(gy, columns.load(smoothed - width));
+        });
+    }
+
+    static uint32_t strengths(size_t n, const uint8_t* smoothed, size_t width, uint16_t* strengths)
+    {
         uint16x8_t strongest = vdupq_n_u16(0);
-        const auto write = [&](auto columns, const uint16x8x2_t& strengths) {
-            columns.store(row.strengths, strengths);
-            strongest = vmaxq_u16(strongest, vmaxq_u16(strengths.val[0], strengths.val[1]));
-        };
-        if (!moveBlocks<16, 2>(
-                n, [&](size_t x) { return strengthsOf(Columns<16>{x}); },
-                [&](size_t x, const uint16x8x2_t& strengths) { write(Columns<16>{x}, strengths); }))
-            inColumnEnds<16>(n, [&](auto columns) { write(columns, strengthsOf(columns)); });
+        inColumns<16>(n, [&](auto columns) {
+            columns.fetchNext(smoothed);
+            const uint8x16_t here = columns.load(smoothed);
+            const uint8x16_t x = vabdq_u8(here, columns.load(smoothed - 1)),
+                             y = vabdq_u8(here, columns.load(smoothed - width));
+            const auto squared = [](uint8x8_t x, uint8x8_t y) { return vmlal_u8(vmull_u8(x, x), y, y); };
+            const uint16x8_t low = squared(vget_low_u8(x), vget_low_u8(y)),
+                             high = squared(vget_high_u8(x), vget_high_u8(y));
+            columns.store(strengths, uint16x8x2_t{{low, high}});
+            strongest = vmaxq_u16(strongest, vmaxq_u16(low, high));
+        });
         uint16x4_t most = vmax_u16(vget_low_u16(strongest), vget_high_u16(strongest));
         most = vpmax_u16(most, most);
         return vget_lane_u16(vpmax_u16(most, most), 0);
     }
 
-    static void suppress(size_t n, CannyRow row, size_t width, uint32_t low, uint32_t high)
+    static void suppress(size_t n, const uint8_t* smoothed, size_t width, CannyStrengths<uint16_t> strengths,
+                         uint8_t* codes, uint32_t low, uint32_t high)
     {
         const uint16x8_t least = vdupq_n_u16(uint16_t(low)), enough = vdupq_n_u16(uint16_t(high));
-        const auto codesOf = [=](auto columns, const uint8_t* smoothed, const uint16_t* strengths) {
-            const uint8x8_t pixel = columns.load(smoothed), beside = columns.load(smoothed - 1),
+        const auto codesOf = [=](auto columns, const uint8_t* smoothed, CannyStrengths<uint16_t> strengths) {
+            const uint8x8_t pixel = columns.load(smoothed), left = columns.load(smoothed - 1),
                             over = columns.load(smoothed - width);
-            const uint8x8_t x = vabd_u8(pixel, beside), y = vabd_u8(pixel, over);
+            const uint8x8_t x = vabd_u8(pixel, left), y = vabd_u8(pixel, over);
             const uint8x8_t isAcross = vcgt_u8(x, vqadd_u8(y, y)), isDown = vcgt_u8(y, vqadd_u8(x, x)),
-                            isRising = veor_u8(vclt_u8(pixel, beside), vclt_u8(pixel, over));
+                            isRising = veor_u8(vclt_u8(pixel, left), vclt_u8(pixel, over));
             const auto wide = [](uint8x8_t mask) {
                 return vreinterpretq_u16_s16(vmovl_s8(vreinterpret_s8_u8(mask)));
             };
             const Directions<uint16x8_t> directions = {wide(isAcross), wide(isDown), wide(isRising)};
-            const uint16_t *const above = strengths - width, *const below = strengths + width;
-            const uint16x8_t here = columns.load(strengths),
-                             before = directions.choose(columns.load(strengths - 1), columns.load(above),
+            const auto [above, beside, below] = strengths;
+            const uint16x8_t here = columns.load(beside),
+                             before = directions.choose(columns.load(beside - 1), columns.load(above),
                                                         columns.load(above + 1), columns.load(above - 1)),
-                             behind = directions.choose(columns.load(strengths + 1), columns.load(below),
+                             behind = directions.choose(columns.load(beside + 1), columns.load(below),
                                                         columns.load(below - 1), columns.load(below + 1));
             const uint8x8_t isLargest = vmovn_u16(vandq_u16(vcgeq_u16(here, vmaxq_u16(behind, least)),
                                                             vcgtq_u16(here, before))),
@@ -99,17 +98,18 @@ struct SmoothedSteps {
         };
         // First writes 255 where a strength reaches the low threshold, else 0. Blocks of zeros are finished.
         if (!moveBlocks<8>(
-                n, [=](size_t x) { return vmovn_u16(vcgeq_u16(vld1q_u16(row.strengths + x), least)); },
-                [=](size_t x, uint8x8_t mask) { vst1_u8(row.codes + x, mask); }))
-            return inColumnEnds<8>(n, [=](auto columns) {
-                columns.store(row.codes, codesOf(columns, row.smoothed, row.strengths));
-            });
-        eachMarkedBlock<8>(row.codes, n, [=](size_t x) {
-            const uint8_t* smoothed = row.smoothed;
-            const uint16_t* strengths = row.strengths;
-            movePointer(smoothed, x);
-            movePointer(strengths, x);
-            vst1_u8(row.codes + x, codesOf(Columns<8>{0}, smoothed, strengths));
+                n, [=](size_t x) { return vmovn_u16(vcgeq_u16(vld1q_u16(strengths.here + x), least)); },
+                [=](size_t x, uint8x8_t mask) { vst1_u8(codes + x, mask); }))
+            return inColumnEnds<8>(
+                n, [=](auto columns) { columns.store(codes, codesOf(columns, smoothed, strengths)); });
+        eachMarkedBlock<8>(codes, n, [=](size_t x) {
+            const uint8_t* pixels = smoothed;
+            CannyStrengths<uint16_t> at = strengths;
+            movePointer(pixels, x);
+            movePointer(at.above, x);
+            movePointer(at.here, x);
+            movePointer(at.below, x);
+            vst1_u8(codes + x, codesOf(Columns<8>{0}, pixels, at));
         });
     }
 };
@@ -228,7 +228,12 @@ struct DerivativeSteps {
                                    vreinterpretq_u16_s16(vabsq_s16(columns.load(gy))));
             };
             if (!moveBlocks<8, 2>(
-                    n, [=](size_t x) { return read(Columns<8>{x}); },
+                    n,
+                    [=](size_t x) {
+                        fetchAhead<16>(gx + x);
+                        fetchAhead<16>(gy + x);
+                        return read(Columns<8>{x});
+                    },
                     [=](size_t x, const auto& strengths) { store<8>(to + x, strengths); }))
                 inColumnEnds<8>(n, [=](auto columns) { columns.store(to, read(columns)); });
         };
