@@ -1,26 +1,17 @@
-// The Canny detector on Sobel derivatives (nmbFilterCannyu8), for the portable and the vector variant. Steps
-// is a class with the variant's code. "derivatives" are its Sobel filters for windows of 3, 5 and 7 pixels,
-// threshold() is its nmbFilterThresholdu8_v2. For a row of n pixels it has
-//
-//     strengths(n, to, gx, gy, squared)                sets the strength of each gradient (gx, gy): |gx| +
-//                                                      |gy|, or if "squared" the square of its length
-//     mark(n, marks, strengths, gx, gy, thresholds)    writes the CannyMark of each pixel
-//
-// Strengths have 16 bits if they fit, else 32.
+// The Canny detector on Sobel derivatives (nmbFilterCannyu8), for the portable and the vector variant.
 #pragma once
 
 #include "core/marks.h"
 #include "core/rows.h"
 #include "core/scratch.h"
-#include "nimbro/edges.h"
+#include "edges/sobel.h"
 
 #include <algorithm>
+#include <concepts>
 #include <cstdlib>
 #include <cstring>
 
 namespace nmb::edges {
-
-using SobelDerivative = __typeof__(nmbFilterSobel3x3u8s16);
 
 // What is known of a pixel whose strength is a local maximum: weakEdge if it's above the low threshold only,
 // edge if it's above both. All other pixels have the mark 0.
@@ -65,6 +56,29 @@ private:
     }
 };
 
+// The code of a variant. Strengths have 16 bits if they fit, else 32.
+template <class Steps>
+concept StepsOnDerivatives = requires(const DerivedImage& image, int32_t kernelSize, size_t n,
+                                      uint32_t* strengths, const int16_t* gradients, bool squared,
+                                      uint8_t* marks, CannyStrengths<uint32_t> around,
+                                      CannyThresholds thresholds)
+{
+    // Sets the derivatives in the rows from "top" to before "bottom", the last two arguments. Calls for
+    // further rows may find them set.
+    {
+        Steps::derive(image, kernelSize, n, n)
+        } -> std::same_as<nmbResult>;
+    // Sets the strength of each of n gradients (gx, gy): |gx| + |gy|, or if "squared" the square of its
+    // length.
+    Steps::strengths(n, strengths, gradients, gradients, squared);
+    // Writes the CannyMark of each pixel.
+    Steps::mark(n, marks, around, gradients, gradients, thresholds);
+    // The variant of nmbFilterThresholdu8_v2
+    {
+        *Steps::threshold
+        } -> std::same_as<__typeof__(nmbFilterThresholdu8_v2)&>;
+};
+
 // Turns each weakEdge in the map of marks into an edge if it touches an edge, also at a corner, until nothing
 // changes. The stack holds the places in the map of those edges whose neighbours haven't been checked yet;
 // "top" points behind the last one. Edges that are found from place "end" on aren't checked.
@@ -87,15 +101,18 @@ inline void growEdges(uint8_t* map, size_t pitch, const uint32_t* stack, uint32_
     }
 }
 
-template <class Steps>
+template <StepsOnDerivatives Steps>
 nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
                               int32_t kernelSize, int32_t low, int32_t high, uint32_t normType, uint8_t* dst,
                               uint32_t dstStride, int16_t* gx, int16_t* gy, uint32_t gradStride)
 {
     if (kernelSize != 3 && kernelSize != 5 && kernelSize != 7)
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    const nmbResult derived = Steps::derivatives[kernelSize / 2 - 1](src, width, height, srcStride, gx, gy,
-                                                                     gradStride, NIMBRO_BORDER_CLAMP, 0);
+    // Derivatives are calculated a few rows at a time, so that they are still in the cache for the next
+    // steps.
+    constexpr size_t atOnce = 16;
+    const DerivedImage image = {width, height, {src, srcStride}, {gx, gradStride}, {gy, gradStride}};
+    const nmbResult derived = Steps::derive(image, kernelSize, 0, std::min<size_t>(atOnce, height));
     if (derived != NIMBRO_RESULT_OK)
         return derived;
 
@@ -117,7 +134,6 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
         return squared ? most * most : most;
     };
     const CannyThresholds thresholds = {threshold(low), threshold(high)};
-    const Plane<const int16_t> planeX(gx, gradStride), planeY(gy, gradStride);
     // Checks the neighbours of the edges in a row of the map. The row below it has the last marks so far: its
     // edges come next.
     const auto growRow = [=, map = map, stack = stack](size_t row) {
@@ -130,16 +146,19 @@ nmbResult detectOnDerivatives(const uint8_t* src, uint32_t width, uint32_t heigh
     };
     const auto markRows = [&, map = map]<class Strength>(Strength* rows) {
         Strength *above = rows + 1, *here = above + pitch, *below = here + pitch;
-        Steps::strengths(width, here, planeX.row(0), planeY.row(0), squared);
+        Steps::strengths(width, here, gx, gy, squared);
         for (size_t y = 0; y < height; ++y) {
-            if (y + 1 < height)
-                Steps::strengths(width, below, planeX.row(y + 1), planeY.row(y + 1), squared);
+            const size_t next = y + 1;
+            if (next < height && next % atOnce == 0)
+                Steps::derive(image, kernelSize, next, std::min<size_t>(next + atOnce, height));
+            if (next < height)
+                Steps::strengths(width, below, image.dx.row(next), image.dy.row(next), squared);
             else
                 std::fill_n(below, width, 0);
             const size_t row = (y + 1) * pitch;
             map[row] = map[row + width + 1] = 0;
-            Steps::mark(width, map + row + 1, CannyStrengths<Strength>{above, here, below}, planeX.row(y),
-                        planeY.row(y), thresholds);
+            Steps::mark(width, map + row + 1, CannyStrengths<Strength>{above, here, below}, image.dx.row(y),
+                        image.dy.row(y), thresholds);
             growRow(row - pitch);
             std::swap(above, here);
             std::swap(here, below);

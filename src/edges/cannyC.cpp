@@ -108,9 +108,18 @@ void nmbFilterCanny3x3u8_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t src
 namespace {
 
 struct DerivativeSteps {
-    static constexpr SobelDerivative* derivatives[] = {nmbFilterSobel3x3u8s16C, nmbFilterSobel5x5u8s16C,
-                                                       nmbFilterSobel7x7u8s16C};
     static constexpr auto* threshold = nmbFilterThresholdu8C;
+
+    // The first call sets all rows.
+    static nmbResult derive(const DerivedImage& image, int32_t kernelSize, size_t top, size_t)
+    {
+        constexpr auto three = nmbFilterSobel3x3u8s16C, five = nmbFilterSobel5x5u8s16C,
+                       seven = nmbFilterSobel7x7u8s16C;
+        const auto filter = kernelSize == 3 ? three : kernelSize == 5 ? five : seven;
+        return top ? NIMBRO_RESULT_OK
+                   : filter(image.src.data, image.width, image.height, image.src.stride, image.dx.data,
+                            image.dy.data, image.dx.stride, NIMBRO_BORDER_CLAMP, 0);
+    }
 
     template <class Strength>
     static void strengths(size_t n, Strength* to, const int16_t* gx, const int16_t* gy, bool squared)

@@ -214,9 +214,14 @@ uint8x8_t areAbove(const uint32_t* strengths, uint32x4_t low)
 }
 
 struct DerivativeSteps {
-    static constexpr SobelDerivative* derivatives[] = {nmbFilterSobel3x3u8s16V, nmbFilterSobel5x5u8s16V,
-                                                       nmbFilterSobel7x7u8s16V};
     static constexpr auto* threshold = nmbFilterThresholdu8V;
+
+    static nmbResult derive(const DerivedImage& image, int32_t kernelSize, size_t top, size_t bottom)
+    {
+        constexpr auto three = deriveRowsV<3>, five = deriveRowsV<5>, seven = deriveRowsV<7>;
+        (kernelSize == 3 ? three : kernelSize == 5 ? five : seven)(image, top, bottom);
+        return NIMBRO_RESULT_OK;
+    }
 
     template <class Strength>
     static void strengths(size_t n, Strength* to, const int16_t* gx, const int16_t* gy, bool squared)
@@ -228,12 +233,7 @@ struct DerivativeSteps {
                                    vreinterpretq_u16_s16(vabsq_s16(columns.load(gy))));
             };
             if (!moveBlocks<8, 2>(
-                    n,
-                    [=](size_t x) {
-                        fetchAhead<16>(gx + x);
-                        fetchAhead<16>(gy + x);
-                        return read(Columns<8>{x});
-                    },
+                    n, [=](size_t x) { return read(Columns<8>{x}); },
                     [=](size_t x, const auto& strengths) { store<8>(to + x, strengths); }))
                 inColumnEnds<8>(n, [=](auto columns) { columns.store(to, read(columns)); });
         };

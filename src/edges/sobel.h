@@ -1,6 +1,7 @@
 // Sobel derivatives as separable convolutions: what the portable and the vector variant share.
 #pragma once
 
+#include "core/rows.h"
 #include "filters/offers.h"
 
 #include <iterator>
@@ -36,5 +37,17 @@ nmbResult deriveBoth(const uint8_t* src, uint32_t width, uint32_t height, uint32
                           borderValue, region);
     return result;
 }
+
+// An image, and where its derivatives go. dx or dy may be null.
+struct DerivedImage {
+    uint32_t width, height;
+    Plane<const uint8_t> src;
+    Plane<int16_t> dx, dy;
+};
+
+// The vector variant for windows of 3, 5 or 7 pixels and NIMBRO_BORDER_CLAMP, for the rows from "top" to
+// before "bottom"
+template <size_t taps>
+void deriveRowsV(const DerivedImage& image, size_t top, size_t bottom);
 
 } // namespace nmb::edges

@@ -118,36 +118,36 @@ void copyClamped(uint8_t* to, const uint8_t* row, size_t width, ptrdiff_t first,
     std::fill_n(to + before + inside, n - before - inside, row[width - 1]);
 }
 
-// Calculates the derivatives of all pixels but the "margin" outermost ones. Where a window reaches outside
-// the image, the outermost pixels are repeated. dx or dy may be null.
+// Calculates the derivatives in the rows from "top" to before "bottom", but for "margin" columns on each
+// side. Where a window reaches outside the image, the outermost pixels are repeated.
 template <size_t taps>
-void deriveClamped(Plane<const uint8_t> src, size_t width, size_t height, Plane<int16_t> dx,
-                   Plane<int16_t> dy, size_t margin)
+void deriveRows(const DerivedImage& image, size_t margin, size_t top, size_t bottom)
 {
     constexpr size_t reach = taps / 2;
+    const auto [width, height, src, dx, dy] = image;
     uint8_t pixels[(tileHeight + taps) * pitch];
     int16_t unwanted[tileWidth];
-    for (size_t top = margin; top + margin < height; top += tileHeight) {
-        const size_t rows = std::min(tileHeight, height - margin - top);
+    for (; top < bottom; top += tileHeight) {
+        const size_t rows = std::min(tileHeight, bottom - top);
         for (size_t left = margin; left + margin < width; left += tileWidth) {
             const size_t columns = std::min(tileWidth, width - margin - left);
-            const auto derive = [&](const uint8_t* from, uint32_t stride) {
-                const auto tile = [&](Plane<int16_t> plane) {
-                    return plane.data ? Plane(plane.row(top) + left, plane.stride) : Plane(unwanted, 0);
-                };
-                deriveTile<taps>(from, stride, uint32_t(columns), uint32_t(rows), tile(dx), tile(dy));
+            const auto tile = [&](Plane<int16_t> plane) {
+                return plane.data ? Plane(plane.row(top) + left, plane.stride) : Plane(unwanted, 0);
             };
+            const uint8_t* from = pixels;
+            uint32_t stride = pitch;
             // The steps above fill whole vectors, for which they read up to a row and 16 columns more.
             if (top >= reach && left >= reach && top + rows + reach < height &&
                 left + columns + 16 <= width) {
-                derive(src.row(top - reach) + left - reach, src.stride);
-                continue;
+                from = src.row(top - reach) + left - reach;
+                stride = src.stride;
+            } else {
+                for (size_t y = 0; y < rows + taps; ++y)
+                    copyClamped(pixels + y * pitch,
+                                src.row(std::min<size_t>(std::max(top + y, reach) - reach, height - 1)),
+                                width, ptrdiff_t(left) - ptrdiff_t(reach), columns + 16);
             }
-            for (size_t y = 0; y < rows + taps; ++y)
-                copyClamped(pixels + y * pitch,
-                            src.row(std::min(std::max(top + y, reach) - reach, height - 1)), width,
-                            ptrdiff_t(left) - ptrdiff_t(reach), columns + 16);
-            derive(pixels, pitch);
+            deriveTile<taps>(from, stride, uint32_t(columns), uint32_t(rows), tile(dx), tile(dy));
         }
     }
 }
@@ -156,24 +156,33 @@ template <class Kernels>
 nmbResult derive(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dx,
                  int16_t* dy, uint32_t dxyStride, nmbBorderType borderType, uint8_t borderValue)
 {
-    constexpr size_t taps = std::size(Kernels::smooth);
-    const bool isClamped = borderType == NIMBRO_BORDER_CLAMP;
-    if (!isClamped) {
-        const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
-            src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_FRAME);
-        if (result != NIMBRO_RESULT_OK)
-            return result;
-        if constexpr (taps == 3) {
-            nmbImageGradientSobelPlanars16_v3V(src, width, height, srcStride, dx, dy, dxyStride);
-            return result;
-        }
+    constexpr uint32_t taps = std::size(Kernels::smooth), reach = taps / 2;
+    const DerivedImage image = {width, height, {src, srcStride}, {dx, dxyStride}, {dy, dxyStride}};
+    if (borderType == NIMBRO_BORDER_CLAMP) {
+        deriveRows<taps>(image, 0, 0, height);
+        return NIMBRO_RESULT_OK;
     }
-    deriveClamped<taps>({src, srcStride}, width, height, {dx, dxyStride}, {dy, dxyStride},
-                        isClamped ? 0 : taps / 2);
-    return NIMBRO_RESULT_OK;
+    const nmbResult result = deriveBoth<nmbFilterConvSepMxNs16V, Kernels>(
+        src, width, height, srcStride, dx, dy, dxyStride, borderType, borderValue, NIMBRO_REGION_FRAME);
+    if (result != NIMBRO_RESULT_OK)
+        return result;
+    if constexpr (taps == 3)
+        nmbImageGradientSobelPlanars16_v3V(src, width, height, srcStride, dx, dy, dxyStride);
+    else
+        deriveRows<taps>(image, reach, reach, std::max(height, reach) - reach);
+    return result;
 }
 
 } // namespace
+
+template <size_t taps>
+void nmb::edges::deriveRowsV(const DerivedImage& image, size_t top, size_t bottom)
+{
+    deriveRows<taps>(image, 0, top, bottom);
+}
+template void nmb::edges::deriveRowsV<3>(const DerivedImage&, size_t, size_t);
+template void nmb::edges::deriveRowsV<5>(const DerivedImage&, size_t, size_t);
+template void nmb::edges::deriveRowsV<7>(const DerivedImage&, size_t, size_t);
 
 nmbResult nmbFilterSobel3x3u8s16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride,
