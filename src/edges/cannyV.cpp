@@ -103,13 +103,7 @@ struct SmoothedSteps {
             return inColumnEnds<8>(
                 n, [=](auto columns) { columns.store(codes, codesOf(columns, smoothed, strengths)); });
         eachMarkedBlock<8>(codes, n, [=](size_t x) {
-            const uint8_t* pixels = smoothed;
-            CannyStrengths<uint16_t> at = strengths;
-            movePointer(pixels, x);
-            movePointer(at.above, x);
-            movePointer(at.here, x);
-            movePointer(at.below, x);
-            vst1_u8(codes + x, codesOf(Columns<8>{0}, pixels, at));
+            vst1_u8(codes + x, codesOf(Columns<8>{0}, smoothed + x, strengths + x));
         });
     }
 };
@@ -227,15 +221,11 @@ struct DerivativeSteps {
     static void strengths(size_t n, Strength* to, const int16_t* gx, const int16_t* gy, bool squared)
     {
         const auto write = [=](auto strengthsOf) {
-            const auto read = [=](auto columns) {
+            inColumns<8>(n, [=](auto columns) {
                 // Absolute values are read as unsigned numbers, since that of -32768 is 32768.
-                return strengthsOf(vreinterpretq_u16_s16(vabsq_s16(columns.load(gx))),
-                                   vreinterpretq_u16_s16(vabsq_s16(columns.load(gy))));
-            };
-            if (!moveBlocks<8, 2>(
-                    n, [=](size_t x) { return read(Columns<8>{x}); },
-                    [=](size_t x, const auto& strengths) { store<8>(to + x, strengths); }))
-                inColumnEnds<8>(n, [=](auto columns) { columns.store(to, read(columns)); });
+                columns.store(to, strengthsOf(vreinterpretq_u16_s16(vabsq_s16(columns.load(gx))),
+                                              vreinterpretq_u16_s16(vabsq_s16(columns.load(gy)))));
+            });
         };
         const auto inHalves = [=](auto strengthsOf) {
             write([=](uint16x8_t x, uint16x8_t y) {
@@ -268,11 +258,7 @@ struct DerivativeSteps {
             [=](size_t x, uint8x8_t mask) { vst1_u8(marks + x, mask); });
         eachMarkedBlock<8>(marks, n, [=](size_t x) {
             const auto directions = directionsOf(vld1q_s16(gx + x), vld1q_s16(gy + x));
-            CannyStrengths<Strength> at = strengths;
-            movePointer(at.above, x);
-            movePointer(at.here, x);
-            movePointer(at.below, x);
-            vst1_u8(marks + x, marksOfEight(at, directions, low, high));
+            vst1_u8(marks + x, marksOfEight(strengths + x, directions, low, high));
         });
     }
 };
