@@ -5,6 +5,7 @@
 #include "resampling/source.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace nmb::resampling {
 
@@ -212,8 +213,19 @@ inline void sampleNearest(const Source& src, uint8_t* to, ClippedSpan span)
     const auto run = [&](size_t first, size_t end) {
         uint32_t x = static_cast<uint32_t>(shifted.xAt(first)), y = static_cast<uint32_t>(shifted.yAt(first));
         const uint32_t xStep = static_cast<uint32_t>(span.xStep), yStep = static_cast<uint32_t>(span.yStep);
-        for (size_t i = first; i < end; ++i, x += xStep, y += yStep)
-            to[i] = src.pixels.row(y >> 16)[x >> 16];
+        const auto next = [&] {
+            const uint8_t pixel = src.pixels.row(y >> 16)[x >> 16];
+            x += xStep;
+            y += yStep;
+            return pixel;
+        };
+        size_t i = first;
+        for (; i + 4 <= end; i += 4) {
+            const uint8_t four[] = {next(), next(), next(), next()};
+            memcpy(to + i, four, sizeof four);
+        }
+        for (; i < end; ++i)
+            to[i] = next();
     };
     shifted.split(std::min(int64_t(src.width) << 16, limit) - 1,
                   std::min(int64_t(src.height) << 16, limit) - 1, run, single);

@@ -23,19 +23,17 @@ inline void setQ11(Q11Axis axis, uint32_t i, float position)
     axis.set(i, pixel, weight(1 - part), weight(part));
 }
 
-// Scales an image. Method is a class with the loops of one variant. It has what Interpolation asks for
-// (interpolate.h), and
-//
-//     setAxis(axis, position)   sets the source pixels and weights for each pixel i of the result, whose
-//                               centre lies at position(i) in the source: by setQ11(), or alike in vectors
-//
-// and may have
-//
-//     byTwo(src, srcWidth, srcHeight, dst, dstWidth, dstHeight)
-//                               scales by some exact ratios faster, or returns false
-//
-// Results depend on the precision of the positions: double for rows, single for columns.
-template <class Method>
+// setAxis(axis, position) sets the source pixels and weights for each pixel i of the result, whose centre
+// lies at position(i) in the source: by setQ11(), or alike in vectors.
+template <class T>
+concept Q11Lines = LineMethod<T> && requires(Q11Axis axis, float (*position)(uint32_t))
+{
+    T::setAxis(axis, position);
+};
+
+// Scales an image. Method may have a function byTwo() that scales by some exact ratios faster, or returns
+// false. Results depend on the precision of the positions: double for rows, single for columns.
+template <Q11Lines Method>
 bool scaleBilinear(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                    uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {

@@ -15,8 +15,6 @@ namespace {
 struct Q11Numbers {
     using Weight = uint16_t;
     using Line = uint32_t;
-    static constexpr bool mixesLines = false;
-    static constexpr size_t blocksOfRows = 2;
     static constexpr bool holdsAll = true;
     struct Weights;
 
@@ -106,13 +104,6 @@ void setEight(const Q11Axis& axis, uint32_t i, const float (&positions)[8])
 
 struct Q11Method : VectorLines<Q11Numbers> {
     using VectorLines::VectorLines;
-
-    // Not inlined, so that the compiler keeps more of the loops in registers.
-    template <class... T>
-    [[gnu::noinline]] bool together(T... arguments) const
-    {
-        return VectorLines::together(arguments...);
-    }
 
     static constexpr auto byTwo = scaleBilinearByTwo;
 

@@ -76,33 +76,6 @@ void reducePairs(const uint8_t* from, uint8_t* to, uint32_t n, Next&& next)
     }
 }
 
-// Reduces a row of Cb, Cr pairs to n boxes that are one or two pairs wide. Calculates both bytes of a pair at
-// once: the mean of two values, rounded up, is (a | b) - ((a ^ b) >> 1).
-void reduceNarrowPairs(const uint8_t* from, uint8_t* to, uint32_t n, const uint8_t* widths)
-{
-    const auto load = [](const uint8_t* pair) {
-        uint16_t both;
-        memcpy(&both, pair, 2);
-        return uint32_t(both);
-    };
-    const auto mean = [](uint32_t first, uint32_t last) {
-        return static_cast<uint16_t>((first | last) - ((first ^ last) >> 1 & 0x7F7F));
-    };
-    uint32_t x = 0;
-    // Two boxes at once hide the latency of their loads.
-    for (; x + 2 <= n; x += 2, to += 4) {
-        const uint8_t *const second = from + 2 * widths[x], *const end = second + 2 * widths[x + 1];
-        const uint32_t a = load(from), b = load(second - 2), c = load(second), d = load(end - 2);
-        const uint16_t means[] = {mean(a, b), mean(c, d)};
-        memcpy(to, means, sizeof means);
-        from = end;
-    }
-    if (x < n) {
-        const uint16_t last = mean(load(from), load(from + 2 * widths[x] - 2));
-        memcpy(to, &last, sizeof last);
-    }
-}
-
 void addRow(uint16_t* sums, const uint8_t* row, size_t n)
 {
     for (size_t i = 0; i < n; ++i)
@@ -171,10 +144,7 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
         return;
     const auto reduce = [=, widths = widths](const uint8_t* row, uint8_t* pairs) {
         const uint8_t* next = widths;
-        if (srcWidth <= uint64_t(dstWidth) * 2)
-            reduceNarrowPairs(row, pairs, dstWidth, widths);
-        else
-            reducePairs(row, pairs, dstWidth, [&] { return *next++; });
+        reducePairs(row, pairs, dstWidth, [&] { return *next++; });
     };
     Runs runs(srcHeight, dstHeight);
     size_t row = 0;
@@ -184,12 +154,6 @@ void nmbScaleDownMNInterleaveu8C(const uint8_t* src, uint32_t srcWidth, uint32_t
         reduce(from.row(row++), result);
         if (rows == 1)
             continue;
-        if (rows == 2) { // two rows can be averaged directly, without "sums"
-            reduce(from.row(row++), reduced);
-            for (size_t i = 0; i < bytes; ++i)
-                result[i] = static_cast<uint8_t>((result[i] + reduced[i] + 1) >> 1);
-            continue;
-        }
         std::copy_n(result, bytes, sums);
         for (uint32_t i = 1; i < rows; ++i) {
             reduce(from.row(row++), reduced);

@@ -89,6 +89,7 @@ public:
 
     void add(size_t stride)
     {
+        fetchAhead<lengthFor(Columns)>(from_);
         sums_ = addRow<Columns>(sums_, Stretch<lengthFor(Columns)>(from_), first_, isWide_);
         from_ += stride;
     }
@@ -149,6 +150,7 @@ public:
             else
                 sums = vaddw_u8(sums, means_(addRow<Columns>(vdupq_n_u16(0), row, first_, isWide_)));
         };
+        fetchAhead<2 * lengthFor(Columns)>(from_);
         const uint8x16x2_t low = vld2q_u8(from_);
         if constexpr (Columns == 1) {
             addMeans(cb_, low.val[0]);
@@ -185,22 +187,22 @@ public:
         if (width < 8 || width > 8 * mostWindows)
             return false;
         const uint32_t columns = columnsOf(srcWidth, width);
-        return columns <= 3 && srcHeight <= uint64_t(height) * Boxes<1>::mostRows(columns);
+        return columns <= 3 && srcWidth >= lengthFor(columns) &&
+               srcHeight <= uint64_t(height) * Boxes<1>::mostRows(columns);
     }
 
     // For sizes that serves() accepts. counts[x] is the number of columns in box x.
     EightBoxes(const uint8_t* counts, uint32_t srcWidth, uint32_t width)
-        : srcWidth_(srcWidth), width_(width), columns_(columnsOf(srcWidth, width)),
-          count_(Windows::count(width))
+        : columns_(columnsOf(srcWidth, width)), count_(LookUps::count(width))
     {
         const uint32_t length = lengthFor(columns_);
         uint32_t x = 0, column = 0;
         uint8x8_t most = vdup_n_u8(0);
         for (uint32_t i = 0; i < count_; ++i) {
             BoxWindow& window = windows_[i];
-            for (window.x = Windows::first(width, i); x < window.x; ++x)
+            for (window.x = LookUps::first(width, i); x < window.x; ++x)
                 column += counts[x];
-            window.begin = std::min(column, std::max(srcWidth, length) - length);
+            window.begin = std::min(column, srcWidth - length);
             const uint8x8_t zero = vdup_n_u8(0), widths = vld1_u8(counts + x),
                             isWide = vsub_u8(widths, vdup_n_u8(static_cast<uint8_t>(columns_)));
             // Adds up the widths: each box ends where the next one begins, as an index into the Stretch.
@@ -245,20 +247,8 @@ private:
     void reduceBy(Plane<const uint8_t> src, uint32_t srcHeight, Plane<uint8_t> dst, uint32_t height) const
     {
         using Eight = Boxes<Columns>;
-        // Loading a Stretch reads 16 or 32 pixels. Source rows with fewer are first copied to "padded", so
-        // that nothing behind them is read.
-        constexpr size_t room = lengthFor(Columns) * Eight::channels;
-        uint8_t padded[Eight::mostRows(Columns) * room];
-        const bool isNarrow = srcWidth_ < lengthFor(Columns);
         eachRowOfBoxes(src, srcHeight, dst, height, [&](const uint8_t* from, uint32_t rows, uint8_t* to) {
-            size_t stride = src.stride;
-            if (isNarrow) {
-                for (size_t row = 0; row < rows; ++row)
-                    copyFew(padded + row * room, from + row * stride, srcWidth_ * Eight::channels);
-                from = padded;
-                stride = room;
-            }
-            average<Eight>(from, stride, rows, to);
+            average<Eight>(from, src.stride, rows, to);
         });
     }
 
@@ -282,7 +272,7 @@ private:
             write(Eight(from, window[0]), Eight(from, window[1]));
     }
 
-    const uint32_t srcWidth_, width_, columns_, count_; // count_ is the number of windows.
+    const uint32_t columns_, count_; // count_ is the number of windows.
     bool fits_;
     BoxWindow windows_[mostWindows];
 };

@@ -23,6 +23,8 @@ void quarter(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint3
         coverColumns(
             width, [=](size_t x) { vst1_u8(to + x, eight(x)); },
             [=](size_t x) {
+                fetchAhead<64>(top + 4 * x);
+                fetchAhead<64>(bottom + 4 * x);
                 const uint8x8_t left = eight(x), right = eight(x + 8);
                 vst1q_u8(to + x, vcombine_u8(left, right));
             });
@@ -79,6 +81,7 @@ void doubleBilinear(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width
                       {vld1_u8(top + x + 1), vld1_u8(bottom + x + 1)});
             },
             [=](size_t x) {
+                fetchAhead<16>(bottom + x);
                 const uint8x16_t a = vld1q_u8(top + x), b = vld1q_u8(bottom + x), c = vld1q_u8(top + x + 1),
                                  d = vld1q_u8(bottom + x + 1);
                 write(x, {vget_low_u8(a), vget_low_u8(b)}, {vget_low_u8(c), vget_low_u8(d)});

@@ -5,6 +5,7 @@
 #include "core/scratch.h"
 
 #include <algorithm>
+#include <concepts>
 #include <utility>
 
 namespace nmb::resampling {
@@ -30,22 +31,21 @@ struct Axis {
     }
 };
 
-// Scales an image. Usage: construct, test for memory, set both axes, run(). A "line" is a source row that has
-// been interpolated to the width of the result. Method is a class with the loops of one variant. It has
-//
-//     Method(columns, source width, tables)             a constructor. "tables" is memory for
-//                                                       Method::tables(width) elements of type Method::Table
-//     along(columns, row, line)                         interpolates a source row to a line
-//     between(near line, far line, weights..., to, n)   interpolates two lines to a row of the result
-//
-// and may have
-//
-//     together(columns, near line or null, near row, far row, far line, weights..., to)
-//                                                       does along() for the far row and between() at once,
-//                                                       or returns false. Without a near line it does along()
-//                                                       for the near row, too, but doesn't store that line.
-//     mixesLines                                        whether together() takes a near line
-template <class Method>
+// The loops of one variant. A line is a source row that has been interpolated to the width of the result.
+template <class T>
+concept LineMethod = requires(const T method, const Axis<typename T::Weight> columns, const uint8_t* row,
+                              typename T::Line* line, typename T::Weight weight, uint8_t* to)
+{
+    // Constructed from the columns, the width of the source, and memory for tables(width of the result)
+    // elements
+    requires std::constructible_from<T, decltype(columns), uint32_t, typename T::Table*>;
+    Size(T::tables(uint32_t()));
+    method.along(columns, row, line);                         // interpolates a source row to a line
+    method.between(line, line, weight, weight, to, size_t()); // interpolates two lines to a row of the result
+};
+
+// Scales an image. Usage: construct, test for memory, set both axes, run().
+template <LineMethod Method>
 class Interpolation {
 public:
     using Weight = typename Method::Weight;
@@ -82,17 +82,6 @@ public:
             const size_t nearRow = rows.at[y], farRow = nearRow + rows.next;
             if (far.row == nearRow)
                 std::swap(near, far);
-            if constexpr (requires { Method::mixesLines; }) {
-                // A near line that isn't here yet won't be stored, so no other row may need it.
-                const bool hasNear = near.row == nearRow,
-                           isNearDone = y + 1 == rows.size || rows.at[y + 1] != nearRow;
-                if (far.row != farRow && (hasNear ? Method::mixesLines : isNearDone) &&
-                    method.together(columns, hasNear ? near.line : nullptr, src.row(nearRow), src.row(farRow),
-                                    far.line, rows.near[y], rows.far[y], dst.row(y))) {
-                    far.row = farRow;
-                    continue;
-                }
-            }
             if (near.row != nearRow)
                 method.along(columns, src.row(near.row = nearRow), near.line);
             if (far.row != farRow)

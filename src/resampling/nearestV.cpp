@@ -43,16 +43,7 @@ private:
     uint16_t last_;                // the last source pixel
 };
 
-// Scales the width by a simple ratio and the height by any other.
-void scaleRows(const StepRatio& ratio, Plane<const uint8_t> src, Plane<uint8_t> dst, const NearestMap& map)
-{
-    StepPixels rows(map.rows);
-    eachRows(rows, map.rows.dst, [&](const uint16_t* sources, uint32_t y, uint32_t n) {
-        ratio.scaleRows(src, sources, {dst.row(y), dst.stride}, map.columns.dst, n, map.columns.drift < 0);
-    });
-}
-
-// Scales without tables where the ratio of the widths is simple. Returns false, with nothing written, for
+// Scales without tables where both axes have the same simple ratio. Returns false, with nothing written, for
 // other ratios. Both steps must be valid.
 bool scaleByRatio(Plane<const uint8_t> src, Plane<uint8_t> dst, const NearestMap& map)
 {
@@ -62,12 +53,9 @@ bool scaleByRatio(Plane<const uint8_t> src, Plane<uint8_t> dst, const NearestMap
     // while the error is smaller than that, it only changes positions that are integers, and those only if it
     // is negative.
     const auto isSmall = [=](const NearestStep& step) { return std::abs(step.drift) * ratio->dst <= 1; };
-    if (!ratio || !isSmall(columns))
+    if (!ratio || !ratio->is(rows.src, rows.dst) || !isSmall(columns) || !isSmall(rows))
         return false;
-    if (ratio->is(rows.src, rows.dst) && isSmall(rows))
-        ratio->scale(src, dst, columns.dst, rows.dst, columns.drift < 0, rows.drift < 0);
-    else
-        scaleRows(*ratio, src, dst, map);
+    ratio->scale(src, dst, columns.dst, rows.dst, columns.drift < 0, rows.drift < 0);
     return true;
 }
 

@@ -35,20 +35,6 @@ private:
     Pick* pick_ = nullptr; // null if none of the methods[] suits the columns
 };
 
-// Calls use(sources, y, n) for blocks of up to 64 rows of the result: row y + i is made of source row
-// sources[i]. "rows" is as in pickPixels().
-template <class Rows, class Use>
-void eachRows(Rows& rows, uint32_t height, const Use& use)
-{
-    constexpr uint32_t most = 64;
-    uint16_t sources[most];
-    for (uint32_t y = 0, n; y < height; y += n) {
-        n = std::min(height - y, most);
-        rows.next(sources, n);
-        use(sources, y, n);
-    }
-}
-
 // Scales an image by copying single pixels. "columns" and "rows" have a function next(to, n), which sets
 // to[i] to the index of the source column or row that is copied, for the next n columns or rows of the
 // result. n is a multiple of 8 except in the last call, and "to" has room for a multiple of 8. Rows of more
@@ -60,9 +46,12 @@ bool pickPixels(Plane<const uint8_t> src, uint32_t srcWidth, Columns columns, Ro
     const auto pick = [&](uint16_t* fromColumns, uint8_t* memory) {
         columns.next(fromColumns, dstWidth);
         const PixelPicker picker(fromColumns, dstWidth, srcWidth, memory);
-        eachRows(rows, dstHeight, [&](const uint16_t* sources, uint32_t y, uint32_t n) {
-            picker.pick(src, sources, {dst.row(y), dst.stride}, n);
-        });
+        uint16_t fromRows[64];
+        for (uint32_t y = 0, n; y < dstHeight; y += n) {
+            n = std::min(dstHeight - y, 64u);
+            rows.next(fromRows, n);
+            picker.pick(src, fromRows, {dst.row(y), dst.stride}, n);
+        }
     };
     constexpr uint32_t narrow = 160;
     if (dstWidth <= narrow) {

@@ -75,9 +75,12 @@ private:
             }
             if constexpr (Eights % 2)
                 places[Eights - 1] = vld1_u8(strip->places + 8 * (Eights - 1));
+            fetchAhead<Length>(fromA + begin);
             lookUp(fromA + begin, places, a);
-            if constexpr (!AreSame)
+            if constexpr (!AreSame) {
+                fetchAhead<Length>(fromB + begin);
                 lookUp(fromB + begin, places, b);
+            }
             begin = (++strip)->begin; // for the next strip, before it is needed
             store(a, toA);
             store(AreSame ? a : b, toB);

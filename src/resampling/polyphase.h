@@ -42,27 +42,27 @@ inline uint8_t applyTaps(const PhaseTaps& taps, int a, int b, int c, int d)
 
 // Where to filter for a source position: the first of four source pixels, and their taps. Positions have 17
 // fractional bits; 1 << 17 is the centre of the first pixel.
-struct Place {
+struct TapPosition {
     int32_t first; // source pixel of the first tap
     const PhaseTaps& taps;
 
-    explicit Place(int32_t position)
+    explicit TapPosition(int32_t position)
         : first((position < 0 ? (position >> 17) + 1 : (position + 2048) >> 17) - 2),
           taps(phases.phase[((position >> 11 & 63) + 1) / 2 % 32])
     {
     }
 };
 
-struct PlaceSteps {
+struct TapSteps {
     int32_t start, step;
 
-    PlaceSteps(uint32_t src, uint32_t dst)
+    TapSteps(uint32_t src, uint32_t dst)
         : start(static_cast<int32_t>(((src << 17) / dst + (1 << 17)) >> 1)),
           step(static_cast<int32_t>((src << 17) / dst))
     {
     }
 
-    Place operator()(uint32_t i) const { return Place(start + static_cast<int32_t>(i) * step); }
+    TapPosition operator()(uint32_t i) const { return TapPosition(start + static_cast<int32_t>(i) * step); }
 };
 
 // ---- The image. It is filtered down the columns first, to one line for each channel. Filter is a class with
@@ -88,24 +88,25 @@ void enlarge(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t
 {
     const Plane from{src, srcStride ? srcStride : uint32_t(Channels * srcWidth)};
     const Plane to{dst, dstStride ? dstStride : uint32_t(Channels * dstWidth)};
-    const Filter filter(PlaceSteps(srcWidth, dstWidth), srcWidth, dstWidth);
+    const Filter filter(TapSteps(srcWidth, dstWidth), srcWidth, dstWidth);
     if (!filter.lines())
         return;
     uint8_t* lines[Channels];
     for (size_t c = 0; c < Channels; ++c)
         lines[c] = filter.lines() + c * (srcWidth + lineMargin) + lineBegin;
 
-    PlaceSteps steps(srcHeight, dstHeight);
+    TapSteps steps(srcHeight, dstHeight);
     // Interleaved chroma is sampled higher up in the source than a single channel: by 1/2 row if the heights
     // are equal, by up to 3/4 row when enlarged. Results must keep this shift.
     if (Channels == 2)
         steps.start = (steps.step + steps.start - 0x20800) >> 1;
     for (uint32_t y = 0; y < dstHeight; ++y) {
-        const Place place = steps(y);
+        const TapPosition position = steps(y);
         const uint8_t* rows[4];
         for (int32_t i = 0; i < 4; ++i)
-            rows[i] = from.row(static_cast<size_t>(std::clamp(place.first + i, 0, int32_t(srcHeight) - 1)));
-        filter.down(rows, place.taps, lines, srcWidth);
+            rows[i] =
+                from.row(static_cast<size_t>(std::clamp(position.first + i, 0, int32_t(srcHeight) - 1)));
+        filter.down(rows, position.taps, lines, srcWidth);
         for (uint8_t* line : lines) {
             std::fill_n(line - lineBegin, lineBegin, line[0]);
             std::fill_n(line + srcWidth, lineBegin, line[srcWidth - 1]);

@@ -7,12 +7,12 @@ namespace {
 
 template <size_t Channels>
 struct Filter {
-    Filter(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
-        : steps(steps), dstWidth(dstWidth), memory(bytesOfLines<Channels>(srcWidth), unalignedScratch)
+    Filter(TapSteps steps, uint32_t srcWidth, uint32_t dstWidth)
+        : steps_(steps), dstWidth_(dstWidth), memory_(bytesOfLines<Channels>(srcWidth), unalignedScratch)
     {
     }
 
-    uint8_t* lines() const { return memory; }
+    uint8_t* lines() const { return memory_; }
 
     void down(const uint8_t* const (&rows)[4], const PhaseTaps& taps, uint8_t* const (&lines)[Channels],
               size_t n) const
@@ -26,19 +26,19 @@ struct Filter {
 
     void across(const uint8_t* const (&lines)[Channels], uint8_t* to) const
     {
-        for (uint32_t x = 0; x < dstWidth; ++x) {
-            const Place place = steps(x);
+        for (uint32_t x = 0; x < dstWidth_; ++x) {
+            const TapPosition position = steps_(x);
             for (const uint8_t* line : lines) {
-                const uint8_t* at = line + place.first;
-                *to++ = applyTaps(place.taps, at[0], at[1], at[2], at[3]);
+                const uint8_t* at = line + position.first;
+                *to++ = applyTaps(position.taps, at[0], at[1], at[2], at[3]);
             }
         }
     }
 
 private:
-    PlaceSteps steps;
-    uint32_t dstWidth;
-    Scratch<uint8_t> memory;
+    TapSteps steps_;
+    uint32_t dstWidth_;
+    Scratch<uint8_t> memory_;
 };
 
 } // namespace

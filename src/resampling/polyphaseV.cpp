@@ -45,28 +45,28 @@ struct WindowTaps {
 template <size_t Channels>
 class Filter {
 public:
-    Filter(PlaceSteps steps, uint32_t srcWidth, uint32_t dstWidth)
-        : steps(steps), dstWidth(dstWidth),
-          memory({bytesOfLines<Channels>(srcWidth), Windows::count(dstWidth), Windows::count(dstWidth),
-                  dstWidth},
-                 unalignedScratch)
+    Filter(TapSteps steps, uint32_t srcWidth, uint32_t dstWidth)
+        : steps_(steps), dstWidth_(dstWidth),
+          memory_({bytesOfLines<Channels>(srcWidth), LookUps::count(dstWidth_), LookUps::count(dstWidth_),
+                   dstWidth_},
+                  unalignedScratch)
     {
-        if (!memory)
+        if (!memory_)
             return;
-        taps = std::get<1>(memory.parts());
-        uint32_t* const columns = std::get<3>(memory.parts());
-        for (uint32_t x = 0; x < dstWidth; ++x)
-            columns[x] = static_cast<uint32_t>(steps(x).first) + lineBegin;
-        windows = Windows(std::get<2>(memory.parts()), dstWidth, srcWidth + lineMargin, 3, columns);
-        for (uint32_t i = 0; windows && i < Windows::count(dstWidth); ++i)
+        taps_ = std::get<1>(memory_.parts());
+        uint32_t* const columns = std::get<3>(memory_.parts());
+        for (uint32_t x = 0; x < dstWidth_; ++x)
+            columns[x] = static_cast<uint32_t>(steps_(x).first) + lineBegin;
+        lookUps_ = LookUps(std::get<2>(memory_.parts()), dstWidth_, srcWidth + lineMargin, 3, columns);
+        for (uint32_t i = 0; lookUps_ && i < LookUps::count(dstWidth_); ++i)
             for (uint32_t lane = 0; lane < 8; ++lane) {
-                const PhaseTaps& phase = steps(Windows::first(dstWidth, i) + lane).taps;
+                const PhaseTaps& phase = steps_(LookUps::first(dstWidth_, i) + lane).taps;
                 for (size_t tap = 0; tap < 4; ++tap)
-                    taps[i].tap[tap][lane] = phase.tap[tap];
+                    taps_[i].tap[tap][lane] = phase.tap[tap];
             }
     }
 
-    uint8_t* lines() const { return memory ? std::get<0>(memory.parts()) : nullptr; }
+    uint8_t* lines() const { return memory_ ? std::get<0>(memory_.parts()) : nullptr; }
 
     void down(const uint8_t* const (&rows)[4], const PhaseTaps& phase, uint8_t* const (&lines)[Channels],
               size_t n) const
@@ -98,7 +98,7 @@ public:
 
     void across(const uint8_t* const (&lines)[Channels], uint8_t* to) const
     {
-        const WindowTaps* const windowTaps = taps;
+        const WindowTaps* const windowTaps = taps_;
         const auto read = [=](uint32_t i, uint32_t, uint8x8_t places, const auto&... stretches) {
             const WindowTaps& window = windowTaps[i];
             const auto eight = [&](const auto& stretch) {
@@ -117,26 +117,26 @@ public:
             else
                 vst2_u8(to + 2 * x, (uint8x8x2_t{{channels[0], channels[1]}}));
         };
-        if (windows) {
+        if (lookUps_) {
             if constexpr (Channels == 1)
-                windows.each(read, write, lines[0] - lineBegin);
+                lookUps_.each(read, write, lines[0] - lineBegin);
             else
-                windows.each(read, write, lines[0] - lineBegin, lines[1] - lineBegin);
+                lookUps_.each(read, write, lines[0] - lineBegin, lines[1] - lineBegin);
             return;
         }
-        for (uint32_t i = 0; i < dstWidth * Channels; ++i) {
-            const Place place = steps(i / Channels);
-            const uint8_t* at = lines[i % Channels] + place.first;
-            to[i] = applyTaps(place.taps, at[0], at[1], at[2], at[3]);
+        for (uint32_t i = 0; i < dstWidth_ * Channels; ++i) {
+            const TapPosition position = steps_(i / Channels);
+            const uint8_t* at = lines[i % Channels] + position.first;
+            to[i] = applyTaps(position.taps, at[0], at[1], at[2], at[3]);
         }
     }
 
 private:
-    PlaceSteps steps;
-    uint32_t dstWidth;
-    ScratchParts<uint8_t, WindowTaps, Window, uint32_t> memory;
-    WindowTaps* taps = nullptr;
-    Windows windows;
+    TapSteps steps_;
+    uint32_t dstWidth_;
+    ScratchParts<uint8_t, WindowTaps, LookUp, uint32_t> memory_;
+    WindowTaps* taps_ = nullptr;
+    LookUps lookUps_;
 };
 
 } // namespace

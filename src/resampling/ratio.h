@@ -1,4 +1,4 @@
-// Nearest scaling by simple ratios, such as 3/4, in vectors. The result takes the same few columns from each
+// Nearest scaling by 1/2, 1/4 and 2 in vectors. The result takes the same few columns from each
 // group of source columns, so no tables are needed.
 #pragma once
 
@@ -8,7 +8,7 @@
 
 namespace nmb::resampling {
 
-// Scales both axes by 1/2, 1/4, 3/4, 3/8 or 2, as scaleNearest() (scale.h) does. Returns false, with nothing
+// Scales both axes by 1/2, 1/4 or 2, as scaleNearest() (scale.h) does. Returns false, with nothing
 // written, for other ratios and for rows that are too short or too long.
 bool scaleCentresByRatio(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                          uint32_t dstWidth, uint32_t dstHeight);
@@ -23,9 +23,6 @@ struct StepRatio {
     // Scales both axes by this ratio.
     void (*scale)(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height,
                   bool hasEarlyColumns, bool hasEarlyRows);
-    // Scales only the width: row y of the result is made of source row rows[y].
-    void (*scaleRows)(Plane<const uint8_t> src, const uint16_t* rows, Plane<uint8_t> dst, uint32_t width,
-                      uint32_t height, bool hasEarlyColumns);
 
     // Whether an axis has this ratio. Sizes must fit 16 bits.
     bool is(uint32_t srcSize, uint32_t dstSize) const { return srcSize * dst == dstSize * src; }

@@ -1,5 +1,6 @@
 #include "resampling/ratio.h"
 
+#include "lanes/fetch.h"
 #include "lanes/neon.h"
 
 #include <algorithm>
@@ -10,29 +11,22 @@ namespace nmb::resampling {
 
 namespace {
 
-// Eight neighbouring groups of Size columns: columns[i] has column i of each group. Groups of a single column
-// can also have the column behind it.
+// Eight neighbouring groups of Size columns: columns[i] has column i of each group. ColumnGroups of a single
+// column can also have the column behind it.
 template <size_t Size, bool HasNext = false>
-struct Groups {
+struct ColumnGroups {
     uint8x8_t columns[Size + HasNext];
 
-    explicit Groups(const uint8_t* from)
+    explicit ColumnGroups(const uint8_t* from)
     {
         if constexpr (Size == 1) {
             for (size_t i = 0; i <= HasNext; ++i)
                 columns[i] = vld1_u8(from + i);
         } else if constexpr (Size == 2) {
             set(vld2_u8(from));
-        } else if constexpr (Size == 4) {
-            set(vld4_u8(from));
         } else {
-            static_assert(Size == 8);
-            const uint8x16x4_t pairs = vld4q_u8(from); // pairs.val[i] has columns i and i + 4 in turn.
-            for (size_t i = 0; i < 4; ++i) {
-                const uint16x8_t pair = vreinterpretq_u16_u8(pairs.val[i]);
-                columns[i] = vmovn_u16(pair);
-                columns[i + 4] = vshrn_n_u16(pair, 8);
-            }
+            static_assert(Size == 4);
+            set(vld4_u8(from));
         }
     }
 
@@ -44,8 +38,8 @@ private:
     }
 };
 
-// Divides the source into groups of Size columns and copies those at Places out of each group: Pattern<4, 0,
-// 2, 3> scales by 3/4.
+// Divides the source into groups of Size columns and copies those at Places out of each group: Pattern<4, 2>
+// scales by 1/4.
 template <size_t Size, size_t... Places>
 struct Pattern {
     static constexpr size_t size = Size, copies = sizeof...(Places), places[] = {Places...};
@@ -63,6 +57,7 @@ struct Pattern {
                     const uint8_t* const from = rows(y, i);
                     uint8_t* const to = dst.row(Rows::times * (Rows::copies * y + i));
                     eachStrip(n, [=]<size_t Blocks>(std::integral_constant<size_t, Blocks>, size_t x) {
+                        fetchAhead<8 * Size * Blocks>(from + Size * x);
                         copy<Blocks, Rows::times>(from + Size * x, to + copies * x, dst.stride, x, correct);
                     });
                 }
@@ -102,7 +97,7 @@ private:
         constexpr bool hasNext = std::max({Places...}) == Size;
         uint8x8_t blocks[Blocks][copies];
         for (size_t i = 0; i < Blocks; ++i) {
-            const Groups<Size, hasNext> groups(from + 8 * Size * i);
+            const ColumnGroups<Size, hasNext> groups(from + 8 * Size * i);
             for (size_t j = 0; j < copies; ++j)
                 blocks[i][j] = groups.columns[places[j]];
             correct(blocks[i], groups.columns, x + 8 * i);
@@ -116,12 +111,9 @@ private:
     {
         if constexpr (copies == 1) {
             vst1_u8(to, block[0]);
-        } else if constexpr (copies == 2) {
+        } else {
             const uint8x8x2_t both = {{block[0], block[1]}};
             vst2_u8(to, both);
-        } else {
-            const uint8x8x3_t all = {{block[0], block[1], block[2]}};
-            vst3_u8(to, all);
         }
     }
 };
@@ -155,24 +147,6 @@ struct DoubledRows {
 
 // ---- nmbScaleu8
 
-// nmbScaleu8 adds up positions in floats. With a step of 4/3 or 8/3 source pixels, the centre of the second
-// of each three pixels lies exactly between two source pixels. If rounding errors make its position too
-// small, the pixel before that border is copied instead of the one behind it. This table has 255 for these
-// groups of three pixels, and 0 for the others. It is the same for both steps, as one is twice the other. Not
-// much further on, errors are large enough to change other pixels, too.
-constexpr auto roundedDown = [] {
-    std::array<uint8_t, 1280> groups{};
-    constexpr float step = 4.0f / 3;
-    float position = step / 2;
-    for (size_t i = 0; i < groups.size(); ++i) {
-        position += step;
-        groups[i] = position < static_cast<float>(4 * i + 2) ? 255 : 0;
-        position += step;
-        position += step;
-    }
-    return groups;
-}();
-
 // Scales by a ratio whose positions floats hold exactly.
 template <class P>
 void scaleExact(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
@@ -182,29 +156,7 @@ void scaleExact(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, ui
              keep);
 }
 
-// Scales by 3/4 or 3/8. Not inlined, as it saves more registers than scaleExact().
-template <class P>
-[[gnu::noinline]] void scaleRounded(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width,
-                                    uint32_t height)
-{
-    const auto isAbove = [](size_t y, size_t i) { return i == 1 && roundedDown[y]; };
-    P::scale(PatternRows<P, decltype(isAbove)>{src, isAbove}, dst, width / P::copies, height / P::copies,
-             [](auto& block, const auto& columns, size_t x) {
-                 block[1] = vbsl_u8(vld1_u8(&roundedDown[x]), columns[P::places[1] - 1], block[1]);
-             });
-}
-
 // ---- nmbScaleDownNNu8
-
-// Rows for Pattern::scale(): row y is a copy of source row indices[y].
-struct ListedRows {
-    static constexpr size_t copies = 1, times = 1;
-
-    Plane<const uint8_t> src;
-    const uint16_t* indices;
-
-    const uint8_t* operator()(size_t y, size_t) const { return src.row(indices[y]); }
-};
 
 // Late is the pattern without early columns (see StepRatio), Early the one with them. Its groups begin one
 // column further left: else the first place of each would lie in the group before it.
@@ -228,26 +180,21 @@ void scaleSteps(Rows rows, Plane<uint8_t> dst, uint32_t width, uint32_t height, 
 }
 
 template <class Late, class Early = Late>
-constexpr StepRatio ratioOf = {
-    Late::size, Late::copies,
-    [](Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height, bool hasEarlyColumns,
-       bool hasEarlyRows) {
-        const size_t firstEarly = hasEarlyRows ? 1 : SIZE_MAX;
-        const auto isAbove = [=](size_t y, size_t i) { return !i && y >= firstEarly; };
-        scaleSteps<Late, Early>(PatternRows<Late, decltype(isAbove)>{src, isAbove}, dst, width, height,
-                                hasEarlyColumns);
-    },
-    [](Plane<const uint8_t> src, const uint16_t* rows, Plane<uint8_t> dst, uint32_t width, uint32_t height,
-       bool hasEarlyColumns) {
-        scaleSteps<Late, Early>(ListedRows{src, rows}, dst, width, height, hasEarlyColumns);
-    }};
+constexpr StepRatio ratioOf = {Late::size, Late::copies,
+                               [](Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width,
+                                  uint32_t height, bool hasEarlyColumns, bool hasEarlyRows) {
+                                   const size_t firstEarly = hasEarlyRows ? 1 : SIZE_MAX;
+                                   const auto isAbove = [=](size_t y, size_t i) {
+                                       return !i && y >= firstEarly;
+                                   };
+                                   scaleSteps<Late, Early>(PatternRows<Late, decltype(isAbove)>{src, isAbove},
+                                                           dst, width, height, hasEarlyColumns);
+                               }};
 
 constexpr StepRatio ratios[] = {
     ratioOf<Pattern<2, 0>>,
     ratioOf<Pattern<4, 0>>,
     ratioOf<Pattern<1, 0, 0>, Pattern<1, 0, 1>>,
-    ratioOf<Pattern<4, 0, 1, 2>, Pattern<4, 0, 2, 3>>,
-    ratioOf<Pattern<8, 0, 2, 5>, Pattern<8, 0, 3, 6>>,
 };
 
 } // namespace
@@ -267,12 +214,6 @@ bool scaleCentresByRatio(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t s
         scaleExact<Pattern<4, 2>>(src, dst, dstWidth, dstHeight);
     else if (is(1, 2))
         Pattern<1, 0, 0>::scale(DoubledRows{src}, dst, srcWidth, srcHeight, keep);
-    else if (std::max(dstWidth, dstHeight) > 3 * roundedDown.size())
-        return false;
-    else if (is(4, 3))
-        scaleRounded<Pattern<4, 0, 2, 3>>(src, dst, dstWidth, dstHeight);
-    else if (is(8, 3))
-        scaleRounded<Pattern<8, 1, 4, 6>>(src, dst, dstWidth, dstHeight);
     else
         return false;
     return true;

@@ -51,6 +51,8 @@ struct NearestPixels<1> {
 
     void set(size_t i, const float* columns, const float* rows, const Source& src)
     {
+        fetchAhead<32>(columns);
+        fetchAhead<32>(rows);
         const NearestFour<1> low(columns, rows, src), high(columns + 4, rows + 4, src);
         vst1q_u32(offsets + i, low.offsets);
         vst1q_u32(offsets + i + 4, high.offsets);
@@ -70,6 +72,8 @@ struct NearestPixels<4> {
 
     void set(size_t i, const float* columns, const float* rows, const Source& src)
     {
+        fetchAhead<16>(columns);
+        fetchAhead<16>(rows);
         const NearestFour<4> four(columns, rows, src);
         vst1q_u32(offsets + i, four.offsets);
         vst1q_u32(inside + i, four.inside);
@@ -160,6 +164,8 @@ struct MixedPoints {
                                   vandq_u32(isBefore(column, src.width - 1), isBefore(row, src.height - 1))),
                         vsubq_f32(x, vcvtq_f32_s32(column)), vsubq_f32(y, vcvtq_f32_s32(row))};
         };
+        fetchAhead<32>(columns);
+        fetchAhead<32>(rows);
         const Four low = four(vld1q_f32(columns), vld1q_f32(rows)),
                    high = four(vld1q_f32(columns + 4), vld1q_f32(rows + 4));
         const auto store = [=, this](size_t i, const Four& four) {
@@ -181,9 +187,9 @@ struct MixedPoints {
     }
 };
 
-// Weights of two neighbouring source pixels along one axis. At the border, a point has only one neighbour
-// inside the source. Its pair is then the outermost one inside, and the pixel that isn't its neighbour has
-// weight 0. Points outside have two weights of 0.
+// Weights of two neighbouring source pixels along one axis. At the border, a point has only one
+// neighbour inside the source. Its pair is then the outermost one inside, and the pixel that isn't its
+// neighbour has weight 0. Points outside have two weights of 0.
 struct WeighedPair {
     uint32x4_t pixel; // index of the first pixel of the pair
     float32x4_t first, second;
@@ -212,18 +218,18 @@ struct WeighedPair {
 };
 
 // The weights of the four neighbours of each of four points
-struct Weights {
+struct NeighbourWeights {
     float32x4_t topLeft, topRight, bottomLeft, bottomRight;
 
-    Weights(float32x4_t left, float32x4_t right, float32x4_t top, float32x4_t bottom)
+    NeighbourWeights(float32x4_t left, float32x4_t right, float32x4_t top, float32x4_t bottom)
         : topLeft(vmulq_f32(left, top)), topRight(vmulq_f32(right, top)), bottomLeft(vmulq_f32(left, bottom)),
           bottomRight(vmulq_f32(right, bottom))
     {
     }
     // x, y: fractions of the positions of points whose neighbours all lie inside
-    Weights(const float* x, const float* y)
-        : Weights(vsubq_f32(vdupq_n_f32(1), vld1q_f32(x)), vld1q_f32(x),
-                  vsubq_f32(vdupq_n_f32(1), vld1q_f32(y)), vld1q_f32(y))
+    NeighbourWeights(const float* x, const float* y)
+        : NeighbourWeights(vsubq_f32(vdupq_n_f32(1), vld1q_f32(x)), vld1q_f32(x),
+                           vsubq_f32(vdupq_n_f32(1), vld1q_f32(y)), vld1q_f32(y))
     {
     }
 };
@@ -231,17 +237,18 @@ struct Weights {
 // Returns the weights for four points anywhere, also at the border or outside, and stores the offsets of
 // their upper left neighbours.
 template <uint32_t pixelBytes>
-Weights setAnywhere(const Source& src, const float* columns, const float* rows, uint32_t* offsets)
+NeighbourWeights setAnywhere(const Source& src, const float* columns, const float* rows, uint32_t* offsets)
 {
     const WeighedPair x(vld1q_f32(columns), src.width), y(vld1q_f32(rows), src.height);
     vst1q_u32(offsets, vmlaq_n_u32(vmulq_n_u32(x.pixel, pixelBytes), y.pixel, src.pixels.stride));
     return {x.first, x.second, y.first, y.second};
 }
 
-uint8x8_t mixEight(const Source& src, const uint32_t* offsets, const Weights& first, const Weights& second)
+uint8x8_t mixEight(const Source& src, const uint32_t* offsets, const NeighbourWeights& first,
+                   const NeighbourWeights& second)
 {
     const Pairs top(src.pixels.data, offsets), bottom(src.pixels.data + src.pixels.stride, offsets);
-    const auto half = [&](const Weights& weights, auto&& part) {
+    const auto half = [&](const NeighbourWeights& weights, auto&& part) {
         const auto weighted = [&](uint8x8_t pixels, float32x4_t weight) {
             return vmulq_f32(toFloat(part(vmovl_u8(pixels))), weight);
         };
@@ -264,7 +271,8 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
         const auto part = [&](size_t first, size_t n) {
             eachEight(n, [&](size_t i) { ahead.set(i, columns + first + i, rows + first + i, src); });
             eachEight(n, [&](size_t i) {
-                const auto write = [&](const uint32_t* offsets, const Weights& low, const Weights& high) {
+                const auto write = [&](const uint32_t* offsets, const NeighbourWeights& low,
+                                       const NeighbourWeights& high) {
                     vst1_u8(to + first + i, mixEight(src, offsets, low, high));
                 };
                 if (ahead.areInner(i))
@@ -272,8 +280,8 @@ void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32
                                  {ahead.x + i + 4, ahead.y + i + 4});
                 uint32_t offsets[8];
                 const float *const x = columns + first + i, *const y = rows + first + i;
-                const Weights low = setAnywhere<1>(src, x, y, offsets),
-                              high = setAnywhere<1>(src, x + 4, y + 4, offsets + 4);
+                const NeighbourWeights low = setAnywhere<1>(src, x, y, offsets),
+                                       high = setAnywhere<1>(src, x + 4, y + 4, offsets + 4);
                 write(offsets, low, high);
             });
         };
@@ -332,9 +340,9 @@ void remapBilinearRgba(const Source& src, Plane<uint8_t> dst, uint32_t width, ui
             eachEight(std::max(n, size_t(8)), [&](size_t i) {
                 const bool areInner = ahead.areInner(i);
                 for (const size_t half : {i, i + 4}) {
-                    const Weights w = areInner
-                                          ? Weights(ahead.x + half, ahead.y + half)
-                                          : setAnywhere<4>(src, columns + half, rows + half, offsets + half);
+                    const NeighbourWeights w =
+                        areInner ? NeighbourWeights(ahead.x + half, ahead.y + half)
+                                 : setAnywhere<4>(src, columns + half, rows + half, offsets + half);
                     const float32x4x4_t all = {{w.topLeft, w.topRight, w.bottomLeft, w.bottomRight}};
                     vst4q_f32(weights[half], all);
                 }

@@ -241,11 +241,21 @@ struct SpanColumns {
     }
 };
 
+// T::Columns does what SpanColumns does. It is constructed from that, the width of the source, and memory for
+// spanTables(width of the result) elements.
+template <class T>
+concept SpanMethod = requires(const typename T::Columns columns, Plane<const uint8_t> src, uint32_t* sums,
+                              const SpannedRow row, const SpannedRows rows, uint8_t* to)
+{
+    requires std::constructible_from<typename T::Columns, SpanColumns, uint32_t, typename T::SpanTable*>;
+    Size(T::spanTables(uint32_t()));
+    columns.read(src, size_t(), size_t(), size_t(), sums, row);
+    columns.average(rows, to);
+};
+
 // Scales an image of which at least one axis is reduced: each pixel of the result is the mean of the source
-// area that it covers. The type Sum must hold the sum of all pixels in such an area. Method::Columns(columns,
-// source width, tables) has the functions read() and average() of SpanColumns. "tables" is its working
-// memory: Method::spanTables(dstWidth) elements of type Method::SpanTable.
-template <class Method, class Sum>
+// area that it covers. The type Sum must hold the sum of all pixels in such an area.
+template <SpanMethod Method, class Sum>
 nmbResult averageSpans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                        uint32_t dstWidth, uint32_t dstHeight)
 {
@@ -336,11 +346,20 @@ inline void scaleWhole(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t src
     }
 }
 
-// ---- The choice between nearest, bilinear and area scaling. A Method has what Interpolation (interpolate.h)
-// and averageSpans() ask for, and setCentres(), nearest() and whole(): the functions setCentres, scaleNearest
-// and scaleWhole, or others that do the same. It may have a byTwo(), as in bilinear.h.
+// ---- The choice between nearest, bilinear and area scaling
 
-template <class Method>
+// setCentres(), nearest() and whole() are the functions setCentres, scaleNearest and scaleWhole, or others
+// that do the same. There may also be a byTwo(), as in bilinear.h.
+template <class T>
+concept ScaleMethod = LineMethod<T> && SpanMethod<T> &&
+    requires(Axis<float> axis, Plane<const uint8_t> src, uint32_t size, Plane<uint8_t> dst)
+{
+    T::setCentres(axis);
+    T::nearest(src, size, size, dst, size, size);
+    T::whole(src, size, size, dst, size, size);
+};
+
+template <ScaleMethod Method>
 nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                     uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride)
 {
@@ -370,7 +389,7 @@ nmbResult scaleArea(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, u
     return average(from, srcWidth, srcHeight, to, dstWidth, dstHeight);
 }
 
-template <class Method>
+template <ScaleMethod Method>
 nmbResult scale(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
                 uint32_t dstWidth, uint32_t dstHeight, uint32_t dstStride, nmbInterpolationType interpolation)
 {

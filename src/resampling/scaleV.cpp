@@ -16,32 +16,40 @@ using namespace nmb::resampling;
 
 namespace {
 
-struct Eight {
+struct EightFloats {
     using Weight = float;
     using Line = float;
-    static constexpr bool mixesLines = true;
-    static constexpr size_t blocksOfRows = 1;
     static constexpr bool holdsAll = false;
     struct Weights;
 
     float32x4_t low, high;
 
-    Eight(float32x4_t low, float32x4_t high) : low(low), high(high) {}
-    explicit Eight(uint16x8_t numbers)
+    EightFloats(float32x4_t low, float32x4_t high) : low(low), high(high) {}
+    explicit EightFloats(uint16x8_t numbers)
         : low(toFloat(vget_low_u16(numbers))), high(toFloat(vget_high_u16(numbers)))
     {
     }
-    explicit Eight(uint8x8_t bytes) : Eight(vmovl_u8(bytes)) {}
-    explicit Eight(const float* from) : Eight(vld1q_f32(from), vld1q_f32(from + 4)) {}
+    explicit EightFloats(uint8x8_t bytes) : EightFloats(vmovl_u8(bytes)) {}
+    explicit EightFloats(const float* from) : EightFloats(vld1q_f32(from), vld1q_f32(from + 4)) {}
 
-    Eight(uint8x8_t near, uint8x8_t far, const float* nearWeights, const float* farWeights)
-        : Eight(Eight(nearWeights) * Eight(near) + Eight(farWeights) * Eight(far))
+    EightFloats(uint8x8_t near, uint8x8_t far, const float* nearWeights, const float* farWeights)
+        : EightFloats(EightFloats(nearWeights) * EightFloats(near) +
+                      EightFloats(farWeights) * EightFloats(far))
     {
     }
 
-    friend Eight operator*(Eight a, Eight b) { return {vmulq_f32(a.low, b.low), vmulq_f32(a.high, b.high)}; }
-    friend Eight operator*(Eight a, float b) { return {vmulq_n_f32(a.low, b), vmulq_n_f32(a.high, b)}; }
-    friend Eight operator+(Eight a, Eight b) { return {vaddq_f32(a.low, b.low), vaddq_f32(a.high, b.high)}; }
+    friend EightFloats operator*(EightFloats a, EightFloats b)
+    {
+        return {vmulq_f32(a.low, b.low), vmulq_f32(a.high, b.high)};
+    }
+    friend EightFloats operator*(EightFloats a, float b)
+    {
+        return {vmulq_n_f32(a.low, b), vmulq_n_f32(a.high, b)};
+    }
+    friend EightFloats operator+(EightFloats a, EightFloats b)
+    {
+        return {vaddq_f32(a.low, b.low), vaddq_f32(a.high, b.high)};
+    }
 
     void store(float* to) const
     {
@@ -52,7 +60,9 @@ struct Eight {
     // Returns a function that interpolates eight pixels between two lines.
     static auto mix(float nearWeight, float farWeight)
     {
-        return [=](Eight near, Eight far) { return (near * nearWeight + far * farWeight).rounded(); };
+        return [=](EightFloats near, EightFloats far) {
+            return (near * nearWeight + far * farWeight).rounded();
+        };
     }
 
     // Saturates. Numbers can be negative: rounding errors can give the last column of a wide image a negative
@@ -69,7 +79,7 @@ struct Eight {
 // The weights of eight columns, if they are multiples of 2^-16 that add up to 1. Interpolation with them is
 // exact, in floating point as well as in integers, which take less time. Beyond the first 128 source pixels
 // all positions are such multiples: a float has no more fractional bits there.
-struct Eight::Weights {
+struct EightFloats::Weights {
     uint16_t farWeights[8]; // Q16
 
     // Returns false if the weights aren't multiples of 2^-16 that add up to 1. "places" are the near pixels'
@@ -98,7 +108,7 @@ struct Eight::Weights {
         return true;
     }
 
-    Eight operator()(uint8x8_t near, uint8x8_t far) const
+    EightFloats operator()(uint8x8_t near, uint8x8_t far) const
     {
         const uint16x8_t a = vmovl_u8(near), b = vmovl_u8(far), farWeight = vld1q_u16(farWeights),
                          nearWeight = vmvnq_u16(farWeight); // too small by 2^-16: four() adds the rest
@@ -113,12 +123,12 @@ struct Eight::Weights {
 };
 
 // The source positions of the next eight pixels' centres
-Eight nextEight(CentreWalk& walk)
+EightFloats nextEight(CentreWalk& walk)
 {
     float positions[8];
     for (float& each : positions)
         each = walk.position();
-    return Eight(positions);
+    return EightFloats(positions);
 }
 
 // For pickPixels() (pick.h): the index of the source column, or row, in which the centre of each column, or
@@ -130,7 +140,7 @@ public:
     void next(uint16_t* to, uint32_t n)
     {
         for (uint32_t i = 0; i < n; i += 8) {
-            const Eight centres = nextEight(walk_);
+            const EightFloats centres = nextEight(walk_);
             const uint16x8_t pixels = vcombine_u16(truncated(centres.low), truncated(centres.high));
             vst1q_u16(to + i, vminq_u16(pixels, vdupq_n_u16(last_)));
         }
@@ -172,11 +182,12 @@ public:
 
     uint8x8_t operator()(uint16x8_t sums) const
     {
-        return shifts_ ? vmovn_u16(vrshlq_u16(sums, shift_)) : (Eight(sums) * part_).rounded();
+        return shifts_ ? vmovn_u16(vrshlq_u16(sums, shift_)) : (EightFloats(sums) * part_).rounded();
     }
     uint8x8_t operator()(uint32x4_t low, uint32x4_t high) const
     {
-        return (Eight(vcvtq_f32_s32(vreinterpretq_s32_u32(low)), vcvtq_f32_s32(vreinterpretq_s32_u32(high))) *
+        return (EightFloats(vcvtq_f32_s32(vreinterpretq_s32_u32(low)),
+                            vcvtq_f32_s32(vreinterpretq_s32_u32(high))) *
                 part_)
             .rounded();
     }
@@ -187,9 +198,9 @@ private:
     int16x8_t shift_;
 };
 
-// Eight neighbouring spans: their weights, and the indices of their first and last pixels in the Stretch
-// (windows.h) that starts at source column "begin". "inner" are the indices of the pixels behind the first
-// ones, or 255, for which pick() gives 0, if those are the last ones.
+// EightFloats neighbouring spans: their weights, and the indices of their first and last pixels in the
+// Stretch (windows.h) that starts at source column "begin". "inner" are the indices of the pixels behind the
+// first ones, or 255, for which pick() gives 0, if those are the last ones.
 struct SpanWindow {
     float firstWeights[8], lastWeights[8];
     uint32_t begin;
@@ -260,14 +271,14 @@ private:
             });
     }
 
-    uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : Windows::first(n_, i); }
+    uint32_t first(uint32_t i) const { return n_ < 8 ? 0 : LookUps::first(n_, i); }
 
     // Sets all windows, and returns false if a Stretch of this length is too short for one of them.
     bool place(uint32_t length, uint32_t srcWidth)
     {
         bool fits = n_ >= 8 && srcWidth >= length;
         uint8x8_t longest = vdup_n_u8(0);
-        for (uint32_t i = 0; i < Windows::count(n_); ++i) {
+        for (uint32_t i = 0; i < LookUps::count(n_); ++i) {
             const Span* const spans = columns_.spans + first(i);
             SpanWindow& window = windows_[i];
             const uint32_t begin = fits ? std::min(spans[0].first, srcWidth - length) : 0;
@@ -321,9 +332,9 @@ private:
                     innerSum = vaddw_u8(innerSum, stretch.pick(place));
                 }
             }
-            Eight(firstSum).store(to.first + x);
-            Eight(innerSum).store(to.inner() + x);
-            Eight(lastSum).store(to.last() + x);
+            EightFloats(firstSum).store(to.first + x);
+            EightFloats(innerSum).store(to.inner() + x);
+            EightFloats(lastSum).store(to.last() + x);
         });
     }
 
@@ -332,9 +343,9 @@ private:
     void averageAcross(const SpannedRows rows, uint8_t* to) const
     {
         const auto across = [=](const SpannedRow& row, size_t x, const SpanWindow& window) {
-            return Eight(window.firstWeights) * Eight(row.first + x) +
-                   Eight(row.inner() + x) * rows.innerColumn +
-                   Eight(window.lastWeights) * Eight(row.last() + x);
+            return EightFloats(window.firstWeights) * EightFloats(row.first + x) +
+                   EightFloats(row.inner() + x) * rows.innerColumn +
+                   EightFloats(window.lastWeights) * EightFloats(row.last() + x);
         };
         if (rows.row.first == rows.row.last)
             write(to, [=](size_t x, const SpanWindow& window) { return across(rows.top, x, window); });
@@ -349,14 +360,15 @@ private:
     {
         const bool hasMiddle = rows.hasMiddle();
         const auto down = [=](size_t at) {
-            Eight sum = Eight(rows.top.first + at) * rows.row.firstWeight;
+            EightFloats sum = EightFloats(rows.top.first + at) * rows.row.firstWeight;
             if (hasMiddle)
-                sum = sum + Eight(rows.middle.first + at) * rows.innerRow;
-            return sum + Eight(rows.bottom.first + at) * rows.row.lastWeight;
+                sum = sum + EightFloats(rows.middle.first + at) * rows.innerRow;
+            return sum + EightFloats(rows.bottom.first + at) * rows.row.lastWeight;
         };
         const size_t last = 2 * rows.top.length;
         write(to, [=](size_t x, const SpanWindow& window) {
-            return Eight(window.firstWeights) * down(x) + Eight(window.lastWeights) * down(last + x);
+            return EightFloats(window.firstWeights) * down(x) +
+                   EightFloats(window.lastWeights) * down(last + x);
         });
     }
 
@@ -365,18 +377,19 @@ private:
     {
         const float inner = rows.innerColumn, top = rows.row.firstWeight, bottom = rows.row.lastWeight;
         write(to, [=](size_t x, const SpanWindow& window) {
-            const Eight first(window.firstWeights), last(window.lastWeights);
-            Eight sum = first * top * Eight(rows.top.first + x) + Eight(rows.top.inner() + x) * top * inner;
-            sum = sum + last * top * Eight(rows.top.last() + x);
+            const EightFloats first(window.firstWeights), last(window.lastWeights);
+            EightFloats sum = first * top * EightFloats(rows.top.first + x) +
+                              EightFloats(rows.top.inner() + x) * top * inner;
+            sum = sum + last * top * EightFloats(rows.top.last() + x);
             if constexpr (hasMiddle) {
-                const Eight sides =
-                    first * Eight(rows.middle.first + x) + last * Eight(rows.middle.last() + x);
-                sum =
-                    sum + (Eight(rows.middle.inner() + x) * (rows.innerRow * inner) + sides * rows.innerRow);
+                const EightFloats sides =
+                    first * EightFloats(rows.middle.first + x) + last * EightFloats(rows.middle.last() + x);
+                sum = sum + (EightFloats(rows.middle.inner() + x) * (rows.innerRow * inner) +
+                             sides * rows.innerRow);
             }
-            sum = sum + first * bottom * Eight(rows.bottom.first + x);
-            sum = sum + Eight(rows.bottom.inner() + x) * bottom * inner;
-            return sum + last * bottom * Eight(rows.bottom.last() + x);
+            sum = sum + first * bottom * EightFloats(rows.bottom.first + x);
+            sum = sum + EightFloats(rows.bottom.inner() + x) * bottom * inner;
+            return sum + last * bottom * EightFloats(rows.bottom.last() + x);
         });
     }
 
@@ -410,11 +423,11 @@ private:
     int32_t mostInner_ = 1; // the most pixels between the first and the last of a span, at least 1
 };
 
-struct FloatMethod : VectorLines<Eight> {
+struct FloatMethod : VectorLines<EightFloats> {
     using VectorLines::VectorLines;
     using Columns = SpanWindows;
     using SpanTable = SpanWindow;
-    static uint32_t spanTables(uint32_t width) { return Windows::count(width); }
+    static uint32_t spanTables(uint32_t width) { return LookUps::count(width); }
 
     static constexpr auto byTwo = scaleBilinearByTwo;
 
@@ -428,7 +441,7 @@ struct FloatMethod : VectorLines<Eight> {
         const int32x4_t lastNear = vdupq_n_s32(static_cast<int32_t>(axis.last - axis.next));
         CentreWalk walk(axis.last + 1, axis.size);
         for (size_t i = 0; i < axis.size; i += 8) {
-            const Eight centres = nextEight(walk);
+            const EightFloats centres = nextEight(walk);
             for (size_t half = 0; half < 2; ++half) {
                 const float32x4_t centre = half ? centres.high : centres.low,
                                   position = vminq_f32(

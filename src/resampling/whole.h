@@ -17,6 +17,7 @@ inline uint16x8x2_t sumColumns(const uint8_t* from, size_t stride, size_t rows)
 {
     uint16x8x2_t sums = {{vdupq_n_u16(0), vdupq_n_u16(0)}};
     for (size_t i = 0; i < rows; ++i, from += stride) {
+        fetchAhead<16>(from);
         const uint8x16_t bytes = vld1q_u8(from);
         sums.val[0] = vaddw_u8(sums.val[0], vget_low_u8(bytes));
         sums.val[1] = vaddw_u8(sums.val[1], vget_high_u8(bytes));
@@ -87,45 +88,6 @@ private:
     uint16x8_t sums_;
 };
 
-// Halves an image: writes the means of 2 x 2 pixels, rounded to the nearest number (halves up) or down. Width
-// and height are those of the result, which must have at least eight columns.
-template <bool ToNearest>
-void halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
-{
-    const size_t whole = width - width % 32; // the columns that blocks of 32 cover
-    const uint8_t* top = src.data;
-    uint8_t* to = dst.data;
-    for (uint32_t y = 0; y < height; ++y) {
-        const uint8_t* const bottom = src.below(top);
-        const auto sums = [=](size_t x) {
-            return vpadalq_u8(vpaddlq_u8(vld1q_u8(top + 2 * x)), vld1q_u8(bottom + 2 * x));
-        };
-        const auto means = [](uint16x8_t sums) {
-            return ToNearest ? vrshrn_n_u16(sums, 2) : vshrn_n_u16(sums, 2);
-        };
-        const auto store = [=](size_t x, uint16x8_t left, uint16x8_t right) {
-            vst1q_u8(to + x, vcombine_u8(means(left), means(right)));
-        };
-        const auto sixteen = [=](size_t x) { store(x, sums(x), sums(x + 8)); };
-        if (width < 16) {
-            coverBlocks<8>(0, width, [=](size_t x) { vst1_u8(to + x, means(sums(x))); });
-        } else if (width < 32) {
-            coverBlocks<16>(0, width, sixteen);
-        } else {
-            // The additions for one half of a block hide the latency of those for the other half.
-            for (size_t x = 0; x < whole; x += 32) {
-                const uint16x8_t a = sums(x), b = sums(x + 8), c = sums(x + 16), d = sums(x + 24);
-                store(x, a, b);
-                store(x + 16, c, d);
-            }
-            if (whole < width)
-                coverBlocks<16>(std::min<size_t>(whole, width - 16), width, sixteen);
-        }
-        top += 2 * size_t(src.stride);
-        to += dst.stride;
-    }
-}
-
 // Averages blocks of Across x down pixels. "down" is a number, or a std::integral_constant, with which the
 // compiler unrolls the loop over the rows of a block. Returns false, with nothing written, for fewer than
 // eight columns.
@@ -147,9 +109,12 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
         // Averages 16 blocks. Adding to two sums in turn hides the latency of the additions.
         const auto two = [=](size_t x) {
             const uint8_t* at = from + Across * x;
+            fetchAhead<16 * Across>(at);
             BlockSums<Across> left(at), right(at + 8 * Across);
             for (uint32_t i = 1; i < down; ++i) {
-                left.add(at += stride);
+                at += stride;
+                fetchAhead<16 * Across>(at);
+                left.add(at);
                 right.add(at + 8 * Across);
             }
             vst1q_u8(to + x, vcombine_u8(means(left.sums()), means(right.sums())));
@@ -158,6 +123,21 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
             return false;
     }
     return true;
+}
+
+// Halves an image: writes the means of 2 x 2 pixels, rounded to the nearest number (halves up) or down.
+// Returns false, with nothing written, for fewer than eight columns.
+template <bool ToNearest>
+bool halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
+{
+    struct Means {
+        explicit Means(uint32_t) {}
+        uint8x8_t operator()(uint16x8_t sums) const
+        {
+            return ToNearest ? vrshrn_n_u16(sums, 2) : vshrn_n_u16(sums, 2);
+        }
+    };
+    return reduceWhole<2, Means>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
 }
 
 // Averages blocks of any width: adds up each column over the rows of a block, then the columns of each block.

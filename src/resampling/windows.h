@@ -1,6 +1,7 @@
 // Picks pixels out of a row by table look-ups, eight at a time.
 #pragma once
 
+#include "lanes/fetch.h"
 #include "lanes/neon.h"
 
 #include <algorithm>
@@ -39,26 +40,26 @@ struct Stretch<32> {
 
 // The source pixels of eight neighbouring columns of the result: "places" are indices into the Stretch that
 // starts at source column "begin".
-struct Window {
+struct LookUp {
     uint32_t begin;
     uint8_t places[8];
 };
 
-// The windows of a row of the result, eight columns each. The last one ends with the row and may overlap the
+// Looks up a row of the result in blocks of eight columns. The last one ends with the row and may overlap the
 // one before it.
-class Windows {
+class LookUps {
 public:
-    Windows() = default;
+    LookUps() = default;
 
-    // The number of windows for a row of n columns
+    // The number of blocks in a row of n columns
     static constexpr uint32_t count(uint32_t n) { return n / 8 + (n % 8 > 0); }
-    // The first column of window i in a row of n columns, at least 8
+    // The first column of block i in a row of n columns, at least 8
     static constexpr uint32_t first(uint32_t n, uint32_t i) { return std::min(8 * i, n - 8); }
 
     // Column i of the result is made of source column columns[i] and up to "ahead" columns to its right.
-    // columns[i] must not decrease with i. "memory" has room for count(n) windows.
-    Windows(Window* memory, uint32_t n, uint32_t srcWidth, uint32_t ahead, const uint32_t* columns)
-        : n_(n), windows_(memory)
+    // columns[i] must not decrease with i. "memory" has room for count(n) blocks.
+    LookUps(LookUp* memory, uint32_t n, uint32_t srcWidth, uint32_t ahead, const uint32_t* columns)
+        : n_(n), blocks_(memory)
     {
         for (const uint32_t length : {16, 32})
             if (n >= 8 && srcWidth >= length && fill(length, srcWidth, ahead, columns)) {
@@ -71,30 +72,29 @@ public:
     // or eight neighbouring columns come from more than 32 source pixels.
     explicit operator bool() const { return length_; }
 
-    // For each window i from "begin" up to, but without, "end", of which x is the first column: loads a
-    // Stretch of each source row, calls read(i, x, places, stretches...) and passes its result on to write(x,
-    // result). With up to MostRows source rows it reads two windows before it writes, which hides the latency
-    // of the look-ups. More rows may not fit the registers.
-    template <size_t MostRows, class Read, class Write, class... Row>
+    // For each block i of eight columns from "begin" up to, but without, "end", of which x is the first
+    // column: loads a Stretch of each source row, calls read(i, x, places, stretches...) and passes its
+    // result on to write(x, result). IsFar says whether rows lie in memory rather than in the cache.
+    template <bool IsFar, class Read, class Write, class... Row>
     void each(uint32_t begin, uint32_t end, const Read& read, const Write& write, const Row*... rows) const
     {
         if (length_ == 16)
-            Loop<16, MostRows>{n_, windows_}(begin, end, read, write, rows...);
+            Loop<16, IsFar>{n_, blocks_}(begin, end, read, write, rows...);
         else
-            Loop<32, MostRows>{n_, windows_}(begin, end, read, write, rows...);
+            Loop<32, IsFar>{n_, blocks_}(begin, end, read, write, rows...);
     }
     template <class Read, class Write, class... Row>
     void each(const Read& read, const Write& write, const Row*... rows) const
     {
-        each<1>(0, count(n_), read, write, rows...);
+        each<false>(0, count(n_), read, write, rows...);
     }
 
 private:
     bool fill(uint32_t length, uint32_t srcWidth, uint32_t ahead, const uint32_t* columns) const
     {
         const uint32_t n = n_, lastBegin = srcWidth - length;
-        Window* window = windows_;
-        for (uint32_t i = 0; i < count(n); ++i, ++window) {
+        LookUp* block = blocks_;
+        for (uint32_t i = 0; i < count(n); ++i, ++block) {
             const uint32_t* const eight = columns + first(n, i);
             const uint32_t begin = std::min(eight[0], lastBegin);
             if (std::min(eight[7] + ahead, srcWidth - 1) - begin >= length)
@@ -102,27 +102,31 @@ private:
             const auto places = [=](size_t at) {
                 return vmovn_u32(vsubq_u32(vld1q_u32(eight + at), vdupq_n_u32(begin)));
             };
-            window->begin = begin;
-            vst1_u8(window->places, vmovn_u16(vcombine_u16(places(0), places(4))));
+            block->begin = begin;
+            vst1_u8(block->places, vmovn_u16(vcombine_u16(places(0), places(4))));
         }
         return true;
     }
 
-    template <size_t Length, size_t MostRows>
+    template <size_t Length, bool IsFar>
     struct Loop {
         uint32_t n;
-        const Window* windows;
+        const LookUp* blocks;
 
         template <class Read, class Write, class... Row>
         void operator()(uint32_t i, uint32_t end, Read read, Write write, const Row*... rows) const
         {
             const auto readAt = [=, this](uint32_t i, uint32_t x) {
-                const Window& window = windows[i];
-                return read(i, x, vld1_u8(window.places), Stretch<Length>(rows + window.begin)...);
+                const LookUp& block = blocks[i];
+                return read(i, x, vld1_u8(block.places), Stretch<Length>(rows + block.begin)...);
             };
-            if constexpr (sizeof...(Row) <= MostRows)
+            // Two blocks are read before the first is written, which hides the latency of the look-ups. More
+            // rows may not fit the registers.
+            if constexpr (sizeof...(Row) == 1)
                 for (; i + 2 < end; i += 2) {
                     const uint32_t x = 8 * i;
+                    if constexpr (IsFar)
+                        (fetchAhead<Length>(rows + blocks[i].begin), ...);
                     const auto a = readAt(i, x), b = readAt(i + 1, 8 * (i + 1));
                     write(x, a);
                     write(8 * (i + 1), b);
@@ -135,7 +139,7 @@ private:
     };
 
     uint32_t n_ = 0, length_ = 0;
-    Window* windows_ = nullptr;
+    LookUp* blocks_ = nullptr;
 };
 
 } // namespace nmb::resampling
