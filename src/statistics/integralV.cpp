@@ -83,6 +83,7 @@ constexpr auto addValues(auto values, auto single)
                 sums.row(y)));
         const auto add = [&](auto block) {
             decltype(runningSums(values(block, pixels.data))) running[rows];
+            // Unrolled, as compilers would otherwise keep the arrays in memory.
 #pragma clang loop unroll(full)
             for (size_t y = 0; y < rows; ++y) {
                 fetchAhead<block * bytes>(pixels.row(y) + x * bytes);
@@ -139,21 +140,17 @@ constexpr auto addSquares = addValues<8>(
 
 NMB_INTEGRATE(V)
 
-void nmbIntegratePackedPatch12x12u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                                     uint32_t* intgrlSqrdImgOut)
-{
-    nmbIntegratePatch12x12u8V(src, srcWidth, srcHeight, srcWidth, patchX, patchY, intgrlImgOut,
-                              intgrlSqrdImgOut);
-}
+#define INTEGRATE_PACKED_PATCH(size)                                                                         \
+    void nmbIntegratePackedPatch##size##x##size##u8V(const uint8_t* src, uint32_t srcWidth,                  \
+                                                     uint32_t srcHeight, uint32_t patchX, uint32_t patchY,   \
+                                                     uint32_t* intgrlImgOut, uint32_t* intgrlSqrdImgOut)     \
+    {                                                                                                        \
+        nmbIntegratePatch##size##x##size##u8V(src, srcWidth, srcHeight, srcWidth, patchX, patchY,            \
+                                              intgrlImgOut, intgrlSqrdImgOut);                               \
+    }
 
-void nmbIntegratePackedPatch18x18u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t patchX, uint32_t patchY, uint32_t* intgrlImgOut,
-                                     uint32_t* intgrlSqrdImgOut)
-{
-    nmbIntegratePatch18x18u8V(src, srcWidth, srcHeight, srcWidth, patchX, patchY, intgrlImgOut,
-                              intgrlSqrdImgOut);
-}
+INTEGRATE_PACKED_PATCH(12)
+INTEGRATE_PACKED_PATCH(18)
 
 // ---- Lines
 

@@ -1,5 +1,4 @@
 #include "statistics/functions.h"
-#include "statistics/histogram.h"
 #include "statistics/intensity.h"
 
 using namespace nmb::statistics;

@@ -1,7 +1,6 @@
 #include "lanes/lookup.h"
 #include "lanes/numbers.h"
 #include "statistics/functions.h"
-#include "statistics/histogram.h"
 #include "statistics/intensity.h"
 
 using namespace nmb::statistics;

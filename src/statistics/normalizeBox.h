@@ -63,19 +63,10 @@ public:
         float* const shares = std::get<3>(memory_.parts());
         std::fill_n(sums, length_, Sum(0));
         std::fill_n(squares, length_, Square(0));
-        const auto setWidths = [=, this](size_t begin, size_t end) {
-            for (size_t x = begin; x < end; ++x) {
-                columns[x] = extent(x, across_, width_);
-                shares[x] = 1 / static_cast<float>(columns[x]);
-            }
-        };
-        // Only boxes near the image's sides are cut off.
-        const size_t left = std::min(across_ / 2, width_),
-                     right = std::max(left, width_ - std::min((across_ - 1) / 2, width_));
-        setWidths(0, left);
-        std::fill(columns + left, columns + right, static_cast<uint32_t>(across_));
-        std::fill(shares + left, shares + right, 1 / static_cast<float>(across_));
-        setWidths(right, width_);
+        for (size_t x = 0; x < width_; ++x) {
+            columns[x] = extent(x, across_, width_);
+            shares[x] = 1 / static_cast<float>(columns[x]);
+        }
         // The running sums continue beyond both sides of the image: all boxes then are differences of
         // elements that are across_ apart.
         const size_t first = across_ / 2 + 1, end = first + width_;

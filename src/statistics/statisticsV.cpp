@@ -133,16 +133,14 @@ struct Range<float> {
     }
 };
 
-// Searches the columns from "begin" to before "end" for lower and higher values than those found so far.
-// elements(from) loads a vector of pixels. Vectors hold only values: the place of a value is looked up
+// Searches "vectors" vectors in each row. They hold only values: the place of a value is looked up
 // afterwards, in the band of rows where it first occurred.
-template <class T, class Elements>
-void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t end, uint32_t height,
-             Elements elements)
+template <class T>
+Extremes<T> findExtremes(Plane<const T> image, size_t width, uint32_t height)
 {
     constexpr size_t lanes = 16 / sizeof(T);
-    const Extremes<T> before = found;
-    const size_t vectors = (end - begin + lanes - 1) / lanes, band = std::clamp<size_t>(64 / vectors, 1, 8);
+    Extremes<T> found(*image.data);
+    const size_t vectors = width / lanes, band = std::clamp<size_t>(64 / vectors, 1, 8);
     const auto first = *image.data - Vector<T, lanes>{};
     bool hasNaN = false;
     for (size_t top = 0; top < height; top += band) {
@@ -150,7 +148,7 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
         const auto search = [&](auto read) {
             Range<T> range(first);
             for (size_t y = top; y < std::min<size_t>(top + band, height); ++y) {
-                const T* from = image.row(y) + begin;
+                const T* from = image.row(y);
                 size_t i = 0;
                 for (; i + 4 <= vectors; i += 4, from += 4 * lanes) {
                     fetchAhead<64>(from);
@@ -167,21 +165,21 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
                 found.high = {high, 0, uint32_t(top)};
             return low == low && high == high;
         };
-        hasNaN = hasNaN || !search(elements);
+        hasNaN = hasNaN || !search(load<lanes, T>);
         if (hasNaN)
             search([&](const T* from) {
-                const auto values = elements(from);
+                const auto values = load<lanes>(from);
                 return values == values ? values : first;
             });
     }
     const auto locate = [&](Extreme<T>& extreme) {
         for (uint32_t y = extreme.y; y < height; ++y) {
             const T* const row = image.row(y);
-            for (size_t x = begin, next; x < end; x = next) {
-                next = std::min<size_t>(x + 8 * lanes, end);
-                decltype(elements(row) == extreme.value) equal{};
+            for (size_t x = 0, next; x < width; x = next) {
+                next = std::min(x + 8 * lanes, width);
+                decltype(first == first) equal{};
                 for (size_t i = x; i < next; i += lanes)
-                    equal |= elements(row + i) == extreme.value;
+                    equal |= load<lanes>(row + i) == extreme.value;
                 // NEON takes subnormal numbers for 0, so these columns may not hold the value although some
                 // lanes seem equal.
                 for (x = isAny((uint32x4_t)equal) ? x : next; x < next; ++x)
@@ -192,31 +190,10 @@ void improve(Extremes<T>& found, Plane<const T> image, uint32_t begin, uint32_t 
             }
         }
     };
-    if (found.low.value < before.low.value)
+    if (found.low.value < *image.data)
         locate(found.low);
-    if (found.high.value > before.high.value)
+    if (found.high.value > *image.data)
         locate(found.high);
-}
-
-// First searches the columns of whole vectors, then the last width % lanes columns. Of equal values, one in
-// those last columns is only reported when no whole vector has it.
-template <class T>
-Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
-{
-    constexpr size_t lanes = 16 / sizeof(T);
-    const uint32_t whole = width - width % lanes;
-    Extremes<T> found(image.data[0]);
-    improve(found, image, 0, whole, height, [](const T* from) { return load<lanes>(from); });
-    if (whole < width) {
-        // Loads the last vector of the row. Its first lanes overlap the whole vectors. They are replaced by
-        // the image's first value, which can't be a new extreme.
-        const auto first = *image.data - Vector<T, lanes>{};
-        decltype(first < first) others;
-        for (size_t i = 0; i < lanes; ++i)
-            others[i] = i < lanes - width % lanes ? 0 : -1;
-        improve(found, image, whole, width, height,
-                [=](const T* from) { return others ? load<lanes>(from + width % lanes - lanes) : first; });
-    }
     return found;
 }
 
@@ -228,8 +205,12 @@ Extremes<T> findExtremes(Plane<const T> image, uint32_t width, uint32_t height)
         if (srcWidth < 16 / sizeof(T))                                                                       \
             return function##C(src, srcWidth, srcHeight, srcStride, minVal, maxVal, minLocX, minLocY,        \
                                maxLocX, maxLocY);                                                            \
-        findExtremes(Plane{src, srcStride}, srcWidth, srcHeight)                                             \
-            .store(minVal, maxVal, minLocX, minLocY, maxLocX, maxLocY);                                      \
+        /* Of equal values, one in the last columns is only reported when no whole vector has it. */         \
+        const Plane image{src, srcStride};                                                                   \
+        const uint32_t whole = srcWidth - srcWidth % (16 / sizeof(T));                                       \
+        auto found = findExtremes(image, whole, srcHeight);                                                  \
+        found.scan(image, whole, srcWidth, srcHeight);                                                       \
+        found.store(minVal, maxVal, minLocX, minLocY, maxLocX, maxLocY);                                     \
         return NIMBRO_RESULT_OK;                                                                             \
     }
 

@@ -144,9 +144,11 @@ void jpege_engine_sw_fdct_u8V(const uint8_t* src, int16_t* dst, uint32_t srcStri
     const Plane to(dst, dstStride);
     const auto left = transformHalf<16, false>(c, sums, differences),
                right = transformHalf<16, true>(c, sums, differences);
-    for (size_t v = 0; v < 8; ++v)
-        vst1q_s16(to.row(v), vshrq_n_s16(vcombine_s16(left[v], right[v]), 2));
-    dst[0] = static_cast<int16_t>(dst[0] - 8 * 128);
+    const int16x8_t level = {8 * 128}; // samples count from 128, which only the mean shows
+    for (size_t v = 0; v < 8; ++v) {
+        const int16x8_t row = vshrq_n_s16(vcombine_s16(left[v], right[v]), 2);
+        vst1q_s16(to.row(v), v ? row : vsubq_s16(row, level));
+    }
 }
 
 void jpegd_engine_sw_idct_8x8_s16V(const int16_t* src, uint8_t* dst, uint32_t srcStride, uint32_t dstStride)

@@ -1,10 +1,4 @@
 // Fourier transforms in fixed point, with factors of 16 bits.
-//
-// The passes are written once, for single numbers and for vectors. Their parameter N is a class with the
-// arithmetic: N::Number holds N::lanes numbers of 32 bits. Sums saturate, unless they come from an image of
-// bytes, which can't make them too large. Where N::needsNoSaturation() says so, N::Wrapping gives the same
-// results faster. N::load() and N::store() are for complex values one behind the other. Between passes
-// N::loadParts() and N::storeParts() may keep them in an order that is faster.
 #pragma once
 
 #include "core/convert.h"
@@ -39,13 +33,39 @@ struct Complex {
 template <class N>
 using ComplexOf = Complex<typename N::Number>;
 
+// The arithmetic of a transform: for single numbers, or for N::lanes numbers at once. Sums saturate, unless
+// they come from an image of bytes, which can't make them too large.
 template <class N>
+concept FftNumbers = requires(typename N::Number a, ComplexOf<N> z, const uint32_t* factors, int32_t* values,
+                              uint8_t* pixels, float* spectrum, int scale)
+{
+    a = N::add(a, a);
+    a = N::subtract(a, a);
+    a = N::negate(a);
+    a = N::multiply(a, int16_t());
+    z = N::multiply(z, N::factors(factors)[0]); // the first of three
+    // These are for complex values one behind the other. Between passes, loadParts() and storeParts() may
+    // keep them in an order that is faster.
+    z = N::load(values);
+    z = N::loadParts(values);
+    N::store(values, z);
+    N::storeParts(values, z);
+    z = N::loadPixels(pixels, scale);     // multiplies pairs of pixels by 2^scale
+    z = N::loadSpectrum(spectrum, scale); // multiplies by 2^scale and exchanges both parts
+    N::storeSpectrum(spectrum, z, scale); // divides by 2^scale
+    N::storePixels(pixels, z);            // divides imaginary parts by 2^23 and rounds them
+    // Where this returns true, N::Wrapping gives the same results faster.
+    N::needsNoSaturation(z);
+    typename N::Wrapping;
+};
+
+template <FftNumbers N>
 ComplexOf<N> add(ComplexOf<N> a, ComplexOf<N> b)
 {
     return {N::add(a.re, b.re), N::add(a.im, b.im)};
 }
 
-template <class N>
+template <FftNumbers N>
 ComplexOf<N> subtract(ComplexOf<N> a, ComplexOf<N> b)
 {
     return {N::subtract(a.re, b.re), N::subtract(a.im, b.im)};
@@ -54,7 +74,7 @@ ComplexOf<N> subtract(ComplexOf<N> a, ComplexOf<N> b)
 // The radix-4 butterfly: the Fourier transform of four values, given in bit-reversed order (0, 2, 1, 3). The
 // caller multiplies "first", "second" and "third" by their factors. "first" and "third" come out turned by 90
 // degrees (times i), and their factors turn them back.
-template <class N>
+template <FftNumbers N>
 struct EvenQuarters { // results 0 and 2
     ComplexOf<N> sum, second;
 
@@ -65,7 +85,7 @@ struct EvenQuarters { // results 0 and 2
         second = subtract<N>(a, c);
     }
 };
-template <class N>
+template <FftNumbers N>
 struct OddQuarters { // results 1 and 3
     ComplexOf<N> first, third;
 
@@ -77,7 +97,7 @@ struct OddQuarters { // results 1 and 3
         third = {N::subtract(turned, d.re), N::subtract(b.re, d.im)};
     }
 };
-template <class N>
+template <FftNumbers N>
 struct Quarters : EvenQuarters<N>, OddQuarters<N> {
     Quarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3)
         : EvenQuarters<N>(e0, e1, e2, e3), OddQuarters<N>(e0, e1, e2, e3)
@@ -89,7 +109,7 @@ struct Quarters : EvenQuarters<N>, OddQuarters<N> {
 // degrees: the last pass has no factors to turn them back. Nor does it try N::Wrapping: when the inverse
 // transform comes to the columns, one of the four inputs holds the mean of a column, which is mostly too
 // large for that.
-template <class N>
+template <FftNumbers N>
 void finishQuarters(ComplexOf<N> (&e)[4])
 {
     const ComplexOf<N> a = add<N>(e[0], e[1]), b = subtract<N>(e[0], e[1]), c = add<N>(e[2], e[3]),
@@ -102,7 +122,7 @@ void finishQuarters(ComplexOf<N> (&e)[4])
 }
 
 // Multiplies by a factor that is known to the compiler, without products by 0 and by -32768 / 32768 = -1.
-template <class N, uint32_t factor>
+template <FftNumbers N, uint32_t factor>
 ComplexOf<N> multiplyBy(ComplexOf<N> z)
 {
     constexpr int16_t c = realPart(factor), s = imaginaryPart(factor);
@@ -145,7 +165,7 @@ struct Series {
 
 // Does the last two passes in one, if the last has radix 2: the one before it then has two groups. load(i)
 // returns the eight inputs, and store(i, values) takes the results.
-template <class N, class Load, class Store>
+template <FftNumbers N, class Load, class Store>
 void finishEighths(Load load, Store store)
 {
     const auto finish = [=](size_t i, ComplexOf<N> a, ComplexOf<N> b) {
@@ -168,7 +188,7 @@ void finishEighths(Load load, Store store)
 
 // Does a radix-4 butterfly, multiplies its results by the factors of its group, three words of Wtwiddles, and
 // stores them in "to".
-template <class N, class Factors>
+template <FftNumbers N, class Factors>
 void turnQuarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N> e3, const Factors& factors,
                   Series<int32_t> to)
 {
@@ -184,7 +204,7 @@ void turnQuarters(ComplexOf<N> e0, ComplexOf<N> e1, ComplexOf<N> e2, ComplexOf<N
 // Does all passes but the first, whose results are in "blocks" blocks of N::lanes complex values, and calls
 // write(to[i], values) for each block of the result. "span" is the distance of a butterfly's inputs, in
 // blocks.
-template <class N, class To, class Write>
+template <FftNumbers N, class To, class Write>
 void finishFft(Series<int32_t> data, size_t blocks, size_t span, Series<To> to, Write write)
 {
     for (; span * 8 < blocks; span *= 4)
@@ -223,7 +243,7 @@ inline size_t nextReversed(size_t reversed, size_t end)
 
 // Does N::lanes transforms of n values at once. read(from[i]) returns value i of each, and write(to[i],
 // values) takes the results. "buffer" has room for the values of all these transforms.
-template <class N, class From, class Read, class To, class Write>
+template <FftNumbers N, class From, class Read, class To, class Write>
 void fft(uint32_t n, Series<From> from, Read read, int32_t* buffer, Series<To> to, Write write)
 {
     const auto load = [=](size_t i) { return read(from[i]); };
@@ -369,22 +389,22 @@ inline void mirrorValue(int32_t* buffer, uint32_t n, size_t k)
     buffer[2 * (n - k) + 1] = wrappingNegative(buffer[2 * k + 1]);
 }
 
-// ---- Images. A variant is a class for rows, with
-//
-//     Variant(n, factors)                   prepares transforms of n complex values; "factors" has room for
-//                                           2 * n numbers
-//     fft(from, read, buffer, to)           transforms a row. For the classes N that it uses, read(N(), from)
-//                                           returns N::lanes values
-//     split(row, n)                         calculates the transform of n pixels from that of n / 2 complex
-//                                           values, each made of two of them
-//     Columns                               the class N for columns
-//
-// For images, N also has
-//
-//     loadPixels(from, scale)       multiplies pairs of pixels by 2^scale
-//     loadSpectrum(from, scale)     multiplies complex values by 2^scale and exchanges their parts
-//     storeSpectrum(to, z, scale)   divides complex values by 2^scale
-//     storePixels(to, z)            divides imaginary parts by 2^23 and rounds them to pixels
+// ---- Images
+
+// Reads from memory: an example of the parameter "read" below.
+constexpr auto readValues = [](auto n, const int32_t* from) { return n.load(from); };
+
+// What the portable and the vector variant each provide: transforms of the rows of an image
+template <class V>
+concept FftVariant = requires(const V rows, const int32_t* from, int32_t* buffer, int32_t* row, uint32_t n)
+{
+    V(n, buffer); // prepares transforms of n complex values; the buffer has room for 2 * n numbers
+    // Transforms a row. For the classes N that it uses, read(N(), from) returns N::lanes values.
+    rows.fft(from, readValues, buffer, row);
+    // Calculates the transform of n pixels from that of n / 2 complex values, each made of two of them.
+    V::split(row, n);
+    requires FftNumbers<typename V::Columns>; // the class for columns
+};
 
 inline int log2(uint32_t n)
 {
@@ -393,7 +413,7 @@ inline int log2(uint32_t n)
 
 // Transforms the columns of an image of complex values, N::lanes at a time, and calls write(to, values) for
 // the results. The result for a column takes up "size" elements of a row of dst.
-template <class N, size_t size, class To, class Write>
+template <FftNumbers N, size_t size, class To, class Write>
 void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int32_t* buffer, Plane<To> dst,
                       Write write)
 {
@@ -405,14 +425,14 @@ void transformColumns(const int32_t* work, uint32_t width, uint32_t height, int3
 // Memory for an image of complex values, for the transform of a row or column, and for a variant's factors.
 using FftMemory = ScratchParts<int32_t, int32_t, int32_t>;
 
-template <class Variant>
+template <FftVariant Variant>
 FftMemory fftMemory(uint32_t width, uint32_t height)
 {
     const size_t line = std::max<size_t>(width, Variant::Columns::lanes * height);
     return FftMemory({Size(width) * height * 2, 2 * line, 2 * width});
 }
 
-template <class Variant>
+template <FftVariant Variant>
 nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, float* dst,
                           uint32_t dstStride)
 {
@@ -455,7 +475,7 @@ nmbResult transformPixels(const uint8_t* src, uint32_t width, uint32_t height, u
 }
 
 // The inverse transform is the forward one with real and imaginary parts exchanged, in its input and output.
-template <class Variant>
+template <FftVariant Variant>
 nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height, uint32_t srcStride,
                             uint8_t* dst, uint32_t dstStride)
 {

@@ -189,15 +189,8 @@ public:
     {
         using N = Columns;
         const Series<const From> blocks = {from, 8 * sizeof(From)};
-        if (n_ < 4)
+        if (n_ < 16) // too few for the first pass
             return fftSingle(n_, from, read, buffer, to);
-        if (n_ < 16) { // too few for the first pass below
-            for (size_t i = 0; i < n_ / 4; ++i)
-                N::store(buffer + 8 * i, read(N(), blocks[i]));
-            return fftSingle(
-                n_, buffer, [](Single, const int32_t* from) { return Single::load(from); }, buffer, to);
-        }
-
         eachQuarter([&](size_t i, size_t group) {
             const Series<const From> e = blocks.every(n_ / 16, i / 4);
             const ComplexOf<N> e0 = read(N(), e[0]), e1 = read(N(), e[2]), e2 = read(N(), e[1]),

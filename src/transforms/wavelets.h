@@ -3,21 +3,6 @@
 // A line is a row or a column. The transform turns its n samples into two bands: (n + 1) / 2 low frequencies
 // and, behind them, n / 2 high ones. The inverse reads the bands interleaved, so that element i is the
 // frequency at the place of sample i.
-//
-// A variant is a class with
-//
-//     squares<inverse>(upper, lower, first, second, width)   Haar's transform of the squares of 2 x 2
-//                                                            elements in the rows "upper" and "lower"
-//     along(line, low, high, pairs)                          LeGall's transform of pairs of samples in a row
-//     back<Wavelet>(low, high, out, n)                       the inverse transform of a line of n samples,
-//                                                            from its bands
-//     across<inverse>(rows, first, second, width)            LeGall's transform of columns, from the rows
-//                                                            rows[-2] to rows[3]
-//     turn(rows, pitch, width, dst, column, n)               writes n rows, up to 8, as columns of dst, from
-//                                                            "column" on
-//
-// "first" and "second" get the two rows of the result: the low and the high frequencies of the columns or,
-// from the inverse transform, two neighbouring rows of the image.
 #pragma once
 
 #include "core/rows.h"
@@ -30,8 +15,8 @@
 
 namespace nmb::transforms {
 
-// Room beside the lines that along(), back() and turn() get: a variant may read so many numbers before a
-// line, and read or write so many behind it.
+// Room beside the lines that along(), back() and turn() of a variant get: it may read so many numbers before
+// a line, and read or write so many behind it.
 constexpr size_t cellsBefore = 8, cellsBehind = 24;
 
 constexpr size_t pitchOf(uint32_t width)
@@ -69,6 +54,27 @@ struct LeGall {
     }
 };
 
+// What the portable and the vector variant each provide. "first" and "second" get the two rows of a result:
+// the low and the high frequencies of the columns or, from the inverse transform, two neighbouring rows of
+// the image.
+template <class V>
+concept WaveletVariant = requires(const uint8_t* pixels, const int16_t* row, const int16_t* const* rows,
+                                  int16_t* first, int16_t* second, size_t n, Plane<int16_t> dst)
+{
+    // Haar's transform, and its inverse, of the squares of 2 x 2 elements in two rows
+    V::template squares<false>(pixels, pixels, first, second, n);
+    V::template squares<true>(row, row, first, second, n);
+    // LeGall's transform of n pairs of samples in a row, into its two bands
+    V::along(row, first, second, n);
+    // The inverse transform of a line of n samples, from its two bands
+    V::template back<LeGall>(row, row, first, n);
+    // LeGall's transform, and its inverse, of n columns: reads rows[-2] to rows[3]
+    V::template across<false>(rows, first, second, n);
+    V::template across<true>(rows, first, second, n);
+    // turn(rows, pitch, width, dst, column, count) writes "count" rows, up to 8, as columns of dst.
+    V::turn(row, n, n, dst, n, n);
+};
+
 // ---- Lines
 
 // The two bands of a line, with room before and behind each. operator[] reads them interleaved: low[0],
@@ -83,7 +89,7 @@ struct Bands {
     int16_t& operator[](int32_t i) { return (i & 1 ? high : low)[i >> 1]; }
 };
 
-template <class Variant, class Wavelet, class To>
+template <WaveletVariant Variant, class Wavelet, class To>
 void rebuildLine(Bands bands, To* out, uint32_t n)
 {
     const auto size = static_cast<int32_t>(n);
@@ -99,7 +105,7 @@ void rebuildLine(Bands bands, To* out, uint32_t n)
 // that the filters need beside them.
 constexpr uint32_t endPairs = 8, longRow = 64;
 
-template <class Variant>
+template <WaveletVariant Variant>
 void transformLongRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
 {
     const uint32_t low = n - n / 2, last = low - endPairs, rest = n - 2 * last;
@@ -114,7 +120,7 @@ void transformLongRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t 
     Variant::along(copy, out + last, out + low + last, endPairs);
 }
 
-template <class Variant>
+template <WaveletVariant Variant>
 void transformRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
 {
     if (n >= longRow)
@@ -128,7 +134,7 @@ void transformRow(const int16_t* row, int16_t* copy, int16_t* out, uint32_t n)
 }
 
 // The inverse of transformRow(): a row has the two bands one behind the other.
-template <class Variant>
+template <WaveletVariant Variant>
 void rebuildLongRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
 {
     const uint32_t low = n - n / 2, last = low - endPairs;
@@ -147,7 +153,7 @@ void rebuildLongRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t 
     back(copy.low, copy.high, out + 2 * last, n - 2 * last);
 }
 
-template <class Variant>
+template <WaveletVariant Variant>
 void rebuildRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
 {
     if (n >= longRow)
@@ -166,13 +172,13 @@ void rebuildRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
 //
 // Where the result has rows and columns exchanged (turned), the rows of eight steps are collected in memory
 // and then written as columns.
-template <class Variant, bool inverse, class To>
-class Results {
+template <WaveletVariant Variant, bool inverse, class To>
+class ResultRows {
 public:
     static constexpr uint32_t lines(bool turned) { return turned ? 17 : 1; }
 
     // memory has room for lines(turned) lines of pitchOf(width) numbers.
-    Results(Plane<To> dst, uint32_t width, uint32_t height, bool turned, int16_t* memory)
+    ResultRows(Plane<To> dst, uint32_t width, uint32_t height, bool turned, int16_t* memory)
         : dst_(dst), width_(width), height_(height), low_(height - height / 2), turned_(turned),
           pitch_(pitchOf(width) * sizeof(int16_t) / sizeof(To)), memory_(reinterpret_cast<To*>(memory))
     {
@@ -225,9 +231,9 @@ private:
 
 // Haar's transform of columns needs only two rows at a time, so the transforms of rows and of columns are
 // done in one go.
-template <class Variant, bool inverse, class From, class To>
+template <WaveletVariant Variant, bool inverse, class From, class To>
 void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height,
-                    Results<Variant, inverse, To> results, int16_t* memory)
+                    ResultRows<Variant, inverse, To> results, int16_t* memory)
 {
     const uint32_t low = height - height / 2;
     // With an odd height, the last row of low frequencies has no row of high ones, which then count as 0.
@@ -249,9 +255,9 @@ void transformImage(Haar, Plane<const From> src, uint32_t width, uint32_t height
 
 // LeGall's transform of columns needs six transformed rows for each step. They are kept in a ring of eight
 // lines: row y lies in line y % 8.
-template <class Variant, bool inverse>
+template <WaveletVariant Variant, bool inverse>
 void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t height,
-                    Results<Variant, inverse, int16_t> results, int16_t* memory)
+                    ResultRows<Variant, inverse, int16_t> results, int16_t* memory)
 {
     const uint32_t low = height - height / 2;
     const size_t pitch = pitchOf(width);
@@ -280,7 +286,7 @@ void transformImage(LeGall, Plane<const int16_t> src, uint32_t width, uint32_t h
 
 // Does one level of the transform or of its inverse. Returns false and writes nothing when there is no
 // memory. dst may overlap src.
-template <class Variant, class Wavelet, bool inverse, class From, class To>
+template <WaveletVariant Variant, class Wavelet, bool inverse, class From, class To>
 bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, To* dst,
                    uint32_t dstStride, bool turned)
 {
@@ -290,7 +296,7 @@ bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t sr
     const void *const srcEnd = from.row(height - 1) + width, *const dstEnd =
                                                                  to.row(resultRows - 1) + resultWidth;
     const bool overlap = srcEnd > dst && dstEnd > src;
-    using Rows = Results<Variant, inverse, To>;
+    using Rows = ResultRows<Variant, inverse, To>;
     const ScratchParts<int16_t, From> memory({Size(pitchOf(width)) * (Wavelet::lines + Rows::lines(turned)),
                                               overlap ? Size(width) * height : Size(0)},
                                              unalignedScratch);
@@ -307,7 +313,7 @@ bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t sr
     return true;
 }
 
-template <class Variant, class Wavelet, class From>
+template <WaveletVariant Variant, class Wavelet, class From>
 bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32_t srcStride, int16_t* dst,
                         uint32_t dstStride, bool turned)
 {
@@ -321,7 +327,7 @@ bool transformByWavelet(const From* src, uint32_t width, uint32_t height, uint32
 
 // Rebuilds "lines" lines. Each row of src has the two bands of a line of n samples, which merge()
 // interleaves. The samples become a row of dst or, if turned, a column. memory has room for three lines.
-template <class Variant, class Wavelet, class To>
+template <WaveletVariant Variant, class Wavelet, class To>
 void rebuildLines(nmbInterleave* merge, Plane<const int16_t> src, uint32_t n, uint32_t lines, Plane<To> dst,
                   bool turned, int16_t* memory)
 {
@@ -342,7 +348,7 @@ void rebuildLines(nmbInterleave* merge, Plane<const int16_t> src, uint32_t n, ui
     }
 }
 
-template <class Variant, class Wavelet, class To>
+template <WaveletVariant Variant, class Wavelet, class To>
 bool rebuildFromWavelet(const int16_t* src, uint32_t width, uint32_t height, uint32_t srcStride, To* dst,
                         uint32_t dstStride, bool turned)
 {

@@ -82,16 +82,6 @@ uint8x8_t as(uint8_t, int16x8_t values)
     return vqmovun_s16(values);
 }
 
-// Loads eight bytes of a row.
-int16x4_t loadBlock(const int16_t* from)
-{
-    return vld1_s16(from);
-}
-uint8x8_t loadBlock(const uint8_t* from)
-{
-    return vld1_u8(from);
-}
-
 // The last step of Haar's transform for eight squares of 2 x 2 elements. Their rows have been transformed
 // already: "upper" and "lower" have two results for each square.
 struct Squares {
@@ -228,27 +218,19 @@ struct VectorWavelets {
         size_t x = 0;
         To* to = dst.row(0) + column;
         const auto nextColumns = [&] {
-            std::array<decltype(loadBlock(rows)), 8> block;
+            std::array<std::conditional_t<sizeof(To) == 1, uint8x8_t, int16x4_t>, 8> block;
             const To* from = rows + x;
-            for (size_t i = 0; i < 8; ++i, from += pitch) {
-                block[i] = loadBlock(from);
-            }
+            for (size_t i = 0; i < 8; ++i, from += pitch)
+                block[i] = load<blockWidth>(from);
             x += blockWidth;
             return transposed(block);
         };
-        // Transposes and writes all blocks that lie within the width. Count is "count" as a
-        // std::integral_constant, with which memcpy() becomes a single store.
-        const auto turnBlocks = [&](auto Count) {
+        if (count == 8)
             while (x + blockWidth <= width) {
                 const auto columns = nextColumns();
                 for (size_t i = 0; i < blockWidth; ++i, to = dst.below(to))
-                    memcpy(to, &columns[i], Count * sizeof(To));
+                    memcpy(to, &columns[i], 8 * sizeof(To));
             }
-        };
-        if (count == 8)
-            turnBlocks(std::integral_constant<size_t, 8>());
-        else if (count == 4)
-            turnBlocks(std::integral_constant<size_t, 4>());
         while (x < width) {
             const size_t end = std::min(width - x, blockWidth);
             const auto columns = nextColumns();
@@ -262,14 +244,7 @@ struct VectorWavelets {
 
 void interleaves16V(const int16_t* a, const int16_t* b, uint32_t count, int16_t* out)
 {
-    const bool whole = moveBlocks<8, 2>(
-        count,
-        [=](size_t i) {
-            return int16x8x2_t{vld1q_s16(a + i), vld1q_s16(b + i)};
-        },
-        [=](size_t i, const int16x8x2_t& both) { vst2q_s16(out + 2 * i, both); });
-    if (!whole)
-        interleaves16C(a, b, count, out);
+    interleaves16C(a, b, count, out);
 }
 
 #define TRANSFORM(transform, Wavelet, turned)                                                                \
