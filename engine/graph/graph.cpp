@@ -72,7 +72,8 @@ void Graph::compile()
 
 void Graph::connectPins(NodeBase& node)
 {
-    GraphNode& graphNode = *graphNodes.emplace_back(std::make_unique<GraphNode>(GraphNode{&node}));
+    GraphNode& graphNode =
+        *graphNodes.emplace_back(std::make_unique<GraphNode>(GraphNode{&node, graphNodes.size()}));
     const std::vector<Pin>& pins = node.getPins();
     for (uint32_t i = 0; i < pins.size(); ++i) {
         Connection*& connection = connectionByChannel[pins[i].channel];

@@ -53,6 +53,7 @@ struct NodeTask {
 
 struct GraphNode {
     NodeBase* node;
+    size_t number = 0; // in the order in which the nodes were added
     std::vector<Connection*> pinConnections{};
     std::vector<PinRef> inputs{};
     std::vector<PinRef> outputs{};

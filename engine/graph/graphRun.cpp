@@ -55,6 +55,8 @@ void Graph::checkCanRun()
 
 void Graph::scheduleSources()
 {
+    // The pool keeps its tasks sorted by rank. In this order each one goes to their end, and no others move.
+    std::ranges::sort(sources, {}, [](const GraphNode* node) { return std::pair(node->rank, node->number); });
     state = running;
     if (sources.empty())
         return endFrame(0);
