@@ -15,43 +15,30 @@ NIMBRO_END
 
 namespace nmb::shapes {
 
-// A ray from an edge pixel along its gradient. At radius r it is at (x + r * stepX, y + r * stepY), all in
-// 1/1024 pixels.
+// A ray from an edge pixel along its gradient, all in 1/1024 pixels. It moves by a step for each vote.
 struct Ray {
     int32_t x, y, stepX, stepY;
+    uint32_t votes = 0; // left to cast
 
     Ray reversed() const { return {x, y, -stepX, -stepY}; }
 
-    // The first radius, not below "first", at which the ray is in a row from 0 to height - 1. For a ray that
-    // never is, any radius not below "first".
-    int64_t enterRows(int64_t first, uint32_t height) const
+    // Moves to the first radius, and allows a vote for it and for each one up to the last that are inside the
+    // image. Returns their number.
+    uint32_t start(int64_t first, int64_t last, uint32_t width, uint32_t height)
     {
-        const int64_t end = int64_t(height) * 1024, start = y + first * stepY;
-        if (start < 0 && stepY > 0)
-            return first + (stepY - 1 - start) / stepY;
-        if (start >= end && stepY < 0)
-            return first + (start - end) / -stepY + 1;
-        return first;
+        last = std::min({last, lastInside(x, stepX, first, width), lastInside(y, stepY, first, height)});
+        x = int32_t(x + first * stepX);
+        y = int32_t(y + first * stepY);
+        return votes = uint32_t(std::max<int64_t>(last - first + 1, 0));
     }
 
-    // Returns how many radii, from "first" to at most "last", the ray stays inside the image.
-    int64_t countInside(int64_t first, int64_t last, uint32_t width, uint32_t height) const
+    // The stride is the number of the accumulator's cells from row to row.
+    void vote(uint32_t* accumulator, ptrdiff_t stride)
     {
-        return std::max<int64_t>(
-            std::min({last, lastInside(x, stepX, first, width), lastInside(y, stepY, first, height)}) -
-                first + 1,
-            0);
-    }
-
-    // Adds a vote at each of "count" radii from "first" on. The stride is the number of the accumulator's
-    // cells from row to row.
-    template <class Cell>
-    void vote(int64_t first, int64_t count, Cell* accumulator, uint32_t stride) const
-    {
-        int32_t atX = int32_t(x + first * stepX), atY = int32_t(y + first * stepY);
-#pragma clang loop unroll_count(4)
-        for (uint32_t left = uint32_t(count); left; --left, atX += stepX, atY += stepY)
-            ++accumulator[size_t(atY >> 10) * stride + size_t(atX >> 10)];
+        ++accumulator[(y >> 10) * stride + (x >> 10)];
+        x += stepX;
+        y += stepY;
+        --votes;
     }
 
 private:

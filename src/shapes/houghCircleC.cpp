@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <numeric>
+#include <span>
 #include <utility>
 
 using namespace nmb::shapes;
@@ -16,8 +18,9 @@ void calc_accumDataC(int32_t stepX, int32_t stepY, int32_t x0, int32_t y0, int32
                      int32_t maxRadius, uint32_t accStride, uint32_t* accum, uint32_t height, uint32_t width)
 {
     const Ray forward = {x0, y0, stepX, stepY};
-    for (const Ray& ray : {forward, forward.reversed()})
-        ray.vote(minRadius, ray.countInside(minRadius, maxRadius, width, height), accum, accStride);
+    for (Ray ray : {forward, forward.reversed()})
+        for (ray.start(minRadius, maxRadius, width, height); ray.votes;)
+            ray.vote(accum, accStride);
 }
 
 // ---- sorting: the quicksort of Bentley and McIlroy
@@ -136,7 +139,7 @@ namespace {
 struct CircleSearch {
     uint32_t width, height;
     const uint8_t* edges;
-    int16_t *dx, *dy;        // replaced, at edge pixels, by the step along the gradient in 1/1024 pixels
+    int16_t *dx, *dy;        // once the edge points are listed: the steps of their rays, in the same order
     uint32_t* accumulator;   // at first all 0; in rows of width + 2 cells, the last two unused
     uint8_t *work, *workEnd; // overlaps the edges and gradients: usable once the votes are cast
 };
@@ -146,20 +149,7 @@ struct CircleLimits {
 };
 
 struct EdgePoint {
-    int32_t x, y;
-};
-
-// A sequence with storage of its own, which it releases.
-struct OwningSequence : nmbSeq {
-    explicit OwningSequence(uint32_t elemSize)
-    {
-        nmbInitMemStorage(&own);
-        nmbInitSeq(this, elemSize, &own);
-    }
-    ~OwningSequence() { nmbDeInitMemStorage(&own); }
-    OwningSequence(const OwningSequence&) = delete;
-
-    nmbMemStorage own;
+    uint32_t x, y;
 };
 
 int32_t rounded(float value) // halves away from zero
@@ -167,77 +157,92 @@ int32_t rounded(float value) // halves away from zero
     return int32_t(value < 0 ? value - 0.5 : value + 0.5);
 }
 
-// Lists the edge pixels that have a gradient, and scales their gradients to steps of one pixel.
-void findEdgePoints(const CircleSearch& image, nmbSeq& points)
-{
-    for (uint32_t y = 0; y < image.height; ++y) {
-        const size_t row = size_t(y) * image.width;
-        const uint8_t* const edges = image.edges + row;
-        for (uint32_t x = 0; (x = findOtherValue(edges, x, image.width, 0)) < image.width; ++x) {
-            const size_t at = row + x;
-            if (!(image.dx[at] | image.dy[at]))
-                continue;
-            const float dx = image.dx[at], dy = image.dy[at], length = std::sqrt(dx * dx + dy * dy);
-            image.dx[at] = int16_t(rounded(dx * 1024 / length));
-            image.dy[at] = int16_t(rounded(dy * 1024 / length));
-            const EdgePoint point = {int32_t(x), int32_t(y)};
-            nmbSeqPush(&points, &point);
-        }
-    }
-}
-
 template <class Visit>
-void eachPoint(const nmbSeq& points, Visit visit)
+void eachEdgePixel(const CircleSearch& image, Visit visit)
 {
-    uint32_t left = uint32_t(points.total);
-    for (const nmbMemBlock* block = points.storage->firstBlock; left; block = block->next) {
-        const EdgePoint* const here = reinterpret_cast<const EdgePoint*>(block + 1);
-        const uint32_t count = std::min(left, points.elemsPerBlock);
-        for (uint32_t i = 0; i < count; ++i)
-            visit(here[i]);
-        left -= count;
-    }
+    const uint8_t* row = image.edges;
+    for (uint32_t y = 0; y < image.height; ++y, row += image.width)
+        for (uint32_t x = 0; (x = findOtherValue(row, x, image.width, 0)) < image.width; ++x)
+            visit(x, y);
 }
 
-// Lets every edge point vote for the centres along its gradient, on both sides. Long rays cross so much of a
-// large accumulator that every vote would miss the cache. Therefore all points vote in one band of rows that
-// fits in the cache before they vote in the next band. When rays are short the whole image is one band.
-void castVotes(const CircleSearch& image, const CircleLimits& limits, const nmbSeq& points)
+// Lists the edge pixels that have a gradient, and returns their number. Their rays' steps are one pixel long
+// and point downwards, in 1/1024 pixels.
+uint32_t findEdgePoints(const CircleSearch& image, EdgePoint* points)
 {
-    const uint32_t stride = image.width + 2, cachedRows = std::max((1u << 17) / stride, 16u);
-    const int32_t minRadius = int32_t(limits.minRadius), maxRadius = int32_t(limits.maxRadius);
-    const uint32_t rows = maxRadius > int64_t(16) * cachedRows ? cachedRows : image.height;
-    for (uint32_t top = 0; top < image.height; top += std::min(rows, image.height - top)) {
-        const uint32_t height = std::min(rows, image.height - top);
-        uint32_t* const band = image.accumulator + size_t(top) * stride;
-        eachPoint(points, [&](const EdgePoint& point) {
-            const int32_t y = point.y - int32_t(top);
-            if (int64_t(y) + maxRadius < 0 || int64_t(y) - maxRadius >= height)
-                return;
-            const size_t at = size_t(point.y) * image.width + size_t(point.x);
-            const Ray forward = {point.x * 1024, y * 1024, image.dx[at], image.dy[at]};
-            for (const Ray& ray : {forward, forward.reversed()}) {
-                const int64_t first = ray.enterRows(minRadius, height);
-                ray.vote(first, ray.countInside(first, maxRadius, image.width, height), band, stride);
+    uint32_t count = 0;
+    eachEdgePixel(image, [&](uint32_t x, uint32_t y) {
+        const size_t at = size_t(y) * image.width + x;
+        const float dx = image.dx[at], dy = image.dy[at], length = std::sqrt(dx * dx + dy * dy);
+        if (!length)
+            return;
+        const float scale = dy < 0 ? -1024 : 1024;
+        image.dx[count] = int16_t(rounded(dx * scale / length));
+        image.dy[count] = int16_t(rounded(dy * scale / length));
+        points[count++] = {x, y};
+    });
+    return count;
+}
+
+// Lets every edge point vote for the centres along its gradient, on both sides. Votes are scattered over an
+// accumulator that is larger than the caches. Therefore all rays advance together, through one band of rows
+// after the other, each small enough for the first cache: first those that go down, then, with the image
+// upside down, those that go up. "rays" has room for a ray of each point.
+void castVotes(const CircleSearch& image, const CircleLimits& limits, std::span<const EdgePoint> points,
+               Ray* rays)
+{
+    const uint32_t stride = image.width + 2, rows = std::max(8192 / stride, 4u);
+    for (const bool up : {false, true}) {
+        uint32_t* const first = image.accumulator + (up ? size_t(image.height - 1) * stride : 0);
+        Ray* end = rays;
+        size_t next = 0;
+        for (uint32_t bottom = 0; bottom < image.height;) {
+            bottom += std::min(rows, image.height - bottom);
+            for (; next < points.size(); ++next) {
+                const size_t i = up ? points.size() - 1 - next : next;
+                const uint32_t y = up ? image.height - 1 - points[i].y : points[i].y;
+                if (y >= bottom)
+                    break;
+                // Upside down, a position just below a pixel's upper side lies just above its lower side.
+                Ray ray = {int32_t(points[i].x * 1024), int32_t(y * 1024 + (up ? 1023 : 0)),
+                           up ? -image.dx[i] : image.dx[i], image.dy[i]};
+                if (ray.start(int32_t(limits.minRadius), int32_t(limits.maxRadius), image.width,
+                              image.height))
+                    *end++ = ray;
             }
-        });
-    }
-}
-
-// Lists the indices of those accumulator cells that have more votes than the threshold and than their four
-// neighbours.
-void findCentres(const CircleSearch& image, uint32_t threshold, nmbSeq& centres)
-{
-    const uint32_t stride = image.width + 2;
-    for (uint32_t y = 1; y + 1 < image.height; ++y)
-        for (uint32_t x = 1; x + 1 < image.width; ++x) {
-            const uint32_t* const cell = image.accumulator + size_t(y) * stride + x;
-            if (*cell > threshold && *cell > cell[-1] && *cell > cell[1] &&
-                *cell > cell[-ptrdiff_t(stride)] && *cell > cell[stride]) {
-                const int32_t index = int32_t(cell - image.accumulator);
-                nmbSeqPush(&centres, &index);
+            const int32_t limit = int32_t(bottom * 1024);
+            Ray* const open = std::exchange(end, rays);
+            for (const Ray* at = rays; at < open; ++at) {
+                Ray ray = *at;
+                const auto vote = [&] { ray.vote(first, up ? -ptrdiff_t(stride) : ptrdiff_t(stride)); };
+                while (ray.votes > 3 && ray.y < limit - 3 * ray.stepY)
+                    vote(), vote(), vote(), vote();
+                while (ray.votes && ray.y < limit)
+                    vote();
+                if (ray.votes)
+                    *end++ = ray;
             }
         }
+    }
+}
+
+// Lists those accumulator cells that have more votes than the threshold and than their four neighbours: their
+// indices and their votes. Returns their number.
+uint32_t findCentres(const CircleSearch& image, uint32_t threshold, uint32_t* cells, int32_t* votes)
+{
+    const ptrdiff_t stride = ptrdiff_t(image.width) + 2;
+    uint32_t count = 0;
+    for (uint32_t y = 1; y + 1 < image.height; ++y) {
+        const uint32_t *cell = image.accumulator + y * stride + 1, *const end = cell + image.width - 2;
+#pragma clang loop unroll_count(4)
+        for (; cell < end; ++cell)
+            if (*cell > threshold && *cell > cell[-1] && *cell > cell[1] && *cell > cell[-stride] &&
+                *cell > cell[stride]) {
+                cells[count] = uint32_t(cell - image.accumulator);
+                votes[count++] = int32_t(*cell);
+            }
+    }
+    return count;
 }
 
 // The distances of the edge points from a centre, with a histogram by whole pixels. The arrays "unsorted" and
@@ -252,15 +257,15 @@ public:
 
     // Calculates the distances of the edge points from (x, y), and keeps those whose square is at least
     // minSquared and at most maxSquared.
-    void measure(const nmbSeq& points, float x, float y, float minSquared, float maxSquared)
+    void measure(std::span<const EdgePoint> points, float x, float y, float minSquared, float maxSquared)
     {
         std::fill_n(+counts, maxDistance + 2, 0u);
         n = 0;
-        eachPoint(points, [=, this](const EdgePoint& point) {
+        for (const EdgePoint& point : points) {
             const float dx = x - float(point.x), dy = y - float(point.y), squared = dy * dy + dx * dx;
             unsorted[n] = squared;
             n += squared >= minSquared && squared <= maxSquared;
-        });
+        }
         for (uint32_t i = 0; i < n; ++i) {
             unsorted[i] = std::sqrt(unsorted[i]);
             ++counts[uint32_t(unsorted[i])];
@@ -280,35 +285,47 @@ public:
     // proportion to its radius: returns its number of points and sets its radius.
     uint32_t findBestRing(float maxRadius, float& radius)
     {
-        sort();
+        divideByPixels();
         uint32_t start = 0, best = 0;
         radius = 0;
-        for (uint32_t i = 1; i < n && sorted[i] <= maxRadius; ++i) {
-            if (sorted[i] - sorted[start] <= 1)
-                continue;
-            const uint32_t count = i - start;
-            const float middle = sorted[(start + i + 1) / 2];
-            if (radius * float(count) >= float(best) * middle || (radius < 1.1920929e-07f && count >= best)) {
-                radius = middle;
-                best = count;
+        for (uint32_t pixel = 0, i = 0, next = 0; pixel <= maxDistance; ++pixel) {
+            std::sort(sorted + i, sorted + counts[pixel]);
+            for (; i < counts[pixel] && sorted[i] <= maxRadius; ++i) {
+                if (sorted[i] - sorted[start] <= 1)
+                    continue;
+                const uint32_t count = i - start;
+                const float middle = sorted[(start + i + 1) / 2];
+                if (radius * float(count) >= float(best) * middle ||
+                    (radius < 1.1920929e-07f && count >= best)) {
+                    radius = middle;
+                    best = count;
+                }
+                start = i;
             }
-            start = i;
+            // Most often the best ring is a small one. A ring that begins at "next" has at most the points of
+            // two buckets. The search ends when none of the rings to come can have more in proportion; the
+            // factor covers rounding.
+            next = std::max(next, uint32_t(sorted[start]));
+            while (next <= maxDistance &&
+                   radius * float(counts[next + 1] - (next ? counts[next - 1] : 0)) * 1.001f <
+                       float(best) * float(next))
+                ++next;
+            if (next > maxDistance)
+                break;
         }
         return best;
     }
 
 private:
-    // Sorts the distances: first into buckets of whole pixels, whose sizes the histogram has, then within
-    // each bucket.
-    void sort()
+    // Sorts the distances into buckets of whole pixels, whose sizes the histogram has. Afterwards counts[i]
+    // is the end of bucket i.
+    void divideByPixels()
     {
         uint32_t end = 0;
-        for (uint32_t i = 0; i <= maxDistance + 1; ++i) // counts[i] becomes the first index of bucket i
+        for (uint32_t i = 0; i <= maxDistance + 1; ++i)
             end += std::exchange(counts[i], end);
-        for (uint32_t i = 0; i < n; ++i) // counts[i] moves on to the end of bucket i
+        for (uint32_t i = 0; i < n; ++i)
             sorted[counts[uint32_t(unsorted[i])]++] = unsorted[i];
-        for (uint32_t i = 0, begin = 0; i <= maxDistance + 1; begin = counts[i++])
-            std::sort(sorted + begin, sorted + counts[i]);
     }
 
     const Scratch<uint32_t> counts;
@@ -320,22 +337,33 @@ private:
 // Writes the circles around the centres with the most votes, and returns their number.
 uint32_t findCircles(const CircleSearch& image, const CircleLimits& limits, nmbCircle* circles)
 {
-    OwningSequence points(sizeof(EdgePoint)), centres(sizeof(int32_t));
-    findEdgePoints(image, points);
-    if (!points.total)
+    uint32_t edgePixels = 0;
+    eachEdgePixel(image, [&](uint32_t, uint32_t) { ++edgePixels; });
+    const Scratch<EdgePoint> pointMemory(edgePixels);
+    if (!pointMemory)
         return 0;
-    castVotes(image, limits, points);
-    findCentres(image, limits.threshold, centres);
-    if (!centres.total)
-        return 0;
+    std::span<const EdgePoint> points;
+    {
+        const Scratch<Ray> rays(edgePixels);
+        if (!rays)
+            return 0;
+        points = {+pointMemory, findEdgePoints(image, pointMemory)};
+        castVotes(image, limits, points, rays);
+    }
 
-    int32_t* const sorted = reinterpret_cast<int32_t*>(image.work);
-    const int32_t count = centres.total;
-    nmbSeqPopMulti(&centres, sorted, count);
-    _houghSortDescent32s(sorted, uint32_t(count), reinterpret_cast<const int32_t*>(image.accumulator));
-    nmbClearSeq(&centres);
-    nmbSeqPushMulti(&centres, sorted, count);
-    if (4 * (uint64_t(std::max(count, points.total)) + uint64_t(points.total)) >
+    // At most every second pixel inside the border is a centre.
+    const size_t most = (size_t(image.width - 2) * (image.height - 2) + 1) / 2;
+    uint32_t* const cells = reinterpret_cast<uint32_t*>(image.work);
+    int32_t *const votes = reinterpret_cast<int32_t*>(cells + most), *const order = votes + most;
+    const uint32_t count = findCentres(image, limits.threshold, cells, votes);
+    std::iota(order, order + count, 0);
+    _houghSortDescent32s(order, count, votes);
+    // The accumulator isn't needed any more: the centres take its place, those with the most votes first.
+    const std::span<const uint32_t> centres(image.accumulator, count);
+    std::transform(order, order + count, image.accumulator, [=](int32_t i) { return cells[i]; });
+    if (!count)
+        return 0;
+    if (4 * (uint64_t(std::max<size_t>(count, points.size())) + points.size()) >
         uint64_t(image.workEnd - image.work)) {
         logPrint(logError, libraryTag, "%s", "please allocate larger buffer\n");
         return 0;
@@ -343,20 +371,18 @@ uint32_t findCircles(const CircleSearch& image, const CircleLimits& limits, nmbC
 
     const uint32_t maxDistance = std::min(limits.maxRadius, image.width + image.height);
     float* const values = reinterpret_cast<float*>(image.work);
-    Distances distances(maxDistance, values, values + points.total);
+    Distances distances(maxDistance, values, values + points.size());
     if (!distances)
         return 0;
     const float minDistance = float(std::max(limits.minDistance, 1u)), minRadius = float(limits.minRadius),
                 maxRadius = float(limits.maxRadius);
-    uint32_t found = 0;
-    nmbSeqReader reader;
-    nmbStartReadSeq(&centres, &reader);
-    for (int32_t i = 0; i < centres.total && found < limits.maxCircles;
-         ++i, nmbNextSeqElem(&reader, sizeof(int32_t))) {
-        const uint32_t cell = *reinterpret_cast<const uint32_t*>(reader.current), stride = image.width + 2;
-        const int32_t column = int32_t(cell % stride), row = int32_t(cell / stride);
+    nmbCircle* end = circles;
+    for (const uint32_t cell : centres) {
+        if (end == circles + limits.maxCircles)
+            break;
+        const int32_t column = int32_t(cell % (image.width + 2)), row = int32_t(cell / (image.width + 2));
         const float x = float(column) + 0.5f, y = float(row) + 0.5f;
-        const bool isTooNear = std::any_of(circles, circles + found, [=](const nmbCircle& other) {
+        const bool isTooNear = std::any_of(circles, end, [=](const nmbCircle& other) {
             const float dx = float(other.x) - x, dy = float(other.y) - y;
             return dx * dx + dy * dy < minDistance * minDistance;
         });
@@ -366,9 +392,9 @@ uint32_t findCircles(const CircleSearch& image, const CircleLimits& limits, nmbC
         float radius;
         if (distances.mayExceed(limits.threshold) &&
             distances.findBestRing(maxRadius, radius) > limits.threshold)
-            circles[found++] = {column, row, rounded(radius)};
+            *end++ = {column, row, rounded(radius)};
     }
-    return found;
+    return uint32_t(end - circles);
 }
 
 } // namespace
@@ -385,7 +411,8 @@ void nmbHoughCircleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight
     const uint64_t size = uint64_t(srcWidth) * srcHeight,
                    votes = (uint64_t(srcWidth) + 2) * (uint64_t(srcHeight) + 2) * sizeof(uint32_t),
                    used = votes + size * (2 * sizeof(int16_t) + 1);
-    if (used > 16 * size || 16 * size > SIZE_MAX)
+    // Positions, in 1/1024 pixels, must fit in 32 bits.
+    if (used > 16 * size || 16 * size > SIZE_MAX || std::max(srcWidth, srcHeight) > 2000000)
         return;
     memset(data, 0, size_t(used));
     uint8_t* const work = static_cast<uint8_t*>(data) + votes;

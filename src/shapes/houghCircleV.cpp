@@ -8,10 +8,12 @@ using namespace nmb::shapes;
 void calc_accumDataV(int32_t stepX, int32_t stepY, int32_t x0, int32_t y0, int32_t minRadius,
                      int32_t maxRadius, uint32_t accStride, uint32_t* accum, uint32_t height, uint32_t width)
 {
-    const int64_t grouped = (int64_t(maxRadius) - minRadius) / 4 * 4;
+    const uint32_t grouped = uint32_t((int64_t(maxRadius) - minRadius) / 4 * 4);
     const Ray forward = {x0, y0, stepX, stepY};
-    for (const Ray& ray : {forward, forward.reversed()}) {
-        const int64_t inside = ray.countInside(minRadius, maxRadius, width, height);
-        ray.vote(minRadius, inside < grouped ? inside / 4 * 4 : inside, accum, accStride);
+    for (Ray ray : {forward, forward.reversed()}) {
+        if (ray.start(minRadius, maxRadius, width, height) < grouped)
+            ray.votes = ray.votes / 4 * 4;
+        while (ray.votes)
+            ray.vote(accum, accStride);
     }
 }

@@ -361,13 +361,12 @@ TEST(HoughCircles, FindDiscsOfTheSizesAskedFor)
     }
 }
 
-// In an image as wide as this, votes are cast in bands of rows when maxRadius is above 256.
+// Votes are cast in bands of rows, which have fewer rows in wide images.
 TEST(HoughCircles, DoNotDependOnBands)
 {
-    const Discs discs(8200, 96, 8200);
-    const std::vector<Circle> found = discs.find(20, 1, 5, 5, 256);
+    const std::vector<Circle> found = Discs(160, 96, 160).find(20, 1, 10, 5, 30);
     EXPECT_GT(found.size(), 9u);
-    EXPECT_TRUE(discs.find(20, 1, 5, 5, 257) == found);
+    EXPECT_TRUE(Discs(8200, 96, 8200).find(20, 1, 10, 5, 30) == found);
 }
 
 } // namespace
