@@ -15,28 +15,45 @@ struct PixelPosition {
     Coordinate x, y;
 };
 
-// Grows a region from a pixel over its four neighbours, from these over theirs, and so on. join(from, x, y)
-// says whether the pixel (x, y), reached from its neighbour "from", belongs to the region; it must return
-// false for pixels that already belong to one. "waiting" has room for all pixels but one.
-template <class Coordinate, class Join>
-void growRegion(uint32_t width, uint32_t height, PixelPosition<Coordinate>* waiting,
-                PixelPosition<Coordinate> from, Join&& join)
+// Labels all pixels of a region, beginning with "start": the pixels without a label that are linked to it,
+// directly or through others. The region grows by runs of pixels in a row, so that memory is read in order.
+// rowAt(y) returns a row: its "labels", and what the other functions need. isLinked(row, x, from, fromX) says
+// whether pixel x may join the region of its neighbour, fromX of the row "from". Each run, from its first to
+// its last pixel, is passed to addRun(row, first, last). "waiting" has room for all pixels but one.
+template <class Position, class RowAt, class IsLinked, class AddRun>
+void growRegion(uint32_t width, uint32_t height, Position* waiting, Position start, uint32_t label,
+                RowAt&& rowAt, IsLinked&& isLinked, AddRun&& addRun)
 {
     size_t count = 0;
-    const auto reach = [&](uint32_t x, uint32_t y) {
-        if (join(from, x, y))
-            waiting[count++] = {Coordinate(x), Coordinate(y)};
-    };
-    for (;; from = waiting[--count]) {
-        const uint32_t x = from.x, y = from.y;
-        if (x)
-            reach(x - 1, y);
-        if (x + 1 < width)
-            reach(x + 1, y);
+    rowAt(start.y).labels[start.x] = label;
+    for (;; start = waiting[--count]) {
+        const uint32_t y = start.y;
+        const auto row = rowAt(y);
+        uint32_t first = start.x, last = first;
+        for (; first && !row.labels[first - 1] && isLinked(row, first - 1, row, first); --first)
+            row.labels[first - 1] = label;
+        for (; last + 1 < width && !row.labels[last + 1] && isLinked(row, last + 1, row, last); ++last)
+            row.labels[last + 1] = label;
+        addRun(row, first, last);
+        const auto search = [&](uint32_t nextY) {
+            const auto next = rowAt(nextY);
+            bool isReached = false; // whether the pixel before belongs to a run that waits already
+            for (uint32_t x = first; x <= last; ++x) {
+                if (next.labels[x]) {
+                    isReached = false;
+                } else if (!(isReached && isLinked(next, x, next, x - 1))) {
+                    isReached = isLinked(next, x, row, x);
+                    if (isReached) {
+                        next.labels[x] = label;
+                        waiting[count++] = {decltype(start.x)(x), decltype(start.y)(nextY)};
+                    }
+                }
+            }
+        };
         if (y)
-            reach(x, y - 1);
+            search(y - 1);
         if (y + 1 < height)
-            reach(x, y + 1);
+            search(y + 1);
         if (!count)
             return;
     }
@@ -66,8 +83,7 @@ public:
         // on the last entry of the array before.
         isSmall = reinterpret_cast<uint8_t*>(best + 2 * pixels - 1);
         isNear = isSmall + pixels;
-        for (uint32_t i = 0; i < Channels; ++i)
-            means[i] = isNear + pixels * (i + 1);
+        means = isNear + pixels + 1 - Channels;
     }
 
     // Splits the image, and writes each pixel's region number (its label) in packed rows. The merging ends
@@ -116,16 +132,28 @@ private:
     {
         int32_t difference[Channels];
         for (uint32_t i = 0; i < Channels; ++i)
-            difference[i] = means[i][a] - means[i][b];
+            difference[i] = means[size_t(a) * Channels + i] - means[size_t(b) * Channels + i];
         return distance(difference);
     }
 
-    // Grows a region from each pixel that has none yet, over neighbouring pixels. join(from, x, y) tells
-    // whether pixel (x, y) joins the region of its neighbour "from". Writes the labels of all pixels, and
-    // means and isSmall of the regions. Returns the number of regions.
-    template <class Join>
-    uint32_t labelRegions(uint32_t* to, Join&& join)
+    // Makes a region of all pixels that are linked, directly or through others: links[i] has a flag where
+    // pixel i is linked to the one on its left, and one where it is linked to that above. Writes the labels
+    // of all pixels, and means and isSmall of the regions; calls finish(label) after each region. Returns
+    // their number.
+    template <class Finish>
+    uint32_t labelRegions(uint32_t* to, const uint8_t* links, Finish&& finish)
     {
+        struct Row {
+            const uint8_t *src, *links;
+            uint32_t* labels;
+        };
+        const auto rowAt = [=, this](uint32_t y) {
+            return Row{at(0, y), links + index(0, y), to + index(0, y)};
+        };
+        const auto isLinked = [](const Row& row, uint32_t x, const Row& from, uint32_t fromX) {
+            return x == fromX ? std::max(row.links, from.links)[x] & toAbove
+                              : row.links[std::max(x, fromX)] & toLeft;
+        };
         memset(to, 0, 4 * pixels);
         uint32_t label = 0;
         for (uint32_t y = 0; y < height; ++y)
@@ -135,59 +163,60 @@ private:
                 ++label;
                 uint32_t count = 0;
                 uint64_t sums[Channels] = {};
-                const auto take = [&](uint32_t x, uint32_t y) {
-                    to[index(x, y)] = label;
-                    ++count;
-                    for (uint32_t i = 0; i < Channels; ++i)
-                        sums[i] += at(x, y)[i];
+                const auto addRun = [&](const Row& row, uint32_t first, uint32_t last) {
+                    count += last - first + 1;
+                    for (uint32_t i = 0; i < Channels; ++i) {
+                        uint32_t sum = 0;
+                        for (uint32_t x = first; x <= last; ++x)
+                            sum += row.src[size_t(x) * Channels + i];
+                        sums[i] += sum;
+                    }
                 };
-                take(x, y);
-                growRegion<uint16_t>(width, height, waiting, {uint16_t(x), uint16_t(y)},
-                                     [&](PixelPosition<uint16_t> from, uint32_t x, uint32_t y) {
-                                         if (to[index(x, y)] || !join(from, x, y))
-                                             return false;
-                                         take(x, y);
-                                         return true;
-                                     });
+                const size_t i = index(x, y);
+                if (links[i] || (i + 1 < pixels && links[i + 1] & toLeft) ||
+                    (i + width < pixels && links[i + width] & toAbove)) {
+                    growRegion(width, height, waiting, {uint16_t(x), uint16_t(y)}, label, rowAt, isLinked,
+                               addRun);
+                } else { // a single pixel, as are most regions of textures
+                    to[i] = label;
+                    addRun(rowAt(y), x, x);
+                }
                 // Most regions are small, and their sums can be divided in 32 bits, which is much faster than
                 // in 64.
                 const bool isShort = count <= UINT32_MAX / 255;
                 for (uint32_t i = 0; i < Channels; ++i)
-                    means[i][label] = uint8_t(count == 1 ? sums[i]
-                                              : isShort  ? uint32_t(sums[i]) / count
-                                                         : sums[i] / count);
+                    means[size_t(label) * Channels + i] = uint8_t(count == 1 ? sums[i]
+                                                                  : isShort  ? uint32_t(sums[i]) / count
+                                                                             : sums[i] / count);
                 isSmall[label] = count < minRegionSize;
+                finish(label);
             }
         return label;
     }
 
     // Makes a region of all pixels that are connected through similar neighbours, and returns the number of
-    // regions. Two flags for each pixel say whether it is similar to the pixel below ("down") and to that on
-    // the left ("left"). They lie in the memory of isSmall and isNear.
-    //
-    // labelRegions() writes isSmall while the flags are still read: isSmall[k], written when region k is
-    // complete, overwrites down[k]. That matters only when pixel k has no label yet, which means that the
-    // pixels 0 to k - 1 lie in k different regions. Then isSmall[k] decides whether pixel k joins the pixel
-    // below. Results depend on this, so the memory must stay shared.
+    // regions.
     uint32_t joinSimilarPixels()
     {
-        uint8_t *const down = isSmall, *const left = isNear;
-        const auto compare = [limit = threshold](const uint8_t* a, const uint8_t* b, uint32_t n,
+        uint8_t* const links = reinterpret_cast<uint8_t*>(best);
+        const auto compare = [limit = threshold](const uint8_t* a, const uint8_t* b, uint32_t n, uint8_t flag,
                                                  uint8_t* to) {
             for (size_t x = 0; x < n; ++x)
-                to[x] = similar(a + x * Channels, b + x * Channels, limit);
+                to[x] |= similar(a + x * Channels, b + x * Channels, limit) ? flag : 0;
         };
+        memset(links, 0, pixels);
         for (uint32_t y = 0; y < height; ++y) {
-            left[index(0, y)] = false;
-            compare(at(0, y), at(1, y), width - 1, left + index(1, y));
-            if (y + 1 < height)
-                compare(at(0, y), at(0, y + 1), width, down + index(0, y));
-            else
-                memset(down + index(0, y), false, width);
+            compare(at(0, y), at(1, y), width - 1, toLeft, links + index(1, y));
+            if (y)
+                compare(at(0, y), at(0, y - 1), width, toAbove, links + index(0, y));
         }
-        return labelRegions(labels, [=, this](PixelPosition<uint16_t> from, uint32_t x, uint32_t y) {
-            return x == from.x ? down[index(x, std::min<uint32_t>(y, from.y))]
-                               : left[index(std::max<uint32_t>(x, from.x), y)];
+        // Whether region k is small replaces the link between pixel k and the one below. That matters only
+        // when pixel k has no label yet, which means that the pixels 0 to k - 1 lie in k different regions.
+        // Results depend on this.
+        return labelRegions(labels, links, [=, this](uint32_t label) {
+            if (label + width < pixels)
+                links[label + width] =
+                    uint8_t((links[label + width] & toLeft) | (isSmall[label] ? toAbove : 0));
         });
     }
 
@@ -223,11 +252,20 @@ private:
         const auto joins = [this](uint32_t a, uint32_t b) {
             return best[a - 1] == b && (isSmall[a] || isNear[a]);
         };
-        return labelRegions(to, [=, this](PixelPosition<uint16_t> from, uint32_t x, uint32_t y) {
-            const uint32_t a = labels[index(from.x, from.y)], b = labels[index(x, y)];
-            return a == b || joins(a, b) || joins(b, a);
-        });
+        const auto belong = [=](uint32_t a, uint32_t b) { return a == b || joins(a, b) || joins(b, a); };
+        // The links take the place of the labels, from the end: each one that is overwritten has been read.
+        uint8_t* const links = reinterpret_cast<uint8_t*>(labels) + 3 * pixels;
+        for (uint32_t y = height; y-- > 0;)
+            for (uint32_t x = width; x-- > 0;) {
+                const uint32_t* const pixel = labels + index(x, y);
+                const bool left = x && belong(pixel[0], pixel[-1]);
+                const bool above = y && belong(pixel[0], pixel[-ptrdiff_t(width)]);
+                links[index(x, y)] = uint8_t((left ? toLeft : 0) | (above ? toAbove : 0));
+            }
+        return labelRegions(to, links, [](uint32_t) {});
     }
+
+    enum : uint8_t { toLeft = 1, toAbove = 2 };
 
     const uint8_t* const src;
     const uint32_t width, height, srcStride;
@@ -237,8 +275,8 @@ private:
 
     // Indexed by region number.
     uint8_t *isSmall, *isNear; // isNear: the mean of a neighbour differs by less than the threshold
-    uint8_t* means[Channels];
-    uint32_t* best; // region r may merge with its neighbour best[r - 1]
+    uint8_t* means;            // with all channels of a region side by side
+    uint32_t* best;            // region r may merge with its neighbour best[r - 1]
 
     PixelPosition<uint16_t>* waiting;
     uint32_t* labels; // of each pixel
@@ -277,27 +315,26 @@ void growSeeds(Plane<const int16_t> src, uint32_t width, uint32_t height, uint32
                const uint32_t* seeds, uint32_t numSeeds, bool fixedRange, Plane<uint32_t> dst,
                PixelPosition<uint32_t>* waiting)
 {
-    const auto at = [=](uint32_t x, uint32_t y) { return src.row(y) + size_t(x) * Channels; };
+    struct Row {
+        const int16_t* src;
+        uint32_t* labels;
+    };
+    const auto rowAt = [=](uint32_t y) { return Row{src.row(y), dst.row(y)}; };
     uint32_t label = 0;
     for (uint32_t i = 0; i < numSeeds; ++i) {
         const uint32_t seedX = seeds[2 * size_t(i)], seedY = seeds[2 * size_t(i) + 1];
         if (seedX >= width || seedY >= height)
             continue;
-        const int16_t* const seed = at(seedX, seedY);
+        const int16_t* const seed = src.row(seedY) + size_t(seedX) * Channels;
+        const auto isLinked = [=](const Row& row, uint32_t x, const Row& from, uint32_t fromX) {
+            return isSimilar<Channels>(row.src + size_t(x) * Channels,
+                                       fixedRange ? seed : from.src + size_t(fromX) * Channels, threshold);
+        };
         for (uint32_t k = 0; k < 9; ++k) { // the 3 x 3 pixels around the seed
             const uint32_t x = seedX + k % 3 - 1, y = seedY + k / 3 - 1;
-            if (x >= width || y >= height || dst.row(y)[x])
-                continue;
-            dst.row(y)[x] = ++label;
-            growRegion<uint32_t>(
-                width, height, waiting, {x, y}, [&](PixelPosition<uint32_t> from, uint32_t x, uint32_t y) {
-                    uint32_t& pixel = dst.row(y)[x];
-                    if (pixel ||
-                        !isSimilar<Channels>(at(x, y), fixedRange ? seed : at(from.x, from.y), threshold))
-                        return false;
-                    pixel = label;
-                    return true;
-                });
+            if (x < width && y < height && !dst.row(y)[x])
+                growRegion(width, height, waiting, {x, y}, ++label, rowAt, isLinked,
+                           [](const Row&, uint32_t, uint32_t) {});
         }
     }
 }
