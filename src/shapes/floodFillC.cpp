@@ -1,16 +1,222 @@
-#include "shapes/floodFill.h"
+// Flood fill by horizontal runs of pixels.
+#include "core/scratch.h"
+#include "lanes/blocks.h"
 #include "shapes/functions.h"
 
-using namespace nmb::shapes::flood;
+#include <algorithm>
+#include <cstring>
+
+using namespace nmb::shapes;
 
 namespace {
 
-struct NoSkip {
-    template <class Row>
-    uint32_t operator()(const Row&, uint32_t x, uint32_t) const
+constexpr uint64_t oneInEachByte = 0x0101010101010101;
+
+uint64_t load8(const uint8_t* from)
+{
+    uint64_t word;
+    memcpy(&word, from, 8);
+    return word;
+}
+
+struct SourceAndResult {
+    const uint8_t* src;
+    uint32_t width, height, srcStride;
+    uint8_t* dst;
+    uint32_t dstStride;
+
+    const uint8_t* srcRow(uint32_t y) const { return src + size_t(y) * srcStride; }
+    uint8_t* dstRow(uint32_t y) const { return dst + size_t(y) * dstStride; }
+};
+
+// A row of the source and of the result. A pixel is open when it has the seed's value and isn't filled yet.
+// With IsCopy the result began as a copy of the source, so that open pixels still have the seed's value in
+// it. Otherwise it began with zeros.
+template <bool IsCopy>
+struct Row {
+    const uint8_t *src, *dst;
+    uint8_t seedValue;
+
+    // Returns 0 for an open pixel, else another value.
+    uint8_t closed(uint32_t x) const { return IsCopy ? dst[x] ^ seedValue : (src[x] ^ seedValue) | dst[x]; }
+    // Does the same as closed() for the 8 pixels from x on: each has a byte of the result.
+    uint64_t closed8(uint32_t x) const
     {
+        const uint64_t seedValues = seedValue * oneInEachByte;
+        return IsCopy ? load8(dst + x) ^ seedValues : (load8(src + x) ^ seedValues) | load8(dst + x);
+    }
+    void fetch(uint32_t x) const
+    {
+        fetchLine<192>(dst + x);
+        if (!IsCopy)
+            fetchLine<192>(src + x);
+    }
+    bool isFilled(uint32_t x) const { return src[x] == seedValue && closed(x); }
+
+    // Returns the column of the first open pixel from x on, or "end" when there is none.
+    uint32_t nextOpen(uint32_t x, uint32_t end) const
+    {
+        for (; x + 8 <= end; x += 8) {
+            // Marks bytes that are 0 by their highest bit. Only the lowest mark is certain to be right.
+            const uint64_t word = closed8(x), open = (word - oneInEachByte) & ~word & oneInEachByte << 7;
+            if (open)
+                return x + uint32_t(__builtin_ctzll(open)) / 8;
+        }
+        while (x < end && closed(x))
+            ++x;
         return x;
     }
+    // Returns the column of the first pixel from x on that isn't open, or "end" when there is none.
+    uint32_t nextClosed(uint32_t x, uint32_t end) const
+    {
+        for (; x + 8 <= end; x += 8) {
+            if (x % 32 < 8)
+                fetch(x);
+            if (const uint64_t word = closed8(x))
+                return x + uint32_t(__builtin_ctzll(word)) / 8;
+        }
+        while (x < end && !closed(x))
+            ++x;
+        return x;
+    }
+    // Returns the first column of the run of open pixels that contains x.
+    uint32_t runStart(uint32_t x) const
+    {
+        for (; x >= 8; x -= 8)
+            if (const uint64_t word = closed8(x - 8))
+                return x - uint32_t(__builtin_clzll(word)) / 8;
+        while (x && !closed(x - 1))
+            --x;
+        return x;
+    }
+};
+
+// Fills run by run. Filled runs wait in a ring buffer until the rows above and below them are searched for
+// open pixels. When the ring is full, runs are dropped; a scan of the whole image then continues the fill.
+template <bool IsCopy>
+class FloodFill {
+public:
+    // The ring buffer has 48 bytes for each pixel of the image's longer side, which is room for two runs.
+    FloodFill(const SourceAndResult& images, uint8_t seedValue, uint8_t fillValue, bool eightNeighbours,
+              void* ring)
+        : images(images), seedValue(seedValue), fillValue(fillValue), reach(eightNeighbours),
+          ring(static_cast<uint8_t*>(ring)), capacity(2 * std::max(images.width, images.height))
+    {
+    }
+
+    nmbConnectedComponent run(uint32_t x, uint32_t y)
+    {
+        area = {0, seedValue, x, y, x, y};
+        const Row<IsCopy> row = rowAt(y);
+        const uint32_t left = row.runStart(x), right = row.nextClosed(x, images.width) - 1;
+        fillRun({y, left, right, right + 1, right, 1});
+        searchNeighbours();
+        while (hasDropped) {
+            hasDropped = false;
+            continueDropped();
+        }
+        area.rectWidth -= area.rectLeft - 1;
+        area.rectHeight -= area.rectTop - 1;
+        return area;
+    }
+
+private:
+    // A run and its parent, the run next to which it was found. The first run has an empty parent.
+    struct Run {
+        uint32_t y, left, right;
+        uint32_t parentLeft, parentRight;
+        int32_t direction; // from the parent's row to this one: 1 or -1
+    };
+
+    Row<IsCopy> rowAt(uint32_t y) const { return {images.srcRow(y), images.dstRow(y), seedValue}; }
+
+    void fillRun(const Run& run)
+    {
+        memset(images.dstRow(run.y) + run.left, fillValue, run.right - run.left + 1);
+        area.pixelCount += run.right - run.left + 1;
+        area.rectLeft = std::min(area.rectLeft, run.left);
+        area.rectWidth = std::max(area.rectWidth, run.right);
+        area.rectTop = std::min(area.rectTop, run.y);
+        area.rectHeight = std::max(area.rectHeight, run.y);
+        if (waiting == capacity) {
+            hasDropped = true;
+            return;
+        }
+        memcpy(ring + sizeof(Run) * write, &run, sizeof run);
+        write = write + 1 == capacity ? 0 : write + 1;
+        ++waiting;
+    }
+
+    void searchNeighbours()
+    {
+        while (waiting) {
+            Run run;
+            memcpy(&run, ring + sizeof(Run) * read, sizeof run);
+            read = read + 1 == capacity ? 0 : read + 1;
+            --waiting;
+            const uint32_t left = run.left - (run.left >= reach ? reach : 0), right = run.right + 1 + reach;
+            searchRow(run, run.direction, left, right);
+            // In the parent's row, only the columns beside the parent are searched: the parent itself is
+            // filled.
+            searchRow(run, -run.direction, left, run.parentLeft);
+            searchRow(run, -run.direction, run.parentRight + 1, right);
+        }
+    }
+
+    // Fills all runs of open pixels in the row above or below the parent (direction -1 or 1) that have a
+    // pixel in the columns from x to end - 1.
+    void searchRow(const Run& parent, int32_t direction, uint32_t x, uint32_t end)
+    {
+        const uint32_t y = parent.y + uint32_t(direction);
+        if (y >= images.height)
+            return;
+        const Row<IsCopy> row = rowAt(y);
+        end = std::min(end, images.width);
+        bool first = true; // only the first run can begin before x
+        for (; (x = row.nextOpen(x, end)) < end; first = false) {
+            const uint32_t left = first ? row.runStart(x) : x;
+            const uint32_t stop = row.nextClosed(x, images.width);
+            fillRun({y, left, stop - 1, parent.left, parent.right, direction});
+            x = stop + 1;
+        }
+    }
+
+    // Goes on with runs that were dropped because the ring was full: scans the whole image for open pixels
+    // that touch filled ones, and fills from there.
+    void continueDropped()
+    {
+        for (uint32_t y = 0; y < images.height; ++y) {
+            const Row<IsCopy> row = rowAt(y);
+            for (uint32_t x = 0; (x = row.nextOpen(x, images.width)) < images.width;) {
+                const uint32_t stop = row.nextClosed(x, images.width);
+                if ((y && touchesFilled(rowAt(y - 1), x, stop)) ||
+                    (y + 1 < images.height && touchesFilled(rowAt(y + 1), x, stop))) {
+                    fillRun({y, x, stop - 1, stop, stop - 1, 1});
+                    searchNeighbours();
+                }
+                x = stop + 1;
+            }
+        }
+    }
+
+    // Whether a run from x to end - 1 touches a filled pixel in the row next to it.
+    bool touchesFilled(const Row<IsCopy>& row, uint32_t x, uint32_t end) const
+    {
+        end = std::min(end + reach, images.width);
+        for (x -= x >= reach ? reach : 0; x < end; ++x)
+            if (row.isFilled(x))
+                return true;
+        return false;
+    }
+
+    const SourceAndResult images;
+    const uint8_t seedValue, fillValue;
+    const uint32_t reach; // 1 when pixels that touch at a corner are connected, else 0
+    uint8_t* const ring;
+    const uint32_t capacity; // in runs
+    uint32_t read = 0, write = 0, waiting = 0;
+    bool hasDropped = false;
+    nmbConnectedComponent area; // until run() ends, its width and height are the last column and row
 };
 
 } // namespace
@@ -19,14 +225,44 @@ void nmbFloodfillSimpleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
                            uint8_t* dst, uint32_t dstStride, uint32_t seedX, uint32_t seedY, uint8_t newValue,
                            nmbConnectedComponent* component, uint8_t connectivity, void* lineBuffer)
 {
-    fillSimple<NoSkip>(src, srcWidth, srcHeight, srcStride, dst, dstStride, seedX, seedY, newValue, component,
-                       connectivity, lineBuffer);
+    const SourceAndResult images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
+    const size_t size = size_t(dstStride) * srcHeight;
+    memset(dst, 0, size);
+    nmbConnectedComponent area = {};
+    if (seedX < srcWidth && seedY < srcHeight) {
+        const uint8_t marker = newValue ? newValue : 255; // 0 would mean "not filled yet"
+        area = FloodFill<false>(images, images.srcRow(seedY)[seedX], marker, connectivity == 8, lineBuffer)
+                   .run(seedX, seedY);
+        if (!newValue)
+            memset(dst, 0, size);
+    }
+    if (component)
+        *component = area;
 }
 
 nmbResult nmbFloodfillMergedu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                                 uint8_t* dst, uint32_t dstStride, uint32_t seedX, uint32_t seedY,
                                 uint8_t newValue, nmbConnectedComponent* component, uint8_t connectivity)
 {
-    return fillMerged<NoSkip>(src, srcWidth, srcHeight, srcStride, dst, dstStride, seedX, seedY, newValue,
-                              component, connectivity);
+    const SourceAndResult images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
+    if (seedX >= srcWidth || seedY >= srcHeight)
+        return NIMBRO_RESULT_BAD_ARGUMENT;
+    const Scratch<uint8_t> lineBuffer(Size(std::max(srcWidth, srcHeight)) * 48);
+    if (!lineBuffer)
+        return NIMBRO_RESULT_NO_MEMORY;
+    const auto copySource = [&] {
+        for (uint32_t y = 0; y < srcHeight; ++y)
+            copyRow(images.dstRow(y), images.srcRow(y), srcWidth);
+    };
+    copySource();
+    const uint8_t seedValue = images.srcRow(seedY)[seedX];
+    const uint8_t marker = newValue == seedValue ? uint8_t(~seedValue) : newValue;
+    const nmbConnectedComponent area =
+        FloodFill<true>(images, seedValue, marker, connectivity == 8, lineBuffer).run(seedX, seedY);
+    if (newValue == seedValue)
+        copySource();
+    if (!component)
+        return NIMBRO_RESULT_FAIL;
+    *component = area;
+    return NIMBRO_RESULT_OK;
 }
