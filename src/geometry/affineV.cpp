@@ -10,22 +10,10 @@ using namespace nmb::geometry;
 void nmbGeomAffineFitf32V(const nmbCorrespondences* corrs, float* affine)
 {
     std::fill_n(affine, 9, 0.0f);
-    const size_t n = corrs->numIndices, whole = n / 4 * 4;
-    if (n < 3)
+    if (corrs->numIndices < 3)
         return;
-    AffineSums<float32x4_t, PairedSum> fours;
-    for (size_t i = 0; i < whole; i += 4) {
-        const Four2 from = load2(corrs->from, corrs->fromStride, corrs->indices + i);
-        const Four2 to = load2(corrs->to, corrs->toStride, corrs->indices + i);
-        fours.add(from.x, from.y, to.x, to.y);
-    }
-    AffineSums<float> s{fours.xx, fours.xy, fours.yy, fours.x,  fours.y, fours.ux,
-                        fours.uy, fours.u,  fours.vx, fours.vy, fours.v};
-    for (size_t i = whole; i < n; ++i) {
-        const Match m = match(*corrs, corrs->indices[i]);
-        s.add(m.from[0], m.from[1], m.to[0], m.to[1]);
-    }
-    float left[3][3] = {{s.xx, s.xy, s.x}, {0, s.yy, s.y}, {0, 0, static_cast<float>(n)}};
+    const AffineSums<float> s = sumUp<AffineSums>(*corrs);
+    float left[3][3] = {{s.xx, s.xy, s.x}, {0, s.yy, s.y}, {0, 0, static_cast<float>(corrs->numIndices)}};
     affine[8] = 1;
     if (!factorCholesky<true>(left))
         return;

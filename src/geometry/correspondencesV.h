@@ -5,6 +5,8 @@
 #include "lanes/neon.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 
 namespace nmb::geometry {
 
@@ -41,6 +43,27 @@ struct PairedSum {
     }
     operator float() const { return vget_lane_f32(vpadd_f32(pair, pair), 0); }
 };
+
+// Adds up the correspondences in AffineSums or HomographySums: four at a time, then the last few.
+template <template <class Number, class Total> class Sums>
+Sums<float, float> sumUp(const nmbCorrespondences& corrs)
+{
+    const size_t n = corrs.numIndices, whole = n / 4 * 4;
+    Sums<float32x4_t, PairedSum> fours;
+    for (size_t i = 0; i < whole; i += 4) {
+        const Four2 from = load2(corrs.from, corrs.fromStride, corrs.indices + i);
+        const Four2 to = load2(corrs.to, corrs.toStride, corrs.indices + i);
+        fours.add(from.x, from.y, to.x, to.y);
+    }
+    std::array<float, sizeof fours / sizeof(PairedSum)> totals;
+    std::ranges::copy(std::bit_cast<std::array<PairedSum, totals.size()>>(fours), totals.begin());
+    auto sums = std::bit_cast<Sums<float, float>>(totals);
+    for (size_t i = whole; i < n; ++i) {
+        const Match m = match(corrs, corrs.indices[i]);
+        sums.add(m.from[0], m.from[1], m.to[0], m.to[1]);
+    }
+    return sums;
+}
 
 struct Verdicts {
     float32x4_t errors;

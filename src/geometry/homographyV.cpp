@@ -27,24 +27,10 @@ struct Transfer {
 void nmbGeomHomographyFitf32V(const nmbCorrespondences* corrs, float* homography)
 {
     std::fill_n(homography, 9, 0.0f);
-    const size_t n = corrs->numIndices, whole = n / 4 * 4;
-    if (n < 4)
+    if (corrs->numIndices < 4)
         return;
-    HomographySums<float32x4_t, PairedSum> fours;
-    for (size_t i = 0; i < whole; i += 4) {
-        const Four2 from = load2(corrs->from, corrs->fromStride, corrs->indices + i);
-        const Four2 to = load2(corrs->to, corrs->toStride, corrs->indices + i);
-        fours.add(from.x, from.y, to.x, to.y);
-    }
-    HomographySums<float> sums{fours.xx, fours.xy,  fours.yy,  fours.x,   fours.y,   fours.ux,
-                               fours.uy, fours.u,   fours.uxx, fours.uxy, fours.uyy, fours.vx,
-                               fours.vy, fours.v,   fours.vxx, fours.vxy, fours.vyy, fours.qx,
-                               fours.qy, fours.qxx, fours.qxy, fours.qyy};
-    for (size_t i = whole; i < n; ++i) {
-        const Match m = match(*corrs, corrs->indices[i]);
-        sums.add(m.from[0], m.from[1], m.to[0], m.to[1]);
-    }
-    HomographyEquations<float> equations(sums, static_cast<float>(n));
+    HomographyEquations<float> equations(sumUp<HomographySums>(*corrs),
+                                         static_cast<float>(corrs->numIndices));
     float work[8];
     if (nmbSolveCholeskyf32C(equations.left[0], equations.right, work, 8, homography))
         homography[8] = 1;

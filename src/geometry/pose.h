@@ -171,12 +171,20 @@ inline int optimizePose(UpdatePose update, const float* projected, const float* 
     return result;
 }
 
-// Does what nmbGeomPoseRefineGNf32 says. "memory" has room for 6 numbers for each correspondence.
-inline float refinePose(EvaluatePose evaluate, UpdatePose update, const nmbCorrespondences* corrs,
-                        int32_t minIterations, int32_t maxIterations, const float* initialPose,
-                        float* refinedPose, float* memory)
+// Does what nmbGeomPoseRefineGNf32 says. Calls reportNoMemory() when there is no memory.
+template <class Report>
+float refinePose(EvaluatePose evaluate, UpdatePose update, const nmbCorrespondences* corrs,
+                 int32_t minIterations, int32_t maxIterations, const float* initialPose, float* refinedPose,
+                 Report&& reportNoMemory)
 {
     const size_t n = corrs->numIndices;
+    if (n < 6)
+        return -1;
+    const Scratch<float> memory(Size(corrs->numIndices) * 6, unalignedScratch);
+    if (!memory) {
+        reportNoMemory();
+        return -1;
+    }
     float *const projected = memory, *const invDepths = memory + 2 * n, *const residuals = memory + 3 * n,
                  *const errorsSquared = memory + 5 * n;
     const auto errorOf = [&](const float* pose) {

@@ -69,13 +69,7 @@ int nmbGeomPoseOptimizeGNf32C(const float* projected, const float* residuals, co
 float nmbGeomPoseRefineGNf32C(const nmbCorrespondences* corrs, int32_t minIterations, int32_t maxIterations,
                               uint32_t, const float* initialPose, float* refinedPose)
 {
-    if (corrs->numIndices < 6)
-        return -1;
-    const Scratch<float> memory(Size(corrs->numIndices) * 6, unalignedScratch);
-    if (!memory) {
-        logAssertion(source, 1607, "corrInfoProjected");
-        return -1;
-    }
     return refinePose(nmbGeomPoseEvaluateErrorf32C, nmbGeomPoseUpdatef32C, corrs, minIterations,
-                      maxIterations, initialPose, refinedPose, memory);
+                      maxIterations, initialPose, refinedPose,
+                      [] { logAssertion(source, 1607, "corrInfoProjected"); });
 }

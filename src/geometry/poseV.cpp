@@ -108,13 +108,8 @@ int nmbGeomPoseOptimizeGNf32V(const float* projected, const float* residuals, co
 float nmbGeomPoseRefineGNf32V(const nmbCorrespondences* corrs, int32_t minIterations, int32_t maxIterations,
                               uint32_t, const float* initialPose, float* refinedPose)
 {
-    if (corrs->numIndices < 6)
-        return -1;
-    const Scratch<float> memory(Size(corrs->numIndices) * 6, unalignedScratch);
-    if (!memory)
-        return -1;
     return refinePose(nmbGeomPoseEvaluateErrorf32V, nmbGeomPoseUpdatef32V, corrs, minIterations,
-                      maxIterations, initialPose, refinedPose, memory);
+                      maxIterations, initialPose, refinedPose, [] {});
 }
 
 int nmbGeomPoseOptimizeLMf32V(void)

@@ -129,3 +129,18 @@ nmbResult solveLU(float* A, float* b, size_t N, uint8_t* pivot, float* x)
 }
 
 } // namespace nmb::geometry
+
+// Defines the functions of a variant.
+#define DEFINE_SOLVERS(variant, Rows)                                                                        \
+    int nmbSolveCholeskyf32##variant(float* A, const float* b, float* diag, uint32_t N, float* x)            \
+    {                                                                                                        \
+        return solveCholesky<Rows>(A, b, diag, N, x);                                                        \
+    }                                                                                                        \
+    int nmbSolveLDLf32##variant(float* A, const float* b, float* diag, uint32_t N, float* x)                 \
+    {                                                                                                        \
+        return solveLDL<Rows>(A, b, diag, N, x);                                                             \
+    }                                                                                                        \
+    nmbResult nmbSolveLUf32##variant(float* A, float* b, uint32_t N, uint8_t* pivot, float* x)               \
+    {                                                                                                        \
+        return solveLU<Rows>(A, b, N, pivot, x);                                                             \
+    }

@@ -41,17 +41,4 @@ struct PortableRows {
 
 } // namespace
 
-int nmbSolveCholeskyf32C(float* A, const float* b, float* diag, uint32_t N, float* x)
-{
-    return solveCholesky<PortableRows>(A, b, diag, N, x);
-}
-
-int nmbSolveLDLf32C(float* A, const float* b, float* diag, uint32_t N, float* x)
-{
-    return solveLDL<PortableRows>(A, b, diag, N, x);
-}
-
-nmbResult nmbSolveLUf32C(float* A, float* b, uint32_t N, uint8_t* pivot, float* x)
-{
-    return solveLU<PortableRows>(A, b, N, pivot, x);
-}
+DEFINE_SOLVERS(C, PortableRows)

@@ -84,17 +84,4 @@ struct VectorRows {
 
 } // namespace
 
-int nmbSolveCholeskyf32V(float* A, const float* b, float* diag, uint32_t N, float* x)
-{
-    return solveCholesky<VectorRows>(A, b, diag, N, x);
-}
-
-int nmbSolveLDLf32V(float* A, const float* b, float* diag, uint32_t N, float* x)
-{
-    return solveLDL<VectorRows>(A, b, diag, N, x);
-}
-
-nmbResult nmbSolveLUf32V(float* A, float* b, uint32_t N, uint8_t* pivot, float* x)
-{
-    return solveLU<VectorRows>(A, b, N, pivot, x);
-}
+DEFINE_SOLVERS(V, VectorRows)

@@ -17,18 +17,6 @@ Pair rotated(float* x, float* y, float c, float s)
     return {vmlaq_n_f32(vmulq_n_f32(a, c), b, s), vmlsq_n_f32(vmulq_n_f32(b, c), a, s)};
 }
 
-void nmbGivensRotatef32V(float* x, float* y, int32_t count, float c, float s)
-{
-    eachBlock<4>(
-        static_cast<size_t>(count),
-        [=](size_t i) {
-            const Pair turned = rotated(x + i, y + i, c, s);
-            vst1q_f32(x + i, turned.x);
-            vst1q_f32(y + i, turned.y);
-        },
-        [=](size_t i) { rotateOne(x[i], y[i], c, s); });
-}
-
 struct VectorSvd {
     static float dot(const float* a, const float* b, size_t n)
     {
@@ -47,7 +35,14 @@ struct VectorSvd {
 
     static void rotate(float* x, float* y, size_t n, float c, float s)
     {
-        nmbGivensRotatef32V(x, y, static_cast<int32_t>(n), c, s);
+        eachBlock<4>(
+            n,
+            [=](size_t i) {
+                const Pair turned = rotated(x + i, y + i, c, s);
+                vst1q_f32(x + i, turned.x);
+                vst1q_f32(y + i, turned.y);
+            },
+            [=](size_t i) { rotateOne(x[i], y[i], c, s); });
     }
 
     static SquaredLengths rotateAndSquare(float* x, float* y, size_t n, float c, float s)
