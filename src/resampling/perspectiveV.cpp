@@ -26,17 +26,19 @@ public:
         : x_(lanes(start.x, step.x)), y_(lanes(start.y, step.y)),
           w_(lanes(start.w, step.w)), step_{4 * step.x, 4 * step.y, 4 * step.w}
     {
+        place();
     }
 
     // Calls point(x, y) with the source positions of the next four pixels.
     template <class Point>
     void next(Point&& point)
     {
-        const float32x4_t part = reciprocal(w_);
-        point(vmulq_f32(x_, part), vmulq_f32(y_, part));
+        const float32x4_t x = column_, y = row_;
         x_ = vaddq_f32(x_, vdupq_n_f32(step_.x));
         y_ = vaddq_f32(y_, vdupq_n_f32(step_.y));
         w_ = vaddq_f32(w_, vdupq_n_f32(step_.w));
+        place(); // for the next call: point() hides the latency
+        point(x, y);
     }
 
     // The source position of the first pixel that next() hasn't reached yet, in homogeneous coordinates
@@ -46,13 +48,20 @@ public:
     }
 
 private:
+    void place()
+    {
+        const float32x4_t part = reciprocal(w_);
+        column_ = vmulq_f32(x_, part);
+        row_ = vmulq_f32(y_, part);
+    }
+
     static float32x4_t lanes(float start, float step)
     {
         const float numbers[] = {0, 1, 2, 3};
         return vaddq_f32(vdupq_n_f32(start), vmulq_n_f32(vld1q_f32(numbers), step));
     }
 
-    float32x4_t x_, y_, w_;
+    float32x4_t x_, y_, w_, column_, row_;
     Homogeneous step_;
 };
 
@@ -87,11 +96,12 @@ struct BilinearPoints {
     void set(size_t i, float32x4_t x, float32x4_t y, const Source& src)
     {
         const int32x4_t left = vcvtq_s32_f32(x), top = vcvtq_s32_f32(y);
-        const auto isInside = [](float32x4_t position, int32x4_t pixel, uint32_t size) {
-            return vandq_u32(vcgeq_f32(position, vdupq_n_f32(0)),
-                             vcltq_u32(vreinterpretq_u32_s32(pixel), vdupq_n_u32(size - 1)));
+        const auto isBefore = [](int32x4_t pixel, uint32_t last) {
+            return vcltq_u32(vreinterpretq_u32_s32(pixel), vdupq_n_u32(last));
         };
-        const uint32x4_t both = vandq_u32(isInside(x, left, src.width), isInside(y, top, src.height));
+        const uint32x4_t both =
+            vandq_u32(vcgeq_f32(vminq_f32(x, y), vdupq_n_f32(0)),
+                      vandq_u32(isBefore(left, src.width - 1), isBefore(top, src.height - 1)));
         const uint32x4_t offset = vmlaq_n_u32(vmulq_n_u32(vreinterpretq_u32_s32(left), pixelBytes),
                                               vreinterpretq_u32_s32(top), src.pixels.stride);
         vst1q_u32(points.offsets + i, vandq_u32(offset, both));

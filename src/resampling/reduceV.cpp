@@ -15,8 +15,6 @@ namespace {
 // Reduces eight neighbouring blocks of 3 x 3 pixels; "block" is the index of the first.
 void reduceEight(const ThreeToTwo& rows, size_t block)
 {
-    for (const uint8_t* row : rows.from)
-        fetchAhead<24>(row + 3 * block);
     const uint8x8x3_t a = vld3_u8(rows.from[0] + 3 * block), b = vld3_u8(rows.from[1] + 3 * block),
                       c = vld3_u8(rows.from[2] + 3 * block);
     const uint8x8_t three = vdup_n_u8(3), nine = vdup_n_u8(9);
@@ -32,7 +30,13 @@ void reduceEight(const ThreeToTwo& rows, size_t block)
 
 void reduceBlocks(const ThreeToTwo& rows, size_t blocks)
 {
-    if (!coverBlocks<8>(0, blocks, [&](size_t block) { reduceEight(rows, block); }))
+    const auto eight = [&](size_t block) {
+        if (block % 32 == 0)
+            for (const uint8_t* row : rows.from)
+                fetchAhead<96>(row + 3 * block);
+        reduceEight(rows, block);
+    };
+    if (!coverBlocks<8>(0, blocks, eight))
         for (size_t block = 0; block < blocks; ++block)
             rows.single(block);
 }
