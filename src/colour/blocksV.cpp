@@ -207,8 +207,8 @@ template <class Unit>
     }
 }
 
-// Converts a part that lies only partly in the image. Not inlined, so that the loop over whole ones keeps its
-// addresses in registers.
+// Converts a part that lies only partly in the image. Not inlined, unlike convertPart() for whole ones, so
+// that the loop over these keeps its addresses in registers.
 template <class Unit>
 [[gnu::noinline]] void convertEdge(const uint8_t* unit, uint32_t y, uint32_t columns, uint32_t rows,
                                    uint8_t* dst, size_t dstStride)

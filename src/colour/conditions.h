@@ -1,4 +1,4 @@
-// For functions whose logged condition is put together from macros.
+// For entry points whose conditions are put together from macros, because NMB_CHECK logs them as text.
 #pragma once
 
 #include "colour/functions.h"
@@ -6,7 +6,7 @@
 // Expands the macros in the condition, before NMB_CHECK makes a text of it.
 #define CHECK(...) NMB_CHECK(__VA_ARGS__)
 
-// The bytes of a pixel, as the text has them.
+// The size of a pixel: a literal, as the logged text has it.
 #define BYTES_RGB565 2
 #define BYTES_BGR565 2
 #define BYTES_RGB888 3

@@ -24,7 +24,8 @@ struct TermLanes {
 
     int16x8_t red, green, blue;
 
-    // Hides a constant, which compilers would else subtract in a step of its own, after widening the samples.
+    // Hides a constant from compilers (clang 14), which would subtract it in a step of its own after widening
+    // the samples.
     static uint8x8_t constant(uint8_t value)
     {
         uint8x8_t all = vdup_n_u8(value);
@@ -45,26 +46,25 @@ struct TermLanes {
     }
 };
 
-// Terms of the pairs k to k + 7 of a row, and requests for "Pairs" pairs that will be read later.
-TermLanes termsOf(ChromaPlanes chroma, size_t k)
+// Cb and Cr of the pairs from number k on: 16 if each pixel has a pair of its own, 8 if two pixels share one.
+template <int Step>
+auto loadChroma(ChromaPlanes chroma, size_t k)
 {
-    return TermLanes(vld1_u8(chroma.cb + k), vld1_u8(chroma.cr + k));
+    if constexpr (Step == 1)
+        return uint8x16x2_t{{vld1q_u8(chroma.cb + k), vld1q_u8(chroma.cr + k)}};
+    else
+        return uint8x8x2_t{{vld1_u8(chroma.cb + k), vld1_u8(chroma.cr + k)}};
 }
-TermLanes termsOf(ChromaPairs chroma, size_t k)
+template <int Step>
+auto loadChroma(ChromaPairs chroma, size_t k)
 {
-    const uint8x8x2_t samples = vld2_u8(chroma.pairs + 2 * k);
-    return TermLanes(samples.val[0], samples.val[1]);
-}
-
-uint8x16x2_t load16(ChromaPlanes chroma, size_t k)
-{
-    return {{vld1q_u8(chroma.cb + k), vld1q_u8(chroma.cr + k)}};
-}
-uint8x16x2_t load16(ChromaPairs chroma, size_t k)
-{
-    return vld2q_u8(chroma.pairs + 2 * k);
+    if constexpr (Step == 1)
+        return vld2q_u8(chroma.pairs + 2 * k);
+    else
+        return vld2_u8(chroma.pairs + 2 * k);
 }
 
+// Requests "Pairs" pairs that will be read later.
 template <size_t Pairs>
 void fetchChroma(ChromaPlanes chroma, size_t k)
 {
@@ -81,56 +81,31 @@ uint8x8_t component(uint8x8_t luma, int16x8_t term)
     return vqmovun_s16(vreinterpretq_s16_u16(vaddw_u8(vreinterpretq_u16_s16(term), luma)));
 }
 
-// The terms of 16 pixels, which have a chroma pair each (Step = 1) or share 8 pairs (Step = 2), and the
-// pixels
-template <int Step>
-struct BlockTerms {
-    TermLanes first, last;
+// Converts the 16 pixels of a row from column x on, each with a chroma pair of its own (4:4:4).
+template <class Layout>
+void convertBlock(LumaRow row, size_t x, const TermLanes& first, const TermLanes& last)
+{
+    const uint8x16_t luma = vld1q_u8(row.luma + x);
+    const auto plane = [=](int16x8_t low, int16x8_t high) {
+        return vcombine_u8(component(vget_low_u8(luma), low), component(vget_high_u8(luma), high));
+    };
+    storePlanes<Layout>(row.dst + x * Layout::bytes,
+                        {plane(first.red, last.red), plane(first.green, last.green),
+                         plane(first.blue, last.blue), vdupq_n_u8(255)});
+}
 
-    template <class Chroma>
-    BlockTerms(Chroma chroma, size_t k) : BlockTerms(load16(chroma, k))
-    {
-    }
-    BlockTerms(uint8x16x2_t c)
-        : first(vget_low_u8(c.val[0]), vget_low_u8(c.val[1])),
-          last(vget_high_u8(c.val[0]), vget_high_u8(c.val[1]))
-    {
-    }
-
-    template <class Layout>
-    void convert(LumaRow row, size_t i) const
-    {
-        const uint8x16_t luma = vld1q_u8(row.luma + i);
-        const auto plane = [=](int16x8_t low, int16x8_t high) {
-            return vcombine_u8(component(vget_low_u8(luma), low), component(vget_high_u8(luma), high));
-        };
-        storePlanes<Layout>(row.dst + i * Layout::bytes,
-                            {plane(first.red, last.red), plane(first.green, last.green),
-                             plane(first.blue, last.blue), vdupq_n_u8(255)});
-    }
-};
-
-template <>
-struct BlockTerms<2> {
-    TermLanes terms;
-
-    template <class Chroma>
-    BlockTerms(Chroma chroma, size_t k) : terms(termsOf(chroma, k))
-    {
-    }
-
-    template <class Layout>
-    void convert(LumaRow row, size_t i) const
-    {
-        const uint8x8x2_t luma = vld2_u8(row.luma + i);
-        const auto plane = [=](int16x8_t term) {
-            const uint8x8x2_t pairs = vzip_u8(component(luma.val[0], term), component(luma.val[1], term));
-            return vcombine_u8(pairs.val[0], pairs.val[1]);
-        };
-        storePlanes<Layout>(row.dst + i * Layout::bytes,
-                            {plane(terms.red), plane(terms.green), plane(terms.blue), vdupq_n_u8(255)});
-    }
-};
+// The same where every two pixels share a chroma pair (4:2:2 and 4:2:0).
+template <class Layout>
+void convertBlock(LumaRow row, size_t x, const TermLanes& terms)
+{
+    const uint8x8x2_t luma = vld2_u8(row.luma + x);
+    const auto plane = [=](int16x8_t term) {
+        const uint8x8x2_t pairs = vzip_u8(component(luma.val[0], term), component(luma.val[1], term));
+        return vcombine_u8(pairs.val[0], pairs.val[1]);
+    };
+    storePlanes<Layout>(row.dst + x * Layout::bytes,
+                        {plane(terms.red), plane(terms.green), plane(terms.blue), vdupq_n_u8(255)});
+}
 
 struct InVectors {
     // Finds the rows of a destination. For RGB565 an odd stride is rounded down to whole words. In 4:2:0 this
@@ -148,19 +123,29 @@ struct InVectors {
         }
     };
 
+    // Inlined, so that constants are loaded and registers saved once for an image: with 64 columns a call for
+    // each row would take a tenth of the time.
     template <class Layout, int Step, class Chroma, class... Row>
     [[gnu::always_inline]] static void convert(int32_t width, Chroma chroma, Row... rows)
     {
         if (width < 16)
             return (convertSingly<Layout, Step>(rows.luma, chroma, rows.dst, width), ...);
         const int32_t whole = width - width % Step;
-        coverBlocks<16>(0, whole, [=](size_t i) {
-            if (i % 64 == 0) {
-                fetchChroma<64 / Step>(chroma, i / Step);
-                (fetchAhead<64>(rows.luma + i), ...);
+        coverBlocks<16>(0, whole, [=](size_t x) {
+            if (x % 64 == 0) {
+                fetchChroma<64 / Step>(chroma, x / Step);
+                (fetchAhead<64>(rows.luma + x), ...);
             }
-            const BlockTerms<Step> terms(chroma, i / Step);
-            (terms.template convert<Layout>(rows, i), ...);
+            const auto samples = loadChroma<Step>(chroma, x / Step);
+            const auto cb = samples.val[0], cr = samples.val[1];
+            if constexpr (Step == 1) {
+                const TermLanes first(vget_low_u8(cb), vget_low_u8(cr)),
+                    last(vget_high_u8(cb), vget_high_u8(cr));
+                (convertBlock<Layout>(rows, x, first, last), ...);
+            } else {
+                const TermLanes terms(cb, cr);
+                (convertBlock<Layout>(rows, x, terms), ...);
+            }
         });
         if (whole == width)
             return;
