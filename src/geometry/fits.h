@@ -13,26 +13,8 @@ struct AffineSums {
 
     void add(Number px, Number py, Number pu, Number pv)
     {
-        xx += px * px;
-        xy += px * py;
-        yy += py * py;
-        x += px;
-        y += py;
-        ux += pu * px;
-        uy += pu * py;
-        u += pu;
-        vx += pv * px;
-        vy += pv * py;
-        v += pv;
+        add(px, py, pu, pv, pu * px, pu * py, pv * px, pv * py);
     }
-};
-
-template <class Number, class Total = Number>
-struct HomographySums {
-    Total xx{}, xy{}, yy{}, x{}, y{};
-    Total ux{}, uy{}, u{}, uxx{}, uxy{}, uyy{};
-    Total vx{}, vy{}, v{}, vxx{}, vxy{}, vyy{};
-    Total qx{}, qy{}, qxx{}, qxy{}, qyy{}; // q = u * u + v * v
 
     // Adds the correspondence (px, py) -> (pu, pv). pux is pu * px, puy is pu * py, and so on: callers choose
     // the precision in which these products are calculated.
@@ -46,12 +28,23 @@ struct HomographySums {
         ux += pux;
         uy += puy;
         u += pu;
-        uxx += px * pux;
-        uxy += px * puy;
-        uyy += py * puy;
         vx += pvx;
         vy += pvy;
         v += pv;
+    }
+};
+
+template <class Number, class Total = Number>
+struct HomographySums : AffineSums<Number, Total> {
+    Total uxx{}, uxy{}, uyy{}, vxx{}, vxy{}, vyy{};
+    Total qx{}, qy{}, qxx{}, qxy{}, qyy{}; // q = u * u + v * v
+
+    void add(Number px, Number py, Number pu, Number pv, Number pux, Number puy, Number pvx, Number pvy)
+    {
+        AffineSums<Number, Total>::add(px, py, pu, pv, pux, puy, pvx, pvy);
+        uxx += px * pux;
+        uxy += px * puy;
+        uyy += py * puy;
         vxx += px * pvx;
         vxy += px * pvy;
         vyy += py * pvy;

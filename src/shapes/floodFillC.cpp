@@ -1,4 +1,5 @@
 // Flood fill by horizontal runs of pixels.
+#include "core/rows.h"
 #include "core/scratch.h"
 #include "lanes/blocks.h"
 #include "shapes/functions.h"
@@ -20,13 +21,9 @@ uint64_t load8(const uint8_t* from)
 }
 
 struct SourceAndResult {
-    const uint8_t* src;
-    uint32_t width, height, srcStride;
-    uint8_t* dst;
-    uint32_t dstStride;
-
-    const uint8_t* srcRow(uint32_t y) const { return src + size_t(y) * srcStride; }
-    uint8_t* dstRow(uint32_t y) const { return dst + size_t(y) * dstStride; }
+    uint32_t width, height;
+    Plane<const uint8_t> src;
+    Plane<uint8_t> dst;
 };
 
 // A row of the source and of the result. A pixel is open when it has the seed's value and isn't filled yet.
@@ -128,11 +125,11 @@ private:
         int32_t direction; // from the parent's row to this one: 1 or -1
     };
 
-    Row<IsCopy> rowAt(uint32_t y) const { return {images.srcRow(y), images.dstRow(y), seedValue}; }
+    Row<IsCopy> rowAt(uint32_t y) const { return {images.src.row(y), images.dst.row(y), seedValue}; }
 
     void fillRun(const Run& run)
     {
-        memset(images.dstRow(run.y) + run.left, fillValue, run.right - run.left + 1);
+        memset(images.dst.row(run.y) + run.left, fillValue, run.right - run.left + 1);
         area.pixelCount += run.right - run.left + 1;
         area.rectLeft = std::min(area.rectLeft, run.left);
         area.rectWidth = std::max(area.rectWidth, run.right);
@@ -225,13 +222,13 @@ void nmbFloodfillSimpleu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
                            uint8_t* dst, uint32_t dstStride, uint32_t seedX, uint32_t seedY, uint8_t newValue,
                            nmbConnectedComponent* component, uint8_t connectivity, void* lineBuffer)
 {
-    const SourceAndResult images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
+    const SourceAndResult images = {srcWidth, srcHeight, {src, srcStride}, {dst, dstStride}};
     const size_t size = size_t(dstStride) * srcHeight;
     memset(dst, 0, size);
     nmbConnectedComponent area = {};
     if (seedX < srcWidth && seedY < srcHeight) {
         const uint8_t marker = newValue ? newValue : 255; // 0 would mean "not filled yet"
-        area = FloodFill<false>(images, images.srcRow(seedY)[seedX], marker, connectivity == 8, lineBuffer)
+        area = FloodFill<false>(images, images.src.row(seedY)[seedX], marker, connectivity == 8, lineBuffer)
                    .run(seedX, seedY);
         if (!newValue)
             memset(dst, 0, size);
@@ -244,7 +241,7 @@ nmbResult nmbFloodfillMergedu8C(const uint8_t* src, uint32_t srcWidth, uint32_t 
                                 uint8_t* dst, uint32_t dstStride, uint32_t seedX, uint32_t seedY,
                                 uint8_t newValue, nmbConnectedComponent* component, uint8_t connectivity)
 {
-    const SourceAndResult images = {src, srcWidth, srcHeight, srcStride, dst, dstStride};
+    const SourceAndResult images = {srcWidth, srcHeight, {src, srcStride}, {dst, dstStride}};
     if (seedX >= srcWidth || seedY >= srcHeight)
         return NIMBRO_RESULT_BAD_ARGUMENT;
     const Scratch<uint8_t> lineBuffer(Size(std::max(srcWidth, srcHeight)) * 48);
@@ -252,10 +249,10 @@ nmbResult nmbFloodfillMergedu8C(const uint8_t* src, uint32_t srcWidth, uint32_t 
         return NIMBRO_RESULT_NO_MEMORY;
     const auto copySource = [&] {
         for (uint32_t y = 0; y < srcHeight; ++y)
-            copyRow(images.dstRow(y), images.srcRow(y), srcWidth);
+            copyRow(images.dst.row(y), images.src.row(y), srcWidth);
     };
     copySource();
-    const uint8_t seedValue = images.srcRow(seedY)[seedX];
+    const uint8_t seedValue = images.src.row(seedY)[seedX];
     const uint8_t marker = newValue == seedValue ? uint8_t(~seedValue) : newValue;
     const nmbConnectedComponent area =
         FloodFill<true>(images, seedValue, marker, connectivity == 8, lineBuffer).run(seedX, seedY);

@@ -104,31 +104,23 @@ bool partition(const DescendingKeys& order, IndexRange all, IndexRange& front, I
     return moved;
 }
 
+void sortRange(const DescendingKeys& order, IndexRange range)
+{
+    IndexRange front, end;
+    while (range.size() > 7 && partition(order, range, front, end)) {
+        const bool frontIsLonger = front.size() > end.size();
+        sortRange(order, frontIsLonger ? end : front); // the shorter part: few calls are ever nested
+        range = frontIsLonger ? front : end;
+    }
+    order.insertionSort(range.first, range.last);
+}
+
 } // namespace
 
 void _houghSortDescent32s(int32_t* indices, uint32_t n, const int32_t* keys)
 {
-    const DescendingKeys order = {keys};
-    IndexRange waiting[32]; // enough for 2^32 indices, as the shorter part is always sorted first
-    int count = 0;
-    if (n > 1)
-        waiting[count++] = {indices, indices + n - 1};
-    while (count) {
-        IndexRange range = waiting[--count], front, end;
-        while (range.size() > 1) {
-            if (range.size() <= 7 || !partition(order, range, front, end)) {
-                order.insertionSort(range.first, range.last);
-                break;
-            }
-            const bool frontWaits = front.size() > end.size();
-            const IndexRange& longer = frontWaits ? front : end;
-            range = frontWaits ? end : front;
-            if (range.size() > 1)
-                waiting[count++] = longer;
-            else
-                range = longer;
-        }
-    }
+    if (n)
+        sortRange({keys}, {indices, indices + n - 1});
 }
 
 // ---- the detector
