@@ -56,77 +56,31 @@ constexpr auto exactEighth = [](int g) { return float(g) * 0.125f; };
 
 } // namespace
 
-// ---- Plain gradients
+#define TO_PAIRS(function, weights, T, scaled)                                                               \
+    void function##C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,          \
+                     T* gradients, uint32_t gradStride)                                                      \
+    {                                                                                                        \
+        differentiate<weights>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, scaled));   \
+    }
 
-void nmbImageGradientInterleaveds16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
-}
+#define TO_PLANES(function, weights, T, scaled)                                                              \
+    void function##C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* dx,   \
+                     T* dy, uint32_t dxyStride)                                                              \
+    {                                                                                                        \
+        differentiate<weights>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, scaled));      \
+    }
 
-void nmbImageGradientInterleavedf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, float* gradients, uint32_t gradStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
-}
-
-void nmbImageGradientPlanars16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                int16_t* dx, int16_t* dy, uint32_t dxyStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
-}
-
-void nmbImageGradientPlanarf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                float* dx, float* dy, uint32_t dxyStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
-}
-
-// ---- Scharr gradient
-
-void nmbImageGradientScharrInterleaveds16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                           uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<scharr>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
-}
-
-// ---- Sobel gradients
-
-void nmbImageGradientSobelInterleaveds16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                          uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, eighth));
-}
-
-void nmbImageGradientSobelInterleaveds16_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                             uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
-}
-
-void nmbImageGradientSobelInterleavedf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                          uint32_t srcStride, float* gradients, uint32_t gradStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, exactEighth));
-}
-
-void nmbImageGradientSobelPlanars8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                    uint32_t srcStride, int8_t* dx, int8_t* dy, uint32_t dxyStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
-}
-
-void nmbImageGradientSobelPlanars16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
-}
-
-void nmbImageGradientSobelPlanarf32C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, exactEighth));
-}
+TO_PAIRS(nmbImageGradientInterleaveds16, plain, int16_t, whole)
+TO_PAIRS(nmbImageGradientInterleavedf32, plain, float, whole)
+TO_PLANES(nmbImageGradientPlanars16, plain, int16_t, whole)
+TO_PLANES(nmbImageGradientPlanarf32, plain, float, whole)
+TO_PAIRS(nmbImageGradientScharrInterleaveds16, scharr, int16_t, whole)
+TO_PAIRS(nmbImageGradientSobelInterleaveds16, sobel, int16_t, eighth)
+TO_PAIRS(nmbImageGradientSobelInterleaveds16_v3, sobel, int16_t, whole)
+TO_PAIRS(nmbImageGradientSobelInterleavedf32, sobel, float, exactEighth)
+TO_PLANES(nmbImageGradientSobelPlanars8, sobel, int8_t, eighth)
+TO_PLANES(nmbImageGradientSobelPlanars16, sobel, int16_t, eighth)
+TO_PLANES(nmbImageGradientSobelPlanarf32, sobel, float, exactEighth)
 
 void nmbImageGradientSobelPlanars16_v3C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)

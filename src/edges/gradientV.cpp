@@ -100,85 +100,46 @@ auto plane(T* dst, uint32_t stride, Value valueOf)
     };
 }
 
+// In narrower images the portable variants are faster.
+constexpr uint32_t leastWidth = 10;
+
 } // namespace
 
-// ---- Plain gradients
+#define TO_PAIRS(function, weights, T, scaled)                                                               \
+    void function##V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,          \
+                     T* gradients, uint32_t gradStride)                                                      \
+    {                                                                                                        \
+        if (srcWidth < leastWidth)                                                                           \
+            return function##C(src, srcWidth, srcHeight, srcStride, gradients, gradStride);                  \
+        differentiate<weights>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, scaled));   \
+    }
 
-void nmbImageGradientInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
-}
+#define TO_PLANES(function, weights, T, scaled)                                                              \
+    void function##V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* dx,   \
+                     T* dy, uint32_t dxyStride)                                                              \
+    {                                                                                                        \
+        if (srcWidth < leastWidth)                                                                           \
+            return function##C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);                      \
+        differentiate<weights>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, scaled));      \
+    }
 
-void nmbImageGradientInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, float* gradients, uint32_t gradStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<0>));
-}
-
-void nmbImageGradientPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                int16_t* dx, int16_t* dy, uint32_t dxyStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
-}
-
-void nmbImageGradientPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                float* dx, float* dy, uint32_t dxyStride)
-{
-    differentiate<plain>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<0>));
-}
-
-// ---- Scharr gradient
-
-void nmbImageGradientScharrInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                           uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<scharr>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
-}
-
-// ---- Sobel gradients
-
-void nmbImageGradientSobelInterleaveds16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                          uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, eighth));
-}
-
-void nmbImageGradientSobelInterleaveds16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                             uint32_t srcStride, int16_t* gradients, uint32_t gradStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, whole));
-}
-
-void nmbImageGradientSobelInterleavedf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                          uint32_t srcStride, float* gradients, uint32_t gradStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, pairs(gradients, gradStride, toFloats<3>));
-}
-
-void nmbImageGradientSobelPlanars8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                    uint32_t srcStride, int8_t* dx, int8_t* dy, uint32_t dxyStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, byteEighth));
-}
-
-void nmbImageGradientSobelPlanars16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
-{
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, eighth));
-}
-
-void nmbImageGradientSobelPlanarf32V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, float* dx, float* dy, uint32_t dxyStride)
-{
-    if (srcWidth < 6)
-        return nmbImageGradientSobelPlanarf32C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
-    differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, toFloats<3>));
-}
+TO_PAIRS(nmbImageGradientInterleaveds16, plain, int16_t, whole)
+TO_PAIRS(nmbImageGradientInterleavedf32, plain, float, toFloats<0>)
+TO_PLANES(nmbImageGradientPlanars16, plain, int16_t, whole)
+TO_PLANES(nmbImageGradientPlanarf32, plain, float, toFloats<0>)
+TO_PAIRS(nmbImageGradientScharrInterleaveds16, scharr, int16_t, whole)
+TO_PAIRS(nmbImageGradientSobelInterleaveds16, sobel, int16_t, eighth)
+TO_PAIRS(nmbImageGradientSobelInterleaveds16_v3, sobel, int16_t, whole)
+TO_PAIRS(nmbImageGradientSobelInterleavedf32, sobel, float, toFloats<3>)
+TO_PLANES(nmbImageGradientSobelPlanars8, sobel, int8_t, byteEighth)
+TO_PLANES(nmbImageGradientSobelPlanars16, sobel, int16_t, eighth)
+TO_PLANES(nmbImageGradientSobelPlanarf32, sobel, float, toFloats<3>)
 
 void nmbImageGradientSobelPlanars16_v3V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, int16_t* dx, int16_t* dy, uint32_t dxyStride)
 {
+    if (srcWidth < leastWidth)
+        return nmbImageGradientSobelPlanars16_v3C(src, srcWidth, srcHeight, srcStride, dx, dy, dxyStride);
     if (dx && dy)
         return differentiate<sobel>(src, srcWidth, srcHeight, srcStride, planes(dx, dy, dxyStride, whole));
     if (dx)
@@ -291,6 +252,8 @@ void nmbImageGradientSobelPlanarf32f32V(const float* source, uint32_t width, uin
 void nmbFilterSobel3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < leastWidth)
+        return nmbFilterSobel3x3u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     const auto strength = [](int16x8_t dx, int16x8_t dy) {
         return vqmovun_s16(vaddq_s16(vabsq_s16(dx), vabsq_s16(dy)));
     };

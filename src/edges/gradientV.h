@@ -43,6 +43,7 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
         inColumns<16>(width - 2, [=, above = src.row(y - 1), beside = src.row(y), below = src.row(y + 1),
                                   store = rows(y)](auto columns) {
             columns.fetchNext(below);
+            // Along both diagonals: their sum is part of dx, their difference part of dy.
             int16x8x2_t falling = {}, rising = {};
             if constexpr (weights.outer) {
                 falling = addDifference<weights.outer>(falling, columns.load(below + 2), columns.load(above));
