@@ -43,28 +43,28 @@ struct Output {
 
 // Border pixels are marked with the number of their border, negated where the pixel to the right is
 // background. Numbers begin at 2; without a hierarchy all borders have the number 2. The highest mark, 127,
-// also stands for all higher numbers: the array "numbers" then holds the number, with an entry for each
+// also stands for all higher numbers: the array numbers_ then holds the number, with an entry for each
 // pixel.
 template <Retrieval retrieval>
 class ContourSearch {
 public:
-    ContourSearch(const Image& image, const Output& output) : image(image), output(output)
+    ContourSearch(const Image& image, const Output& output) : image_(image), output_(output)
     {
         for (int i = 0; i < 17; ++i)
-            steps[i] = {stepX[i % 8] + stepY[i % 8] * ptrdiff_t(image.stride), stepX[i % 8], stepY[i % 8],
-                        steps + (i + 4) % 8 + 1};
+            steps_[i] = {stepX[i % 8] + stepY[i % 8] * ptrdiff_t(image.stride), stepX[i % 8], stepY[i % 8],
+                         steps_ + (i + 4) % 8 + 1};
     }
 
     void run()
     {
-        current(nmbPreProcessu8_)(image.data, image.width, image.height, image.stride);
+        current(nmbPreProcessu8_)(image_.data, image_.width, image_.height, image_.stride);
         bool hasRoom = true;
-        for (uint32_t y = 1; hasRoom && y + 1 < image.height; ++y)
+        for (uint32_t y = 1; hasRoom && y + 1 < image_.height; ++y)
             hasRoom = scanRow(y);
-        *output.count = count;
+        *output_.count = count_;
         if constexpr (hasHierarchy)
-            for (uint32_t i = 0; i < linked; ++i)
-                output.links[i].previous = std::max(output.links[i].previous, -1);
+            for (uint32_t i = 0; i < linked_; ++i)
+                output_.links[i].previous = std::max(output_.links[i].previous, -1);
     }
 
 private:
@@ -79,16 +79,16 @@ private:
     };
 
     // Scans a row, and traces each border that it meets and that has no marks yet. Returns false when an
-    // output array is full or there is no memory for "numbers".
+    // output array is full or there is no memory for numbers_.
     bool scanRow(uint32_t y)
     {
-        uint8_t* const row = image.data + size_t(y) * image.stride;
+        uint8_t* const row = image_.data + size_t(y) * image_.stride;
         uint8_t before = 0; // the pixel to the left
         // The last pixel that isn't 0. External contours begin only where it is negative (the right border of
         // a region) or where there is none yet.
         int8_t lastNonZero = 0;
         uint32_t lastBorder = 0; // number of the last border that the scan crossed; 0 without a hierarchy
-        for (uint32_t x = 1; (x = findOtherValue(row, x, image.width, before)) < image.width; ++x) {
+        for (uint32_t x = 1; (x = findOtherValue(row, x, image_.width, before)) < image_.width; ++x) {
             const uint8_t value = row[x];
             const bool outer =
                 value == 1 && !before && (retrieval != Retrieval::external || lastNonZero <= 0);
@@ -97,17 +97,17 @@ private:
                 const uint32_t start = hole ? x - 1 : x;
                 if (hole && before > 1)
                     lastBorder = numberAt(start, y);
-                if (count == output.maxContours || (hasHierarchy && !canNumberNext()))
+                if (count_ == output_.maxContours || (hasHierarchy && !canNumberNext()))
                     return false;
                 add(hole, lastBorder);
-                uint32_t* const points = output.points + pointsUsed;
-                uint32_t room = output.pointsSize - pointsUsed;
+                uint32_t* const points = output_.points + pointsUsed_;
+                uint32_t room = output_.pointsSize - pointsUsed_;
                 const bool isWhole = trace(start, y, hole ? 0 : 4, points, room);
-                output.numPoints[count] = (output.pointsSize - pointsUsed - room) / 2;
-                pointsUsed = output.pointsSize - room;
+                output_.numPoints[count_] = (output_.pointsSize - pointsUsed_ - room) / 2;
+                pointsUsed_ = output_.pointsSize - room;
                 if (!isWhole)
                     return false;
-                ++count;
+                ++count_;
                 before = row[x];
                 if (before)
                     lastNonZero = int8_t(before);
@@ -123,22 +123,22 @@ private:
         return true;
     }
 
-    // Allocates "numbers" when the next border is the first that needs it. Returns false when there is no
+    // Allocates numbers_ when the next border is the first that needs it. Returns false when there is no
     // memory.
     bool canNumberNext()
     {
-        const uint32_t number = count + firstNumber;
+        const uint32_t number = count_ + firstNumber;
         if (number == highestMark)
-            numbers = numbersMemory.emplace(Size(image.width) * image.height);
-        return number <= highestMark || numbers;
+            numbers_ = numbersMemory_.emplace(Size(image_.width) * image_.height);
+        return number <= highestMark || numbers_;
     }
 
     uint32_t numberAt(uint32_t x, uint32_t y) const
     {
         if constexpr (!hasHierarchy)
             return 0;
-        const int mark = std::abs(int8_t(image.data[size_t(y) * image.stride + x]));
-        return mark == highestMark && numbers ? numbers[size_t(y) * image.width + x] : uint32_t(mark);
+        const int mark = std::abs(int8_t(image_.data[size_t(y) * image_.stride + x]));
+        return mark == highestMark && numbers_ ? numbers_[size_t(y) * image_.width + x] : uint32_t(mark);
     }
 
     // Starts a new contour and links it into the hierarchy: as a sibling of the last border that the scan
@@ -146,19 +146,19 @@ private:
     // levels (Retrieval::components), outer borders have no parent.
     void add(bool hole, uint32_t lastBorder)
     {
-        output.starts[count] = output.points + pointsUsed;
-        const int32_t contour = int32_t(count);
+        output_.starts[count_] = output_.points + pointsUsed_;
+        const int32_t contour = int32_t(count_);
         if constexpr (retrieval == Retrieval::external) {
-            output.links[contour] = {-1, contour - 1, -1, -1};
+            output_.links[contour] = {-1, contour - 1, -1, -1};
             if (contour)
-                output.links[contour - 1].next = contour;
+                output_.links[contour - 1].next = contour;
         } else if constexpr (hasHierarchy) {
-            linked = count + 1;
-            output.holeFlag[contour] = hole;
+            linked_ = count_ + 1;
+            output_.holeFlag[contour] = hole;
             int32_t parent = -1;
             if (lastBorder && (hole || retrieval == Retrieval::tree)) {
                 const int32_t last = int32_t(lastBorder - firstNumber);
-                parent = output.holeFlag[last] == uint32_t(hole) ? output.links[last].parent : last;
+                parent = output_.holeFlag[last] == uint32_t(hole) ? output_.links[last].parent : last;
             }
             appendTo(parent, contour);
         }
@@ -168,7 +168,7 @@ private:
     // sibling's unused "previous" holds the last sibling s, as -2 - s, so that it needn't be searched for.
     void appendTo(int32_t parent, int32_t contour)
     {
-        nmbContourLinks* const links = output.links;
+        nmbContourLinks* const links = output_.links;
         links[contour] = {-1, -2 - contour, -1, parent};
         if (parent >= 0 && links[parent].firstChild < 0) {
             links[parent].firstChild = contour;
@@ -186,14 +186,14 @@ private:
     // when there is too little room.
     bool trace(uint32_t x, uint32_t y, int background, uint32_t* points, uint32_t& room)
     {
-        const uint32_t number = hasHierarchy ? count + firstNumber : firstNumber;
+        const uint32_t number = hasHierarchy ? count_ + firstNumber : firstNumber;
         const uint8_t mark = uint8_t(std::min<uint32_t>(number, highestMark));
-        uint8_t* const start = image.data + size_t(y) * image.stride + x;
+        uint8_t* const start = image_.data + size_t(y) * image_.stride + x;
         uint8_t* pixel = start;
         const auto setMark = [&](uint8_t value) {
             *pixel = value;
-            if (hasHierarchy && mark == highestMark && numbers)
-                numbers[size_t(y) * image.width + x] = number;
+            if (hasHierarchy && mark == highestMark && numbers_)
+                numbers_[size_t(y) * image_.width + x] = number;
         };
         const auto storePoint = [&] {
             if (room <= 2)
@@ -207,18 +207,18 @@ private:
         int back = background; // the direction of the border's previous pixel
         do
             back = (back - 1) & 7;
-        while (back != background && !pixel[steps[back].offset]);
+        while (back != background && !pixel[steps_[back].offset]);
         if (back == background) { // a single pixel
             setMark(uint8_t(-mark));
             return storePoint();
         }
-        const uint8_t* const last = pixel + steps[back].offset;
-        for (const Step* step = steps + back + 1;; step = step->next) {
+        const uint8_t* const last = pixel + steps_[back].offset;
+        for (const Step* step = steps_ + back + 1;; step = step->next) {
             // Tests two neighbours at a time: an in-order processor then waits for both loads together.
             while (!(pixel[step->offset] | pixel[step[1].offset]))
                 step += 2;
             step += !pixel[step->offset];
-            if (step > steps + 8) // the search went past the right neighbour, so that is background
+            if (step > steps_ + 8) // the search went past the right neighbour, so that is background
                 setMark(uint8_t(-mark));
             else if (*pixel == 1)
                 setMark(mark);
@@ -233,14 +233,14 @@ private:
         }
     }
 
-    const Image image;
-    const Output output;
-    std::optional<Scratch<uint32_t>> numbersMemory;
-    uint32_t* numbers = nullptr; // number of the border, for each pixel with the highest mark
-    Step steps[17];              // to the eight neighbours, repeated so that turns need no wrapping
-    uint32_t count = 0;          // contours that were traced to their end
-    uint32_t linked = 0;         // contours in the hierarchy: "count", or 1 more if the last one lacked room
-    uint32_t pointsUsed = 0;     // coordinates stored in output.points
+    const Image image_;
+    const Output output_;
+    std::optional<Scratch<uint32_t>> numbersMemory_;
+    uint32_t* numbers_ = nullptr; // number of the border, for each pixel with the highest mark
+    Step steps_[17];              // to the eight neighbours, repeated so that turns need no wrapping
+    uint32_t count_ = 0;          // contours that were traced to their end
+    uint32_t linked_ = 0;         // contours in the hierarchy: count_, or 1 more if the last one lacked room
+    uint32_t pointsUsed_ = 0;     // coordinates stored in output.points
 };
 
 } // namespace

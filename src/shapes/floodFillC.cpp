@@ -96,25 +96,25 @@ public:
     // The ring buffer has 48 bytes for each pixel of the image's longer side, which is room for two runs.
     FloodFill(const SourceAndResult& images, uint8_t seedValue, uint8_t fillValue, bool eightNeighbours,
               void* ring)
-        : images(images), seedValue(seedValue), fillValue(fillValue), reach(eightNeighbours),
-          ring(static_cast<uint8_t*>(ring)), capacity(2 * std::max(images.width, images.height))
+        : images_(images), seedValue_(seedValue), fillValue_(fillValue), reach_(eightNeighbours),
+          ring_(static_cast<uint8_t*>(ring)), capacity_(2 * std::max(images.width, images.height))
     {
     }
 
     nmbConnectedComponent run(uint32_t x, uint32_t y)
     {
-        area = {0, seedValue, x, y, x, y};
+        area_ = {0, seedValue_, x, y, x, y};
         const Row<IsCopy> row = rowAt(y);
-        const uint32_t left = row.runStart(x), right = row.nextClosed(x, images.width) - 1;
+        const uint32_t left = row.runStart(x), right = row.nextClosed(x, images_.width) - 1;
         fillRun({y, left, right, right + 1, right, 1});
         searchNeighbours();
-        while (hasDropped) {
-            hasDropped = false;
+        while (hasDropped_) {
+            hasDropped_ = false;
             continueDropped();
         }
-        area.rectWidth -= area.rectLeft - 1;
-        area.rectHeight -= area.rectTop - 1;
-        return area;
+        area_.rectWidth -= area_.rectLeft - 1;
+        area_.rectHeight -= area_.rectTop - 1;
+        return area_;
     }
 
 private:
@@ -125,33 +125,34 @@ private:
         int32_t direction; // from the parent's row to this one: 1 or -1
     };
 
-    Row<IsCopy> rowAt(uint32_t y) const { return {images.src.row(y), images.dst.row(y), seedValue}; }
+    Row<IsCopy> rowAt(uint32_t y) const { return {images_.src.row(y), images_.dst.row(y), seedValue_}; }
 
     void fillRun(const Run& run)
     {
-        memset(images.dst.row(run.y) + run.left, fillValue, run.right - run.left + 1);
-        area.pixelCount += run.right - run.left + 1;
-        area.rectLeft = std::min(area.rectLeft, run.left);
-        area.rectWidth = std::max(area.rectWidth, run.right);
-        area.rectTop = std::min(area.rectTop, run.y);
-        area.rectHeight = std::max(area.rectHeight, run.y);
-        if (waiting == capacity) {
-            hasDropped = true;
+        memset(images_.dst.row(run.y) + run.left, fillValue_, run.right - run.left + 1);
+        area_.pixelCount += run.right - run.left + 1;
+        area_.rectLeft = std::min(area_.rectLeft, run.left);
+        area_.rectWidth = std::max(area_.rectWidth, run.right);
+        area_.rectTop = std::min(area_.rectTop, run.y);
+        area_.rectHeight = std::max(area_.rectHeight, run.y);
+        if (waiting_ == capacity_) {
+            hasDropped_ = true;
             return;
         }
-        memcpy(ring + sizeof(Run) * write, &run, sizeof run);
-        write = write + 1 == capacity ? 0 : write + 1;
-        ++waiting;
+        memcpy(ring_ + sizeof(Run) * write_, &run, sizeof run);
+        write_ = write_ + 1 == capacity_ ? 0 : write_ + 1;
+        ++waiting_;
     }
 
     void searchNeighbours()
     {
-        while (waiting) {
+        while (waiting_) {
             Run run;
-            memcpy(&run, ring + sizeof(Run) * read, sizeof run);
-            read = read + 1 == capacity ? 0 : read + 1;
-            --waiting;
-            const uint32_t left = run.left - (run.left >= reach ? reach : 0), right = run.right + 1 + reach;
+            memcpy(&run, ring_ + sizeof(Run) * read_, sizeof run);
+            read_ = read_ + 1 == capacity_ ? 0 : read_ + 1;
+            --waiting_;
+            const uint32_t left = run.left - (run.left >= reach_ ? reach_ : 0),
+                           right = run.right + 1 + reach_;
             searchRow(run, run.direction, left, right);
             // In the parent's row, only the columns beside the parent are searched: the parent itself is
             // filled.
@@ -165,14 +166,14 @@ private:
     void searchRow(const Run& parent, int32_t direction, uint32_t x, uint32_t end)
     {
         const uint32_t y = parent.y + uint32_t(direction);
-        if (y >= images.height)
+        if (y >= images_.height)
             return;
         const Row<IsCopy> row = rowAt(y);
-        end = std::min(end, images.width);
+        end = std::min(end, images_.width);
         bool first = true; // only the first run can begin before x
         for (; (x = row.nextOpen(x, end)) < end; first = false) {
             const uint32_t left = first ? row.runStart(x) : x;
-            const uint32_t stop = row.nextClosed(x, images.width);
+            const uint32_t stop = row.nextClosed(x, images_.width);
             fillRun({y, left, stop - 1, parent.left, parent.right, direction});
             x = stop + 1;
         }
@@ -182,12 +183,12 @@ private:
     // that touch filled ones, and fills from there.
     void continueDropped()
     {
-        for (uint32_t y = 0; y < images.height; ++y) {
+        for (uint32_t y = 0; y < images_.height; ++y) {
             const Row<IsCopy> row = rowAt(y);
-            for (uint32_t x = 0; (x = row.nextOpen(x, images.width)) < images.width;) {
-                const uint32_t stop = row.nextClosed(x, images.width);
+            for (uint32_t x = 0; (x = row.nextOpen(x, images_.width)) < images_.width;) {
+                const uint32_t stop = row.nextClosed(x, images_.width);
                 if ((y && touchesFilled(rowAt(y - 1), x, stop)) ||
-                    (y + 1 < images.height && touchesFilled(rowAt(y + 1), x, stop))) {
+                    (y + 1 < images_.height && touchesFilled(rowAt(y + 1), x, stop))) {
                     fillRun({y, x, stop - 1, stop, stop - 1, 1});
                     searchNeighbours();
                 }
@@ -199,21 +200,21 @@ private:
     // Whether a run from x to end - 1 touches a filled pixel in the row next to it.
     bool touchesFilled(const Row<IsCopy>& row, uint32_t x, uint32_t end) const
     {
-        end = std::min(end + reach, images.width);
-        for (x -= x >= reach ? reach : 0; x < end; ++x)
+        end = std::min(end + reach_, images_.width);
+        for (x -= x >= reach_ ? reach_ : 0; x < end; ++x)
             if (row.isFilled(x))
                 return true;
         return false;
     }
 
-    const SourceAndResult images;
-    const uint8_t seedValue, fillValue;
-    const uint32_t reach; // 1 when pixels that touch at a corner are connected, else 0
-    uint8_t* const ring;
-    const uint32_t capacity; // in runs
-    uint32_t read = 0, write = 0, waiting = 0;
-    bool hasDropped = false;
-    nmbConnectedComponent area; // until run() ends, its width and height are the last column and row
+    const SourceAndResult images_;
+    const uint8_t seedValue_, fillValue_;
+    const uint32_t reach_; // 1 when pixels that touch at a corner are connected, else 0
+    uint8_t* const ring_;
+    const uint32_t capacity_; // in runs
+    uint32_t read_ = 0, write_ = 0, waiting_ = 0;
+    bool hasDropped_ = false;
+    nmbConnectedComponent area_; // until run() ends, its width and height are the last column and row
 };
 
 } // namespace

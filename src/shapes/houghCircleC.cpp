@@ -242,33 +242,33 @@ uint32_t findCentres(const CircleSearch& image, uint32_t threshold, uint32_t* ce
 class Distances {
 public:
     Distances(uint32_t maxDistance, float* unsorted, float* sorted)
-        : counts(Size(maxDistance) + 2), maxDistance(maxDistance), unsorted(unsorted), sorted(sorted)
+        : counts_(Size(maxDistance) + 2), maxDistance_(maxDistance), unsorted_(unsorted), sorted_(sorted)
     {
     }
-    explicit operator bool() const { return bool(counts); } // false without memory
+    explicit operator bool() const { return bool(counts_); } // false without memory
 
     // Calculates the distances of the edge points from (x, y), and keeps those whose square is at least
     // minSquared and at most maxSquared.
     void measure(std::span<const EdgePoint> points, float x, float y, float minSquared, float maxSquared)
     {
-        std::fill_n(+counts, maxDistance + 2, 0u);
-        n = 0;
+        std::fill_n(+counts_, maxDistance_ + 2, 0u);
+        n_ = 0;
         for (const EdgePoint& point : points) {
             const float dx = x - float(point.x), dy = y - float(point.y), squared = dy * dy + dx * dx;
-            unsorted[n] = squared;
-            n += squared >= minSquared && squared <= maxSquared;
+            unsorted_[n_] = squared;
+            n_ += squared >= minSquared && squared <= maxSquared;
         }
-        for (uint32_t i = 0; i < n; ++i) {
-            unsorted[i] = std::sqrt(unsorted[i]);
-            ++counts[uint32_t(unsorted[i])];
+        for (uint32_t i = 0; i < n_; ++i) {
+            unsorted_[i] = std::sqrt(unsorted_[i]);
+            ++counts_[uint32_t(unsorted_[i])];
         }
     }
 
     // Quick test from the histogram: false when no ring one pixel wide has more than "threshold" points.
     bool mayExceed(uint32_t threshold) const
     {
-        for (uint32_t i = 0; i <= maxDistance; ++i)
-            if (counts[i] + counts[i + 1] > threshold)
+        for (uint32_t i = 0; i <= maxDistance_; ++i)
+            if (counts_[i] + counts_[i + 1] > threshold)
                 return true;
         return false;
     }
@@ -280,13 +280,13 @@ public:
         divideByPixels();
         uint32_t start = 0, best = 0;
         radius = 0;
-        for (uint32_t pixel = 0, i = 0, next = 0; pixel <= maxDistance; ++pixel) {
-            std::sort(sorted + i, sorted + counts[pixel]);
-            for (; i < counts[pixel] && sorted[i] <= maxRadius; ++i) {
-                if (sorted[i] - sorted[start] <= 1)
+        for (uint32_t pixel = 0, i = 0, next = 0; pixel <= maxDistance_; ++pixel) {
+            std::sort(sorted_ + i, sorted_ + counts_[pixel]);
+            for (; i < counts_[pixel] && sorted_[i] <= maxRadius; ++i) {
+                if (sorted_[i] - sorted_[start] <= 1)
                     continue;
                 const uint32_t count = i - start;
-                const float middle = sorted[(start + i + 1) / 2];
+                const float middle = sorted_[(start + i + 1) / 2];
                 if (radius * float(count) >= float(best) * middle ||
                     (radius < 1.1920929e-07f && count >= best)) {
                     radius = middle;
@@ -297,12 +297,12 @@ public:
             // Most often the best ring is a small one. A ring that begins at "next" has at most the points of
             // two buckets. The search ends when none of the rings to come can have more in proportion; the
             // factor covers rounding.
-            next = std::max(next, uint32_t(sorted[start]));
-            while (next <= maxDistance &&
-                   radius * float(counts[next + 1] - (next ? counts[next - 1] : 0)) * 1.001f <
+            next = std::max(next, uint32_t(sorted_[start]));
+            while (next <= maxDistance_ &&
+                   radius * float(counts_[next + 1] - (next ? counts_[next - 1] : 0)) * 1.001f <
                        float(best) * float(next))
                 ++next;
-            if (next > maxDistance)
+            if (next > maxDistance_)
                 break;
         }
         return best;
@@ -314,16 +314,16 @@ private:
     void divideByPixels()
     {
         uint32_t end = 0;
-        for (uint32_t i = 0; i <= maxDistance + 1; ++i)
-            end += std::exchange(counts[i], end);
-        for (uint32_t i = 0; i < n; ++i)
-            sorted[counts[uint32_t(unsorted[i])]++] = unsorted[i];
+        for (uint32_t i = 0; i <= maxDistance_ + 1; ++i)
+            end += std::exchange(counts_[i], end);
+        for (uint32_t i = 0; i < n_; ++i)
+            sorted_[counts_[uint32_t(unsorted_[i])]++] = unsorted_[i];
     }
 
-    const Scratch<uint32_t> counts;
-    const uint32_t maxDistance;
-    float *const unsorted, *const sorted;
-    uint32_t n = 0;
+    const Scratch<uint32_t> counts_;
+    const uint32_t maxDistance_;
+    float *const unsorted_, *const sorted_;
+    uint32_t n_ = 0;
 };
 
 // Writes the circles around the centres with the most votes, and returns their number.

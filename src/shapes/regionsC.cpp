@@ -68,22 +68,22 @@ class Segmentation {
 public:
     Segmentation(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, int32_t threshold,
                  uint32_t minRegionSize, uint8_t* work)
-        : src(src), width(width), height(height), srcStride(srcStride), threshold(threshold),
-          minRegionSize(minRegionSize), pixels(size_t(width) * height)
+        : src_(src), width_(width), height_(height), srcStride_(srcStride), threshold_(threshold),
+          minRegionSize_(minRegionSize), pixels_(size_t(width) * height)
     {
-        // For each pixel the work buffer has 12 bytes for labels, "best" and "waiting", and 2 + Channels
-        // bytes for isSmall, isNear and the means. It may begin at any address: "waiting" needs an entry less
+        // For each pixel the work buffer has 12 bytes for labels, best_ and waiting_, and 2 + Channels
+        // bytes for isSmall_, isNear_ and means_. It may begin at any address: waiting_ needs an entry less
         // than there are pixels, which leaves room to align the words.
         uint32_t* const words =
             reinterpret_cast<uint32_t*>((reinterpret_cast<uintptr_t>(work) + 3) & ~uintptr_t(3));
-        labels = words;
-        best = labels + pixels;
-        waiting = reinterpret_cast<PixelPosition<uint16_t>*>(best + pixels);
-        // The following arrays are indexed by region number, from 1 to "pixels". Entry 0 is unused: it lies
+        labels_ = words;
+        best_ = labels_ + pixels_;
+        waiting_ = reinterpret_cast<PixelPosition<uint16_t>*>(best_ + pixels_);
+        // The following arrays are indexed by region number, from 1 to pixels_. Entry 0 is unused: it lies
         // on the last entry of the array before.
-        isSmall = reinterpret_cast<uint8_t*>(best + 2 * pixels - 1);
-        isNear = isSmall + pixels;
-        means = isNear + pixels + 1 - Channels;
+        isSmall_ = reinterpret_cast<uint8_t*>(best_ + 2 * pixels_ - 1);
+        isNear_ = isSmall_ + pixels_;
+        means_ = isNear_ + pixels_ + 1 - Channels;
     }
 
     // Splits the image, and writes each pixel's region number (its label) in packed rows. The merging ends
@@ -95,22 +95,22 @@ public:
         for (;;) {
             findNearestNeighbours();
             const uint32_t remaining = mergeRegions(nextLabels);
-            std::swap(labels, nextLabels);
+            std::swap(labels_, nextLabels);
             const float removed = float(regions - remaining), all = float(regions);
             if (double(removed) < double(all) * 0.05)
                 break;
             regions = remaining;
         }
-        if (labels != dst)
-            memcpy(dst, labels, 4 * pixels);
+        if (labels_ != dst)
+            memcpy(dst, labels_, 4 * pixels_);
     }
 
 private:
     const uint8_t* at(uint32_t x, uint32_t y) const
     {
-        return src + size_t(y) * srcStride + size_t(x) * Channels;
+        return src_ + size_t(y) * srcStride_ + size_t(x) * Channels;
     }
-    size_t index(uint32_t x, uint32_t y) const { return size_t(y) * width + x; }
+    size_t index(uint32_t x, uint32_t y) const { return size_t(y) * width_ + x; }
 
     static int32_t distance(const int32_t (&difference)[Channels])
     {
@@ -132,13 +132,13 @@ private:
     {
         int32_t difference[Channels];
         for (uint32_t i = 0; i < Channels; ++i)
-            difference[i] = means[size_t(a) * Channels + i] - means[size_t(b) * Channels + i];
+            difference[i] = means_[size_t(a) * Channels + i] - means_[size_t(b) * Channels + i];
         return distance(difference);
     }
 
     // Makes a region of all pixels that are linked, directly or through others: links[i] has a flag where
     // pixel i is linked to the one on its left, and one where it is linked to that above. Writes the labels
-    // of all pixels, and means and isSmall of the regions; calls finish(label) after each region. Returns
+    // of all pixels, and means_ and isSmall_ of the regions; calls finish(label) after each region. Returns
     // their number.
     template <class Finish>
     uint32_t labelRegions(uint32_t* to, const uint8_t* links, Finish&& finish)
@@ -154,10 +154,10 @@ private:
             return x == fromX ? std::max(row.links, from.links)[x] & toAbove
                               : row.links[std::max(x, fromX)] & toLeft;
         };
-        memset(to, 0, 4 * pixels);
+        memset(to, 0, 4 * pixels_);
         uint32_t label = 0;
-        for (uint32_t y = 0; y < height; ++y)
-            for (uint32_t x = 0; x < width; ++x) {
+        for (uint32_t y = 0; y < height_; ++y)
+            for (uint32_t x = 0; x < width_; ++x) {
                 if (to[index(x, y)])
                     continue;
                 ++label;
@@ -173,9 +173,9 @@ private:
                     }
                 };
                 const size_t i = index(x, y);
-                if (links[i] || (i + 1 < pixels && links[i + 1] & toLeft) ||
-                    (i + width < pixels && links[i + width] & toAbove)) {
-                    growRegion(width, height, waiting, {uint16_t(x), uint16_t(y)}, label, rowAt, isLinked,
+                if (links[i] || (i + 1 < pixels_ && links[i + 1] & toLeft) ||
+                    (i + width_ < pixels_ && links[i + width_] & toAbove)) {
+                    growRegion(width_, height_, waiting_, {uint16_t(x), uint16_t(y)}, label, rowAt, isLinked,
                                addRun);
                 } else { // a single pixel, as are most regions of textures
                     to[i] = label;
@@ -185,10 +185,10 @@ private:
                 // in 64.
                 const bool isShort = count <= UINT32_MAX / 255;
                 for (uint32_t i = 0; i < Channels; ++i)
-                    means[size_t(label) * Channels + i] = uint8_t(count == 1 ? sums[i]
-                                                                  : isShort  ? uint32_t(sums[i]) / count
-                                                                             : sums[i] / count);
-                isSmall[label] = count < minRegionSize;
+                    means_[size_t(label) * Channels + i] = uint8_t(count == 1 ? sums[i]
+                                                                   : isShort  ? uint32_t(sums[i]) / count
+                                                                              : sums[i] / count);
+                isSmall_[label] = count < minRegionSize_;
                 finish(label);
             }
         return label;
@@ -198,68 +198,68 @@ private:
     // regions.
     uint32_t joinSimilarPixels()
     {
-        uint8_t* const links = reinterpret_cast<uint8_t*>(best);
-        const auto compare = [limit = threshold](const uint8_t* a, const uint8_t* b, uint32_t n, uint8_t flag,
-                                                 uint8_t* to) {
+        uint8_t* const links = reinterpret_cast<uint8_t*>(best_);
+        const auto compare = [limit = threshold_](const uint8_t* a, const uint8_t* b, uint32_t n,
+                                                  uint8_t flag, uint8_t* to) {
             for (size_t x = 0; x < n; ++x)
                 to[x] |= similar(a + x * Channels, b + x * Channels, limit) ? flag : 0;
         };
-        memset(links, 0, pixels);
-        for (uint32_t y = 0; y < height; ++y) {
-            compare(at(0, y), at(1, y), width - 1, toLeft, links + index(1, y));
+        memset(links, 0, pixels_);
+        for (uint32_t y = 0; y < height_; ++y) {
+            compare(at(0, y), at(1, y), width_ - 1, toLeft, links + index(1, y));
             if (y)
-                compare(at(0, y), at(0, y - 1), width, toAbove, links + index(0, y));
+                compare(at(0, y), at(0, y - 1), width_, toAbove, links + index(0, y));
         }
         // Whether region k is small replaces the link between pixel k and the one below. That matters only
         // when pixel k has no label yet, which means that the pixels 0 to k - 1 lie in k different regions.
         // Results depend on this.
-        return labelRegions(labels, links, [=, this](uint32_t label) {
-            if (label + width < pixels)
-                links[label + width] =
-                    uint8_t((links[label + width] & toLeft) | (isSmall[label] ? toAbove : 0));
+        return labelRegions(labels_, links, [=, this](uint32_t label) {
+            if (label + width_ < pixels_)
+                links[label + width_] =
+                    uint8_t((links[label + width_] & toLeft) | (isSmall_[label] ? toAbove : 0));
         });
     }
 
-    // Sets isNear for each region with a neighbour whose mean colour differs by less than the threshold, and
-    // "best" to the neighbour with which the region may merge. That isn't the one with the nearest colour of
-    // all: wherever a pixel touches regions other than its own and "best", the one of them with the nearest
-    // colour replaces "best". Results depend on this.
+    // Sets isNear_ for each region with a neighbour whose mean colour differs by less than the threshold, and
+    // best_ to the neighbour with which the region may merge. That isn't the one with the nearest colour of
+    // all: wherever a pixel touches regions other than its own and best_, the one of them with the nearest
+    // colour replaces best_. Results depend on this.
     void findNearestNeighbours()
     {
-        memset(isNear, 0, pixels);
-        memset(best, 0, 4 * pixels);
-        for (uint32_t y = 1; y + 1 < height; ++y)
-            for (uint32_t x = 1; x + 1 < width; ++x) {
-                const uint32_t* const pixel = labels + index(x, y);
+        memset(isNear_, 0, pixels_);
+        memset(best_, 0, 4 * pixels_);
+        for (uint32_t y = 1; y + 1 < height_; ++y)
+            for (uint32_t x = 1; x + 1 < width_; ++x) {
+                const uint32_t* const pixel = labels_ + index(x, y);
                 const uint32_t own = *pixel;
                 int32_t nearest = 2000;
-                for (const uint32_t other : {pixel[-ptrdiff_t(width)], pixel[width], pixel[-1], pixel[1]}) {
-                    if (other == own || other == best[own - 1])
+                for (const uint32_t other : {pixel[-ptrdiff_t(width_)], pixel[width_], pixel[-1], pixel[1]}) {
+                    if (other == own || other == best_[own - 1])
                         continue;
                     const int32_t distance = meanDistance(own, other);
                     if (distance < nearest) {
                         nearest = distance;
-                        best[own - 1] = other;
+                        best_[own - 1] = other;
                     }
                 }
-                if (nearest < threshold)
-                    isNear[own] = 1;
+                if (nearest < threshold_)
+                    isNear_[own] = 1;
             }
     }
 
     uint32_t mergeRegions(uint32_t* to)
     {
         const auto joins = [this](uint32_t a, uint32_t b) {
-            return best[a - 1] == b && (isSmall[a] || isNear[a]);
+            return best_[a - 1] == b && (isSmall_[a] || isNear_[a]);
         };
         const auto belong = [=](uint32_t a, uint32_t b) { return a == b || joins(a, b) || joins(b, a); };
         // The links take the place of the labels, from the end: each one that is overwritten has been read.
-        uint8_t* const links = reinterpret_cast<uint8_t*>(labels) + 3 * pixels;
-        for (uint32_t y = height; y-- > 0;)
-            for (uint32_t x = width; x-- > 0;) {
-                const uint32_t* const pixel = labels + index(x, y);
+        uint8_t* const links = reinterpret_cast<uint8_t*>(labels_) + 3 * pixels_;
+        for (uint32_t y = height_; y-- > 0;)
+            for (uint32_t x = width_; x-- > 0;) {
+                const uint32_t* const pixel = labels_ + index(x, y);
                 const bool left = x && belong(pixel[0], pixel[-1]);
-                const bool above = y && belong(pixel[0], pixel[-ptrdiff_t(width)]);
+                const bool above = y && belong(pixel[0], pixel[-ptrdiff_t(width_)]);
                 links[index(x, y)] = uint8_t((left ? toLeft : 0) | (above ? toAbove : 0));
             }
         return labelRegions(to, links, [](uint32_t) {});
@@ -267,19 +267,19 @@ private:
 
     enum : uint8_t { toLeft = 1, toAbove = 2 };
 
-    const uint8_t* const src;
-    const uint32_t width, height, srcStride;
-    const int32_t threshold;
-    const uint32_t minRegionSize;
-    const size_t pixels;
+    const uint8_t* const src_;
+    const uint32_t width_, height_, srcStride_;
+    const int32_t threshold_;
+    const uint32_t minRegionSize_;
+    const size_t pixels_;
 
     // Indexed by region number.
-    uint8_t *isSmall, *isNear; // isNear: the mean of a neighbour differs by less than the threshold
-    uint8_t* means;            // with all channels of a region side by side
-    uint32_t* best;            // region r may merge with its neighbour best[r - 1]
+    uint8_t *isSmall_, *isNear_; // isNear_: the mean of a neighbour differs by less than the threshold
+    uint8_t* means_;             // with all channels of a region side by side
+    uint32_t* best_;             // region r may merge with its neighbour best_[r - 1]
 
-    PixelPosition<uint16_t>* waiting;
-    uint32_t* labels; // of each pixel
+    PixelPosition<uint16_t>* waiting_;
+    uint32_t* labels_; // of each pixel
 };
 
 // Moves packed rows of labels to their places in an image with this stride, the last row first, and clears
