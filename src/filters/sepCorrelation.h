@@ -48,18 +48,24 @@ void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* so
     const Plane src(source, srcStride);
     const Plane tmp(between, srcStride);
     const Plane dst(result, dstStride);
-    for (size_t y = 0; y < height; ++y) {
+    const auto down = [=](size_t y) {
         const size_t first = reach - std::min(reach, y), last = std::min(count, height + reach - y);
         Passes::fractions(
             width, tmp.row(y), [=](size_t i) { return src.row(y + first - reach + i); }, last - first, 1,
             packedTaps(kernel + first, 1));
-    }
+    };
     const auto whole = [=](size_t n, int16_t* to, const int16_t* from) {
         Passes::fractions(
             n, to, [=](size_t) { return from; }, 1, count, packedTaps(kernel, count));
     };
-    for (size_t y = 0; y < height; ++y)
-        Passes::line(width, dst.row(y), tmp.row(y), kernel, count, whole, fromFraction);
+    // Rows of "between" are read again while they are still in the cache. The result may overwrite the
+    // source: its rows follow when no sum down the columns needs them any more.
+    for (size_t y = 0; y < height + reach; ++y) {
+        if (y < height)
+            down(y);
+        if (y >= reach)
+            Passes::line(width, dst.row(y - reach), tmp.row(y - reach), kernel, count, whole, fromFraction);
+    }
 }
 
 // Defines the function "name" for a kernel of "length" taps. The file that uses this macro must have a class
@@ -76,9 +82,13 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
                          uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,
                          uint32_t height, uint32_t srcStride, uint8_t* result, uint32_t dstStride)
 {
-    const Scratch<int16_t> between(Size(width) * height);
-    if (!between)
+    // The sums along the rows under one window. rows[i] lies under tap i.
+    const ScratchParts<int16_t, int16_t*> memory({Size(width) * columnLength, columnLength});
+    if (!memory)
         return NIMBRO_RESULT_NO_MEMORY;
+    const auto [sums, rows] = memory.parts();
+    for (size_t i = 0; i < columnLength; ++i)
+        rows[i] = sums + i * width;
     // Vector code loads taps of 16 bits faster than bytes. A row kernel has at most 32 taps.
     int16_t rowTaps[32];
     std::copy_n(rowKernel, rowLength, rowTaps);
@@ -88,21 +98,22 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     // The taps of both kernels are in units of 1/2^kernelShift. The first pass divides by 2^first, the second
     // by what is left. Shifts beyond 62 give the same results as 62.
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
-    const auto sums = [&](size_t y) { return between + y * width; };
     const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
-    Passes::across(rowTaps, rowLength, first, [&](auto whole) {
-        for (size_t y = 0; y < height; ++y)
-            Passes::line(width, sums(y), src.row(y), rowTaps, rowLength, whole, single);
+    const size_t reach = columnLength / 2, below = columnLength - 1 - reach;
+    Passes::across(rowTaps, rowLength, first, [&, rows = rows](auto whole) {
+        for (size_t next = 0; next < height + below; ++next) {
+            std::rotate(rows, rows + 1, rows + columnLength);
+            if (next < height)
+                Passes::line(width, rows[columnLength - 1], src.row(next), rowTaps, rowLength, whole, single);
+            if (next < below)
+                continue;
+            const size_t y = next - below, top = reach - std::min(reach, y),
+                         end = std::min<size_t>(columnLength, height + reach - y);
+            Passes::down(
+                width, dst.row(y), [=](size_t i) { return rows[top + i]; }, end - top, columnKernel + top,
+                second);
+        }
     });
-
-    const size_t reach = columnLength / 2;
-    for (size_t y = 0; y < height; ++y) {
-        const size_t top = reach - std::min(reach, y),
-                     end = std::min<size_t>(columnLength, height + reach - y);
-        Passes::down(
-            width, dst.row(y), [=](size_t i) { return sums(y + top - reach + i); }, end - top,
-            columnKernel + top, second);
-    }
     return NIMBRO_RESULT_OK;
 }
 

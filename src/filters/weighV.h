@@ -136,6 +136,8 @@ template <class Sums, class D, class Rows, class Taps, class Finish>
 void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
     const auto gather = [=](auto... groups) {
+        // The rows above have been read for other results.
+        (groups.columns.fetchNext(rows(height - 1)), ...);
         for (size_t i = 0; i < height; ++i) {
             auto tap = taps(i);
             const auto* row = rows(i);
