@@ -1,10 +1,10 @@
 #include "filters/morphology.h"
 
 #include "filters/functions.h"
-#include "lanes/blocks.h"
-#include "lanes/columns.h"
-#include "lanes/neighbours.h"
+#include "lanes/fetch.h"
 #include "lanes/pointwise.h"
+
+#include <array>
 
 using namespace nmb::filters;
 
@@ -20,67 +20,55 @@ struct SmallestLanes : Smallest {
     uint8x16_t operator()(uint8x16_t a, uint8x16_t b) const { return vminq_u8(a, b); }
 };
 
-// Filters with windows of 3 x 3 pixels. Beyond the border the outermost pixels are repeated, which doesn't
-// change the extreme of a window.
+// Filters an image of at least 16 x 2 pixels with windows of 3 x 3, two rows at a time, as their windows share
+// two rows. Beyond the border the outermost pixels are repeated, which doesn't change the extreme of a window.
 template <class Extreme>
 void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
 {
     constexpr auto extreme = extremeOf<Extreme>;
-    // Filters the rows from y to before "end" in a block of columns. across(row) returns the extremes of
-    // three neighbours in a row, and store(row, pixels) writes the results.
-    const auto down = [=](auto across, auto store, size_t y, size_t end) {
-        const uint8_t* row = src.row(y);
-        uint8_t* to = dst.row(y);
-        uint8x16_t above = across(y ? src.row(y - 1) : row), here = across(row);
-        const auto next = [&](bool isInside) { // below the image, the last row is repeated
-            movePointer(row, isInside ? src.stride : 0);
-            return across(row);
+    const uint8x16_t outside = vdupq_n_u8(Extreme::neutral);
+    for (size_t done = 0; done < height; done += 2) {
+        const size_t y = std::min<size_t>(done, height - 2);
+        const uint8_t *const first = src.row(y), *const second = src.row(y + 1),
+                             *const above = y ? src.row(y - 1) : first,
+                             *const below = y + 2 < height ? src.row(y + 2) : second;
+        uint8_t* const to[] = {dst.row(y), dst.row(y + 1)};
+        // Returns the extremes down the columns from x on, for both rows.
+        const auto down = [=](size_t x) {
+            const uint8x16_t both = extreme(vld1q_u8(first + x), vld1q_u8(second + x));
+            return std::array{extreme(vld1q_u8(above + x), both), extreme(both, vld1q_u8(below + x))};
         };
-        const auto write = [&](uint8x16_t pixels) {
-            store(to, pixels);
-            movePointer(to, dst.stride);
+        const auto write = [=](size_t x, auto left, auto here, auto right) {
+            for (size_t i = 0; i < 2; ++i)
+                vst1q_u8(to[i] + x, extreme(left[i], here[i], right[i]));
         };
-        // Two rows at a time, as their windows share two rows.
-#pragma clang loop unroll_count(2)
-        for (; y + 1 < end; y += 2) {
-            const uint8x16_t below = next(true), last = next(y + 2 < height), both = extreme(here, below);
-            write(extreme(above, both));
-            write(extreme(both, last));
-            above = below;
+        // Move pixels by one column; "from" has those that follow.
+        const auto toRight = [](auto from, auto pixels) {
+            return std::array{vextq_u8(from[0], pixels[0], 15), vextq_u8(from[1], pixels[1], 15)};
+        };
+        const auto toLeft = [](auto pixels, auto from) {
+            return std::array{vextq_u8(pixels[0], from[0], 1), vextq_u8(pixels[1], from[1], 1)};
+        };
+        const std::array beyond = {outside, outside};
+        auto here = down(0), left = toRight(beyond, here);
+        size_t x = 0;
+        for (; x + 48 <= width; x += 32) {
+            fetchAhead<32>(second + x);
+            fetchAhead<32>(below + x);
+            const auto next = down(x + 16), last = down(x + 32);
+            write(x, left, here, toLeft(here, next));
+            write(x + 16, toRight(here, next), next, toLeft(next, last));
+            left = toRight(next, last);
             here = last;
         }
-        if (y < end)
-            write(extreme(above, here, next(y + 1 < height)));
-    };
-    if (width > 16) {
-        inTiles(tileRows(src.stride, dst.stride), 0, height, [=](size_t y, size_t end) {
-            inBlocksWithNeighbours<16, 1>(width, [=](auto block) {
-                down(
-                    [=](const uint8_t* row) {
-                        return extreme(block.template neighbour<-1>(row), block.template neighbour<0>(row),
-                                       block.template neighbour<1>(row));
-                    },
-                    [=](uint8_t* row, uint8x16_t pixels) { vst1q_u8(row + block.column, pixels); }, y, end);
-            });
-        });
-        return;
+        while (x + 16 < width) {
+            write(x, left, here, down(x + 1));
+            x = std::min<size_t>(x + 16, width - 16);
+            left = down(x - 1);
+            here = down(x);
+        }
+        write(x, left, here, toLeft(here, beyond));
     }
-    if (width > 2)
-        inColumnEnds<16>(width - 2, [=](auto columns) {
-            down(
-                [=](const uint8_t* row) {
-                    return extreme(columns.load(row), columns.load(row + 1), columns.load(row + 2));
-                },
-                [=](uint8_t* row, uint8x16_t pixels) { columns.store(row + 1, pixels); }, 0, height);
-        });
-    // The image's first and last column are filtered together, side by side in one vector.
-    const ColumnEnds<16, 1> outer{width};
-    const size_t beside = width > 1;
-    down(
-        [=](const uint8_t* row) {
-            return extreme(outer.load(row), ColumnEnds<16, 1>{width - 2 * beside}.load(row + beside));
-        },
-        [=](uint8_t* row, uint8x16_t pixels) { outer.store(row, pixels); }, 0, height);
 }
 
 template <class Extreme>
@@ -96,12 +84,16 @@ nmbResult inWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, u
 void nmbFilterDilate3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                            uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 16 || srcHeight < 2)
+        return nmbFilterDilate3x3u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     inSmallWindows<LargestLanes>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
 }
 
 void nmbFilterErode3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                           uint8_t* dst, uint32_t dstStride)
 {
+    if (srcWidth < 16 || srcHeight < 2)
+        return nmbFilterErode3x3u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
     inSmallWindows<SmallestLanes>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
 }
 
