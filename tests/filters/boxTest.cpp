@@ -110,20 +110,22 @@ TEST_P(Adaptive, ComparesWithTheSmoothedImage)
         {nmbAdaptiveThresholdMean11x11u8, [](const uint8_t* s, uint8_t* d, uint32_t w, uint32_t h) {
              nmbBoxFilter11x11u8(s, w, h, w, d, w);
          }}};
-    const Image<uint8_t> src(35, 17,
-                             [](int x, int y) { return x * y * 977 % 5 == 0 ? 255 : x * 37 + y * 101; });
-    for (const auto& [threshold, smooth] : all) {
-        Image<uint8_t> smoothed(35, 17);
-        smooth(src.data(), smoothed.data(), 35, 17);
-        for (const int offset : {-300, -256, -255, -254, -20, 0, 1, 20, 255, 256, 300})
-            for (const uint32_t type : {0u, 1u}) {
-                Image<uint8_t> dst(35, 17, 7);
-                threshold(src.data(), 35, 17, 0, 200, type, offset, dst.data(), 0);
-                for (size_t i = 0; i < dst.pixels.size(); ++i)
-                    ASSERT_EQ(dst.pixels[i],
-                              (src.pixels[i] > smoothed.pixels[i] - offset) == (type == 0) ? 200 : 0)
-                        << i << " with " << offset << ", type " << type;
-            }
+    for (const uint32_t height : {17u, 200u}) { // high images are filtered in bands
+        const Image<uint8_t> src(
+            35, height, [](int x, int y) { return x * y * 977 % 5 == 0 ? 255 : x * 37 + y * 101; });
+        for (const auto& [threshold, smooth] : all) {
+            Image<uint8_t> smoothed(35, height);
+            smooth(src.data(), smoothed.data(), 35, height);
+            for (const int offset : {-300, -256, -255, -254, -20, 0, 1, 20, 255, 256, 300})
+                for (const uint32_t type : {0u, 1u}) {
+                    Image<uint8_t> dst(35, height, 7);
+                    threshold(src.data(), 35, height, 0, 200, type, offset, dst.data(), 0);
+                    for (size_t i = 0; i < dst.pixels.size(); ++i)
+                        ASSERT_EQ(dst.pixels[i],
+                                  (src.pixels[i] > smoothed.pixels[i] - offset) == (type == 0) ? 200 : 0)
+                            << i << " with " << offset << ", type " << type;
+                }
+        }
     }
 }
 
