@@ -232,6 +232,9 @@ struct FloatBoxSteps {
         // takes fewer instructions than all four.
         float32x2_t pairs[2] = {vget_low_f32(sums), vget_high_f32(sums)};
         for (; x + reach + 4 <= n; x += 4) {
+            if (x % 8 < 4)
+                for (int i = 0; i < 4; ++i)
+                    fetchAhead<32>(from[i] + x + reach);
             const auto change = [=](int i) {
                 return vsubq_f32(vld1q_f32(from[i] + x + reach), vld1q_f32(from[i] + x - reach - 1));
             };
@@ -274,14 +277,19 @@ struct FloatBoxSteps {
                     vst1q_f32(to + x, vmulq_n_f32(sum, scale));
                 });
         };
+        const auto load = [](const float* row, size_t x) {
+            if (x % 8 == 0)
+                fetchAhead<32>(row + x);
+            return vld1q_f32(row + x);
+        };
         if (added && removed)
             each([=](float32x4_t sum, size_t x) {
-                return vaddq_f32(sum, vsubq_f32(vld1q_f32(added + x), vld1q_f32(removed + x)));
+                return vaddq_f32(sum, vsubq_f32(load(added, x), load(removed, x)));
             });
         else if (added)
-            each([=](float32x4_t sum, size_t x) { return vaddq_f32(sum, vld1q_f32(added + x)); });
+            each([=](float32x4_t sum, size_t x) { return vaddq_f32(sum, load(added, x)); });
         else if (removed)
-            each([=](float32x4_t sum, size_t x) { return vsubq_f32(sum, vld1q_f32(removed + x)); });
+            each([=](float32x4_t sum, size_t x) { return vsubq_f32(sum, load(removed, x)); });
         else
             each([=](float32x4_t sum, size_t) { return sum; });
     }
