@@ -15,8 +15,8 @@ namespace nmb {
 template <size_t Size, class T>
 inline void fetchNext(const T* strip)
 {
-    // The end of the next strip with its neighbours, and 64 bytes more: a line of the cache
-    fetchLine<2 * Size * sizeof(T) + 8 + 64>(strip);
+    // The end of the next strip with its neighbours
+    fetchLine<2 * Size * sizeof(T) + 8>(strip);
 }
 
 // A strip of Size neighbouring columns. load(row) reads its elements in a row, load(row + i) those i columns
