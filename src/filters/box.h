@@ -21,7 +21,7 @@ constexpr uint32_t boxScale = (65536 * 2 / (size * size) + 1) / 2;
 //                                                from[i][x - reach] to from[i][x + reach]
 //     down(n, to, sums, added, removed, scale)   adds the row "added" to n sums, subtracts the row "removed",
 //                                                and sets to[x] to sums[x] * scale; both rows come from
-//                                                across(), and are null where they lie outside the image
+//                                                across(), or are zeros where they lie outside the image
 template <class Steps>
 void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t srcStride, uint32_t size,
                float* result, uint32_t dstStride)
@@ -30,10 +30,10 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
     const size_t reach = size / 2, kept = std::min<uint64_t>(uint64_t(size) + four, height);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const ScratchParts<float, float> memory({Size(width) * kept, width});
+    const ScratchParts<float, float, float> memory({Size(width) * kept, width, width});
     if (!memory)
         return;
-    const auto [ring, sums] = memory.parts();
+    const auto [ring, sums, outside] = memory.parts();
     const auto row = [&, ring = ring](size_t y) { return ring + y % kept * width; };
     // Must be called for each source row y, from the top. Every fourth call, for a y that is a multiple of 4,
     // sets row(y) to row(y + 3) to the sums along these source rows. The calls between do nothing.
@@ -50,17 +50,17 @@ void filterBox(const float* source, uint32_t width, uint32_t height, uint32_t sr
 
     const float scale = 1.0f / float(uint64_t(size) * size);
     std::fill_n(sums, width, 0.0f);
+    std::fill_n(outside, width, 0.0f);
     for (size_t y = 0; y < height && y <= reach; ++y) {
         make(y);
-        Steps::down(width, dst.row(0), sums, row(y), nullptr, scale);
+        Steps::down(width, dst.row(0), sums, row(y), outside, scale);
     }
     for (size_t y = 1; y < height; ++y) {
         const bool enters = y + reach < height;
-        const bool leaves = y > reach;
         if (enters)
             make(y + reach);
-        Steps::down(width, dst.row(y), sums, enters ? row(y + reach) : nullptr,
-                    leaves ? row(y - reach - 1) : nullptr, scale);
+        Steps::down(width, dst.row(y), sums, enters ? row(y + reach) : outside,
+                    y > reach ? row(y - reach - 1) : outside, scale);
     }
 }
 

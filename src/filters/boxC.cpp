@@ -48,20 +48,10 @@ struct BoxSteps {
 
     static void down(size_t n, float* to, float* sums, const float* added, const float* removed, float scale)
     {
-        const auto each = [=](auto change) {
-            for (size_t x = 0; x < n; ++x) {
-                sums[x] = change(x);
-                to[x] = sums[x] * scale;
-            }
-        };
-        if (added && removed)
-            each([=](size_t x) { return sums[x] + (added[x] - removed[x]); });
-        else if (added)
-            each([=](size_t x) { return sums[x] + added[x]; });
-        else if (removed)
-            each([=](size_t x) { return sums[x] - removed[x]; });
-        else
-            each([=](size_t x) { return sums[x]; });
+        for (size_t x = 0; x < n; ++x) {
+            sums[x] += added[x] - removed[x];
+            to[x] = sums[x] * scale;
+        }
     }
 };
 
@@ -117,23 +107,9 @@ void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t src
 
 } // namespace
 
-void nmbBoxFilter3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                        uint8_t* dst, uint32_t dstStride)
-{
-    filterBox<3, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-}
-
-void nmbBoxFilter5x5u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                        uint8_t* dst, uint32_t dstStride)
-{
-    filterBox<5, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-}
-
-void nmbBoxFilter11x11u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                          uint8_t* dst, uint32_t dstStride)
-{
-    filterBox<11, BoxSteps>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-}
+NMB_IMAGE_FILTER(nmbBoxFilter3x3u8C, (filterBox<3, BoxSteps>))
+NMB_IMAGE_FILTER(nmbBoxFilter5x5u8C, (filterBox<5, BoxSteps>))
+NMB_IMAGE_FILTER(nmbBoxFilter11x11u8C, (filterBox<11, BoxSteps>))
 
 void nmbBoxFilterNxNf32C(const float* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                          uint32_t N, float* dst, uint32_t dstStride)

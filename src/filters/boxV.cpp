@@ -185,23 +185,9 @@ void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t 
 
 } // namespace
 
-void nmbBoxFilter3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                        uint8_t* dst, uint32_t dstStride)
-{
-    filterBox<3>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-}
-
-void nmbBoxFilter5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                        uint8_t* dst, uint32_t dstStride)
-{
-    filterBox<5>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-}
-
-void nmbBoxFilter11x11u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                          uint8_t* dst, uint32_t dstStride)
-{
-    filterBox<11>(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-}
+NMB_IMAGE_FILTER(nmbBoxFilter3x3u8V, filterBox<3>)
+NMB_IMAGE_FILTER(nmbBoxFilter5x5u8V, filterBox<5>)
+NMB_IMAGE_FILTER(nmbBoxFilter11x11u8V, filterBox<11>)
 
 // ---- Floats
 
@@ -269,29 +255,20 @@ struct FloatBoxSteps {
 
     static void down(size_t n, float* to, float* sums, const float* added, const float* removed, float scale)
     {
-        const auto each = [=](auto change) {
-            moveBlocks<4, 2>(
-                n, [=](size_t x) { return change(vld1q_f32(sums + x), x); },
-                [=](size_t x, float32x4_t sum) {
-                    vst1q_f32(sums + x, sum);
-                    vst1q_f32(to + x, vmulq_n_f32(sum, scale));
-                });
-        };
         const auto load = [](const float* row, size_t x) {
             if (x % 8 == 0)
                 fetchAhead<32>(row + x);
             return vld1q_f32(row + x);
         };
-        if (added && removed)
-            each([=](float32x4_t sum, size_t x) {
-                return vaddq_f32(sum, vsubq_f32(load(added, x), load(removed, x)));
+        moveBlocks<4, 2>(
+            n,
+            [=](size_t x) {
+                return vaddq_f32(vld1q_f32(sums + x), vsubq_f32(load(added, x), load(removed, x)));
+            },
+            [=](size_t x, float32x4_t sum) {
+                vst1q_f32(sums + x, sum);
+                vst1q_f32(to + x, vmulq_n_f32(sum, scale));
             });
-        else if (added)
-            each([=](float32x4_t sum, size_t x) { return vaddq_f32(sum, load(added, x)); });
-        else if (removed)
-            each([=](float32x4_t sum, size_t x) { return vsubq_f32(sum, load(removed, x)); });
-        else
-            each([=](float32x4_t sum, size_t) { return sum; });
     }
 };
 

@@ -75,3 +75,25 @@ void convolveValid(const ValidConvolution& call, Sums sums)
 }
 
 } // namespace nmb::filters
+
+// Defines the filters of one variant, C or V, that scale their sums by a power of two. The file that uses
+// this macro must have functions correlateScaled() and convolveScaled() for results of type D.
+#define NMB_SCALED_CORRELATIONS(variant)                                                                     \
+    NMB_CORRELATION(nmbFilterCorrNxNu8##variant, uint8_t)                                                    \
+    NMB_CORRELATION(nmbFilterCorrNxNu8s16##variant, int16_t)                                                 \
+    NMB_CONVOLUTION(nmbFilterConvolveMxNu8##variant, uint8_t)                                                \
+    NMB_CONVOLUTION(nmbFilterConvolveMxNu8s16##variant, int16_t)
+#define NMB_CORRELATION(name, D)                                                                             \
+    nmbResult name(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src, uint32_t srcWidth,   \
+                   uint32_t srcHeight, uint32_t srcStride, D* dst, uint32_t dstStride)                       \
+    {                                                                                                        \
+        return correlateScaled(kernel, N, shift, src, srcWidth, srcHeight, srcStride, dst, dstStride);       \
+    }
+#define NMB_CONVOLUTION(name, D)                                                                             \
+    nmbResult name(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight, int32_t shift,        \
+                   const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, D* dst,    \
+                   uint32_t dstStride, nmbBorderType borderType, uint8_t borderValue)                        \
+    {                                                                                                        \
+        return convolveScaled(kernel, kernelWidth, kernelHeight, shift, src, srcWidth, srcHeight, srcStride, \
+                              dst, dstStride, borderType, borderValue);                                      \
+    }

@@ -14,6 +14,25 @@ auto sumsOf(size_t height, size_t width, Taps taps, Finish finish)
     return [=](size_t n, auto* to, auto rows) { weigh<Sum>(n, to, rows, height, width, taps, finish); };
 }
 
+template <class D>
+nmbResult correlateScaled(const int8_t* kernel, uint32_t length, int32_t shift, const uint8_t* src,
+                          uint32_t width, uint32_t height, uint32_t srcStride, D* dst, uint32_t dstStride)
+{
+    return correlateInside(sumsOf<uint32_t>(length, length, packedTaps(kernel, length), scaledTo<D>(shift)),
+                           length, src, width, height, srcStride, dst, dstStride);
+}
+
+template <class D>
+nmbResult convolveScaled(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight, int32_t shift,
+                         const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, D* dst,
+                         uint32_t dstStride, nmbBorderType borderType, uint8_t borderValue)
+{
+    const auto taps = turnedTaps(kernel, kernelWidth, kernelHeight, kernelWidth);
+    return convolvePadded(sumsOf<uint32_t>(kernelHeight, kernelWidth, taps, scaledTo<D>(shift)), kernelWidth,
+                          kernelHeight, src, width, height, srcStride, dst, dstStride, borderType,
+                          borderValue);
+}
+
 } // namespace
 
 void nmbFilterCorr3x3s8C(const int8_t* kernel, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
@@ -24,22 +43,6 @@ void nmbFilterCorr3x3s8C(const int8_t* kernel, const uint8_t* src, uint32_t srcW
                     srcStride, dst, dstStride);
 }
 
-nmbResult nmbFilterCorrNxNu8C(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
-                              uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
-                              uint32_t dstStride)
-{
-    return correlateInside(sumsOf<uint32_t>(N, N, packedTaps(kernel, N), scaledTo<uint8_t>(shift)), N, src,
-                           srcWidth, srcHeight, srcStride, dst, dstStride);
-}
-
-nmbResult nmbFilterCorrNxNu8s16C(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
-                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int16_t* dst,
-                                 uint32_t dstStride)
-{
-    return correlateInside(sumsOf<uint32_t>(N, N, packedTaps(kernel, N), scaledTo<int16_t>(shift)), N, src,
-                           srcWidth, srcHeight, srcStride, dst, dstStride);
-}
-
 nmbResult nmbFilterCorrNxNu8f32C(const float* kernel, uint32_t N, const uint8_t* src, uint32_t srcWidth,
                                  uint32_t srcHeight, uint32_t srcStride, float* dst, uint32_t dstStride)
 {
@@ -47,27 +50,7 @@ nmbResult nmbFilterCorrNxNu8f32C(const float* kernel, uint32_t N, const uint8_t*
                            srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-nmbResult nmbFilterConvolveMxNu8C(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight,
-                                  int32_t shift, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
-                                  nmbBorderType borderType, uint8_t borderValue)
-{
-    const auto taps = turnedTaps(kernel, kernelWidth, kernelHeight, kernelWidth);
-    return convolvePadded(sumsOf<uint32_t>(kernelHeight, kernelWidth, taps, scaledTo<uint8_t>(shift)),
-                          kernelWidth, kernelHeight, src, srcWidth, srcHeight, srcStride, dst, dstStride,
-                          borderType, borderValue);
-}
-
-nmbResult nmbFilterConvolveMxNu8s16C(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight,
-                                     int32_t shift, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int16_t* dst, uint32_t dstStride,
-                                     nmbBorderType borderType, uint8_t borderValue)
-{
-    const auto taps = turnedTaps(kernel, kernelWidth, kernelHeight, kernelWidth);
-    return convolvePadded(sumsOf<uint32_t>(kernelHeight, kernelWidth, taps, scaledTo<int16_t>(shift)),
-                          kernelWidth, kernelHeight, src, srcWidth, srcHeight, srcStride, dst, dstStride,
-                          borderType, borderValue);
-}
+NMB_SCALED_CORRELATIONS(C)
 
 void nmbConvValids16C(const int16_t* src1, uint32_t src1Width, uint32_t src1Height, uint32_t src1Stride,
                       const int16_t* src2, uint32_t src2Width, uint32_t src2Height, uint32_t src2Stride,

@@ -69,9 +69,16 @@ nmbResult correlateWhole(const Tap* kernel, uint32_t length, Finish finish, cons
 }
 
 template <class D>
-nmbResult convolveWhole(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight, int32_t shift,
-                        const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, D* dst,
-                        uint32_t dstStride, nmbBorderType borderType, uint8_t borderValue)
+nmbResult correlateScaled(const int8_t* kernel, uint32_t length, int32_t shift, const uint8_t* src,
+                          uint32_t width, uint32_t height, uint32_t srcStride, D* dst, uint32_t dstStride)
+{
+    return correlateWhole(kernel, length, ScaledTo<D>(shift), src, width, height, srcStride, dst, dstStride);
+}
+
+template <class D>
+nmbResult convolveScaled(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight, int32_t shift,
+                         const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, D* dst,
+                         uint32_t dstStride, nmbBorderType borderType, uint8_t borderValue)
 {
     return weighWhole(kernelHeight, kernelWidth, turnedTaps(kernel, kernelWidth, kernelHeight, kernelWidth),
                       paddedWidth(width, kernelWidth).value(), width, ScaledTo<D>(shift), [=](auto sums) {
@@ -98,22 +105,6 @@ void nmbFilterCorr3x3s8V(const int8_t* kernel, const uint8_t* src, uint32_t srcW
                          uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
 {
     correlateWhole(kernel, 3, Sixteenth(), src, srcWidth, srcHeight, srcStride, dst, dstStride);
-}
-
-nmbResult nmbFilterCorrNxNu8V(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
-                              uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
-                              uint32_t dstStride)
-{
-    return correlateWhole(kernel, N, ScaledTo<uint8_t>(shift), src, srcWidth, srcHeight, srcStride, dst,
-                          dstStride);
-}
-
-nmbResult nmbFilterCorrNxNu8s16V(const int8_t* kernel, uint32_t N, int32_t shift, const uint8_t* src,
-                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int16_t* dst,
-                                 uint32_t dstStride)
-{
-    return correlateWhole(kernel, N, ScaledTo<int16_t>(shift), src, srcWidth, srcHeight, srcStride, dst,
-                          dstStride);
 }
 
 nmbResult nmbFilterCorrNxNu8f32V(const float* kernel, uint32_t N, const uint8_t* src, uint32_t srcWidth,
@@ -151,23 +142,7 @@ nmbResult nmbFilterCorrNxNu8f32V(const float* kernel, uint32_t N, const uint8_t*
     return NIMBRO_RESULT_OK;
 }
 
-nmbResult nmbFilterConvolveMxNu8V(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight,
-                                  int32_t shift, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, uint8_t* dst, uint32_t dstStride,
-                                  nmbBorderType borderType, uint8_t borderValue)
-{
-    return convolveWhole(kernel, kernelWidth, kernelHeight, shift, src, srcWidth, srcHeight, srcStride, dst,
-                         dstStride, borderType, borderValue);
-}
-
-nmbResult nmbFilterConvolveMxNu8s16V(const int16_t* kernel, uint32_t kernelWidth, uint32_t kernelHeight,
-                                     int32_t shift, const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, int16_t* dst, uint32_t dstStride,
-                                     nmbBorderType borderType, uint8_t borderValue)
-{
-    return convolveWhole(kernel, kernelWidth, kernelHeight, shift, src, srcWidth, srcHeight, srcStride, dst,
-                         dstStride, borderType, borderValue);
-}
+NMB_SCALED_CORRELATIONS(V)
 
 void nmbConvValids16V(const int16_t* src1, uint32_t src1Width, uint32_t src1Height, uint32_t src1Stride,
                       const int16_t* src2, uint32_t src2Width, uint32_t src2Height, uint32_t src2Stride,

@@ -58,26 +58,14 @@ void nmbFilterGaussian3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t src
     smooth<3, uint16_t>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
 }
 
-void nmbFilterGaussian5x5u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
-{
-    smooth<5, uint16_t>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
-}
+#define SMOOTH(name, T, Taps, Sum)                                                                           \
+    void name(const T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* dst,               \
+              uint32_t dstStride, int32_t blurBorder)                                                        \
+    {                                                                                                        \
+        smooth<Taps, Sum>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);                  \
+    }
 
-void nmbFilterGaussian5x5s16C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              int16_t* dst, uint32_t dstStride, int32_t blurBorder)
-{
-    smooth<5, uint32_t>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
-}
-
-void nmbFilterGaussian5x5s32C(const int32_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                              int32_t* dst, uint32_t dstStride, int32_t blurBorder)
-{
-    smooth<5, uint32_t>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
-}
-
-void nmbFilterGaussian11x11u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
-{
-    smooth<11, uint32_t>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder);
-}
+SMOOTH(nmbFilterGaussian5x5u8C, uint8_t, 5, uint16_t)
+SMOOTH(nmbFilterGaussian5x5s16C, int16_t, 5, uint32_t)
+SMOOTH(nmbFilterGaussian5x5s32C, int32_t, 5, uint32_t)
+SMOOTH(nmbFilterGaussian11x11u8C, uint8_t, 11, uint32_t)

@@ -183,3 +183,11 @@ private:
 };
 
 } // namespace nmb::filters
+
+// Defines a variant of a dilation or erosion. The file that uses this macro must have a function inWindows().
+#define NMB_WINDOWS(name, Extreme)                                                                           \
+    nmbResult name(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,            \
+                   uint32_t knlSize, uint8_t* dst, uint32_t dstStride)                                       \
+    {                                                                                                        \
+        return inWindows<Extreme>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});         \
+    }

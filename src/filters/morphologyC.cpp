@@ -10,8 +10,11 @@ namespace {
 // Filters with windows of 3 x 3 pixels. Beyond the border the outermost pixels are repeated, which gives the
 // extremes of the pixels inside.
 template <class Extreme>
-void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
+void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
+                    uint8_t* result, uint32_t dstStride)
 {
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
     constexpr size_t part = 256;
     constexpr auto extreme = extremeOf<Extreme>;
     for (size_t y = 0; y < height; ++y) {
@@ -45,26 +48,7 @@ nmbResult inWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, u
 
 } // namespace
 
-void nmbFilterDilate3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                           uint8_t* dst, uint32_t dstStride)
-{
-    inSmallWindows<Largest>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
-}
-
-void nmbFilterErode3x3u8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                          uint8_t* dst, uint32_t dstStride)
-{
-    inSmallWindows<Smallest>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
-}
-
-nmbResult nmbFilterDilateNxNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
-{
-    return inWindows<Largest>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
-}
-
-nmbResult nmbFilterErodeNxNu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
-{
-    return inWindows<Smallest>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
-}
+NMB_IMAGE_FILTER(nmbFilterDilate3x3u8C, inSmallWindows<Largest>)
+NMB_IMAGE_FILTER(nmbFilterErode3x3u8C, inSmallWindows<Smallest>)
+NMB_WINDOWS(nmbFilterDilateNxNu8C, Largest)
+NMB_WINDOWS(nmbFilterErodeNxNu8C, Smallest)

@@ -20,11 +20,17 @@ struct SmallestLanes : Smallest {
     uint8x16_t operator()(uint8x16_t a, uint8x16_t b) const { return vminq_u8(a, b); }
 };
 
-// Filters an image of at least 16 x 2 pixels with windows of 3 x 3, two rows at a time, as their windows share
-// two rows. Beyond the border the outermost pixels are repeated, which doesn't change the extreme of a window.
+// Filters an image with windows of 3 x 3 pixels, two rows at a time, as their windows share two rows. Beyond
+// the border the outermost pixels are repeated, which doesn't change the extreme of a window.
 template <class Extreme>
-void inSmallWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, Plane<uint8_t> dst)
+void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
+                    uint8_t* result, uint32_t dstStride)
 {
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    if (width < 16 || height < 2)
+        return (Extreme::neutral ? nmbFilterErode3x3u8C : nmbFilterDilate3x3u8C)(
+            source, width, height, srcStride, result, dstStride);
     constexpr auto extreme = extremeOf<Extreme>;
     const uint8x16_t outside = vdupq_n_u8(Extreme::neutral);
     for (size_t done = 0; done < height; done += 2) {
@@ -81,30 +87,7 @@ nmbResult inWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, u
 
 } // namespace
 
-void nmbFilterDilate3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                           uint8_t* dst, uint32_t dstStride)
-{
-    if (srcWidth < 16 || srcHeight < 2)
-        return nmbFilterDilate3x3u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-    inSmallWindows<LargestLanes>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
-}
-
-void nmbFilterErode3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                          uint8_t* dst, uint32_t dstStride)
-{
-    if (srcWidth < 16 || srcHeight < 2)
-        return nmbFilterErode3x3u8C(src, srcWidth, srcHeight, srcStride, dst, dstStride);
-    inSmallWindows<SmallestLanes>(srcWidth, srcHeight, {src, srcStride}, {dst, dstStride});
-}
-
-nmbResult nmbFilterDilateNxNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
-{
-    return inWindows<LargestLanes>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
-}
-
-nmbResult nmbFilterErodeNxNu8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t knlSize, uint8_t* dst, uint32_t dstStride)
-{
-    return inWindows<SmallestLanes>(srcWidth, srcHeight, {src, srcStride}, knlSize, {dst, dstStride});
-}
+NMB_IMAGE_FILTER(nmbFilterDilate3x3u8V, inSmallWindows<LargestLanes>)
+NMB_IMAGE_FILTER(nmbFilterErode3x3u8V, inSmallWindows<SmallestLanes>)
+NMB_WINDOWS(nmbFilterDilateNxNu8V, LargestLanes)
+NMB_WINDOWS(nmbFilterErodeNxNu8V, SmallestLanes)

@@ -68,8 +68,7 @@ void correlateFractions(const int16_t* kernel, int32_t length, const int16_t* so
     }
 }
 
-// Defines the function "name" for a kernel of "length" taps. The file that uses this macro must have a class
-// Passes.
+// Defines the function "name" for a kernel of "length" taps.
 #define NMB_CORRELATE_FRACTIONS(name, length)                                                                \
     void name(const int16_t* kernel, const int16_t* srcImg, uint32_t w, uint32_t h, uint32_t srcStride,      \
               int16_t* tmpImg, int16_t* dstImg, uint32_t dstStride)                                          \
@@ -118,3 +117,25 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
 }
 
 } // namespace nmb::filters
+
+// Defines all functions of one variant, C or V. The file that uses this macro must have a class Passes.
+#define NMB_SEPARABLE_CORRELATIONS(variant)                                                                  \
+    NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16##variant, 9)                                              \
+    NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16##variant, 11)                                           \
+    NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16##variant, 13)                                           \
+    NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16##variant, 15)                                           \
+    NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16##variant, 17)                                           \
+    void nmbFilterCorrSepNxNs16##variant(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg,      \
+                                         uint32_t w, uint32_t h, uint32_t srcStride, int16_t* tmpImg,        \
+                                         int16_t* dstImg, uint32_t dstStride)                                \
+    {                                                                                                        \
+        correlateFractions<Passes>(kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);     \
+    }                                                                                                        \
+    nmbResult nmbFilterCorrSepMxNu8##variant(                                                                \
+        const int8_t* rowKernel, uint32_t rowKernelLength, const int8_t* colKernel,                          \
+        uint32_t colKernelLength, int32_t kernelShift, const uint8_t* src, uint32_t srcWidth,                \
+        uint32_t srcHeight, uint32_t srcStride, uint8_t* dst, uint32_t dstStride)                            \
+    {                                                                                                        \
+        return correlateBytes<Passes>(rowKernel, rowKernelLength, colKernel, colKernelLength, kernelShift,   \
+                                      src, srcWidth, srcHeight, srcStride, dst, dstStride);                  \
+    }

@@ -35,24 +35,4 @@ struct Passes {
 
 } // namespace
 
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep9x9s16C, 9)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep11x11s16C, 11)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep13x13s16C, 13)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep15x15s16C, 15)
-NMB_CORRELATE_FRACTIONS(nmbFilterCorrSep17x17s16C, 17)
-
-void nmbFilterCorrSepNxNs16C(const int16_t* kernel, int32_t knlSize, const int16_t* srcImg, uint32_t w,
-                             uint32_t h, uint32_t srcStride, int16_t* tmpImg, int16_t* dstImg,
-                             uint32_t dstStride)
-{
-    correlateFractions<Passes>(kernel, knlSize, srcImg, w, h, srcStride, tmpImg, dstImg, dstStride);
-}
-
-nmbResult nmbFilterCorrSepMxNu8C(const int8_t* rowKernel, uint32_t rowKernelLength, const int8_t* colKernel,
-                                 uint32_t colKernelLength, int32_t kernelShift, const uint8_t* src,
-                                 uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
-                                 uint32_t dstStride)
-{
-    return correlateBytes<Passes>(rowKernel, rowKernelLength, colKernel, colKernelLength, kernelShift, src,
-                                  srcWidth, srcHeight, srcStride, dst, dstStride);
-}
+NMB_SEPARABLE_CORRELATIONS(C)
