@@ -2,7 +2,6 @@
 #include "core/scratch.h"
 #include "filters/functions.h"
 #include "filters/offers.h"
-#include "nimbro/unprefixed.h"
 
 #include <algorithm>
 #include <cstring>
@@ -37,14 +36,6 @@ bool adaptiveThresholdFillConstant(uint8_t* dst, uint32_t srcWidth, uint32_t src
     for (size_t y = 0; y < srcHeight; ++y)
         std::fill_n(dst + y * dstStride, isUnknown && y + 1 < srcHeight ? dstStride : srcWidth, result);
     return true;
-}
-
-// Calls to the function with this portable variant can be observed: they are traced, or go to the remote
-// library.
-template <auto& portable>
-bool isObserved()
-{
-    return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<portable>().isRemote();
 }
 
 // smooth(src, height, dst, dstStride) must smooth an image, or some of its rows, with the function whose

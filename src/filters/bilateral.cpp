@@ -55,29 +55,18 @@ nmbResult filter(Choice<portable> choice, uint32_t least, const uint8_t* src, ui
 
 } // namespace
 
-nmbResult nmbBilateralFilter5x5u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride, float sigmaColor,
-                                     float sigmaSpace)
-{
-    return filter(Choice<nmbBilateralFilter5x5u8_v2C>(), 5, src, srcWidth, srcHeight, srcStride, dst,
-                  dstStride, sigmaColor, sigmaSpace);
-}
+#define FILTER(size)                                                                                         \
+    nmbResult nmbBilateralFilter##size##x##size##u8_v2(                                                      \
+        const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,         \
+        uint32_t dstStride, float sigmaColor, float sigmaSpace)                                              \
+    {                                                                                                        \
+        return filter(Choice<nmbBilateralFilter##size##x##size##u8_v2C>(), size, src, srcWidth, srcHeight,   \
+                      srcStride, dst, dstStride, sigmaColor, sigmaSpace);                                    \
+    }
 
-nmbResult nmbBilateralFilter7x7u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride, float sigmaColor,
-                                     float sigmaSpace)
-{
-    return filter(Choice<nmbBilateralFilter7x7u8_v2C>(), 7, src, srcWidth, srcHeight, srcStride, dst,
-                  dstStride, sigmaColor, sigmaSpace);
-}
-
-nmbResult nmbBilateralFilter9x9u8_v2(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                     uint32_t srcStride, uint8_t* dst, uint32_t dstStride, float sigmaColor,
-                                     float sigmaSpace)
-{
-    return filter(Choice<nmbBilateralFilter9x9u8_v2C>(), 9, src, srcWidth, srcHeight, srcStride, dst,
-                  dstStride, sigmaColor, sigmaSpace);
-}
+FILTER(5)
+FILTER(7)
+FILTER(9)
 
 nmbResult nmbBilateralFilterRecursiveu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
                                         uint32_t srcStride, uint8_t* dst, uint32_t dstStride,

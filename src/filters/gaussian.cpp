@@ -55,7 +55,7 @@ void nmb::filters::smooth3x3(const uint8_t* src, uint32_t srcWidth, uint32_t src
 
 bool nmb::filters::isSmooth3x3Observed()
 {
-    return __atomic_load_n(&libLogPrint, __ATOMIC_RELAXED) || Choice<nmbFilterGaussian3x3u8C>().isRemote();
+    return isObserved<nmbFilterGaussian3x3u8C>();
 }
 
 // ---- 5x5

@@ -80,10 +80,10 @@ struct Run {
     uint32_t count() const { return to - from; }
 };
 
-// What is calculated for a row: the column kernel is applied in the columns of "sums", and the row kernel
-// then in those of "results".
+// What is calculated for a row: the column kernel is applied in all columns, and the row kernel then in those
+// of "results".
 struct RowPlan {
-    std::array<Run, 2> sums;
+    const int16_t* columnTaps;
     std::array<Run, 3> results;
 };
 
@@ -97,15 +97,9 @@ inline RowPlan planRow(const SeparableCall& call, const FlippedKernel& row, cons
     // The columns before "left" and those from "right" on belong to the frame.
     const uint32_t left = std::min(reach, width), right = std::max(left, width - left);
     const bool whole = call.interior || !isInside;
-    const int16_t* const columnTaps = isInside && call.interior ? column.mirrored : column.given;
     const int16_t* const middleTaps = call.interior ? row.mirrored : row.given;
 
-    RowPlan plan;
-    if (whole || width <= 4 * uint64_t(reach))
-        plan.sums = {{{0, width, columnTaps}}};
-    else
-        plan.sums = {{{0, 2 * reach, columnTaps}, {width - 2 * reach, width, columnTaps}}};
-
+    RowPlan plan = {isInside && call.interior ? column.mirrored : column.given, {}};
     const Run leftFrame = {0, left, row.given}, rightFrame = {right, width, row.given};
     const Run middle = {left, right, middleTaps};
     if (call.refusesRow())
@@ -151,20 +145,17 @@ nmbResult convolveSeparable(const SeparableCall& call)
         for (uint32_t i = first; i < last; ++i)
             rows[i] = call.src.row(size_t(std::clamp<int64_t>(y + i - reachY, 0, call.height - 1)));
 
-        for (const Run& run : plan.sums) {
-            if (!run.count())
-                continue;
-            T* const sums = line + reachX + run.from;
-            Sums::down(
-                run.count(), sums, [=, rows = rows + first](size_t i) { return rows[i] + run.from; },
-                run.taps + first, last - first);
-            const uint32_t tapsOutside = std::accumulate(run.taps + last, run.taps + columnLength,
-                                                         std::accumulate(run.taps, run.taps + first, 0u));
-            const uint32_t outside = tapsOutside * uint32_t(call.borderValue);
-            for (uint32_t x = 0; outside && x < run.count(); ++x) {
-                const uint32_t sum = uint32_t(sums[x]) + outside;
-                sums[x] = call.shortColumns ? int16_t(sum) : T(sum);
-            }
+        T* const sums = line + reachX;
+        const int16_t* const columnTaps = plan.columnTaps;
+        Sums::down(
+            width, sums, [=, rows = rows + first](size_t i) { return rows[i]; }, columnTaps + first,
+            last - first);
+        const uint32_t tapsOutside = std::accumulate(columnTaps + last, columnTaps + columnLength,
+                                                     std::accumulate(columnTaps, columnTaps + first, 0u));
+        const uint32_t outside = tapsOutside * uint32_t(call.borderValue);
+        for (uint32_t x = 0; outside && x < width; ++x) {
+            const uint32_t sum = uint32_t(sums[x]) + outside;
+            sums[x] = call.shortColumns ? int16_t(sum) : T(sum);
         }
         if (call.frame) {
             std::fill_n(line, reachX, fill ? T(call.borderValue) : line[reachX]);
@@ -234,3 +225,16 @@ nmbResult convolveSeparable(const uint8_t* src, uint32_t width, uint32_t height,
 }
 
 } // namespace nmb::filters
+
+// Defines a variant of nmbFilterConvSepMxNs16. The file that uses this macro must have a class SeparableSums.
+#define NMB_CONVOLVE_SEPARABLE(name, firstHalf)                                                              \
+    nmbResult name(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,            \
+                   const int16_t* rowKernel, uint32_t rowKernelLength, nmbSepKernelType rowSymmetry,         \
+                   const int16_t* colKernel, uint32_t colKernelLength, nmbSepKernelType colSymmetry,         \
+                   int16_t* dst, uint32_t dstStride, nmbBorderType borderType, int32_t borderValue,          \
+                   nmbFilterRegion mode)                                                                     \
+    {                                                                                                        \
+        return convolveSeparable<SeparableSums, firstHalf>(                                                  \
+            src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength, rowSymmetry, colKernel,         \
+            colKernelLength, colSymmetry, dst, dstStride, borderType, borderValue, mode);                    \
+    }

@@ -29,14 +29,4 @@ struct SeparableSums {
 
 } // namespace
 
-nmbResult nmbFilterConvSepMxNs16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, const int16_t* rowKernel, uint32_t rowKernelLength,
-                                  nmbSepKernelType rowSymmetry, const int16_t* colKernel,
-                                  uint32_t colKernelLength, nmbSepKernelType colSymmetry, int16_t* dst,
-                                  uint32_t dstStride, nmbBorderType borderType, int32_t borderValue,
-                                  nmbFilterRegion mode)
-{
-    return convolveSeparable<SeparableSums, true>(src, srcWidth, srcHeight, srcStride, rowKernel,
-                                                  rowKernelLength, rowSymmetry, colKernel, colKernelLength,
-                                                  colSymmetry, dst, dstStride, borderType, borderValue, mode);
-}
+NMB_CONVOLVE_SEPARABLE(nmbFilterConvSepMxNs16C, true)

@@ -26,9 +26,7 @@ struct SeparableSums {
     template <class Rows>
     static void down(size_t n, int32_t* to, Rows rows, const int16_t* taps, size_t count)
     {
-        weighV<LongSums>(n, to, rows, count, 1, packedTaps(taps, 1), [](const LongSums& sums) {
-            return int32x4x2_t{{sums.low, sums.high}};
-        });
+        weighV<LongSums>(n, to, rows, count, 1, packedTaps(taps, 1), asTheyAre);
     }
 
     static void across(size_t n, int16_t* to, const int16_t* line, const int16_t* taps, size_t count,
@@ -51,14 +49,4 @@ struct SeparableSums {
 
 } // namespace
 
-nmbResult nmbFilterConvSepMxNs16V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight,
-                                  uint32_t srcStride, const int16_t* rowKernel, uint32_t rowKernelLength,
-                                  nmbSepKernelType rowSymmetry, const int16_t* colKernel,
-                                  uint32_t colKernelLength, nmbSepKernelType colSymmetry, int16_t* dst,
-                                  uint32_t dstStride, nmbBorderType borderType, int32_t borderValue,
-                                  nmbFilterRegion mode)
-{
-    return convolveSeparable<SeparableSums, false>(
-        src, srcWidth, srcHeight, srcStride, rowKernel, rowKernelLength, rowSymmetry, colKernel,
-        colKernelLength, colSymmetry, dst, dstStride, borderType, borderValue, mode);
-}
+NMB_CONVOLVE_SEPARABLE(nmbFilterConvSepMxNs16V, false)
