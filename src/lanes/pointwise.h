@@ -45,14 +45,21 @@ __attribute__((always_inline)) inline void moveVectors(size_t n, Operation opera
     };
     if (n <= 2 * Size)
         return n == Size ? write(0, read(0)) : lastTwo();
-    while (n > 5 * Size) {
+    const auto fetch = [&]() __attribute__((always_inline))
+    {
         (fetchAhead<4 * Size * sizeof(S)>(from), ...);
-        const auto a = read(0), b = read(Size), c = read(2 * Size), d = read(3 * Size);
-        write(0, a);
-        write(Size, b);
-        write(2 * Size, c);
-        write(3 * Size, d);
-        advance(4 * Size);
+    };
+    if (n > 5 * Size) {
+        do {
+            fetch();
+            const auto a = read(0), b = read(Size), c = read(2 * Size), d = read(3 * Size);
+            write(0, a);
+            write(Size, b);
+            write(2 * Size, c);
+            write(3 * Size, d);
+            advance(4 * Size);
+        } while (n > 5 * Size);
+        fetch(); // the rest of this row and the start of the next
     }
     if (n > 3 * Size) {
         const auto a = read(0), b = read(Size);
