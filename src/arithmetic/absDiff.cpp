@@ -1,4 +1,4 @@
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 
 using namespace nmb::arithmetic;
 
@@ -42,75 +42,32 @@ void nmbAbsDiffu8(const uint8_t* src1, const uint8_t* src2, uint32_t srcWidth, u
     choice.call(src1, src2, srcWidth, srcHeight, srcStride, dst, dstStride);
 }
 
-// Defines the body of the functions that compare an image with one pixel. "bytes" is the size of a packed
-// row: it becomes part of the text that NMB_CHECK logs, so its wording must stay. "portable" is the portable
-// variant. The arguments behind it, src and the pixel's values, are the first ones of the variant that is
-// called.
+// Defines a function that compares an image with one pixel. "Values" is that of images.h for its channels.
+// "bytes" is the size of a packed row: it becomes part of the text that NMB_CHECK logs, so its wording must
+// stay.
 // clang-format off
-#define FROM_PIXEL(bytes, portable, ...)                                                                     \
-    defaultStride(srcStride, bytes);                                                                         \
-    defaultStride(dstStride, bytes);                                                                         \
-    Choice<portable> choice;                                                                                 \
-    choice.row([](uint64_t srcWidth) { return bytes; }(srcWidth));                                           \
-    choice.dspNeeds(uint32_t(bytes) * srcHeight > smallImage &&                                              \
-                    multiples(sizeof *src == 1 ? 8 : 4, src, dst, srcStride, dstStride));                    \
-    NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= bytes) && (dstStride >= bytes));  \
-    choice.call(__VA_ARGS__, srcWidth, srcHeight, srcStride, dst, dstStride)
+#define FROM_PIXEL(function, T, Values, bytes)                                                               \
+    void function(const T* src, Values(T), uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,        \
+                  T* dst, uint32_t dstStride)                                                                \
+    {                                                                                                        \
+        defaultStride(srcStride, bytes);                                                                     \
+        defaultStride(dstStride, bytes);                                                                     \
+        Choice<function##C> choice;                                                                          \
+        choice.row([](uint64_t srcWidth) { return bytes; }(srcWidth));                                       \
+        choice.dspNeeds(uint32_t(bytes) * srcHeight > smallImage &&                                          \
+                        multiples(sizeof *src == 1 ? 8 : 4, src, dst, srcStride, dstStride));                \
+        NMB_CHECK(choice, src && dst && srcWidth && srcHeight && (srcStride >= bytes) &&                     \
+                              (dstStride >= bytes));                                                         \
+        choice.call(src, Values(), srcWidth, srcHeight, srcStride, dst, dstStride);                          \
+    }
 // clang-format on
 
-void nmbAbsDiffVc3f32(const float* src, float value1, float value2, float value3, uint32_t srcWidth,
-                      uint32_t srcHeight, uint32_t srcStride, float* dst, uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * 3 * sizeof(float32_t), nmbAbsDiffVc3f32C, src, value1, value2, value3);
-}
-
-void nmbAbsDiffVc3s32(const int32_t* src, int32_t value1, int32_t value2, int32_t value3, uint32_t srcWidth,
-                      uint32_t srcHeight, uint32_t srcStride, int32_t* dst, uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * 3 * sizeof(int32_t), nmbAbsDiffVc3s32C, src, value1, value2, value3);
-}
-
-void nmbAbsDiffVc3u8(const uint8_t* src, uint8_t value1, uint8_t value2, uint8_t value3, uint32_t srcWidth,
-                     uint32_t srcHeight, uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * 3, nmbAbsDiffVc3u8C, src, value1, value2, value3);
-}
-
-void nmbAbsDiffVc4f32(const float* src, float value1, float value2, float value3, float value4,
-                      uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, float* dst,
-                      uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * 4 * sizeof(float32_t), nmbAbsDiffVc4f32C, src, value1, value2, value3, value4);
-}
-
-void nmbAbsDiffVc4s32(const int32_t* src, int32_t value1, int32_t value2, int32_t value3, int32_t value4,
-                      uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, int32_t* dst,
-                      uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * 4 * sizeof(int32_t), nmbAbsDiffVc4s32C, src, value1, value2, value3, value4);
-}
-
-void nmbAbsDiffVc4u8(const uint8_t* src, uint8_t value1, uint8_t value2, uint8_t value3, uint8_t value4,
-                     uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, uint8_t* dst,
-                     uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * 4, nmbAbsDiffVc4u8C, src, value1, value2, value3, value4);
-}
-
-void nmbAbsDiffVf32(const float* src, float value, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                    float* dst, uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * sizeof(float32_t), nmbAbsDiffVf32C, src, value);
-}
-
-void nmbAbsDiffVs32(const int32_t* src, int32_t value, uint32_t srcWidth, uint32_t srcHeight,
-                    uint32_t srcStride, int32_t* dst, uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth * sizeof(int32_t), nmbAbsDiffVs32C, src, value);
-}
-
-void nmbAbsDiffVu8(const uint8_t* src, uint8_t value, uint32_t srcWidth, uint32_t srcHeight,
-                   uint32_t srcStride, uint8_t* dst, uint32_t dstStride)
-{
-    FROM_PIXEL(srcWidth, nmbAbsDiffVu8C, src, value);
-}
+FROM_PIXEL(nmbAbsDiffVf32, float, NMB_ONE, srcWidth * sizeof(float32_t))
+FROM_PIXEL(nmbAbsDiffVc3f32, float, NMB_THREE, srcWidth * 3 * sizeof(float32_t))
+FROM_PIXEL(nmbAbsDiffVc4f32, float, NMB_FOUR, srcWidth * 4 * sizeof(float32_t))
+FROM_PIXEL(nmbAbsDiffVs32, int32_t, NMB_ONE, srcWidth * sizeof(int32_t))
+FROM_PIXEL(nmbAbsDiffVc3s32, int32_t, NMB_THREE, srcWidth * 3 * sizeof(int32_t))
+FROM_PIXEL(nmbAbsDiffVc4s32, int32_t, NMB_FOUR, srcWidth * 4 * sizeof(int32_t))
+FROM_PIXEL(nmbAbsDiffVu8, uint8_t, NMB_ONE, srcWidth)
+FROM_PIXEL(nmbAbsDiffVc3u8, uint8_t, NMB_THREE, srcWidth * 3)
+FROM_PIXEL(nmbAbsDiffVc4u8, uint8_t, NMB_FOUR, srcWidth * 4)

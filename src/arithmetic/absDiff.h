@@ -4,7 +4,7 @@
 // function (core/pointwise.h) with which they calculate.
 #pragma once
 
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 #include "core/pointwise.h"
 
 namespace nmb::arithmetic {
@@ -24,20 +24,13 @@ inline int32_t wrappingDifference(uint32_t a, uint32_t b)
         eachPlace(row, srcWidth, srcHeight, Plane{dst, dstStride}, Plane{src1, srcStride},                   \
                   Plane{src2, srcStride});                                                                   \
     }                                                                                                        \
-    void one(const T* src, T value, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T* dst,       \
-             uint32_t dstStride)                                                                             \
+    NMB_FROM_PIXEL(T, row, one, NMB_ONE)                                                                     \
+    NMB_FROM_PIXEL(T, row, three, NMB_THREE)                                                                 \
+    NMB_FROM_PIXEL(T, row, four, NMB_FOUR)
+
+#define NMB_FROM_PIXEL(T, row, function, Values)                                                             \
+    void function(const T* src, Values(T), uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,        \
+                  T* dst, uint32_t dstStride)                                                                \
     {                                                                                                        \
-        eachPlace(row, srcWidth, srcHeight, {value}, Plane{dst, dstStride}, Plane{src, srcStride});          \
-    }                                                                                                        \
-    void three(const T* src, T value1, T value2, T value3, uint32_t srcWidth, uint32_t srcHeight,            \
-               uint32_t srcStride, T* dst, uint32_t dstStride)                                               \
-    {                                                                                                        \
-        eachPlace(row, srcWidth, srcHeight, {value1, value2, value3}, Plane{dst, dstStride},                 \
-                  Plane{src, srcStride});                                                                    \
-    }                                                                                                        \
-    void four(const T* src, T value1, T value2, T value3, T value4, uint32_t srcWidth, uint32_t srcHeight,   \
-              uint32_t srcStride, T* dst, uint32_t dstStride)                                                \
-    {                                                                                                        \
-        eachPlace(row, srcWidth, srcHeight, {value1, value2, value3, value4}, Plane{dst, dstStride},         \
-                  Plane{src, srcStride});                                                                    \
+        eachPlace(row, srcWidth, srcHeight, {Values()}, Plane{dst, dstStride}, Plane{src, srcStride});       \
     }

@@ -1,4 +1,4 @@
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 
 using namespace nmb::arithmetic;
 
@@ -43,26 +43,21 @@ static nmbResult combine(Choice<portable> choice, const uint8_t* src1, uint32_t 
     return choice.callStatus(src1, width, height, src1Stride, src2, src2Stride, dst, dstStride);
 }
 
-nmbResult nmbBitwiseAndu8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
-                          const uint8_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbBitwiseAndu8(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint8_t))
 {
-    return combine(Choice<nmbBitwiseAndu8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
-                   dstStride);
+    return combine(NMB_FROM_TWO(nmbBitwiseAndu8C));
 }
 
-nmbResult nmbBitwiseXoru8(const uint8_t* src1, uint32_t srcWidth, uint32_t srcHeight, uint32_t src1Stride,
-                          const uint8_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbBitwiseXoru8(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint8_t))
 {
-    return combine(Choice<nmbBitwiseXoru8C>(), src1, srcWidth, srcHeight, src1Stride, src2, src2Stride, dst,
-                   dstStride);
+    return combine(NMB_FROM_TWO(nmbBitwiseXoru8C));
 }
 
-nmbResult nmbBitwiseNotu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                          uint8_t* dst, uint32_t dstStride)
+nmbResult nmbBitwiseNotu8(NMB_SOURCE(uint8_t), NMB_RESULT(uint8_t))
 {
     Choice<nmbBitwiseNotu8C> choice;
-    if (!choice.accepts(srcHeight && isImage(src, srcWidth, srcStride) && isImage(dst, srcWidth, dstStride) &&
+    if (!choice.accepts(height && isImage(src, width, srcStride) && isImage(dst, width, dstStride) &&
                         (src != dst || srcStride == dstStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    return choice.callStatus(src, srcWidth, srcHeight, srcStride, dst, dstStride);
+    return choice.callStatus(src, width, height, srcStride, dst, dstStride);
 }

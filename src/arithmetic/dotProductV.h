@@ -61,8 +61,9 @@ inline uint32x4_t products(uint8x16_t a, uint8x16_t b)
 #endif
 }
 
-// Returns the dot product of a and each b. Always inlined, so that a constant length leaves no loop.
-template <class T, size_t Count>
+// Returns the dot product of a and each b. Always inlined, so that a constant length leaves no loop. IsLong
+// requests data ahead, which short vectors don't repay.
+template <bool IsLong = false, class T, size_t Count>
 __attribute__((always_inline)) inline std::array<DotSum<T>, Count>
 dots(const T* a, std::array<const T*, Count> b, size_t n)
 {
@@ -104,10 +105,17 @@ dots(const T* a, std::array<const T*, Count> b, size_t n)
         sums.fill(vdupq_n_u32(0));
     const auto next = [&] { sixteen(std::false_type()); };
     // Four steps at once only for a single product: several would need too many registers.
-    while (Count == 1 && n >= 64)
+    while (Count == 1 && n >= 64) {
+        if constexpr (IsLong)
+            fetchAhead<64>(a), fetchAhead<64>(b[0]);
         next(), next(), next(), next();
-    while (n >= 32)
+    }
+    while (n >= 32) {
+        if constexpr (IsLong && Count > 1)
+            for (const T* other : b)
+                fetchLine<192>(other);
         next(), next();
+    }
     if (n >= 16)
         next();
     if (n >= 8) {
@@ -132,7 +140,7 @@ dots(const T* a, std::array<const T*, Count> b, size_t n)
 // Returns the dot products of floats. The product of elements i is added to lane i % 4. Then the four lanes
 // are added in pairs, then the last n % 4 products one by one. More than four lanes would be faster, but the
 // new order of additions would change how results are rounded.
-template <size_t Count>
+template <bool IsLong = false, size_t Count>
 inline std::array<float, Count> dots(const float* a, std::array<const float*, Count> b, size_t n)
 {
     std::array<float, Count> result = {};
@@ -141,6 +149,8 @@ inline std::array<float, Count> dots(const float* a, std::array<const float*, Co
         sums.fill(vdupq_n_f32(0));
         for (; n >= 4; n -= 4, a += 4)
             for (size_t v = 0; v < Count; ++v) {
+                if (IsLong && n & 4)
+                    fetchLine<96>(b[v]);
                 sums[v] = vmlaq_f32(sums[v], vld1q_f32(a), vld1q_f32(b[v]));
                 b[v] += 4;
             }
@@ -160,7 +170,8 @@ inline void eachDot(const T* a, size_t n, size_t count, Other vector, Use use)
 {
     size_t i = 0;
     for (; i + 4 <= count; i += 4) {
-        const auto sums = dots(a, std::array{vector(i), vector(i + 1), vector(i + 2), vector(i + 3)}, n);
+        const auto sums =
+            dots<true>(a, std::array{vector(i), vector(i + 1), vector(i + 2), vector(i + 3)}, n);
         for (size_t v = 0; v < sums.size(); ++v)
             use(i + v, sums[v]);
     }

@@ -22,32 +22,27 @@ using namespace nmb::arithmetic;
                           (src2Stride >= sourceRow) && (dstStride >= resultRow));                            \
     choice.call(src1, width, height, src1Stride, src2, src2Stride, dst, dstStride)
 
-void nmbAddf32(const float* src1, uint32_t width, uint32_t height, uint32_t src1Stride, const float* src2,
-               uint32_t src2Stride, float* dst, uint32_t dstStride)
+void nmbAddf32(NMB_SOURCES(float, float), NMB_RESULT(float))
 {
     LOGGED(width*4, width*4, 4, nmbAddf32C);
 }
 
-void nmbAdds16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride, const int16_t* src2,
-               uint32_t src2Stride, int16_t* dst, uint32_t dstStride)
+void nmbAdds16(NMB_SOURCES(int16_t, int16_t), NMB_RESULT(int16_t))
 {
     LOGGED(width*2, width*2, 8, nmbAdds16C);
 }
 
-void nmbAddu8u16(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                 const uint8_t* src2, uint32_t src2Stride, uint16_t* dst, uint32_t dstStride)
+void nmbAddu8u16(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint16_t))
 {
     LOGGED(width, width*2, 8, nmbAddu8u16C);
 }
 
-void nmbElementMultiplyf32(const float* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                           const float* src2, uint32_t src2Stride, float* dst, uint32_t dstStride)
+void nmbElementMultiplyf32(NMB_SOURCES(float, float), NMB_RESULT(float))
 {
     LOGGED(width*4, width*4, 4, nmbElementMultiplyf32C);
 }
 
-void nmbElementMultiplyu8u16(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                             const uint8_t* src2, uint32_t src2Stride, uint16_t* dst, uint32_t dstStride)
+void nmbElementMultiplyu8u16(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(uint16_t))
 {
     LOGGED(width, width*2, 16, nmbElementMultiplyu8u16C);
 }
@@ -56,114 +51,80 @@ void nmbElementMultiplyu8u16(const uint8_t* src1, uint32_t width, uint32_t heigh
 
 // ---- Functions that return a status
 
-nmbResult nmbAddScalarf32(const float* src, uint32_t width, uint32_t height, uint32_t srcStride, float scalar,
-                          float* dst, uint32_t dstStride)
+nmbResult nmbAddScalarf32(NMB_SOURCE(float), float scalar, NMB_RESULT(float))
 {
-    return oneImage(Choice<nmbAddScalarf32C>(), src, width, height, srcStride, dst, dstStride, scalar);
+    return oneImage(NMB_FROM_ONE(nmbAddScalarf32C), scalar);
 }
 
-nmbResult nmbAddScalars16(const int16_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
-                          int16_t scalar, int16_t* dst, uint32_t dstStride)
+nmbResult nmbAddScalars16(NMB_SOURCE(int16_t), int16_t scalar, NMB_RESULT(int16_t))
 {
-    return oneImage(Choice<nmbAddScalars16C>(), src, width, height, srcStride, dst, dstStride, scalar);
+    return oneImage(NMB_FROM_ONE(nmbAddScalars16C), scalar);
 }
 
-nmbResult nmbMultiplyScalarf32(const float* src, uint32_t width, uint32_t height, uint32_t srcStride,
-                               float scalar, float* dst, uint32_t dstStride)
+nmbResult nmbMultiplyScalarf32(NMB_SOURCE(float), float scalar, NMB_RESULT(float))
 {
-    return oneImage(Choice<nmbMultiplyScalarf32C>(), src, width, height, srcStride, dst, dstStride, scalar);
+    return oneImage(NMB_FROM_ONE(nmbMultiplyScalarf32C), scalar);
 }
 
-nmbResult nmbMultiplyScalars16(const int16_t* src, uint32_t width, uint32_t height, uint32_t srcStride,
-                               int16_t scalar, int32_t shift, int16_t* dst, uint32_t dstStride)
+nmbResult nmbMultiplyScalars16(NMB_SOURCE(int16_t), int16_t scalar, int32_t shift, NMB_RESULT(int16_t))
 {
-    return oneImage(Choice<nmbMultiplyScalars16C>(), src, width, height, srcStride, dst, dstStride, scalar,
-                    shift);
+    return oneImage(NMB_FROM_ONE(nmbMultiplyScalars16C), scalar, shift);
 }
 
-nmbResult nmbAddu8(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                   const uint8_t* src2, uint32_t src2Stride, nmbOverflowPolicy policy, uint8_t* dst,
-                   uint32_t dstStride)
+nmbResult nmbAddu8(NMB_SOURCES(uint8_t, uint8_t), nmbOverflowPolicy policy, NMB_RESULT(uint8_t))
 {
-    return twoImages(Choice<nmbAddu8C>(), src1, width, height, src1Stride, src2, src2Stride, dst, dstStride,
-                     policy);
+    return twoImages(NMB_FROM_TWO(nmbAddu8C), policy);
 }
 
-nmbResult nmbAdds16_v2(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                       const int16_t* src2, uint32_t src2Stride, nmbOverflowPolicy policy, int16_t* dst,
-                       uint32_t dstStride)
+nmbResult nmbAdds16_v2(NMB_SOURCES(int16_t, int16_t), nmbOverflowPolicy policy, NMB_RESULT(int16_t))
 {
-    return twoImages(Choice<nmbAdds16_v2C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, policy);
+    return twoImages(NMB_FROM_TWO(nmbAdds16_v2C), policy);
 }
 
-nmbResult nmbAddu16u8u16(const uint16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                         const uint8_t* src2, uint32_t src2Stride, nmbOverflowPolicy policy, uint16_t* dst,
-                         uint32_t dstStride)
+nmbResult nmbAddu16u8u16(NMB_SOURCES(uint16_t, uint8_t), nmbOverflowPolicy policy, NMB_RESULT(uint16_t))
 {
-    return twoImages(Choice<nmbAddu16u8u16C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, policy);
+    return twoImages(NMB_FROM_TWO(nmbAddu16u8u16C), policy);
 }
 
-nmbResult nmbSubtractu8(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                        const uint8_t* src2, uint32_t src2Stride, nmbOverflowPolicy policy, uint8_t* dst,
-                        uint32_t dstStride)
+nmbResult nmbSubtractu8(NMB_SOURCES(uint8_t, uint8_t), nmbOverflowPolicy policy, NMB_RESULT(uint8_t))
 {
-    return twoImages(Choice<nmbSubtractu8C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, policy);
+    return twoImages(NMB_FROM_TWO(nmbSubtractu8C), policy);
 }
 
-nmbResult nmbSubtracts16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                         const int16_t* src2, uint32_t src2Stride, nmbOverflowPolicy policy, int16_t* dst,
-                         uint32_t dstStride)
+nmbResult nmbSubtracts16(NMB_SOURCES(int16_t, int16_t), nmbOverflowPolicy policy, NMB_RESULT(int16_t))
 {
-    return twoImages(Choice<nmbSubtracts16C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, policy);
+    return twoImages(NMB_FROM_TWO(nmbSubtracts16C), policy);
 }
 
-nmbResult nmbSubtractu8s16(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                           const uint8_t* src2, uint32_t src2Stride, int16_t* dst, uint32_t dstStride)
+nmbResult nmbSubtractu8s16(NMB_SOURCES(uint8_t, uint8_t), NMB_RESULT(int16_t))
 {
-    return twoImages(Choice<nmbSubtractu8s16C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride);
+    return twoImages(NMB_FROM_TWO(nmbSubtractu8s16C));
 }
 
-nmbResult nmbElementMultiplys16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                                const int16_t* src2, uint32_t src2Stride, int32_t shift,
-                                nmbOverflowPolicy policy, int16_t* dst, uint32_t dstStride)
+nmbResult nmbElementMultiplys16(NMB_SOURCES(int16_t, int16_t), int32_t shift, nmbOverflowPolicy policy,
+                                NMB_RESULT(int16_t))
 {
-    return twoImages(Choice<nmbElementMultiplys16C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, shift, policy);
+    return twoImages(NMB_FROM_TWO(nmbElementMultiplys16C), shift, policy);
 }
 
-nmbResult nmbElementMultiplyu8s16(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                                  const uint8_t* src2, uint32_t src2Stride, int32_t shift,
-                                  nmbOverflowPolicy policy, int16_t* dst, uint32_t dstStride)
+nmbResult nmbElementMultiplyu8s16(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nmbOverflowPolicy policy,
+                                  NMB_RESULT(int16_t))
 {
-    return twoImages(Choice<nmbElementMultiplyu8s16C>(), src1, width, height, src1Stride, src2, src2Stride,
-                     dst, dstStride, shift, policy);
+    return twoImages(NMB_FROM_TWO(nmbElementMultiplyu8s16C), shift, policy);
 }
 
-nmbResult nmbElementMultiplyu8(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                               const uint8_t* src2, uint32_t src2Stride, int32_t shift,
-                               nmbOverflowPolicy policy, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbElementMultiplyu8(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nmbOverflowPolicy policy,
+                               NMB_RESULT(uint8_t))
 {
-    return twoImages(Choice<nmbElementMultiplyu8C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, shift, policy);
+    return twoImages(NMB_FROM_TWO(nmbElementMultiplyu8C), shift, policy);
 }
 
-nmbResult nmbAddWeightedu8(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                           const uint8_t* src2, uint32_t src2Stride, float alpha, float beta, uint8_t* dst,
-                           uint32_t dstStride)
+nmbResult nmbAddWeightedu8(NMB_SOURCES(uint8_t, uint8_t), float alpha, float beta, NMB_RESULT(uint8_t))
 {
-    return twoImages(Choice<nmbAddWeightedu8C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, alpha, beta);
+    return twoImages(NMB_FROM_TWO(nmbAddWeightedu8C), alpha, beta);
 }
 
-nmbResult nmbAddSquaredu8u16(const uint8_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                             const uint16_t* src2, uint32_t src2Stride, int32_t shift, uint16_t* dst,
-                             uint32_t dstStride)
+nmbResult nmbAddSquaredu8u16(NMB_SOURCES(uint8_t, uint16_t), int32_t shift, NMB_RESULT(uint16_t))
 {
-    return twoImages(Choice<nmbAddSquaredu8u16C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride, shift);
+    return twoImages(NMB_FROM_TWO(nmbAddSquaredu8u16C), shift);
 }

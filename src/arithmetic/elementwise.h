@@ -1,26 +1,19 @@
 // Element-wise arithmetic: what the portable and the vector variant share.
 #pragma once
 
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 #include "core/convert.h"
 #include "core/pointwise.h"
 
 #include <functional>
 
-// Parameter lists for the variants' functions: NMB_SOURCE for one image or NMB_SOURCES for two, then the
-// function's own options, then NMB_RESULT. Image differences are declared with NMB_DIFFERENCE alone: their
-// two sources share a stride.
-//
-// In a function's body, three macros pass these parameters to apply() or applyUnder(), which calculate the
-// image: NMB_ONE_IMAGE those of NMB_SOURCE, NMB_TWO_IMAGES those of NMB_SOURCES, NMB_TWO_ALIKE those of
-// NMB_DIFFERENCE.
-#define NMB_SOURCE(A) const A *src, uint32_t width, uint32_t height, uint32_t srcStride
-#define NMB_SOURCES(A, B)                                                                                    \
-    const A *src1, uint32_t width, uint32_t height, uint32_t src1Stride, const B *src2, uint32_t src2Stride
-#define NMB_RESULT(D) D *dst, uint32_t dstStride
+// Image differences are declared with NMB_DIFFERENCE alone: their two sources share a stride.
 #define NMB_DIFFERENCE(S, D)                                                                                 \
     const S *src1, const S *src2, uint32_t width, uint32_t height, uint32_t srcStride, NMB_RESULT(D)
 
+// In a function's body, three macros pass its images to apply() or applyUnder(), which calculate the result:
+// NMB_ONE_IMAGE those of NMB_SOURCE, NMB_TWO_IMAGES those of NMB_SOURCES, NMB_TWO_ALIKE those of
+// NMB_DIFFERENCE.
 #define NMB_ONE_IMAGE width, height, Plane(dst, dstStride), Plane(src, srcStride)
 #define NMB_TWO_IMAGES width, height, Plane(dst, dstStride), Plane(src1, src1Stride), Plane(src2, src2Stride)
 #define NMB_TWO_ALIKE width, height, Plane(dst, dstStride), Plane(src1, srcStride), Plane(src2, srcStride)

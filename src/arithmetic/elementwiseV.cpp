@@ -116,7 +116,7 @@ nmbResult nmbElementMultiplyu8V(NMB_SOURCES(uint8_t, uint8_t), int32_t shift, nm
 {
     const int16x8_t left = vdupq_n_s16(leftShift(shift));
     const auto product = [=](auto saturate) {
-        return ToBytes([=](uint8x8_t a, uint8x8_t b) {
+        return inSixteens([=](uint8x8_t a, uint8x8_t b) {
             const uint16x8_t p = vmull_u8(a, b);
             return saturate ? vqmovn_u16(vqrshlq_u16(p, left)) : vmovn_u16(vrshlq_u16(p, left));
         });
@@ -209,7 +209,7 @@ static nmbResult blend(uint8_t first, uint8_t second, Images... images)
     const auto blended = [=](uint8x8_t a, uint8x8_t b) {
         return vrshrn_n_u16(vmlal_u8(vmull_u8(a, a8), b, b8), 8);
     };
-    return apply(ToBytes(blended), images...);
+    return apply(inSixteens(blended), images...);
 }
 
 nmbResult nmbAddWeightedu8V(NMB_SOURCES(uint8_t, uint8_t), float alpha, float beta, NMB_RESULT(uint8_t))
@@ -225,7 +225,7 @@ nmbResult nmbAddWeightedu8V(NMB_SOURCES(uint8_t, uint8_t), float alpha, float be
         const auto wide = [](uint8x8_t v) { return vreinterpretq_s16_u16(vmovl_u8(v)); };
         return vqmovun_s16(inHalves(half, wide(a), wide(b)));
     };
-    return apply(ToBytes(weighted), NMB_TWO_IMAGES);
+    return apply(inSixteens(weighted), NMB_TWO_IMAGES);
 }
 
 nmbResult nmbAddSquaredu8u16V(NMB_SOURCES(uint8_t, uint16_t), int32_t shift, NMB_RESULT(uint16_t))

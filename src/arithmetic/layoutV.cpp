@@ -13,8 +13,8 @@ using namespace nmb::arithmetic;
 
 namespace {
 
-// ---- Transposes, a tile at a time. transposeTile() returns the place in dst for the next tile of the same
-// rows in src.
+// ---- Transposes, a tile at a time. transposeTile() returns the place in src for the next tile of the same
+// columns.
 
 template <class T>
 constexpr size_t tileWidth = sizeof(T) == 2 || sizeof(T) == 4 ? 4 : 8;
@@ -30,30 +30,33 @@ void moveDown(Plane<T> plane, T*& pointer)
 
 // Transposes a tile of Height rows of 8 bytes: 8 columns of one byte, or 4 of two.
 template <size_t Height, class T>
-T* transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
+const T* transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
     using Row = std::conditional_t<sizeof(T) == 1, uint8x8_t, int16x4_t>;
     std::array<Row, Height> rows;
 #pragma clang loop unroll(full)
     for (Row& row : rows) {
         row = (Row)load<tileWidth<T>>(from);
-        from = src.below(from);
+        moveDown(src, from);
     }
     for (const auto& column : transposed(rows)) {
         store<Height>(to, column);
         moveDown(dst, to);
     }
-    return to;
+    return from;
 }
 
 // Transposes 4 x 4 elements of four bytes. The halves of a row are stored one by one: joining them in a
 // vector first would take more instructions.
 template <size_t Height>
-uint32_t* transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32_t> dst, uint32_t* to)
+const uint32_t* transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32_t> dst,
+                              uint32_t* to)
 {
     const auto twoRows = [&] {
-        const uint32x4_t first = vld1q_u32(from), second = vld1q_u32(src.below(from));
-        from = src.below(src.below(from));
+        const uint32x4_t first = vld1q_u32(from);
+        moveDown(src, from);
+        const uint32x4_t second = vld1q_u32(from);
+        moveDown(src, from);
         return vtrnq_u32(first, second);
     };
     const uint32x4x2_t upper = twoRows(), lower = twoRows();
@@ -66,26 +69,27 @@ uint32_t* transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<u
     put(vget_low_u32(upper.val[1]), vget_low_u32(lower.val[1]));
     put(vget_high_u32(upper.val[0]), vget_high_u32(lower.val[0]));
     put(vget_high_u32(upper.val[1]), vget_high_u32(lower.val[1]));
-    return to;
+    return from;
 }
 
 // Transposes 8 x 8 RGB pixels. Their rows have 24 bytes, and three transposes of 8 x 8 bytes give a vector
 // for each of the 24 columns of bytes: red, green or blue of 8 pixels that become neighbours. Columns are
 // stored as soon as their three vectors are complete: all 24 wouldn't leave enough registers.
 template <size_t Height>
-Rgb888* transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
+const Rgb888* transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
 {
     const Plane bytes{reinterpret_cast<const uint8_t*>(from), src.stride};
+    const uint8_t* row;
     std::array<uint8x8_t, 24> channels;
     size_t stored = 0;
 #pragma clang loop unroll(full)
     for (size_t first = 0; first < channels.size(); first += 8) {
         std::array<uint8x8_t, Height> rows;
-        const uint8_t* row = bytes.data + first;
+        row = bytes.data + first;
 #pragma clang loop unroll(full)
         for (uint8x8_t& part : rows) {
             part = vld1_u8(row);
-            row = bytes.below(row);
+            moveDown(bytes, row);
         }
         const auto columns = transposed(rows);
         std::copy(columns.begin(), columns.end(), channels.begin() + first);
@@ -96,32 +100,36 @@ Rgb888* transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888>
             moveDown(dst, to);
         }
     }
-    return to;
+    return reinterpret_cast<const Rgb888*>(row - 16);
 }
 
-// Transposes an image tile by tile, or returns false when it is smaller than a tile. The last tiles of each
-// row and column overlap those before them. Working in strips of 64 columns keeps the rows of dst that are
-// being written in the cache.
+// Transposes an image tile by tile, or returns false when it is smaller than a tile. Tiles follow each other
+// down a band of rows, so that rows of dst are written in whole lines of the cache, which then needn't be
+// read first. The last tile of each row, and the last band, overlap those before them.
 template <class T, size_t Height = tileWidth<T>>
 bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {
-    constexpr size_t Width = tileWidth<T>, strip = 64;
+    constexpr size_t Width = tileWidth<T>, band = 64;
     if (width < Width || height < Height)
         return false;
-    for (size_t left = 0; left < width; left += strip) {
-        const size_t end = std::min<size_t>(width, left + strip);
-        T *const first = dst.row(left), *const last = dst.row(width - Width);
-        for (size_t y = 0; y < height; y += Height) {
-            const size_t row = std::min(y, height - Height);
-            const T* from = src.row(row) + left;
-            T* to = first + row;
-            size_t columns = end - left;
-            for (; columns >= Width; columns -= Width) {
-                to = transposeTile<Height>(src, from, dst, to);
-                movePointer(from, Width);
+    const bool fitsCache = uint64_t(width) * height * sizeof(T) <= 16384;
+    for (size_t top = 0, rows; top < height; top += rows) {
+        rows = std::min((height - top) / Height * Height, band);
+        if (!rows) {
+            rows = Height;
+            top = height - Height;
+        }
+        for (size_t x = 0; x < width; x += Width) {
+            const size_t column = std::min<size_t>(x, width - Width);
+            const T* from = src.row(top) + column;
+            if (!fitsCache && x * sizeof(T) % 32 < Width * sizeof(T)) { // the first column of a line
+                const T* line = from;
+                for (size_t n = rows; n; --n, line = src.below(line))
+                    fetchLine<32>(line);
             }
-            if (columns)
-                transposeTile<Height>(src, from + columns - Width, dst, last + row);
+            T* to = dst.row(column) + top;
+            for (size_t y = 0; y < rows; y += Height, to += Height)
+                from = transposeTile<Height>(src, from, dst, to);
         }
     }
     return true;

@@ -1,33 +1,30 @@
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 
 using namespace nmb::arithmetic;
 
-nmbResult nmbTableLookupu8(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                           const uint8_t* lut, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbTableLookupu8(NMB_SOURCE(uint8_t), const uint8_t* lut, NMB_RESULT(uint8_t))
 {
     Choice<nmbTableLookupu8C> choice;
-    if (!choice.accepts(srcHeight && isImage(src, srcWidth, srcStride) && lut &&
-                        isImage(dst, srcWidth, dstStride)))
+    if (!choice.accepts(height && isImage(src, width, srcStride) && lut && isImage(dst, width, dstStride)))
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    return choice.callStatus(src, srcWidth, srcHeight, srcStride, lut, dst, dstStride);
+    return choice.callStatus(src, width, height, srcStride, lut, dst, dstStride);
 }
 
-nmbResult nmbConvertDepthu8s16(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t shift, int16_t* dst, uint32_t dstStride)
+nmbResult nmbConvertDepthu8s16(NMB_SOURCE(uint8_t), uint32_t shift, NMB_RESULT(int16_t))
 {
     Choice<nmbConvertDepthu8s16C> choice;
-    if (!choice.accepts(srcHeight && isImage(src, srcWidth, srcStride) && isImage(dst, srcWidth, dstStride) &&
+    if (!choice.accepts(height && isImage(src, width, srcStride) && isImage(dst, width, dstStride) &&
                         shift <= 8))
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    return choice.callStatus(src, srcWidth, srcHeight, srcStride, shift, dst, dstStride);
+    return choice.callStatus(src, width, height, srcStride, shift, dst, dstStride);
 }
 
-nmbResult nmbConvertDepths16u8(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                               uint32_t shift, nmbDepthPolicy policy, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbConvertDepths16u8(NMB_SOURCE(int16_t), uint32_t shift, nmbDepthPolicy policy,
+                               NMB_RESULT(uint8_t))
 {
     Choice<nmbConvertDepths16u8C> choice;
-    if (!choice.accepts(srcHeight && isImage(src, srcWidth, srcStride) && isImage(dst, srcWidth, dstStride) &&
+    if (!choice.accepts(height && isImage(src, width, srcStride) && isImage(dst, width, dstStride) &&
                         shift <= 8))
         return NIMBRO_RESULT_BAD_ARGUMENT;
-    return choice.callStatus(src, srcWidth, srcHeight, srcStride, shift, policy, dst, dstStride);
+    return choice.callStatus(src, width, height, srcStride, shift, policy, dst, dstStride);
 }

@@ -1,40 +1,27 @@
-#include "arithmetic/functions.h"
-#include "core/pointwise.h"
+#include "arithmetic/elementwise.h"
 
 #include <algorithm>
 
 using namespace nmb::arithmetic;
 
-nmbResult nmbTableLookupu8C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                            const uint8_t* lut, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbTableLookupu8C(NMB_SOURCE(uint8_t), const uint8_t* lut, NMB_RESULT(uint8_t))
 {
-    eachPlace(singly([=](uint8_t level) { return lut[level]; }), srcWidth, srcHeight, Plane(dst, dstStride),
-              Plane(src, srcStride));
-    return NIMBRO_RESULT_OK;
+    return apply(singly([=](uint8_t level) { return lut[level]; }), NMB_ONE_IMAGE);
 }
 
-nmbResult nmbConvertDepthu8s16C(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                uint32_t shift, int16_t* dst, uint32_t dstStride)
+nmbResult nmbConvertDepthu8s16C(NMB_SOURCE(uint8_t), uint32_t shift, NMB_RESULT(int16_t))
 {
-    eachPlace(
-        singly([=](uint8_t level) { return static_cast<int16_t>(std::min(level << shift, INT16_MAX)); }),
-        srcWidth, srcHeight, Plane(dst, dstStride), Plane(src, srcStride));
-    return NIMBRO_RESULT_OK;
+    return apply(singly([=](int level) { return std::min(level << shift, INT16_MAX); }), NMB_ONE_IMAGE);
 }
 
-nmbResult nmbConvertDepths16u8C(const int16_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                                uint32_t shift, nmbDepthPolicy policy, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbConvertDepths16u8C(NMB_SOURCE(int16_t), uint32_t shift, nmbDepthPolicy policy,
+                                NMB_RESULT(uint8_t))
 {
-    const auto convert = [=](auto row) {
-        eachPlace(row, srcWidth, srcHeight, Plane(dst, dstStride), Plane(src, srcStride));
-        return NIMBRO_RESULT_OK;
-    };
     switch (policy) {
     case NIMBRO_DEPTH_WRAP:
-        return convert(singly([=](int16_t level) { return static_cast<uint8_t>(level >> shift); }));
+        return apply(singly([=](int level) { return level >> shift; }), NMB_ONE_IMAGE);
     case NIMBRO_DEPTH_SATURATE:
-        return convert(
-            singly([=](int16_t level) { return static_cast<uint8_t>(std::clamp(level >> shift, 0, 255)); }));
+        return apply(singly([=](int level) { return std::clamp(level >> shift, 0, 255); }), NMB_ONE_IMAGE);
     }
     return NIMBRO_RESULT_BAD_ARGUMENT;
 }

@@ -21,6 +21,8 @@ void multiplyTile(Plane<const float> rows, Plane<const float> columns, size_t in
             column[c] = vld1q_f32(columns.row(c) + k);
         for (size_t r = 0; r < Rows; ++r) {
             const float32x4_t row = vld1q_f32(rows.row(r) + k);
+            if (k % 8 == 0)
+                fetchAhead<32>(rows.row(r) + k);
             sums[r] = vaddq_f32(sums[r], totals(vmulq_f32(row, column[0]), vmulq_f32(row, column[1]),
                                                 vmulq_f32(row, column[2]), vmulq_f32(row, column[3])));
         }
@@ -54,12 +56,15 @@ void nmbMatrixMultiplys8s32V(const int8_t* src1, uint32_t src1Width, uint32_t sr
     nmbTransposeu8V(reinterpret_cast<const uint8_t*>(src2), src2Width, src1Width, src2Stride, columns,
                     src1Stride);
     const Plane turned{reinterpret_cast<const int8_t*>(+columns), src1Stride};
-    for (size_t y = 0; y < src1Height; ++y) {
-        int32_t* const to = Plane{dst, dstStride}.row(y);
-        eachDot(
-            src1 + y * src1Stride, src1Width, src2Width, [=](size_t x) { return turned.row(x); },
-            [=](size_t x, int32_t sum) { to[x] = sum; });
-    }
+    // Four columns stay in the first cache while all rows pass, and 16 rows while all columns do.
+    for (size_t top = 0; top < src1Height; top += 16)
+        for (size_t x = 0; x < src2Width; x += 4)
+            for (size_t y = top; y < std::min<size_t>(top + 16, src1Height); ++y) {
+                int32_t* const to = Plane{dst, dstStride}.row(y) + x;
+                eachDot(
+                    src1 + y * src1Stride, src1Width, std::min<size_t>(src2Width - x, 4),
+                    [=](size_t i) { return turned.row(x + i); }, [=](size_t i, int32_t sum) { to[i] = sum; });
+            }
 }
 
 void nmbMatrixMultiplyf32V(const float* src1, uint32_t src1Width, uint32_t src1Height, uint32_t src1Stride,
@@ -94,7 +99,7 @@ uint32_t nmbBlockDotProductu8V(const uint8_t* src1, uint32_t width, uint32_t hei
     uint32_t sum = 0;
     eachPixelRow(
         width, height,
-        [&](const uint8_t* a, const uint8_t* b, uint32_t n) { sum += dots(a, std::array{b}, n)[0]; },
+        [&](const uint8_t* a, const uint8_t* b, uint32_t n) { sum += dots<true>(a, std::array{b}, n)[0]; },
         Groups{src1, src1Stride, 1}, Groups{src2, src2Stride, 1});
     return sum;
 }
@@ -107,7 +112,12 @@ float nmbBlockDotProductf32V(const float* src1, uint32_t width, uint32_t height,
     for (size_t y = 0; y < height; ++y) {
         const float *const a = Plane{src1, src1Stride}.row(y), *const b = Plane{src2, src2Stride}.row(y);
         eachBlock<4>(
-            width, [&](size_t x) { sums = vmlaq_f32(sums, vld1q_f32(a + x), vld1q_f32(b + x)); },
+            width,
+            [&](size_t x) {
+                if (x % 8 == 0)
+                    fetchAhead<32>(a + x), fetchAhead<32>(b + x);
+                sums = vmlaq_f32(sums, vld1q_f32(a + x), vld1q_f32(b + x));
+            },
             [&](size_t x) { rest += a[x] * b[x]; });
     }
     return rest + total(sums);

@@ -2,16 +2,12 @@
 
 using namespace nmb::arithmetic;
 
-nmbResult nmbMagnitudes16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                          const int16_t* src2, uint32_t src2Stride, int16_t* dst, uint32_t dstStride)
+nmbResult nmbMagnitudes16(NMB_SOURCES(int16_t, int16_t), NMB_RESULT(int16_t))
 {
-    return twoImages(Choice<nmbMagnitudes16C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride);
+    return twoImages(NMB_FROM_TWO(nmbMagnitudes16C));
 }
 
-nmbResult nmbPhases16(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                      const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbPhases16(NMB_SOURCES(int16_t, int16_t), NMB_RESULT(uint8_t))
 {
-    return twoImages(Choice<nmbPhases16C>(), src1, width, height, src1Stride, src2, src2Stride, dst,
-                     dstStride);
+    return twoImages(NMB_FROM_TWO(nmbPhases16C));
 }

@@ -1,6 +1,6 @@
 #include "arithmetic/polar.h"
 
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 #include "core/rows.h"
 #include "lanes/blocks.h"
 #include "lanes/inverseV.h"
@@ -25,8 +25,10 @@ void eachPixel(uint32_t width, uint32_t height, Plane<const int16_t> src1, Plane
         const int16_t *const x = src1.row(row), *const y = src2.row(row);
         T* const d = dst.row(row);
         size_t i = 0;
-        for (; i + 16 <= width; i += 16)
+        for (; i + 16 <= width; i += 16) {
+            fetchAhead<32>(x + i), fetchAhead<32>(y + i);
             block(Pixels<16>(), x + i, y + i, d + i);
+        }
         if (width & 8) {
             block(Pixels<8>(), x + i, y + i, d + i);
             i += 8;
@@ -129,26 +131,18 @@ void setPhases(const int16_t* xs, const int16_t* ys, uint8_t* to)
 
 } // namespace
 
-nmbResult nmbMagnitudes16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                           const int16_t* src2, uint32_t src2Stride, int16_t* dst, uint32_t dstStride)
+nmbResult nmbMagnitudes16V(NMB_SOURCES(int16_t, int16_t), NMB_RESULT(int16_t))
 {
     eachPixel(
         width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
-        []<size_t Size>(Pixels<Size>, const int16_t* x, const int16_t* y, int16_t* d) {
-            setMagnitudes<Size>(x, y, d);
-        },
-        magnitudeOf);
+        []<size_t Size>(Pixels<Size>, auto... at) { setMagnitudes<Size>(at...); }, magnitudeOf);
     return NIMBRO_RESULT_OK;
 }
 
-nmbResult nmbPhases16V(const int16_t* src1, uint32_t width, uint32_t height, uint32_t src1Stride,
-                       const int16_t* src2, uint32_t src2Stride, uint8_t* dst, uint32_t dstStride)
+nmbResult nmbPhases16V(NMB_SOURCES(int16_t, int16_t), NMB_RESULT(uint8_t))
 {
     eachPixel(
         width, height, {src1, src1Stride}, {src2, src2Stride}, Plane{dst, dstStride},
-        []<size_t Size>(Pixels<Size>, const int16_t* x, const int16_t* y, uint8_t* d) {
-            setPhases<Size>(x, y, d);
-        },
-        phaseOf);
+        []<size_t Size>(Pixels<Size>, auto... at) { setPhases<Size>(at...); }, phaseOf);
     return NIMBRO_RESULT_OK;
 }

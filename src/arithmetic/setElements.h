@@ -2,7 +2,7 @@
 // vector variant share.
 #pragma once
 
-#include "arithmetic/functions.h"
+#include "arithmetic/images.h"
 #include "core/pixels.h"
 #include "core/pointwise.h"
 #include "lanes/blocks.h"
@@ -76,20 +76,13 @@ void setElements(SetWhere setWhere, const T (&channels)[Channels], T* src, uint3
 } // namespace nmb::arithmetic
 
 #define NMB_SET_ELEMENTS(T, setWhere, one, three, four)                                                      \
-    void one(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value,                     \
-             const uint8_t* mask, uint32_t maskStride)                                                       \
+    NMB_SET(T, setWhere, one, NMB_ONE)                                                                       \
+    NMB_SET(T, setWhere, three, NMB_THREE)                                                                   \
+    NMB_SET(T, setWhere, four, NMB_FOUR)
+
+#define NMB_SET(T, setWhere, function, Values)                                                               \
+    void function(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, Values(T),              \
+                  const uint8_t* mask, uint32_t maskStride)                                                  \
     {                                                                                                        \
-        setElements(setWhere, {value}, src, srcWidth, srcHeight, srcStride, mask, maskStride);               \
-    }                                                                                                        \
-    void three(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,        \
-               T value3, const uint8_t* mask, uint32_t maskStride)                                           \
-    {                                                                                                        \
-        setElements(setWhere, {value1, value2, value3}, src, srcWidth, srcHeight, srcStride, mask,           \
-                    maskStride);                                                                             \
-    }                                                                                                        \
-    void four(T* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride, T value1, T value2,         \
-              T value3, T value4, const uint8_t* mask, uint32_t maskStride)                                  \
-    {                                                                                                        \
-        setElements(setWhere, {value1, value2, value3, value4}, src, srcWidth, srcHeight, srcStride, mask,   \
-                    maskStride);                                                                             \
+        setElements(setWhere, {Values()}, src, srcWidth, srcHeight, srcStride, mask, maskStride);            \
     }

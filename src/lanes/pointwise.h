@@ -104,34 +104,15 @@ constexpr auto inVectors(Operation operation)
     };
 }
 
-// Takes the place of a row function in eachPlace() when an operation on eight elements returns bytes. Wide
-// images apply it to 16 at a time, which takes half as many loads and stores.
+// Makes a row function from an operation on eight elements that returns bytes. Applied to both halves of 16,
+// it takes half as many loads and stores.
 template <class Operation>
-struct ToBytes {
-    Operation operation;
-
-    explicit ToBytes(Operation operation) : operation(operation) {}
-};
-
-template <class Operation, class D, class... S>
-void eachPlace(ToBytes<Operation> row, uint32_t width, uint32_t height, Plane<D> dst, Plane<S>... sources)
+constexpr auto inSixteens(Operation eight)
 {
-    const auto eight = row.operation;
-    const auto sixteen = [=](auto... v) {
+    return inVectors<16>([=](auto... v) {
         return vcombine_u8(eight(__builtin_shufflevector(v, v, 0, 1, 2, 3, 4, 5, 6, 7)...),
                            eight(__builtin_shufflevector(v, v, 8, 9, 10, 11, 12, 13, 14, 15)...));
-    };
-    const auto inSixteens = [=](size_t n, auto* to, const auto*... from) {
-        moveVectors<16>(n, sixteen, to, from...);
-    };
-    // Not inlined, so that narrow images needn't save the registers for it.
-    const auto wide = [&]() __attribute__((noinline))
-    {
-        eachPlace(inSixteens, width, height, dst, sources...);
-    };
-    if (width >= 32)
-        return wide();
-    eachPlace(inVectors<8>(eight), width, height, dst, sources...);
+    });
 }
 
 } // namespace nmb
