@@ -1,4 +1,5 @@
 #include "core/scratch.h"
+#include "core/storage.h"
 #include "nimbro/edges.h"
 #include "nimbro/shapes.h"
 #include "shapes/findOther.h"
@@ -309,8 +310,8 @@ public:
     }
 
 private:
-    // Sorts the distances into buckets of whole pixels, whose sizes the histogram has. Afterwards counts[i]
-    // is the end of bucket i.
+    // Sorts the distances into buckets of whole pixels, whose sizes the histogram has. Afterwards
+    // counts_[i] is the end of bucket i.
     void divideByPixels()
     {
         uint32_t end = 0;
@@ -331,17 +332,14 @@ uint32_t findCircles(const CircleSearch& image, const CircleLimits& limits, nmbC
 {
     uint32_t edgePixels = 0;
     eachEdgePixel(image, [&](uint32_t, uint32_t) { ++edgePixels; });
-    const Scratch<EdgePoint> pointMemory(edgePixels);
-    if (!pointMemory)
+    const ScratchParts<EdgePoint, Ray> memory({edgePixels, edgePixels});
+    if (!memory) {
+        logStorage("cannot allocate new block\n");
         return 0;
-    std::span<const EdgePoint> points;
-    {
-        const Scratch<Ray> rays(edgePixels);
-        if (!rays)
-            return 0;
-        points = {+pointMemory, findEdgePoints(image, pointMemory)};
-        castVotes(image, limits, points, rays);
     }
+    const auto [first, rays] = memory.parts();
+    const std::span<const EdgePoint> points(first, findEdgePoints(image, first));
+    castVotes(image, limits, points, rays);
 
     // At most every second pixel inside the border is a centre.
     const size_t most = (size_t(image.width - 2) * (image.height - 2) + 1) / 2;
