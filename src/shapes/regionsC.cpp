@@ -330,12 +330,12 @@ void growSeeds(Plane<const int16_t> src, uint32_t width, uint32_t height, uint32
             return isSimilar<Channels>(row.src + size_t(x) * Channels,
                                        fixedRange ? seed : from.src + size_t(fromX) * Channels, threshold);
         };
-        for (uint32_t k = 0; k < 9; ++k) { // the 3 x 3 pixels around the seed
-            const uint32_t x = seedX + k % 3 - 1, y = seedY + k / 3 - 1;
-            if (x < width && y < height && !dst.row(y)[x])
-                growRegion(width, height, waiting, {x, y}, ++label, rowAt, isLinked,
-                           [](const Row&, uint32_t, uint32_t) {});
-        }
+        // The 3 x 3 pixels around the seed
+        for (uint32_t y = seedY - (seedY > 0); y <= std::min(seedY + 1, height - 1); ++y)
+            for (uint32_t x = seedX - (seedX > 0); x <= std::min(seedX + 1, width - 1); ++x)
+                if (!dst.row(y)[x])
+                    growRegion(width, height, waiting, {x, y}, ++label, rowAt, isLinked,
+                               [](const Row&, uint32_t, uint32_t) {});
     }
 }
 
