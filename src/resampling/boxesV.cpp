@@ -277,38 +277,22 @@ private:
     BoxWindow windows_[mostWindows];
 };
 
-// Writes the sums of n columns over "rows" rows.
-void sumRows(const uint8_t* from, size_t stride, uint32_t rows, uint16_t* sums, size_t n)
-{
-    const auto sixteen = [=](size_t x) {
-        const uint16x8x2_t columns = sumColumns(from + x, stride, rows);
-        vst1q_u16(sums + x, columns.val[0]);
-        vst1q_u16(sums + x + 8, columns.val[1]);
-    };
-    if (!coverBlocks<16>(0, n, sixteen))
-        for (size_t x = 0; x < n; ++x) {
-            uint32_t sum = 0;
-            // Most boxes have few rows: a vectorised loop would take longer.
-#pragma clang loop vectorize(disable) unroll(disable)
-            for (size_t row = 0; row < rows; ++row)
-                sum += from[row * stride + x];
-            sums[x] = static_cast<uint16_t>(sum);
-        }
-}
-
 } // namespace
 
 void ScaleDownMNu8CoreV(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
                         uint16_t* columnSums, uint8_t* dst, uint32_t dstWidth, uint32_t dstHeight,
-                        uint32_t dstStride, const uint8_t* columnCounts, uint8_t)
+                        uint32_t dstStride, const uint8_t* columnCounts, uint8_t lastCount)
 {
+    if (srcWidth < 16)
+        return ScaleDownMNu8CoreC(src, srcWidth, srcHeight, srcStride, columnSums, dst, dstWidth, dstHeight,
+                                  dstStride, columnCounts, lastCount);
     const Plane from{src, srcStride};
     const Plane to{dst, dstStride};
     if (EightBoxes<ByteBoxes>::serves(srcWidth, srcHeight, dstWidth, dstHeight))
         if (const EightBoxes<ByteBoxes> boxes(columnCounts, srcWidth, dstWidth); boxes)
             return boxes.reduce(from, srcHeight, to, dstHeight);
     eachRowOfBoxes(from, srcHeight, to, dstHeight, [=](const uint8_t* row, uint32_t rows, uint8_t* to) {
-        sumRows(row, srcStride, rows, columnSums, srcWidth);
+        storeColumnSums(row, srcStride, rows, columnSums, srcWidth);
         divideBoxes(columnSums, columnCounts, rows, to, dstWidth);
     });
 }

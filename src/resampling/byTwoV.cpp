@@ -104,10 +104,7 @@ bool isTimes(uint32_t times, uint32_t width, uint32_t height, uint32_t smallWidt
 bool halveToMeans(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,
                   uint32_t dstWidth, uint32_t dstHeight)
 {
-    if (dstWidth < 8 || !isTimes(2, srcWidth, srcHeight, dstWidth, dstHeight))
-        return false;
-    halve<true>(src, dst, dstWidth, dstHeight);
-    return true;
+    return isTimes(2, srcWidth, srcHeight, dstWidth, dstHeight) && halve<true>(src, dst, dstWidth, dstHeight);
 }
 
 bool scaleBilinearByTwo(Plane<const uint8_t> src, uint32_t srcWidth, uint32_t srcHeight, Plane<uint8_t> dst,

@@ -103,16 +103,14 @@ struct FloatPoints {
     // Stores the source positions of points i to i + 3. The image must have at least 2 x 2 pixels. Positions
     // on the last column or row are stored as the one before it with a fraction of 1, so that all four
     // neighbours exist.
-    void set(size_t i, float32x4_t column, float32x4_t row, uint32_t width, uint32_t height, uint32_t stride,
-             uint32_t pixelBytes = 1)
+    void set(size_t i, float32x4_t column, float32x4_t row, uint32_t width, uint32_t height, uint32_t stride)
     {
         const auto pixel = [](float32x4_t position, uint32_t size) {
             return vminq_s32(vmaxq_s32(vcvtq_s32_f32(position), vdupq_n_s32(0)),
                              vdupq_n_s32(static_cast<int32_t>(size - 2)));
         };
         const int32x4_t left = pixel(column, width), top = pixel(row, height);
-        vst1q_u32(offsets + i, vmlaq_n_u32(vmulq_n_u32(vreinterpretq_u32_s32(left), pixelBytes),
-                                           vreinterpretq_u32_s32(top), stride));
+        vst1q_u32(offsets + i, vmlaq_n_u32(vreinterpretq_u32_s32(left), vreinterpretq_u32_s32(top), stride));
         vst1q_f32(x + i, vsubq_f32(column, vcvtq_f32_s32(left)));
         vst1q_f32(y + i, vsubq_f32(row, vcvtq_f32_s32(top)));
     }

@@ -88,10 +88,8 @@ int32_t nmbScaleDownBy2u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 {
     if (srcWidth % 2 || srcHeight % 2)
         return 1;
-    if (srcWidth < 16)
+    if (!halve<false>({src, srcStride}, {dst, dstStride}, srcWidth / 2, srcHeight / 2))
         reduceSquares<2>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
-    else
-        halve<false>({src, srcStride}, {dst, dstStride}, srcWidth / 2, srcHeight / 2);
     return 0;
 }
 
@@ -100,11 +98,9 @@ int32_t nmbScaleDownBy4u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHe
 {
     if (srcWidth % 4 || srcHeight % 4)
         return 1;
-    if (srcWidth < 32)
+    if (!reduceWhole<4, FlooredMeans>({src, srcStride}, std::integral_constant<uint32_t, 4>(),
+                                      {dst, dstStride}, srcWidth / 4, srcHeight / 4))
         reduceSquares<4>({src, srcStride}, srcWidth, srcHeight, {dst, dstStride});
-    else
-        reduceWhole<4, FlooredMeans>({src, srcStride}, std::integral_constant<uint32_t, 4>(),
-                                     {dst, dstStride}, srcWidth / 4, srcHeight / 4);
     return 0;
 }
 

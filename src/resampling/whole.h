@@ -25,6 +25,16 @@ inline uint16x8x2_t sumColumns(const uint8_t* from, size_t stride, size_t rows)
     return sums;
 }
 
+// Stores the sums of n columns, at least 16, over up to mostRows rows.
+inline void storeColumnSums(const uint8_t* from, size_t stride, size_t rows, uint16_t* to, size_t n)
+{
+    coverBlocks<16>(0, n, [=](size_t x) {
+        const uint16x8x2_t sums = sumColumns(from + x, stride, rows);
+        vst1q_u16(to + x, sums.val[0]);
+        vst1q_u16(to + x + 8, sums.val[1]);
+    });
+}
+
 // The sums of eight neighbouring blocks that are Across columns wide. Rows are added one by one.
 template <size_t Across>
 class BlockSums {
@@ -158,11 +168,7 @@ bool reduceWide(Plane<const uint8_t> src, uint32_t across, uint32_t down, Plane<
         for (uint32_t begin = 0; begin < width; begin += piece) {
             begin = std::min(begin, width - piece); // the last piece may overlap the one before it
             const uint8_t* const from = src.row(y * down) + size_t(begin) * across;
-            coverBlocks<16>(0, columns, [=, &columnSums](size_t x) {
-                const uint16x8x2_t columnSum = sumColumns(from + x, stride, down);
-                vst1q_u16(columnSums + x, columnSum.val[0]);
-                vst1q_u16(columnSums + x + 8, columnSum.val[1]);
-            });
+            storeColumnSums(from, stride, down, columnSums, columns);
             const uint16_t* column = columnSums;
             for (uint32_t x = 0; x < piece; ++x) {
                 uint32_t sum = 0;
