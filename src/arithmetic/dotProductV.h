@@ -147,13 +147,21 @@ inline std::array<float, Count> dots(const float* a, std::array<const float*, Co
     if (n >= 4) {
         std::array<float32x4_t, Count> sums;
         sums.fill(vdupq_n_f32(0));
-        for (; n >= 4; n -= 4, a += 4)
+        const auto four = [&] {
             for (size_t v = 0; v < Count; ++v) {
-                if (IsLong && n & 4)
-                    fetchLine<96>(b[v]);
                 sums[v] = vmlaq_f32(sums[v], vld1q_f32(a), vld1q_f32(b[v]));
                 b[v] += 4;
             }
+            a += 4;
+            n -= 4;
+        };
+        while (IsLong && n >= 8) {
+            for (const float* other : b)
+                fetchLine<96>(other);
+            four(), four();
+        }
+        while (n >= 4)
+            four();
 #pragma clang loop unroll(full)
         for (size_t v = 0; v < Count; ++v)
             result[v] = total(sums[v]);
