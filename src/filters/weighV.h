@@ -136,8 +136,6 @@ template <class Sums, class D, class Rows, class Taps, class Finish>
 void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, Finish finish)
 {
     const auto gather = [=](auto... groups) {
-        // The rows above have been read for other results.
-        (groups.columns.fetchNext(rows(height - 1)), ...);
         for (size_t i = 0; i < height; ++i) {
             auto tap = taps(i);
             const auto* row = rows(i);
@@ -151,12 +149,18 @@ void weighV(size_t n, D* to, Rows rows, size_t height, size_t width, Taps taps, 
     if (n < size)
         return inColumnEnds<size>(n, [=](auto ends) { gather(Gathered<decltype(ends), Sums>{ends}); });
     size_t x = 0;
+    // Only the last row is requested: those above have been read for other results.
+    constexpr size_t bytes = size * sizeof(*rows(0));
     if constexpr (Sums::groups == 4)
-        for (; x + 4 * size <= n; x += 4 * size)
+        for (; x + 4 * size <= n; x += 4 * size) {
+            fetchAhead<4 * bytes>(rows(height - 1) + x);
             gather(Group{{x}}, Group{{x + size}}, Group{{x + 2 * size}}, Group{{x + 3 * size}});
+        }
     // The second of two blocks may overlap the first one.
-    for (; x + size < n; x += 2 * size)
+    for (; x + size < n; x += 2 * size) {
+        fetchAhead<2 * bytes>(rows(height - 1) + x);
         gather(Group{{x}}, Group{{std::min(x + size, n - size)}});
+    }
     if (x < n)
         gather(Group{{n - size}});
 }
