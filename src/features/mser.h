@@ -13,7 +13,7 @@ namespace nmb::features {
 
 // A pixel in the flood's mask. The low half of nDirFlags has a bit for each direction in which the neighbour
 // is flooded earlier, because it is darker (for plus; brighter for minus). The high half has a bit for each
-// direction that is closed: there the neighbour is visited already, or outside the flooded area.
+// direction in which the neighbour is outside the flooded area; all are set once the pixel itself is visited.
 struct MserMaskRecord {
     static constexpr int directions = 4;
 

@@ -20,6 +20,7 @@ public:
 
 private:
     static constexpr int directions = Record::directions;
+    static constexpr uint32_t all = (1 << directions) - 1;
 
     // The level at which a pixel is flooded, from 0 to 255: its grey value, inverted for bright regions.
     int32_t levelOf(uint32_t pixel) const { return mask_[pixel].nGrey ^ greyOfLevel0_; }
@@ -34,12 +35,15 @@ private:
         return pixel;
     }
 
-    // Marks the pixel as visited in the direction flags of its neighbours.
-    void markVisited(uint32_t pixel)
+    // A visited pixel is closed in all directions, as are those of the frame.
+    void markVisited(uint32_t pixel) { mask_[pixel].nDirFlags |= all << directions; }
+    // A bit for each direction in which the neighbour isn't visited yet.
+    uint32_t openDirections(uint32_t pixel) const
     {
+        uint32_t open = 0;
         for (int i = 0; i < directions; ++i)
-            mask_[pixel + neighbours_.offset[i]].nDirFlags |=
-                1 << (directions + (i + directions / 2) % directions);
+            open |= uint32_t(mask_[pixel + neighbours_.offset[i]].nDirFlags >> directions != all) << i;
+        return open;
     }
 
     void beginComponent(uint32_t pixel)
@@ -74,18 +78,15 @@ private:
 template <class Record>
 uint32_t Flooding<Record>::descend(uint32_t pixel)
 {
-    constexpr uint32_t all = (1 << directions) - 1;
-    uint32_t flags = mask_[pixel].nDirFlags;
-    for (uint32_t open = ~(flags >> directions) & all; open;) {
+    for (uint32_t open = openDirections(pixel); open;) {
         const int direction = __builtin_ctz(open);
         const uint32_t neighbour = pixel + uint32_t(neighbours_.offset[direction]);
         markVisited(neighbour);
-        if (flags >> direction & 1) {
+        if (mask_[pixel].nDirFlags >> direction & 1) {
             push(pixel);
             pixel = neighbour;
             beginComponent(pixel);
-            flags = mask_[pixel].nDirFlags;
-            open = ~(flags >> directions) & all;
+            open = openDirections(pixel);
         } else {
             push(neighbour);
             open &= open - 1;
