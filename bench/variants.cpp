@@ -47,8 +47,8 @@ struct Work {
 };
 
 // Sets "best" of each work to its shortest time in several rounds. The works take turns, so that changes of
-// the machine's speed affect all. Simulated cycles vary only while the code is new to the emulator: there two
-// rounds are enough.
+// the machine's speed affect all. On the simulated processor the first round only fills the caches, and the
+// second one counts.
 void measure(const variants::Call& call, std::vector<Work>& works)
 {
     for (int round = 0; round < (emulated ? 2 : 9); ++round)
@@ -57,7 +57,8 @@ void measure(const variants::Call& call, std::vector<Work>& works)
             while (!emulated && !round && secondsOf(call, work.run, work.times) < 0.004 &&
                    work.times < 1 << 24)
                 work.times *= 2;
-            work.best = std::min(work.best, secondsOf(call, work.run, work.times) / work.times);
+            const double seconds = secondsOf(call, work.run, work.times) / work.times;
+            work.best = emulated ? seconds : std::min(work.best, seconds);
         }
 }
 

@@ -190,7 +190,8 @@ inline void copyRow(uint8_t* to, const uint8_t* from, size_t n)
     if (n < 16)
         return n ? copyFew(to, from, n) : void();
     inRuns<16>(n, [&]<size_t Count>(std::integral_constant<size_t, Count>) {
-        fetchAhead<16 * Count>(from);
+        if constexpr (Count == 4)
+            fetchAhead<16 * Count>(from);
         memcpy(to, from, 16 * Count);
         to += 16 * Count;
         from += 16 * Count;
