@@ -18,6 +18,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <sys/mman.h>
@@ -517,12 +518,22 @@ struct Block {
 std::vector<Block*> blocks;
 bool listing, always;
 
-// The block that runs, and its accesses so far
-Block* running;
-std::vector<Access> accesses;
+// A thread's block, and the block's accesses so far. All threads share the one simulated processor.
+struct Thread {
+    Block* running = nullptr;
+    std::vector<Access> accesses;
+};
+Thread threads[256];
+std::mutex processor;
 
-void finish(Block& block)
+Thread& threadOf(unsigned cpu)
 {
+    return threads[cpu % std::size(threads)];
+}
+
+void finish(Block& block, std::vector<Access>& accesses)
+{
+    const std::lock_guard lock(processor);
     const Access *access = accesses.data(), *const end = access + accesses.size();
     const uint64_t before = now;
     for (size_t i = 0; i < block.instructions.size(); ++i) {
@@ -544,18 +555,19 @@ void finish(Block& block)
 }
 
 // The emulator calls this before a block runs. Its accesses are known only when the next block follows.
-void execute(unsigned, void* data)
+void execute(unsigned cpu, void* data)
 {
-    if (running)
-        finish(*running);
-    running = counters->on.load(std::memory_order_relaxed) ? static_cast<Block*>(data) : nullptr;
+    Thread& thread = threadOf(cpu);
+    if (thread.running)
+        finish(*thread.running, thread.accesses);
+    thread.running = counters->on.load(std::memory_order_relaxed) ? static_cast<Block*>(data) : nullptr;
 }
 
-void recordAccess(unsigned, uint32_t info, uint64_t address, void* instruction)
+void recordAccess(unsigned cpu, uint32_t info, uint64_t address, void* instruction)
 {
-    if (running)
-        accesses.push_back({uint32_t(address), 1u << qemu_plugin_mem_size_shift(info),
-                            reinterpret_cast<uintptr_t>(instruction), qemu_plugin_mem_is_store(info)});
+    if (Thread& thread = threadOf(cpu); thread.running)
+        thread.accesses.push_back({uint32_t(address), 1u << qemu_plugin_mem_size_shift(info),
+                                   reinterpret_cast<uintptr_t>(instruction), qemu_plugin_mem_is_store(info)});
 }
 
 void translate(uint64_t, qemu_plugin_tb* code)
@@ -577,6 +589,7 @@ void translate(uint64_t, qemu_plugin_tb* code)
         free(text);
     }
     block->address = qemu_plugin_insn_vaddr(qemu_plugin_tb_get_insn(code, 0));
+    const std::lock_guard lock(processor);
     blocks.push_back(block);
     qemu_plugin_register_vcpu_tb_exec_cb(code, execute, 0, block);
 }
