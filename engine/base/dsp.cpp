@@ -43,19 +43,19 @@ const DspCompanions* (*dspCompanions)() = []() -> const DspCompanions* {
 };
 
 DspSession::DspSession(bool wanted, const Settings& settings)
-    : companions(dspCompanions()), isUsed(wanted && companions)
+    : companions_(dspCompanions()), isUsed_(wanted && companions_)
 {
-    if (!isUsed)
+    if (!isUsed_)
         return;
     if (settings.closeBefore)
-        companions->DeInitDsp();
-    companions->InitDsp(settings.first, settings.second);
+        companions_->DeInitDsp();
+    companions_->InitDsp(settings.first, settings.second);
 }
 
 DspSession::~DspSession()
 {
-    if (companions)
-        companions->DeInitDsp();
+    if (companions_)
+        companions_->DeInitDsp();
 }
 
 } // namespace TARU

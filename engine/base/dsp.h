@@ -71,12 +71,12 @@ public:
     DspSession& operator=(const DspSession&) = delete;
 
     // Null when the feature for which the session was opened runs on the CPU.
-    const DspCompanions* get() const { return isUsed ? companions : nullptr; }
-    void giveUp() { isUsed = false; }
+    const DspCompanions* get() const { return isUsed_ ? companions_ : nullptr; }
+    void giveUp() { isUsed_ = false; }
 
 private:
-    const DspCompanions* const companions;
-    bool isUsed;
+    const DspCompanions* const companions_;
+    bool isUsed_;
 };
 
 } // namespace TARU

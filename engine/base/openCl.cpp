@@ -72,11 +72,11 @@ const OpenCl* (*openCl)() = []() -> const OpenCl* {
     return complete ? &functions : nullptr;
 };
 
-ClUse::ClUse() : open(gate.enter()) {}
+ClUse::ClUse() : open_(gate.enter()) {}
 
 ClUse::~ClUse()
 {
-    if (open)
+    if (open_)
         gate.leave();
 }
 

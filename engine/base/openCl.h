@@ -42,10 +42,10 @@ public:
     ClUse(const ClUse&) = delete;
     ClUse& operator=(const ClUse&) = delete;
 
-    explicit operator bool() const { return open; }
+    explicit operator bool() const { return open_; }
 
 private:
-    const bool open;
+    const bool open_;
 };
 
 template <auto release>

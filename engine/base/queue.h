@@ -165,16 +165,16 @@ class QueueHandle {
 public:
     QueueHandle()
     {
-        if (create(&handle))
+        if (create(&handle_))
             throw std::bad_alloc();
     }
-    ~QueueHandle() { destroy(handle); }
+    ~QueueHandle() { destroy(handle_); }
     QueueHandle(const QueueHandle&) = delete;
     QueueHandle& operator=(const QueueHandle&) = delete;
-    operator Handle() const { return handle; }
+    operator Handle() const { return handle_; }
 
 private:
-    Handle handle;
+    Handle handle_;
 };
 using QueueMutex = QueueHandle<MutexHandle, MutexCreate, MutexDestroy>;
 using QueueCondition = QueueHandle<CondHandle, CondCreate, CondDestroy>;

@@ -56,48 +56,48 @@ private:
     void loop();
     Status carryOut(Request& request) const;
 
-    const Work work;
-    const Report report;
-    std::vector<Element> elements;
-    Element exit; // queued last: ends the thread
-    QueueThreadsafe<Element> free;
-    QueueThreadsafeCntInNbkOutBlk<Element> queue; // has room for all elements and `exit`
-    std::mutex mutex; // guards completion and status of elements with a waiting caller
-    std::condition_variable done;
-    std::thread thread;
+    const Work work_;
+    const Report report_;
+    std::vector<Element> elements_;
+    Element exit_; // queued last: ends the thread
+    QueueThreadsafe<Element> free_;
+    QueueThreadsafeCntInNbkOutBlk<Element> queue_; // has room for all elements and `exit_`
+    std::mutex mutex_; // guards completion and status of elements with a waiting caller
+    std::condition_variable done_;
+    std::thread thread_;
 };
 
 template <class Request>
 RequestWorker<Request>::RequestWorker(uint32_t capacity, Work work, Report report)
-    : work(std::move(work)), report(std::move(report)), elements(capacity), queue(capacity + 1)
+    : work_(std::move(work)), report_(std::move(report)), elements_(capacity), queue_(capacity + 1)
 {
-    for (Element& element : elements)
-        free.PushBack(&element, 0);
-    thread = std::thread([this] { loop(); });
+    for (Element& element : elements_)
+        free_.PushBack(&element, 0);
+    thread_ = std::thread([this] { loop(); });
 }
 
 template <class Request>
 void RequestWorker<Request>::finish()
 {
-    queue.PushBack(&exit, 1);
-    if (thread.joinable())
-        thread.join();
+    queue_.PushBack(&exit_, 1);
+    if (thread_.joinable())
+        thread_.join();
 }
 
 template <class Request>
 std::optional<Status> RequestWorker<Request>::submitAndWait(const Request& request)
 {
-    if (std::this_thread::get_id() == thread.get_id()) {
+    if (std::this_thread::get_id() == thread_.get_id()) {
         Request own = request;
         return carryOut(own);
     }
     Element* const element = push(request, Completion::wait);
     if (!element)
         return {};
-    std::unique_lock lock(mutex);
-    done.wait(lock, [&] { return element->completion == Completion::done; });
+    std::unique_lock lock(mutex_);
+    done_.wait(lock, [&] { return element->completion == Completion::done; });
     const Status status = element->status;
-    free.PushBack(element, 0);
+    free_.PushBack(element, 0);
     return status;
 }
 
@@ -105,13 +105,13 @@ template <class Request>
 typename RequestWorker<Request>::Element* RequestWorker<Request>::push(const Request& request,
                                                                        Completion completion)
 {
-    Element* const element = free.PopFront();
+    Element* const element = free_.PopFront();
     if (!element)
         return nullptr;
     element->request = request;
     element->completion = completion;
-    if (queue.PushBack(element, 0)) { // the worker is finishing
-        free.PushBack(element, 0);
+    if (queue_.PushBack(element, 0)) { // the worker is finishing
+        free_.PushBack(element, 0);
         return nullptr;
     }
     return element;
@@ -120,17 +120,17 @@ typename RequestWorker<Request>::Element* RequestWorker<Request>::push(const Req
 template <class Request>
 void RequestWorker<Request>::loop()
 {
-    for (Element* element; (element = queue.PopFront()) != &exit;) {
+    for (Element* element; (element = queue_.PopFront()) != &exit_;) {
         const Status status = carryOut(element->request);
         if (element->completion == Completion::wait) {
-            std::lock_guard lock(mutex);
+            std::lock_guard lock(mutex_);
             element->status = status;
             element->completion = Completion::done;
-            done.notify_all();
+            done_.notify_all();
         } else {
-            if (report)
-                report(status, element->request);
-            free.PushBack(element, 0);
+            if (report_)
+                report_(status, element->request);
+            free_.PushBack(element, 0);
         }
     }
 }
@@ -139,7 +139,7 @@ template <class Request>
 Status RequestWorker<Request>::carryOut(Request& request) const
 {
     try {
-        return work(request);
+        return work_(request);
     } catch (const std::bad_alloc&) {
         logFailure("TARU - Request failed: no memory");
         return TARU_ERROR_MALLOC;

@@ -15,7 +15,7 @@ struct _ICC_TargetTask {
 
 class ImageCloningImpl final : public ImageCloning {
 public:
-    ImageCloningImpl(Callback cbFunc, void* creationUserData) : callback(cbFunc), userData(creationUserData)
+    ImageCloningImpl(Callback cbFunc, void* creationUserData) : callback_(cbFunc), userData_(creationUserData)
     {
     }
 
@@ -28,23 +28,23 @@ private:
     Status clone(const _Image& given);
     bool runOnGpu(uint32_t band);
 
-    const Callback callback;
-    void* const userData;
-    CloningHandle handle;
-    _Image target{};
+    const Callback callback_;
+    void* const userData_;
+    CloningHandle handle_;
+    _Image target_{};
     // Created on first use, and null when that has failed. Only the GPU's runner thread uses it.
-    std::optional<std::unique_ptr<ImageCloner>> gpu;
-    zun::graph::Strips bands{"Cloning Operation Node", cloningBands,
-                             [this](uint32_t band, zun::graph::HardwareType hardware) {
-                                 if (hardware != zun::graph::hardwareGpu || !runOnGpu(band))
-                                     taruImageCloningRun(target, band, handle);
-                             },
-                             zun::graph::hardwareCpu | zun::graph::hardwareGpu};
+    std::optional<std::unique_ptr<ImageCloner>> gpu_;
+    zun::graph::Strips bands_{"Cloning Operation Node", cloningBands,
+                              [this](uint32_t band, zun::graph::HardwareType hardware) {
+                                  if (hardware != zun::graph::hardwareGpu || !runOnGpu(band))
+                                      taruImageCloningRun(target_, band, handle_);
+                              },
+                              zun::graph::hardwareCpu | zun::graph::hardwareGpu};
     // The last member, so that it finishes its requests before the members that they use are destroyed.
-    RequestWorker<_ICC_TargetTask> worker{5, [this](_ICC_TargetTask& task) { return clone(*task.target); },
-                                          [this](Status status, _ICC_TargetTask& task) {
-                                              callback(int(status), task.target, userData, task.userData);
-                                          }};
+    RequestWorker<_ICC_TargetTask> worker_{5, [this](_ICC_TargetTask& task) { return clone(*task.target); },
+                                           [this](Status status, _ICC_TargetTask& task) {
+                                               callback_(int(status), task.target, userData_, task.userData);
+                                           }};
 };
 
 Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsigned bFilledMask)
@@ -59,7 +59,7 @@ Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsign
         return refuse(TARU_ERROR_ICC_SIZE,
                       "TARU::ImageCloning::Init - Dimensions of pObject and pMask should match");
     try {
-        return taruImageCloningInit(*pObject, *pMask, bFilledMask, handle);
+        return taruImageCloningInit(*pObject, *pMask, bFilledMask, handle_);
     } catch (const std::bad_alloc&) {
         return refuse(TARU_ERROR_MALLOC, "TARU::ImageCloning::Init - Out of memory");
     }
@@ -68,7 +68,7 @@ Status ImageCloningImpl::Init(const _Image* pObject, const _Image* pMask, unsign
 Status ImageCloningImpl::checkRun(const _Image* given) const
 {
     const Status status = checkPicture(given, "ImageCloning::Run", "pTarget", "");
-    if (status == TARU_SUCCESS && !handle.region)
+    if (status == TARU_SUCCESS && !handle_.region)
         return refuse(TARU_ERROR_ICC_NOT_INIT,
                       "TARU::ImageCloning::Run - Session not initialized. Call 'Init' function first");
     return status;
@@ -85,27 +85,27 @@ Status ImageCloningImpl::Run(_Image* pTarget)
     const Status status = checkRun(pTarget);
     if (status != TARU_SUCCESS)
         return status;
-    const std::optional<Status> result = worker.submitAndWait({pTarget, nullptr});
+    const std::optional<Status> result = worker_.submitAndWait({pTarget, nullptr});
     return result ? *result : refuseFull();
 }
 
 Status ImageCloningImpl::Run_Async(_Image* pTarget, void* callUserData)
 {
-    if (!callback)
+    if (!callback_)
         return refuse(TARU_ERROR_NO_CALLBACK, "TARU::ImageCloning::Run_Async - Async function cannot be "
                                               "called without 'cbFunc' being registered");
     const Status status = checkRun(pTarget);
     if (status != TARU_SUCCESS)
         return status;
-    return worker.submit({pTarget, callUserData}) ? TARU_SUCCESS : refuseFull();
+    return worker_.submit({pTarget, callUserData}) ? TARU_SUCCESS : refuseFull();
 }
 
 Status ImageCloningImpl::clone(const _Image& given)
 {
-    if (!taruImageCloningSetTarget(given, handle)) // a wrong size is logged, but not reported as a failure
+    if (!taruImageCloningSetTarget(given, handle_)) // a wrong size is logged, but not reported as a failure
         return TARU_SUCCESS;
-    target = given;
-    return bands.run() ? TARU_ERROR_INTERNAL : TARU_SUCCESS;
+    target_ = given;
+    return bands_.run() ? TARU_ERROR_INTERNAL : TARU_SUCCESS;
 }
 
 bool ImageCloningImpl::runOnGpu(uint32_t band)
@@ -113,9 +113,9 @@ bool ImageCloningImpl::runOnGpu(uint32_t band)
     const ClUse use;
     if (!use)
         return false;
-    if (!gpu)
-        gpu = taruImageCloningCreateG();
-    return *gpu && taruImageCloningRunG(target, band, handle, **gpu);
+    if (!gpu_)
+        gpu_ = taruImageCloningCreateG();
+    return *gpu_ && taruImageCloningRunG(target_, band, handle_, **gpu_);
 }
 
 } // namespace

@@ -87,12 +87,12 @@ float sum(const Lanes& a)
 // repetition closes the seam: it adds the weight that the first point has from its angle to the last one. The
 // others have no weight, because the angle between equal points is 0.
 Membrane::Membrane(const std::vector<Point>& seam)
-    : groups(seam.size() / lanes + 1), dx(lanes * groups.size() + 1), inverseDistances(dx.size()),
-      tangents(dx.size())
+    : groups_(seam.size() / lanes + 1), dx_(lanes * groups_.size() + 1), inverseDistances_(dx_.size()),
+      tangents_(dx_.size())
 {
-    for (size_t i = 0; i < lanes * groups.size(); ++i) {
+    for (size_t i = 0; i < lanes * groups_.size(); ++i) {
         const size_t here = i < seam.size() ? i : 0, next = i + 1 < seam.size() ? i + 1 : 0;
-        Group& group = groups[i / lanes];
+        Group& group = groups_[i / lanes];
         const size_t lane = i % lanes;
         group.x[lane] = float(seam[here].x);
         group.y[lane] = float(seam[here].y);
@@ -104,13 +104,13 @@ Membrane::Membrane(const std::vector<Point>& seam)
 void Membrane::setColours(const std::vector<int16_t> (&colours)[3])
 {
     for (size_t c = 0; c < 3; ++c)
-        for (size_t i = 0; i < lanes * groups.size(); ++i)
-            groups[i / lanes].colour[c][i % lanes] = colours[c][i < colours[c].size() ? i : 0];
+        for (size_t i = 0; i < lanes * groups_.size(); ++i)
+            groups_[i / lanes].colour[c][i % lanes] = colours[c][i < colours[c].size() ? i : 0];
 }
 
 void Membrane::setRow(int32_t y)
 {
-    for (Group& group : groups) {
+    for (Group& group : groups_) {
         const Lanes dy = float(y) - group.y;
         group.squareY = dy * dy;
         group.productY = dy * (dy - group.toNextY);
@@ -121,9 +121,10 @@ void Membrane::setRow(int32_t y)
 void Membrane::shift(int32_t x, const uint8_t* from, uint8_t* to)
 {
     // Copied to locals, because the compiler must assume that the stores below change members.
-    const Group* const group = groups.data();
-    const size_t count = groups.size();
-    float *const toX = dx.data(), *const inverse = inverseDistances.data(), *const tangent = tangents.data();
+    const Group* const group = groups_.data();
+    const size_t count = groups_.size();
+    float *const toX = dx_.data(), *const inverse = inverseDistances_.data(),
+                 *const tangent = tangents_.data();
 
     for (size_t i = 0; i < count; ++i) {
         const Lanes toPixel = float(x) - group[i].x;

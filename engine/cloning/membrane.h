@@ -37,12 +37,12 @@ private:
         Lanes squareY, productY, crossY;
     };
 
-    std::vector<Group> groups;
+    std::vector<Group> groups_;
     // For the current pixel, a value for each point of the seam: x from the point to the pixel; the inverse
     // of their distance; the tangent of half the angle that this point and the next one span at the pixel.
-    // shift() also reads the element behind the last one of "dx" and "inverseDistances", and the one before
-    // the first of "tangents": these are 0.
-    std::vector<float> dx, inverseDistances, tangents;
+    // shift() also reads the element behind the last one of "dx_" and "inverseDistances_", and the one before
+    // the first of "tangents_": these are 0.
+    std::vector<float> dx_, inverseDistances_, tangents_;
 };
 
 } // namespace TARU

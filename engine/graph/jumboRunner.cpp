@@ -13,21 +13,21 @@ static const INode::Estimates& estimatesOf(const NodeTask& task)
 void SortedTasks::insert(int64_t key, const NodeTask& task)
 {
     const auto after =
-        std::upper_bound(entries.begin(), entries.end(), key,
+        std::upper_bound(entries_.begin(), entries_.end(), key,
                          [](int64_t wanted, const Entry& entry) { return wanted < entry.key; });
-    entries.insert(after, {key, task});
+    entries_.insert(after, {key, task});
 }
 
 NodeTask SortedTasks::take(size_t index)
 {
-    const NodeTask task = entries[index].task;
-    entries.erase(entries.begin() + ptrdiff_t(index));
+    const NodeTask task = entries_[index].task;
+    entries_.erase(entries_.begin() + ptrdiff_t(index));
     return task;
 }
 
 size_t SortedTasks::eraseOf(const INotifyFinish& graph)
 {
-    return std::erase_if(entries, [&](const Entry& entry) { return entry.task.graph == &graph; });
+    return std::erase_if(entries_, [&](const Entry& entry) { return entry.task.graph == &graph; });
 }
 
 std::unique_ptr<JumboRunner> JumboRunner::create(uint32_t processors, bool withGpu, bool withDsp,

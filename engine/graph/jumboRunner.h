@@ -35,11 +35,11 @@ public:
 // Tasks in ascending order of their keys; equal keys keep the order of insertion.
 class SortedTasks {
 public:
-    bool empty() const { return entries.empty(); }
-    size_t size() const { return entries.size(); }
-    const NodeTask& operator[](size_t index) const { return entries[index].task; }
+    bool empty() const { return entries_.empty(); }
+    size_t size() const { return entries_.size(); }
+    const NodeTask& operator[](size_t index) const { return entries_[index].task; }
 
-    void reserve(size_t size) { entries.reserve(size); }
+    void reserve(size_t size) { entries_.reserve(size); }
     void insert(int64_t key, const NodeTask& task);
     NodeTask take(size_t index);
     size_t eraseOf(const INotifyFinish& graph);
@@ -49,7 +49,7 @@ private:
         int64_t key;
         NodeTask task;
     };
-    std::vector<Entry> entries;
+    std::vector<Entry> entries_;
 };
 
 enum class DispatchStrategy : uint32_t { earliestFinish = 2 };

@@ -27,10 +27,10 @@ public:
     using Kernel = std::function<void(NodeStub&, Parameters...)>;
     using Kernels = std::unordered_map<HardwareType, Kernel>;
 
-    KernelRegistrationT(uint32_t cost, Kernels given) : costWord(cost), kernels(std::move(given))
+    KernelRegistrationT(uint32_t cost, Kernels given) : costWord_(cost), kernels_(std::move(given))
     {
-        for (const auto& [kind, kernel] : kernels)
-            kinds |= kind;
+        for (const auto& [kind, kernel] : kernels_)
+            kinds_ |= kind;
     }
     KernelRegistrationT(uint32_t cost, HardwareType kind, Kernel kernel)
         : KernelRegistrationT(cost, Kernels{{kind, std::move(kernel)}})
@@ -41,11 +41,11 @@ public:
     {
     }
 
-    uint32_t cost() const override { return costWord; }
-    uint32_t mask() const override { return kinds; }
+    uint32_t cost() const override { return costWord_; }
+    uint32_t mask() const override { return kinds_; }
     void run(HardwareType kind, NodeStub& stub, const std::vector<Pin>& pins) const override
     {
-        call(kernels.at(kind), stub, pins, std::index_sequence_for<Parameters...>());
+        call(kernels_.at(kind), stub, pins, std::index_sequence_for<Parameters...>());
     }
 
 private:
@@ -74,9 +74,9 @@ private:
             return **static_cast<const Parameter* const*>(pin.channel);
     }
 
-    uint32_t costWord;
-    Kernels kernels;
-    uint32_t kinds = 0;
+    uint32_t costWord_;
+    Kernels kernels_;
+    uint32_t kinds_ = 0;
 };
 
 // The registration of a node type whose kernels are functions: cpuKernel, then optionally another
@@ -99,38 +99,38 @@ public:
     template <class... T, ChannelDirection... Directions>
     NodeT(Graph* owner, std::string name, KernelRegistration& registration,
           ChannelView<T, Directions>... views)
-        : NodeBase(owner, std::move(name)), kernels(&registration)
+        : NodeBase(owner, std::move(name)), kernels_(&registration)
     {
         setMask(registration.mask());
         pins = {Pin{ChannelView<std::remove_pointer_t<Parameters>, Directions>(views).slot, Directions}...};
     }
 
-    KernelRegistration& registration() const override { return *kernels; }
+    KernelRegistration& registration() const override { return *kernels_; }
 
     using INode::mask;
     uint32_t mask(uint32_t wanted) override
     {
-        wanted &= kernels->mask();
+        wanted &= kernels_->mask();
         if (!wanted)
             throw std::runtime_error("mask(): no hardware in mask");
         setMask(wanted);
-        return kinds;
+        return kinds_;
     }
-    uint32_t mask() const override { return kinds; }
+    uint32_t mask() const override { return kinds_; }
 
     void run(HardwareType kind) override
     {
-        if (!(kind & kinds))
+        if (!(kind & kinds_))
             throw std::runtime_error("NodeBase::run() : hardware not in mask");
-        kernels->run(kind, ownStub, pins);
+        kernels_->run(kind, ownStub, pins);
     }
 
-    const Estimates& estimates() const override { return times; }
-    Estimates& estimates() override { return times; }
+    const Estimates& estimates() const override { return times_; }
+    Estimates& estimates() override { return times_; }
     void setEstimates(const Times& given) override
     {
         for (const auto& [kind, estimate] : given)
-            if (const auto entry = times.find(kind); entry != times.end()) {
+            if (const auto entry = times_.find(kind); entry != times_.end()) {
                 entry->second.estimate = estimate;
                 entry->second.count = 0;
             }
@@ -143,27 +143,27 @@ private:
     // estimates of running times.
     void setMask(uint32_t wanted)
     {
-        kinds = wanted;
+        kinds_ = wanted;
         for (uint32_t bit = 1; bit <= hardwareOther; bit <<= 1) {
             const auto kind = static_cast<HardwareType>(bit);
             if (wanted & bit)
-                times.try_emplace(kind);
+                times_.try_emplace(kind);
             else
-                times.erase(kind);
+                times_.erase(kind);
         }
     }
 
     Times collect(uint64_t HardwareEstimate::*field) const
     {
         Times result;
-        for (const auto& [kind, entry] : times)
+        for (const auto& [kind, entry] : times_)
             result[kind] = entry.*field;
         return result;
     }
 
-    KernelRegistration* kernels;
-    uint32_t kinds = 0;
-    Estimates times;
+    KernelRegistration* kernels_;
+    uint32_t kinds_ = 0;
+    Estimates times_;
 };
 
 } // namespace zun::graph

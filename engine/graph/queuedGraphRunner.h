@@ -23,10 +23,10 @@ public:
     // which would end the process, nor call wait() or stop(), which would wait for itself.
     void create(std::function<void(Items&...)> callback)
     {
-        std::lock_guard lock(mutex);
-        if (thread.joinable() || stopping)
+        std::lock_guard lock(mutex_);
+        if (thread_.joinable() || stopping_)
             throw std::runtime_error("QueuedGraphRunner::create() : already running.");
-        thread = std::thread([this, callback = std::move(callback)] { loop(callback); });
+        thread_ = std::thread([this, callback = std::move(callback)] { loop(callback); });
     }
 
     // Queues an entry, which is one item of each type. When more than maxQueued entries would wait, the
@@ -35,28 +35,28 @@ public:
     void feed(uint32_t maxQueued, Given&&... items)
     {
         {
-            std::lock_guard lock(mutex);
-            if (!thread.joinable())
+            std::lock_guard lock(mutex_);
+            if (!thread_.joinable())
                 throw std::runtime_error("QueuedGraphRunner::feed() : not created.");
-            for (; !channels.empty() && channels.size() >= maxQueued; --queued)
-                channels.pop_front();
-            channels.emplace_back(std::forward<Given>(items)...);
-            ++queued;
+            for (; !channels_.empty() && channels_.size() >= maxQueued; --queued_)
+                channels_.pop_front();
+            channels_.emplace_back(std::forward<Given>(items)...);
+            ++queued_;
         }
-        workCondition.notify_one();
+        workCondition_.notify_one();
     }
 
     // Waits until every entry is processed or dropped.
     void wait()
     {
-        std::unique_lock lock(mutex);
-        doneCondition.wait(lock, [this] { return queued == 0; });
+        std::unique_lock lock(mutex_);
+        doneCondition_.wait(lock, [this] { return queued_ == 0; });
     }
 
     // Drops the queued entries, but not the one that the callback is processing.
     void clear()
     {
-        std::lock_guard lock(mutex);
+        std::lock_guard lock(mutex_);
         dropQueued();
     }
 
@@ -65,53 +65,53 @@ public:
     {
         std::thread ending;
         {
-            std::lock_guard lock(mutex);
-            if (!thread.joinable())
+            std::lock_guard lock(mutex_);
+            if (!thread_.joinable())
                 return;
             dropQueued();
-            stopping = true;
-            ending = std::move(thread); // from here on feed() throws
+            stopping_ = true;
+            ending = std::move(thread_); // from here on feed() throws
         }
-        workCondition.notify_one();
+        workCondition_.notify_one();
         ending.join();
-        std::lock_guard lock(mutex);
-        stopping = false;
+        std::lock_guard lock(mutex_);
+        stopping_ = false;
     }
 
 private:
     void loop(const std::function<void(Items&...)>& callback)
     {
-        std::unique_lock lock(mutex);
+        std::unique_lock lock(mutex_);
         while (true) {
-            workCondition.wait(lock, [this] { return stopping || !channels.empty(); });
-            if (stopping)
+            workCondition_.wait(lock, [this] { return stopping_ || !channels_.empty(); });
+            if (stopping_)
                 return;
             {
-                std::tuple<Items...> items = std::move(channels.front());
-                channels.pop_front();
+                std::tuple<Items...> items = std::move(channels_.front());
+                channels_.pop_front();
                 lock.unlock();
                 std::apply(callback, items);
             }
             lock.lock();
-            --queued;
-            doneCondition.notify_all();
+            --queued_;
+            doneCondition_.notify_all();
         }
     }
 
     void dropQueued()
     {
-        queued -= static_cast<uint32_t>(channels.size());
-        channels.clear();
-        doneCondition.notify_all();
+        queued_ -= static_cast<uint32_t>(channels_.size());
+        channels_.clear();
+        doneCondition_.notify_all();
     }
 
-    std::thread thread;
-    std::mutex mutex; // guards all members
-    std::condition_variable workCondition;
-    std::condition_variable doneCondition;
-    std::deque<std::tuple<Items...>> channels;
-    bool stopping = false;
-    uint32_t queued = 0; // entries in `channels`, plus the one that the callback is processing
+    std::thread thread_;
+    std::mutex mutex_; // guards all members
+    std::condition_variable workCondition_;
+    std::condition_variable doneCondition_;
+    std::deque<std::tuple<Items...>> channels_;
+    bool stopping_ = false;
+    uint32_t queued_ = 0; // entries in `channels_`, plus the one that the callback is processing
 };
 
 } // namespace zun::graph

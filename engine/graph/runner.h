@@ -53,7 +53,7 @@ public:
     void start(const Task& task, uint64_t estimate);
 
     // The time at which the current task is expected to end; 0 when the runner is idle.
-    uint64_t getEta() const { return eta; }
+    uint64_t getEta() const { return eta_; }
 
 private:
     enum State { ended, starting, ready };
@@ -66,29 +66,30 @@ private:
     void rethrowCaptured();
     static void mustNotThrow(const char* what, const std::function<void()>& function);
 
-    std::function<void(Task&&)> callback;
-    std::thread thread;
-    bool stop = false;
-    std::mutex taskMutex; // guards submitted, estimate, stop and captured
-    std::condition_variable taskCondition;
-    std::atomic<uint64_t> eta = 0;
-    Task submitted;
-    Task running;
-    uint64_t estimate = 0;
-    std::atomic<State> state = ended; // `ready` from the end of init to the end of uninit
-    std::function<void()> init;
-    std::function<void()> uninit;
-    std::exception_ptr captured; // the exception that ended the thread, until a call of the owner rethrows it
+    std::function<void(Task&&)> callback_;
+    std::thread thread_;
+    bool stop_ = false;
+    std::mutex taskMutex_; // guards submitted, estimate, stop and captured
+    std::condition_variable taskCondition_;
+    std::atomic<uint64_t> eta_ = 0;
+    Task submitted_;
+    Task running_;
+    uint64_t estimate_ = 0;
+    std::atomic<State> state_ = ended; // `ready` from the end of init to the end of uninit
+    std::function<void()> init_;
+    std::function<void()> uninit_;
+    std::exception_ptr
+        captured_; // the exception that ended the thread, until a call of the owner rethrows it
 };
 
 template <class Task>
 runner<Task>::~runner()
 {
     {
-        std::lock_guard lock(taskMutex);
-        stop = true;
+        std::lock_guard lock(taskMutex_);
+        stop_ = true;
     }
-    taskCondition.notify_all();
+    taskCondition_.notify_all();
     const char* const text = "_Error_: unhandled exception found in runner dtor: ";
     try {
         join();
@@ -103,17 +104,17 @@ template <class Task>
 void runner<Task>::create(std::function<void(Task&&)> newCallback, std::function<void()> newInit,
                           std::function<void()> newUninit)
 {
-    if (state == ready)
+    if (state_ == ready)
         throw std::runtime_error("runner::create() thread already running");
     join();
-    callback = std::move(newCallback);
-    init = std::move(newInit);
-    uninit = std::move(newUninit);
-    eta = 0;
-    state = starting;
-    thread = std::thread(&runner::loop, this);
-    state.wait(starting);
-    if (state == ended)
+    callback_ = std::move(newCallback);
+    init_ = std::move(newInit);
+    uninit_ = std::move(newUninit);
+    eta_ = 0;
+    state_ = starting;
+    thread_ = std::thread(&runner::loop, this);
+    state_.wait(starting);
+    if (state_ == ended)
         join();
 }
 
@@ -121,33 +122,33 @@ template <class Task>
 void runner<Task>::start(const Task& task, uint64_t expected)
 {
     {
-        std::lock_guard lock(taskMutex);
+        std::lock_guard lock(taskMutex_);
         rethrowCaptured();
-        if (eta != 0)
+        if (eta_ != 0)
             throw std::runtime_error(
                 "runner::start() : eta!=0: last task still running, or a task is already submitted.");
-        submitted = task;
-        estimate = expected;
-        eta = now() + expected;
+        submitted_ = task;
+        estimate_ = expected;
+        eta_ = now() + expected;
     }
-    taskCondition.notify_all();
+    taskCondition_.notify_all();
 }
 
 template <class Task>
 void runner<Task>::loop()
 {
     try {
-        if (init)
-            init();
+        if (init_)
+            init_();
         setState(ready);
         while (take())
             runTask();
     } catch (...) {
-        std::lock_guard lock(taskMutex);
-        captured = std::current_exception();
+        std::lock_guard lock(taskMutex_);
+        captured_ = std::current_exception();
     }
-    if (state == ready && uninit)
-        mustNotThrow("runner in-thread uninitializer", uninit);
+    if (state_ == ready && uninit_)
+        mustNotThrow("runner in-thread uninitializer", uninit_);
     setState(ended);
 }
 
@@ -155,51 +156,51 @@ void runner<Task>::loop()
 template <class Task>
 bool runner<Task>::take()
 {
-    soon([this] { return eta != 0; });
-    std::unique_lock lock(taskMutex);
-    taskCondition.wait(lock, [this] { return eta != 0 || stop; });
-    running = submitted;
-    return !stop;
+    soon([this] { return eta_ != 0; });
+    std::unique_lock lock(taskMutex_);
+    taskCondition_.wait(lock, [this] { return eta_ != 0 || stop_; });
+    running_ = submitted_;
+    return !stop_;
 }
 
 template <class Task>
 void runner<Task>::runTask()
 {
-    running.start = now();
-    eta = running.start + estimate;
+    running_.start = now();
+    eta_ = running_.start + estimate_;
     try {
-        running.run();
+        running_.run();
     } catch (...) {
-        running.result = 1;
+        running_.result = 1;
     }
-    running.end = now();
-    eta = 0; // marks the runner as idle, so that the callback can start the next task
-    if (callback)
-        mustNotThrow("runner callback", [this] { callback(std::move(running)); });
+    running_.end = now();
+    eta_ = 0; // marks the runner as idle, so that the callback can start the next task
+    if (callback_)
+        mustNotThrow("runner callback", [this] { callback_(std::move(running_)); });
 }
 
 template <class Task>
 void runner<Task>::setState(State value)
 {
-    state = value;
-    state.notify_all();
+    state_ = value;
+    state_.notify_all();
 }
 
 // Waits for the thread's end and rethrows the exception that ended it, unless start() has already done so.
 template <class Task>
 void runner<Task>::join()
 {
-    if (thread.joinable())
-        thread.join();
-    std::lock_guard lock(taskMutex);
+    if (thread_.joinable())
+        thread_.join();
+    std::lock_guard lock(taskMutex_);
     rethrowCaptured();
 }
 
 template <class Task>
 void runner<Task>::rethrowCaptured()
 {
-    if (captured)
-        std::rethrow_exception(std::exchange(captured, nullptr));
+    if (captured_)
+        std::rethrow_exception(std::exchange(captured_, nullptr));
 }
 
 template <class Task>

@@ -31,17 +31,17 @@ public:
     Strips(const std::string& name, uint32_t count, Work work, uint32_t hardware = hardwareCpu);
 
     // Restricts one strip to other hardware.
-    void place(uint32_t strip, uint32_t hardware) { nodes[strip]->mask(hardware); }
+    void place(uint32_t strip, uint32_t hardware) { nodes_[strip]->mask(hardware); }
 
     // Runs all strips and waits for them. Returns 0, or 1 when a strip threw an exception; others may then
     // have been skipped.
-    int32_t run() { return graph.runAndWait(); }
+    int32_t run() { return graph_.runAndWait(); }
 
 private:
-    const ChannelValue<Work> work;
-    std::vector<ChannelValue<uint32_t>> numbers;
-    std::vector<INode*> nodes;
-    Graph graph; // declared last, because its destructor waits for nodes that use the other members
+    const ChannelValue<Work> work_;
+    std::vector<ChannelValue<uint32_t>> numbers_;
+    std::vector<INode*> nodes_;
+    Graph graph_; // declared last, because its destructor waits for nodes that use the other members
 };
 
 } // namespace zun::graph

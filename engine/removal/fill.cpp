@@ -35,7 +35,7 @@ void weigh(Level& level, Weight weight)
 // Pixels are collected and computed 8 at a time, as vectors.
 class Batch {
 public:
-    Batch(const IrcRing& ring, int32_t y) : ring(ring), y(y), end(ring.size())
+    Batch(const IrcRing& ring, int32_t y) : ring_(ring), y_(y), end_(ring.size())
     {
         // A hole such as lettering across a large picture has a ring that is too long to sum up for each
         // pixel. Of a ring with more than "many" pixels, only those at most "near" rows away are used, if
@@ -48,8 +48,8 @@ public:
         const auto to = std::upper_bound(from, ring.y.end(), y + near);
         if (from == to)
             return;
-        first = size_t(from - ring.y.begin());
-        end = size_t(to - ring.y.begin());
+        first_ = size_t(from - ring.y.begin());
+        end_ = size_t(to - ring.y.begin());
     }
 
     // Adds the pixel in column x. Once 8 are collected, calls take(column, mean0, mean1, mean2) for each,
@@ -57,20 +57,20 @@ public:
     template <class Take>
     void add(int32_t x, Take&& take)
     {
-        columns[count++] = x;
-        if (count == size)
+        columns_[count_++] = x;
+        if (count_ == size)
             finish(take);
     }
     template <class Take>
     void finish(Take&& take)
     {
-        if (!count)
+        if (!count_)
             return;
-        std::fill(columns + count, columns + size, columns[0]);
+        std::fill(columns_ + count_, columns_ + size, columns_[0]);
         sumUp();
-        for (int i = 0; i < count; ++i)
-            take(columns[i], sums[0][i] / total[i], sums[1][i] / total[i], sums[2][i] / total[i]);
-        count = 0;
+        for (int i = 0; i < count_; ++i)
+            take(columns_[i], sums_[0][i] / total_[i], sums_[1][i] / total_[i], sums_[2][i] / total_[i]);
+        count_ = 0;
     }
 
 private:
@@ -79,10 +79,10 @@ private:
     void sumUp()
     {
         float x[size], all[size] = {}, s0[size] = {}, s1[size] = {}, s2[size] = {};
-        std::copy_n(columns, size, x);
-        for (size_t r = first; r < end; ++r) {
-            const float atX = float(ring.x[r]), dy = float(ring.y[r] - y);
-            const float v0 = ring.value[0][r], v1 = ring.value[1][r], v2 = ring.value[2][r];
+        std::copy_n(columns_, size, x);
+        for (size_t r = first_; r < end_; ++r) {
+            const float atX = float(ring_.x[r]), dy = float(ring_.y[r] - y_);
+            const float v0 = ring_.value[0][r], v1 = ring_.value[1][r], v2 = ring_.value[2][r];
             for (int i = 0; i < size; ++i) {
                 const float dx = x[i] - atX;
                 const float weight = 1 / (dx * dx + dy * dy);
@@ -92,20 +92,20 @@ private:
                 s2[i] += weight * v2;
             }
         }
-        std::copy_n(all, size, total);
-        std::copy_n(s0, size, sums[0]);
-        std::copy_n(s1, size, sums[1]);
-        std::copy_n(s2, size, sums[2]);
+        std::copy_n(all, size, total_);
+        std::copy_n(s0, size, sums_[0]);
+        std::copy_n(s1, size, sums_[1]);
+        std::copy_n(s2, size, sums_[2]);
     }
 
-    const IrcRing& ring;
-    const int32_t y;
+    const IrcRing& ring_;
+    const int32_t y_;
     // The means are taken over the ring's pixels from index "first" to before "end": over all, or over those
     // in rows near y. The ring is sorted by y.
-    size_t first = 0, end;
-    int count = 0;
-    int32_t columns[size];
-    float total[size], sums[3][size];
+    size_t first_ = 0, end_;
+    int count_ = 0;
+    int32_t columns_[size];
+    float total_[size], sums_[3][size];
 };
 
 } // namespace

@@ -19,9 +19,9 @@ bool wantsDsp(OperationMode mode)
 class ImageRemovalImplCpu final : public ImageRemoval {
 public:
     ImageRemovalImplCpu(Callback callback, void* userData, OperationMode mode)
-        : callback(callback), userData(userData),
-          dsp(wantsDsp(mode), {.first = 800, .second = 240, .closeBefore = false}),
-          worker(
+        : callback_(callback), userData_(userData),
+          dsp_(wantsDsp(mode), {.first = 800, .second = 240, .closeBefore = false}),
+          worker_(
               5, [this](Request& request) { return remove(request); },
               [this](Status status, Request& request) { report(status, request); })
     {
@@ -42,14 +42,14 @@ private:
     std::unique_ptr<IrcContext> prepare(const Request& request);
     void report(Status status, Request& request)
     {
-        callback(int(status), 1, request.image, _Rect{}, userData, request.userData);
+        callback_(int(status), 1, request.image, _Rect{}, userData_, request.userData);
     }
 
-    const Callback callback;
-    void* const userData;
-    DspSession dsp;
+    const Callback callback_;
+    void* const userData_;
+    DspSession dsp_;
     // The last member, so that it finishes its requests before the members that they use are destroyed.
-    RequestWorker<Request> worker;
+    RequestWorker<Request> worker_;
 };
 
 Status check(const _Image* image, const _Image* mask)
@@ -76,27 +76,27 @@ Status ImageRemovalImplCpu::Run(_Image* image, _Image* mask, _Rect*, int)
 {
     if (const Status status = check(image, mask))
         return status;
-    const std::optional<Status> status = worker.submitAndWait({image, mask, nullptr});
+    const std::optional<Status> status = worker_.submitAndWait({image, mask, nullptr});
     return status ? *status : refuseFull();
 }
 
 Status ImageRemovalImplCpu::Run_Async(_Image* image, _Image* mask, int, void* requestUserData)
 {
-    if (!callback)
+    if (!callback_)
         return refuse(TARU_ERROR_NO_CALLBACK, "TARU::ImageRemoval::Run_Async - Async function cannot be "
                                               "called without 'cbFunc' being registered");
     if (const Status status = check(image, mask))
         return status;
-    return worker.submit({image, mask, requestUserData}) ? TARU_SUCCESS : refuseFull();
+    return worker_.submit({image, mask, requestUserData}) ? TARU_SUCCESS : refuseFull();
 }
 
 std::unique_ptr<IrcContext> ImageRemovalImplCpu::prepare(const Request& request)
 {
-    if (dsp.get())
+    if (dsp_.get())
         try {
-            return std::make_unique<IrcContext>(*request.image, *request.mask, dsp.get());
+            return std::make_unique<IrcContext>(*request.image, *request.mask, dsp_.get());
         } catch (const std::bad_alloc&) { // without device memory the DSP isn't tried again
-            dsp.giveUp();
+            dsp_.giveUp();
         }
     return std::make_unique<IrcContext>(*request.image, *request.mask, nullptr);
 }

@@ -80,12 +80,12 @@ float depthOf(const MaskView& mask, Area hole, int32_t width, int32_t height)
 class RowStrips {
 public:
     RowStrips(const char* name, uint32_t count, float nanoseconds, Strips::Work given)
-        : count(count), nanoseconds(nanoseconds), work(std::move(given))
+        : count_(count), nanoseconds_(nanoseconds), work_(std::move(given))
     {
         if (nanoseconds > worthWaking)
-            strips.emplace(name, count, work, zun::graph::hardwareCpu | zun::graph::hardwareDsp);
-        for (uint32_t i = 0; strips && i < count; ++i)
-            strips->place(i, zun::graph::hardwareCpu);
+            strips_.emplace(name, count, work_, zun::graph::hardwareCpu | zun::graph::hardwareDsp);
+        for (uint32_t i = 0; strips_ && i < count; ++i)
+            strips_->place(i, zun::graph::hardwareCpu);
     }
     // Divides the rows of an area. The work is called with the first and the last row of a strip.
     template <class Work>
@@ -93,31 +93,31 @@ public:
         : RowStrips(name, std::min(uint32_t(area.rows()), 8u),
                     nanosecondsPerPixel * float(area.columns()) * float(area.rows()),
                     [=, this](uint32_t strip, HardwareType) {
-                        const zun::graph::Share rows = evenShare(uint32_t(area.rows()), count, strip);
+                        const zun::graph::Share rows = evenShare(uint32_t(area.rows()), count_, strip);
                         work(area.y0 + int32_t(rows.first), area.y0 + int32_t(rows.end) - 1);
                     })
     {
     }
 
-    void placeOnDsp(uint32_t strip) { strips.value().place(strip, zun::graph::hardwareDsp); }
+    void placeOnDsp(uint32_t strip) { strips_.value().place(strip, zun::graph::hardwareDsp); }
 
     // "part" is the share of the pixels that need work, and reduces the estimated time.
     void run(float part = 1)
     {
-        if (!strips || nanoseconds * part <= worthWaking)
-            for (uint32_t i = 0; i < count; ++i)
-                work(i, zun::graph::hardwareCpu);
-        else if (strips->run())
+        if (!strips_ || nanoseconds_ * part <= worthWaking)
+            for (uint32_t i = 0; i < count_; ++i)
+                work_(i, zun::graph::hardwareCpu);
+        else if (strips_->run())
             throw std::runtime_error("a strip of the image failed");
     }
 
 private:
     static constexpr float worthWaking = 500'000; // nanoseconds
 
-    const uint32_t count;
-    const float nanoseconds;
-    const Strips::Work work;
-    std::optional<Strips> strips;
+    const uint32_t count_;
+    const float nanoseconds_;
+    const Strips::Work work_;
+    std::optional<Strips> strips_;
 };
 
 // Computes the colours of some rows of a coarser level. Works on blocks of columns, which are still in the
@@ -169,7 +169,7 @@ Effort effortFor(int32_t level, int32_t levels)
     return {above < 3 ? many[above] : 1, above < 4 ? 4 : 2};
 }
 
-IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompanions* dsp) : dsp(dsp)
+IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompanions* dsp) : dsp_(dsp)
 {
     const int32_t width = int32_t(image.dimension.width), height = int32_t(image.dimension.height);
     const MaskView isHole(mask);
@@ -182,76 +182,78 @@ IrcContext::IrcContext(const _Image& image, const _Image& mask, const DspCompani
     const int32_t count = levelsFor(depthOf(isHole, bounds, width, height), width, height);
     const int32_t scale = 1 << (count - 1), margin = 20 * scale;
     const auto roundUp = [=](int32_t size) { return (size + scale - 1) / scale * scale; };
-    part = {std::max(bounds.x0 - bounds.columns() - margin, 0) / scale * scale,
-            std::min(roundUp(bounds.x1 + bounds.columns() + margin), width) - 1,
-            std::max(bounds.y0 - bounds.rows() - margin, 0) / scale * scale,
-            std::min(roundUp(bounds.y1 + bounds.rows() + margin), height) - 1};
-    if (roundUp(std::max(part.columns(), part.rows())) > INT16_MAX)
+    part_ = {std::max(bounds.x0 - bounds.columns() - margin, 0) / scale * scale,
+             std::min(roundUp(bounds.x1 + bounds.columns() + margin), width) - 1,
+             std::max(bounds.y0 - bounds.rows() - margin, 0) / scale * scale,
+             std::min(roundUp(bounds.y1 + bounds.rows() + margin), height) - 1};
+    if (roundUp(std::max(part_.columns(), part_.rows())) > INT16_MAX)
         throw std::length_error("too large a part of the image");
 
-    allocate(roundUp(part.columns()), roundUp(part.rows()), count);
+    allocate(roundUp(part_.columns()), roundUp(part_.rows()), count);
     for (int32_t i = 0; i < count; ++i)
-        levels[i].imageSize = roundUp(std::max(width, height)) >> i;
-    levels[0].target = {bounds.x0 - part.x0, bounds.x1 - part.x0, bounds.y0 - part.y0, bounds.y1 - part.y0};
+        levels_[i].imageSize = roundUp(std::max(width, height)) >> i;
+    levels_[0].target = {bounds.x0 - part_.x0, bounds.x1 - part_.x0, bounds.y0 - part_.y0,
+                         bounds.y1 - part_.y0};
     readImage(image, mask);
     buildPyramids();
     if (dsp)
         allocateDspStrip();
     std::mt19937 seeds; // gives each strip its own sequence of random numbers
-    for (Generator& own : stripGenerators)
+    for (Generator& own : stripGenerators_)
         own = {uint32_t(seeds()), uint32_t(seeds()), uint32_t(seeds()), uint32_t(seeds())};
 }
 
 void IrcContext::allocate(int32_t width, int32_t height, int32_t count)
 {
-    // The maps "awake", "moved", "weights", "distance" and "match" don't come from the engine's allocator,
-    // which locks its blocks in RAM. They are only written around the hole, and need no RAM elsewhere.
+    // The maps "awake_", "moved_", "weights_", "distance_" and "match_" don't come from the engine's
+    // allocator, which locks its blocks in RAM. They are only written around the hole, and need no RAM
+    // elsewhere.
     const size_t pixels = size_t(width) * height;
-    awake = std::make_unique_for_overwrite<uint8_t[]>(pixels);
-    moved = std::make_unique_for_overwrite<uint8_t[]>(pixels);
-    weights = std::make_unique_for_overwrite<float[]>(pixels);
-    distance = std::make_unique_for_overwrite<float[]>(pixels);
+    awake_ = std::make_unique_for_overwrite<uint8_t[]>(pixels);
+    moved_ = std::make_unique_for_overwrite<uint8_t[]>(pixels);
+    weights_ = std::make_unique_for_overwrite<float[]>(pixels);
+    distance_ = std::make_unique_for_overwrite<float[]>(pixels);
     for (int32_t i = 0; i < count; ++i) {
-        Level& level = levels.emplace_back();
+        Level& level = levels_.emplace_back();
         level.width = width >> i;
         level.height = height >> i;
         const size_t size = size_t(level.width) * level.height;
         level.pixels = allocateOrThrow<Pixel>(size + 1, TARU_MEM_HEAP);
         level.state = allocateOrThrow<uint8_t>(size, TARU_MEM_HEAP);
         level.match = std::make_unique_for_overwrite<Match[]>(size);
-        level.weights = weights.get();
-        level.distance = distance.get();
-        level.moved = moved.get();
-        level.awake = awake.get();
+        level.weights = weights_.get();
+        level.distance = distance_.get();
+        level.moved = moved_.get();
+        level.awake = awake_.get();
     }
 }
 
 void IrcContext::readImage(const _Image& image, const _Image& mask)
 {
-    Level& finest = levels[0];
+    Level& finest = levels_[0];
     // The last column and row of the image's part are repeated up to the level's size. A hole that reaches
     // them is extended, too.
     Area& hole = finest.target;
-    if (hole.x1 == part.columns() - 1)
+    if (hole.x1 == part_.columns() - 1)
         hole.x1 = finest.width - 1;
-    if (hole.y1 == part.rows() - 1)
+    if (hole.y1 == part_.rows() - 1)
         hole.y1 = finest.height - 1;
     const MaskView isHole(mask);
     const auto readRows = [&](int32_t first, int32_t last) {
         for (int32_t y = first; y <= last; ++y) {
-            const int32_t row = std::min(part.y0 + y, part.y1);
-            const uint8_t* const from = image.data + row * rowStride(image) + 4 * size_t(part.x0);
+            const int32_t row = std::min(part_.y0 + y, part_.y1);
+            const uint8_t* const from = image.data + row * rowStride(image) + 4 * size_t(part_.x0);
             Pixel* const pixels = &finest.pixels[finest.at(0, y)];
-            memcpy(pixels, from, part.columns() * sizeof(Pixel));
-            for (int32_t x = 0; x < part.columns(); ++x)
+            memcpy(pixels, from, part_.columns() * sizeof(Pixel));
+            for (int32_t x = 0; x < part_.columns(); ++x)
                 pixels[x].isSource = 1;
-            std::fill(pixels + part.columns(), pixels + finest.width, pixels[part.columns() - 1]);
+            std::fill(pixels + part_.columns(), pixels + finest.width, pixels[part_.columns() - 1]);
 
             uint8_t* const state = &finest.state[finest.at(0, y)];
             std::fill_n(state, finest.width, known);
             if (y >= hole.y0 && y <= hole.y1)
                 for (int32_t x = hole.x0; x <= hole.x1; ++x)
-                    state[x] = isHole(std::min(part.x0 + x, part.x1), row) ? fullHole : 0;
+                    state[x] = isHole(std::min(part_.x0 + x, part_.x1), row) ? fullHole : 0;
         }
     };
     RowStrips("READ", finest.all(), 2, readRows).run();
@@ -259,9 +261,9 @@ void IrcContext::readImage(const _Image& image, const _Image& mask)
 
 void IrcContext::buildPyramids()
 {
-    for (size_t k = 1; k < levels.size(); ++k) {
-        const Level& below = levels[k - 1];
-        Level& level = levels[k];
+    for (size_t k = 1; k < levels_.size(); ++k) {
+        const Level& below = levels_[k - 1];
+        Level& level = levels_[k];
         RowStrips("HLV", level.all(), 5, [&](int32_t first, int32_t last) {
             halveColours(below, level, first, last);
         }).run();
@@ -273,35 +275,36 @@ void IrcContext::buildPyramids()
 
 void IrcContext::writeTo(const _Image& image) const
 {
-    if (levels.empty())
+    if (levels_.empty())
         return;
-    const Level& level = levels[0];
-    const Area painted = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
+    const Level& level = levels_[0];
+    const Area painted = level.target.within({0, part_.columns() - 1, 0, part_.rows() - 1});
     const size_t stride = rowStride(image);
     for (int32_t y = painted.y0; y <= painted.y1; ++y)
         for (int32_t x = painted.x0; x <= painted.x1; ++x)
             std::copy_n(level.pixels[level.at(x, y)].colour, 3,
-                        image.data + (part.y0 + y) * stride + 4 * size_t(part.x0 + x));
+                        image.data + (part_.y0 + y) * stride + 4 * size_t(part_.x0 + x));
 }
 
 void IrcContext::fill()
 {
-    for (Level& level : levels)
+    for (Level& level : levels_)
         findHole(level);
     // Levels on which no known pixel is left around the hole are dropped.
     IrcRing ring;
-    while (!levels.empty() && !(ring = ringAround(levels.back(), levels.back().target, awake.get())).size())
-        levels.pop_back();
-    if (levels.empty())
+    while (!levels_.empty() &&
+           !(ring = ringAround(levels_.back(), levels_.back().target, awake_.get())).size())
+        levels_.pop_back();
+    if (levels_.empty())
         return;
 
-    Level& coarsest = levels.back();
+    Level& coarsest = levels_.back();
     RowStrips("FILL", coarsest.target, float(ring.size()), [&](int32_t first, int32_t last) {
         ircInitialFill(coarsest, ring, first, last);
     }).run();
-    for (int32_t i = int32_t(levels.size()) - 1; i >= 0; --i)
+    for (int32_t i = int32_t(levels_.size()) - 1; i >= 0; --i)
         fillLevel(i);
-    finish(levels[0]);
+    finish(levels_[0]);
 }
 
 void IrcContext::findHole(Level& level) const
@@ -320,11 +323,11 @@ void IrcContext::findHole(Level& level) const
 
 void IrcContext::fillLevel(int32_t number)
 {
-    Level& level = levels[number];
-    const bool coarsest = number + 1 == int32_t(levels.size());
+    Level& level = levels_[number];
+    const bool coarsest = number + 1 == int32_t(levels_.size());
     ircFindSources(level);
     ircWeightMapPow(level);
-    if (!(coarsest ? ircInitNnf(level, generator) : ircUpsampleNnf(level, levels[number + 1], generator)))
+    if (!(coarsest ? ircInitNnf(level, generator_) : ircUpsampleNnf(level, levels_[number + 1], generator_)))
         return; // no pixel can be a match
 
     RowStrips refresh("NND", level.target, 50,
@@ -334,15 +337,15 @@ void IrcContext::fillLevel(int32_t number)
     shareMatchRows(level, coarsest);
     int32_t pass = 0;
     RowStrips update(
-        "NNF", uint32_t(matchStrips.size()),
-        dspStrip.rows ? INFINITY : 300.f * float(level.target.columns()) * float(level.target.rows()),
+        "NNF", uint32_t(matchStrips_.size()),
+        dspStrip_.rows ? INFINITY : 300.f * float(level.target.columns()) * float(level.target.rows()),
         [&](uint32_t strip, HardwareType hardware) { updateStrip(level, strip, pass, hardware); });
-    if (dspStrip.rows)
+    if (dspStrip_.rows)
         update.placeOnDsp(0);
 
-    const Effort effort = effortFor(number, int32_t(levels.size()));
+    const Effort effort = effortFor(number, int32_t(levels_.size()));
     for (int32_t i = 0; i < effort.iterations; ++i) {
-        const float awake = wake(level, i == 0 || dspStrip.rows);
+        const float awake = wake(level, i == 0 || dspStrip_.rows);
         if (awake == 0)
             break;
         refresh.run(awake);
@@ -385,8 +388,8 @@ void IrcContext::finish(Level& level)
     }).run();
 
     ircWeightMapGauss(level);
-    const Area area = level.target.within({0, part.columns() - 1, 0, part.rows() - 1});
-    IrcRing ring = ringAround(level, area, awake.get());
+    const Area area = level.target.within({0, part_.columns() - 1, 0, part_.rows() - 1});
+    IrcRing ring = ringAround(level, area, awake_.get());
     if (!ring.size()) // no known pixel touches the painted area: there is no seam to correct
         return;
     ircRingOffsets(level, ring);
@@ -404,27 +407,27 @@ void IrcContext::shareMatchRows(const Level& level, bool coarsest)
     const int32_t count = coarsest ? rows < 8 ? 1 : 2 : std::min(rows, 8);
     int32_t next = level.target.y0;
     const auto add = [&](int32_t size) {
-        matchStrips.push_back({level.target.x0, level.target.x1, next, next + size - 1});
+        matchStrips_.push_back({level.target.x0, level.target.x1, next, next + size - 1});
         next += size;
     };
-    matchStrips.clear();
-    dspStrip.rows = 0;
-    if (dsp && !coarsest) {
+    matchStrips_.clear();
+    dspStrip_.rows = 0;
+    if (dsp_ && !coarsest) {
         const int32_t share = rows / (count + 2), rest = rows % (count + 2);
         const int32_t own = 2 * share + (rest == count + 1);
-        if (own >= 15 && own <= dspStrip.capacity) {
+        if (own >= 15 && own <= dspStrip_.capacity) {
             placeDspStrip(level, own);
             add(own);
             for (int32_t i = 1; i <= count; ++i)
                 add(share + (rest > count - i));
         }
     }
-    if (!dspStrip.rows)
+    if (!dspStrip_.rows)
         for (int32_t i = 0; i < count; ++i) {
             const zun::graph::Share share = evenShare(uint32_t(rows), uint32_t(count), uint32_t(i));
             add(int32_t(share.end - share.first));
         }
-    rowsBefore.resize(matchStrips.size() * level.width);
+    rowsBefore_.resize(matchStrips_.size() * level.width);
 }
 
 // Copies for each strip the matches of the neighbouring row: the one above it in a pass that goes down, the
@@ -432,88 +435,88 @@ void IrcContext::shareMatchRows(const Level& level, bool coarsest)
 // meantime.
 void IrcContext::copyRowsBefore(const Level& level, int32_t pass)
 {
-    for (size_t i = 0; i < matchStrips.size(); ++i) {
-        const int32_t y = pass % 2 ? matchStrips[i].y1 + 1 : matchStrips[i].y0 - 1;
+    for (size_t i = 0; i < matchStrips_.size(); ++i) {
+        const int32_t y = pass % 2 ? matchStrips_[i].y1 + 1 : matchStrips_[i].y0 - 1;
         if (y >= level.target.y0 && y <= level.target.y1)
             std::copy_n(&level.match[level.at(level.target.x0, y)], level.target.columns(),
-                        &rowsBefore[i * level.width + level.target.x0]);
+                        &rowsBefore_[i * level.width + level.target.x0]);
     }
-    if (dspStrip.rows) // the DSP also reads the row behind its strip
-        std::copy_n(&level.match[dspStrip.first], dspStrip.pixels + level.width, dspStrip.match.get());
+    if (dspStrip_.rows) // the DSP also reads the row behind its strip
+        std::copy_n(&level.match[dspStrip_.first], dspStrip_.pixels + level.width, dspStrip_.match.get());
 }
 
 void IrcContext::updateStrip(Level& level, uint32_t number, int32_t pass, HardwareType hardware)
 {
-    const Area& rows = matchStrips[number];
+    const Area& rows = matchStrips_[number];
     if (hardware == zun::graph::hardwareDsp) {
         updateOnDsp(level, rows, pass);
         return;
     }
     const bool isFirst = pass % 2 ? rows.y1 == level.target.y1 : rows.y0 == level.target.y0;
-    Generator& own = stripGenerators[dspStrip.rows ? number - 1 : number];
-    ircUpdateNnf(level, own, rows.y0, rows.y1, pass, isFirst ? nullptr : &rowsBefore[number * level.width]);
+    Generator& own = stripGenerators_[dspStrip_.rows ? number - 1 : number];
+    ircUpdateNnf(level, own, rows.y0, rows.y1, pass, isFirst ? nullptr : &rowsBefore_[number * level.width]);
 }
 
 void IrcContext::allocateDspStrip()
 {
-    const int32_t rows = levels[0].target.widened(patchRadius).within(levels[0].all()).rows();
+    const int32_t rows = levels_[0].target.widened(patchRadius).within(levels_[0].all()).rows();
     const int32_t strips = std::min(rows, 10);
-    dspStrip.capacity = 2 * (rows / strips) + (rows % strips == strips - 1);
-    const size_t width = levels[0].width, pixels = width * dspStrip.capacity;
-    for (Block<uint8_t>& plane : dspStrip.planes)
-        plane = allocateOrThrow<uint8_t>(size_t(levels[0].width) * levels[0].height, TARU_MEM_DEVICE);
-    dspStrip.state = allocateOrThrow<uint8_t>(pixels, TARU_MEM_DEVICE);
-    dspStrip.match = allocateOrThrow<Match>(pixels + width, TARU_MEM_DEVICE);
-    dspStrip.distance = allocateOrThrow<float>(pixels, TARU_MEM_DEVICE);
-    dspStrip.weights = allocateOrThrow<float>(pixels + 2 * patchRadius * width, TARU_MEM_DEVICE);
+    dspStrip_.capacity = 2 * (rows / strips) + (rows % strips == strips - 1);
+    const size_t width = levels_[0].width, pixels = width * dspStrip_.capacity;
+    for (Block<uint8_t>& plane : dspStrip_.planes)
+        plane = allocateOrThrow<uint8_t>(size_t(levels_[0].width) * levels_[0].height, TARU_MEM_DEVICE);
+    dspStrip_.state = allocateOrThrow<uint8_t>(pixels, TARU_MEM_DEVICE);
+    dspStrip_.match = allocateOrThrow<Match>(pixels + width, TARU_MEM_DEVICE);
+    dspStrip_.distance = allocateOrThrow<float>(pixels, TARU_MEM_DEVICE);
+    dspStrip_.weights = allocateOrThrow<float>(pixels + 2 * patchRadius * width, TARU_MEM_DEVICE);
 }
 
 void IrcContext::placeDspStrip(const Level& level, int32_t rows)
 {
     const Area& target = level.target;
-    dspStrip.rows = rows;
-    dspStrip.first = level.at(target.x0, target.y0);
-    dspStrip.pixels = size_t(rows - 1) * level.width + target.columns();
-    std::copy_n(&level.state[dspStrip.first], dspStrip.pixels, dspStrip.state.get());
+    dspStrip_.rows = rows;
+    dspStrip_.first = level.at(target.x0, target.y0);
+    dspStrip_.pixels = size_t(rows - 1) * level.width + target.columns();
+    std::copy_n(&level.state[dspStrip_.first], dspStrip_.pixels, dspStrip_.state.get());
     const Area patches =
         Area{target.x0, target.x1, target.y0, target.y0 + rows - 1}.widened(patchRadius).within(level.all());
     std::copy(level.weights + level.at(patches.x0, patches.y0),
-              level.weights + level.at(patches.x1, patches.y1) + 1, dspStrip.weights.get());
+              level.weights + level.at(patches.x1, patches.y1) + 1, dspStrip_.weights.get());
 }
 
 void IrcContext::beginDspIteration(const Level& level)
 {
-    if (!dspStrip.rows)
+    if (!dspStrip_.rows)
         return;
     for (size_t i = 0; i < size_t(level.width) * level.height; ++i) {
         for (int c = 0; c < 3; ++c)
-            dspStrip.planes[c][i] = level.pixels[i].colour[c];
-        dspStrip.planes[3][i] = level.pixels[i].isSource;
+            dspStrip_.planes[c][i] = level.pixels[i].colour[c];
+        dspStrip_.planes[3][i] = level.pixels[i].isSource;
     }
-    std::copy_n(level.distance + dspStrip.first, dspStrip.pixels, dspStrip.distance.get());
+    std::copy_n(level.distance + dspStrip_.first, dspStrip_.pixels, dspStrip_.distance.get());
 }
 
 void IrcContext::updateOnDsp(Level& level, const Area& rows, int32_t pass)
 {
-    dsp->__taruUpdateNNFK(dspStrip.planes[0].get(), dspStrip.planes[1].get(), dspStrip.planes[2].get(),
-                          dspStrip.state.get(), dspStrip.planes[3].get(), &dspStrip.match[0].x,
-                          dspStrip.distance.get(), dspStrip.weights.get(), level.width, level.height,
-                          patchRadius, &level.target.x0, &level.search.x0, rows.y0, rows.y1, pass,
-                          &stripGenerators[8].x);
+    dsp_->__taruUpdateNNFK(dspStrip_.planes[0].get(), dspStrip_.planes[1].get(), dspStrip_.planes[2].get(),
+                           dspStrip_.state.get(), dspStrip_.planes[3].get(), &dspStrip_.match[0].x,
+                           dspStrip_.distance.get(), dspStrip_.weights.get(), level.width, level.height,
+                           patchRadius, &level.target.x0, &level.search.x0, rows.y0, rows.y1, pass,
+                           &stripGenerators_[8].x);
 }
 
 void IrcContext::takeDspMatches(Level& level)
 {
-    if (dspStrip.rows)
-        std::copy_n(dspStrip.match.get(), dspStrip.pixels, &level.match[dspStrip.first]);
+    if (dspStrip_.rows)
+        std::copy_n(dspStrip_.match.get(), dspStrip_.pixels, &level.match[dspStrip_.first]);
 }
 
 void IrcContext::endDspIteration(Level& level)
 {
-    if (!dspStrip.rows)
+    if (!dspStrip_.rows)
         return;
-    std::copy_n(dspStrip.distance.get(), dspStrip.pixels, level.distance + dspStrip.first);
-    std::copy_n(dspStrip.state.get(), dspStrip.pixels, &level.state[dspStrip.first]);
+    std::copy_n(dspStrip_.distance.get(), dspStrip_.pixels, level.distance + dspStrip_.first);
+    std::copy_n(dspStrip_.state.get(), dspStrip_.pixels, &level.state[dspStrip_.first]);
 }
 
 } // namespace TARU

@@ -70,18 +70,19 @@ private:
     void takeDspMatches(Level& level);
     void endDspIteration(Level& level);
 
-    const DspCompanions* const dsp;
+    const DspCompanions* const dsp_;
     // The part of the image that the levels show. Level 0 may be larger: its size is divisible by the scale
     // of the coarsest level.
-    Area part{0, -1, 0, -1};
-    std::vector<Level> levels;
-    std::unique_ptr<uint8_t[]> moved, awake;
-    std::unique_ptr<float[]> weights, distance;
-    DspStrip dspStrip;
-    Generator generator;
-    std::array<Generator, 12> stripGenerators;
-    std::vector<Area> matchStrips;
-    std::vector<Match> rowsBefore; // for each strip, the matches of the row before it in the pass's direction
+    Area part_{0, -1, 0, -1};
+    std::vector<Level> levels_;
+    std::unique_ptr<uint8_t[]> moved_, awake_;
+    std::unique_ptr<float[]> weights_, distance_;
+    DspStrip dspStrip_;
+    Generator generator_;
+    std::array<Generator, 12> stripGenerators_;
+    std::vector<Area> matchStrips_;
+    std::vector<Match>
+        rowsBefore_; // for each strip, the matches of the row before it in the pass's direction
 };
 
 } // namespace TARU

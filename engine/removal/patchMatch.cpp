@@ -16,35 +16,35 @@ constexpr int32_t patchSize = 2 * patchRadius + 1;
 // The patch around one pixel, to be compared with the patches around many others.
 class Patch {
 public:
-    Patch(const Level& level, int32_t x, int32_t y) : level(level), x(x), y(y)
+    Patch(const Level& level, int32_t x, int32_t y) : level_(level), x_(x), y_(y)
     {
         const Area around = Area{x, x, y, y}.widened(patchRadius), inside = around.within(level.all());
         if (inside.columns() == patchSize && inside.rows() == patchSize) {
-            pixels = &level.pixels[level.at(x, y)];
-            weights = level.weights + level.at(x, y);
-            stride = level.width;
+            pixels_ = &level.pixels[level.at(x, y)];
+            weights_ = level.weights + level.at(x, y);
+            stride_ = level.width;
             return;
         }
         // At the picture's edge the patch is copied. Its pixels beyond the edge get the weight 0.
-        memset(copiedPixels, 0, sizeof copiedPixels);
-        memset(copiedWeights, 0, sizeof copiedWeights);
+        memset(copiedPixels_, 0, sizeof copiedPixels_);
+        memset(copiedWeights_, 0, sizeof copiedWeights_);
         for (int32_t row = inside.y0; row <= inside.y1; ++row) {
             const size_t from = level.at(inside.x0, row);
             const size_t to = (row - around.y0) * copiedStride + inside.x0 - around.x0;
-            std::copy_n(&level.pixels[from], inside.columns(), copiedPixels + to);
-            std::copy_n(level.weights + from, inside.columns(), copiedWeights + to);
+            std::copy_n(&level.pixels[from], inside.columns(), copiedPixels_ + to);
+            std::copy_n(level.weights + from, inside.columns(), copiedWeights_ + to);
         }
-        pixels = copiedPixels + patchRadius * copiedStride + patchRadius;
-        weights = copiedWeights + patchRadius * copiedStride + patchRadius;
-        stride = copiedStride;
+        pixels_ = copiedPixels_ + patchRadius * copiedStride + patchRadius;
+        weights_ = copiedWeights_ + patchRadius * copiedStride + patchRadius;
+        stride_ = copiedStride;
     }
 
     // Returns the distance to the source's patch, or an incomplete sum as soon as that has reached the limit.
     float distance(Match source, float limit) const
     {
-        if (source.x == x && source.y == y)
+        if (source.x == x_ && source.y == y_)
             return 0;
-        const Pixel* const there = &level.pixels[level.at(source)];
+        const Pixel* const there = &level_.pixels[level_.at(source)];
         float32x4_t sums = vdupq_n_f32(0);
         addRow(sums, there, 0);
         for (int32_t by = 1;; ++by) {
@@ -60,9 +60,9 @@ public:
 private:
     void addRow(float32x4_t& sums, const Pixel* there, ptrdiff_t row) const
     {
-        const uint8_t* const a = pixels[row * stride - patchRadius].colour;
-        const uint8_t* const b = there[row * level.width - patchRadius].colour;
-        const float* const weight = weights + row * stride - patchRadius;
+        const uint8_t* const a = pixels_[row * stride_ - patchRadius].colour;
+        const uint8_t* const b = there[row * level_.width - patchRadius].colour;
+        const float* const weight = weights_ + row * stride_ - patchRadius;
         const uint8x16_t colours = vreinterpretq_u8_u32(vdupq_n_u32(0xFFFFFF));
         // Squares the differences of pixels. Each pixel gives two sums: of channels 0 and 1, and of channel
         // 2.
@@ -85,55 +85,56 @@ private:
 
     static constexpr ptrdiff_t copiedStride = patchSize + 1;
 
-    const Level& level;
-    const int32_t x, y;
-    const Pixel* pixels; // points to the patch's centre, as weights does
-    const float* weights;
-    ptrdiff_t stride;
-    Pixel copiedPixels[patchSize * copiedStride];
-    float copiedWeights[patchSize * copiedStride];
+    const Level& level_;
+    const int32_t x_, y_;
+    const Pixel* pixels_; // points to the patch's centre, as weights does
+    const float* weights_;
+    ptrdiff_t stride_;
+    Pixel copiedPixels_[patchSize * copiedStride];
+    float copiedWeights_[patchSize * copiedStride];
 };
 
 // Draws random sources, which are the pixels that can be a match.
 class Drawing {
 public:
-    Drawing(const Level& level, Generator& generator) : level(level), area(level.search), generator(generator)
+    Drawing(const Level& level, Generator& generator)
+        : level_(level), area_(level.search), generator_(generator)
     {
-        if (area.empty())
+        if (area_.empty())
             return;
         // Only in the target area are there pixels that aren't sources.
-        const Area excluded = level.target.within(area);
-        count = size_t(area.columns()) * area.rows();
+        const Area excluded = level.target.within(area_);
+        count_ = size_t(area_.columns()) * area_.rows();
         for (int32_t y = excluded.y0; y <= excluded.y1; ++y)
             for (int32_t x = excluded.x0; x <= excluded.x1; ++x)
-                count -= !level.pixels[level.at(x, y)].isSource;
+                count_ -= !level.pixels[level.at(x, y)].isSource;
         // When fewer than 1 in 64 pixels are sources, it takes too long to hit one: then they are listed.
-        if (count < size_t(area.columns()) * area.rows() / 64)
-            for (int32_t y = area.y0; y <= area.y1; ++y)
-                for (int32_t x = area.x0; x <= area.x1; ++x)
+        if (count_ < size_t(area_.columns()) * area_.rows() / 64)
+            for (int32_t y = area_.y0; y <= area_.y1; ++y)
+                for (int32_t x = area_.x0; x <= area_.x1; ++x)
                     if (level.pixels[level.at(x, y)].isSource)
-                        few.push_back({int16_t(x), int16_t(y)});
+                        few_.push_back({int16_t(x), int16_t(y)});
     }
 
-    bool possible() const { return count; }
+    bool possible() const { return count_; }
     Match draw()
     {
-        if (!few.empty())
-            return few[generator() % few.size()];
+        if (!few_.empty())
+            return few_[generator_() % few_.size()];
         for (;;) {
-            const int32_t x = area.x0 + int32_t(generator() % uint32_t(area.columns()));
-            const int32_t y = area.y0 + int32_t(generator() % uint32_t(area.rows()));
-            if (level.pixels[level.at(x, y)].isSource)
+            const int32_t x = area_.x0 + int32_t(generator_() % uint32_t(area_.columns()));
+            const int32_t y = area_.y0 + int32_t(generator_() % uint32_t(area_.rows()));
+            if (level_.pixels[level_.at(x, y)].isSource)
                 return {int16_t(x), int16_t(y)};
         }
     }
 
 private:
-    const Level& level;
-    const Area area;
-    Generator& generator;
-    size_t count = 0;
-    std::vector<Match> few;
+    const Level& level_;
+    const Area area_;
+    Generator& generator_;
+    size_t count_ = 0;
+    std::vector<Match> few_;
 };
 
 struct Range {
@@ -158,13 +159,13 @@ int32_t pick(uint32_t random, Range range)
 class Search {
 public:
     Search(Level& level, int32_t x, int32_t y)
-        : best(level.match[level.at(x, y)]), level(level), patch(level, x, y)
+        : best(level.match[level.at(x, y)]), level_(level), patch_(level, x, y)
     {
         const size_t at = level.at(x, y);
         // level.distance is only valid for awake pixels. For others, colours in the patches may have changed
         // since it was computed.
         if (!std::exchange(level.awake[at], 1))
-            level.distance[at] = patch.distance(best, INFINITY);
+            level.distance[at] = patch_.distance(best, INFINITY);
         least = level.distance[at];
     }
 
@@ -172,22 +173,22 @@ public:
     void follow(Match neighbour, int32_t dx, int32_t dy)
     {
         const Match candidate = {int16_t(neighbour.x + dx), int16_t(neighbour.y + dy)};
-        if (level.search.contains(candidate.x, candidate.y) && level.pixels[level.at(candidate)].isSource)
+        if (level_.search.contains(candidate.x, candidate.y) && level_.pixels[level_.at(candidate)].isSource)
             offer(candidate);
     }
 
     // Tries random places around the best match so far, within a radius that halves from one to the next.
     void lookAround(Generator& random)
     {
-        const Area& area = level.search;
-        for (int32_t radius = level.imageSize; radius > 0; radius /= 2) {
+        const Area& area = level_.search;
+        for (int32_t radius = level_.imageSize; radius > 0; radius /= 2) {
             const Range columns = window(best.x, radius, area.x0, area.x1);
             const Range rows = window(best.y, radius, area.y0, area.y1);
             if (columns.size <= 0 || rows.size <= 0)
                 return;
             for (int attempt = 0; attempt < 10; ++attempt) {
                 const int32_t column = pick(random(), columns), row = pick(random(), rows);
-                if (level.pixels[level.at(column, row)].isSource) {
+                if (level_.pixels[level_.at(column, row)].isSource) {
                     offer({int16_t(column), int16_t(row)});
                     break;
                 }
@@ -203,15 +204,15 @@ private:
     {
         if (candidate.x == best.x && candidate.y == best.y)
             return;
-        const float distance = patch.distance(candidate, least);
+        const float distance = patch_.distance(candidate, least);
         if (distance < least) {
             best = candidate;
             least = distance;
         }
     }
 
-    const Level& level;
-    const Patch patch;
+    const Level& level_;
+    const Patch patch_;
 };
 
 // Tells whether to search for a better match. Sources need none, and a distance of 0 can't be improved. Pass

@@ -49,7 +49,7 @@ struct Covariance {
 
 void SegColourModel::learn(const std::vector<LabColour>& samples)
 {
-    for (Component& component : components)
+    for (Component& component : components_)
         component.weight = 0;
     if (samples.empty())
         return;
@@ -60,7 +60,7 @@ void SegColourModel::learn(const std::vector<LabColour>& samples)
     for (int32_t k = 0; k < segClusters; ++k) {
         if (!moments[k].count)
             continue;
-        Component& component = components[k];
+        Component& component = components_[k];
         component.weight = float(double(moments[k].count) / double(samples.size()));
         Covariance covariance(moments[k]);
         // Equal colours, or colours in a line or a plane, have a covariance without an inverse.
@@ -80,7 +80,7 @@ void SegColourModel::learn(const std::vector<LabColour>& samples)
 float SegColourModel::likelihood(const LabColour& colour) const
 {
     float sum = 0;
-    for (const Component& component : components) {
+    for (const Component& component : components_) {
         if (component.weight == 0)
             continue;
         float exponent = 0;

@@ -22,7 +22,7 @@ private:
         float determinant; // of the covariance
     };
 
-    Component components[segClusters];
+    Component components_[segClusters];
 };
 
 } // namespace TARU

@@ -22,12 +22,12 @@ bool isNode(const SegCutGraph& graph, int32_t i)
 // off from their parent look for a new one.
 class MaxFlow {
 public:
-    explicit MaxFlow(SegCutGraph& graph) : nodes(graph.nodes), arcs(graph.arcs), flow(graph.flow) {}
+    explicit MaxFlow(SegCutGraph& graph) : nodes_(graph.nodes), arcs_(graph.arcs), flow_(graph.flow) {}
 
     void run()
     {
-        for (size_t i = 0; i < nodes.size(); ++i) {
-            Node& node = nodes[i];
+        for (size_t i = 0; i < nodes_.size(); ++i) {
+            Node& node = nodes_[i];
             if (node.terminal == 0)
                 continue;
             node.tree = node.terminal < 0 ? SegCutGraph::sink : SegCutGraph::source;
@@ -38,10 +38,10 @@ public:
         while (const int32_t bridge = grow()) {
             if (!augment(bridge))
                 break;
-            ++time;
-            while (!orphans.empty()) {
-                const int32_t orphan = orphans.back();
-                orphans.pop_back();
+            ++time_;
+            while (!orphans_.empty()) {
+                const int32_t orphan = orphans_.back();
+                orphans_.pop_back();
                 adopt(orphan);
             }
         }
@@ -53,20 +53,20 @@ private:
 
     void activate(int32_t i)
     {
-        if (nodes[i].next >= 0)
+        if (nodes_[i].next >= 0)
             return;
-        nodes[i].next = i;
-        (lastActive < 0 ? firstActive : nodes[lastActive].next) = i;
-        lastActive = i;
+        nodes_[i].next = i;
+        (lastActive_ < 0 ? firstActive_ : nodes_[lastActive_].next) = i;
+        lastActive_ = i;
     }
 
     void deactivateFirst()
     {
-        Node& node = nodes[firstActive];
-        if (firstActive == lastActive)
-            firstActive = lastActive = -1;
+        Node& node = nodes_[firstActive_];
+        if (firstActive_ == lastActive_)
+            firstActive_ = lastActive_ = -1;
         else
-            firstActive = node.next;
+            firstActive_ = node.next;
         node.next = -1;
     }
 
@@ -74,17 +74,17 @@ private:
     // can't touch.
     int32_t grow()
     {
-        for (; firstActive >= 0; deactivateFirst()) {
-            const Node& node = nodes[firstActive];
+        for (; firstActive_ >= 0; deactivateFirst()) {
+            const Node& node = nodes_[firstActive_];
             if (!node.parent)
                 continue;
-            for (int32_t e = node.first; e; e = arcs[e].next) {
+            for (int32_t e = node.first; e; e = arcs_[e].next) {
                 // Needs capacity left in the direction of the flow: along e in the source's tree (number 0),
                 // and along the opposite arc, e ^ 1, in the sink's (number 1).
-                if (arcs[e ^ node.tree].residual == 0)
+                if (arcs_[e ^ node.tree].residual == 0)
                     continue;
-                const int32_t target = arcs[e].target;
-                Node& other = nodes[target];
+                const int32_t target = arcs_[e].target;
+                Node& other = nodes_[target];
                 if (other.parent && other.tree != node.tree)
                     return e ^ node.tree;
                 const bool isNew = !other.parent;
@@ -106,10 +106,10 @@ private:
     template <class Visit>
     int32_t climb(int32_t i, Visit visit)
     {
-        while (nodes[i].parent != toTerminal) {
-            const int32_t up = nodes[i].parent;
-            visit(i, nodes[i].tree == SegCutGraph::source ? up ^ 1 : up);
-            i = arcs[up].target;
+        while (nodes_[i].parent != toTerminal) {
+            const int32_t up = nodes_[i].parent;
+            visit(i, nodes_[i].tree == SegCutGraph::source ? up ^ 1 : up);
+            i = arcs_[up].target;
         }
         return i;
     }
@@ -118,32 +118,32 @@ private:
     // to the other at the arc "bridge". Returns false when there is none to send.
     bool augment(int32_t bridge)
     {
-        const int32_t ends[] = {arcs[bridge ^ 1].target, arcs[bridge].target};
-        float most = arcs[bridge].residual;
+        const int32_t ends[] = {arcs_[bridge ^ 1].target, arcs_[bridge].target};
+        float most = arcs_[bridge].residual;
         for (const int32_t end : ends) {
             const int32_t root =
-                climb(end, [&](int32_t, int32_t e) { most = std::min(most, arcs[e].residual); });
-            most = std::min(most, std::fabs(nodes[root].terminal));
+                climb(end, [&](int32_t, int32_t e) { most = std::min(most, arcs_[e].residual); });
+            most = std::min(most, std::fabs(nodes_[root].terminal));
         }
         if (!(most > 0))
             return false;
 
         const auto send = [&](int32_t e) {
-            arcs[e].residual -= most;
-            arcs[e ^ 1].residual += most;
-            return arcs[e].residual == 0;
+            arcs_[e].residual -= most;
+            arcs_[e ^ 1].residual += most;
+            return arcs_[e].residual == 0;
         };
         send(bridge);
-        flow += most;
+        flow_ += most;
         for (const int32_t end : ends) {
-            std::vector<int32_t>& cut = cutOff;
+            std::vector<int32_t>& cut = cutOff_;
             cut.clear();
             const int32_t root = climb(end, [&](int32_t i, int32_t e) {
                 if (send(e))
                     cut.push_back(i);
             });
-            nodes[root].terminal -= nodes[root].tree == SegCutGraph::source ? most : -most;
-            if (nodes[root].terminal == 0)
+            nodes_[root].terminal -= nodes_[root].tree == SegCutGraph::source ? most : -most;
+            if (nodes_[root].terminal == 0)
                 cut.push_back(root);
             for (const int32_t i : cut)
                 orphan(i);
@@ -153,8 +153,8 @@ private:
 
     void orphan(int32_t i)
     {
-        nodes[i].parent = orphaned;
-        orphans.push_back(i);
+        nodes_[i].parent = orphaned;
+        orphans_.push_back(i);
     }
 
     // Returns the number of steps from a node to its terminal, and stores it in the nodes between them. 0
@@ -163,21 +163,21 @@ private:
     {
         int32_t steps = 0;
         int32_t i = from;
-        for (; nodes[i].stamp != time; i = arcs[nodes[i].parent].target) {
-            if (nodes[i].parent == orphaned)
+        for (; nodes_[i].stamp != time_; i = arcs_[nodes_[i].parent].target) {
+            if (nodes_[i].parent == orphaned)
                 return 0;
-            if (nodes[i].parent == toTerminal) {
-                nodes[i].stamp = time;
-                nodes[i].distance = 1;
+            if (nodes_[i].parent == toTerminal) {
+                nodes_[i].stamp = time_;
+                nodes_[i].distance = 1;
                 break;
             }
             ++steps;
         }
-        steps += nodes[i].distance;
+        steps += nodes_[i].distance;
         int32_t distance = steps;
-        for (i = from; nodes[i].stamp != time; i = arcs[nodes[i].parent].target) {
-            nodes[i].stamp = time;
-            nodes[i].distance = distance--;
+        for (i = from; nodes_[i].stamp != time_; i = arcs_[nodes_[i].parent].target) {
+            nodes_[i].stamp = time_;
+            nodes_[i].distance = distance--;
         }
         return steps;
     }
@@ -186,17 +186,17 @@ private:
     // children become orphans.
     void adopt(int32_t i)
     {
-        Node& node = nodes[i];
+        Node& node = nodes_[i];
         // e is an arc from the node to a possible parent, e ^ 1 the reverse one. A parent needs capacity left
         // in the direction of the flow: from parent to node (e ^ 1) in the source's tree, from node to parent
         // (e) in the sink's.
         const int32_t towards = node.tree ^ 1;
         int32_t best = 0, least = std::numeric_limits<int32_t>::max();
-        for (int32_t e = node.first; e; e = arcs[e].next) {
-            const Node& other = nodes[arcs[e].target];
-            if (arcs[e ^ towards].residual == 0 || other.tree != node.tree || !other.parent)
+        for (int32_t e = node.first; e; e = arcs_[e].next) {
+            const Node& other = nodes_[arcs_[e].target];
+            if (arcs_[e ^ towards].residual == 0 || other.tree != node.tree || !other.parent)
                 continue;
-            const int32_t distance = distanceOf(arcs[e].target);
+            const int32_t distance = distanceOf(arcs_[e].target);
             if (distance && distance < least) {
                 best = e;
                 least = distance;
@@ -204,29 +204,29 @@ private:
         }
         node.parent = best;
         if (best) {
-            node.stamp = time;
+            node.stamp = time_;
             node.distance = least + 1;
             return;
         }
         node.stamp = 0;
-        for (int32_t e = node.first; e; e = arcs[e].next) {
-            const int32_t target = arcs[e].target;
-            const Node& other = nodes[target];
+        for (int32_t e = node.first; e; e = arcs_[e].next) {
+            const int32_t target = arcs_[e].target;
+            const Node& other = nodes_[target];
             if (other.tree != node.tree || !other.parent)
                 continue;
-            if (arcs[e ^ towards].residual != 0)
+            if (arcs_[e ^ towards].residual != 0)
                 activate(target);
-            if (other.parent > 0 && arcs[other.parent].target == i)
+            if (other.parent > 0 && arcs_[other.parent].target == i)
                 orphan(target);
         }
     }
 
-    std::vector<Node>& nodes;
-    std::vector<Arc>& arcs;
-    double& flow;
-    int32_t firstActive = -1, lastActive = -1;
-    int32_t time = 0;
-    std::vector<int32_t> orphans, cutOff;
+    std::vector<Node>& nodes_;
+    std::vector<Arc>& arcs_;
+    double& flow_;
+    int32_t firstActive_ = -1, lastActive_ = -1;
+    int32_t time_ = 0;
+    std::vector<int32_t> orphans_, cutOff_;
 };
 
 } // namespace

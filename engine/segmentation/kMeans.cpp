@@ -25,11 +25,11 @@ public:
 private:
     uint32_t next()
     {
-        state = (state & 0xFFFFFFFF) * 4164903690 + (state >> 32);
-        return uint32_t(state);
+        state_ = (state_ & 0xFFFFFFFF) * 4164903690 + (state_ >> 32);
+        return uint32_t(state_);
     }
 
-    uint64_t state = 0xFFFFFFFF;
+    uint64_t state_ = 0xFFFFFFFF;
 };
 
 float squaredDistance(const LabColour& p, const LabColour& q)
@@ -41,8 +41,8 @@ float squaredDistance(const LabColour& p, const LabColour& q)
 class KMeans {
 public:
     explicit KMeans(const std::vector<LabColour>& samples)
-        : samples(samples), labels(samples.size()), distances(samples.size()), best(samples.size()),
-          trial(samples.size())
+        : samples_(samples), labels_(samples.size()), distances_(samples.size()), best_(samples.size()),
+          trial_(samples.size())
     {
     }
 
@@ -52,7 +52,7 @@ public:
         assign();
         for (int i = 2; updateCentres() && i < iterations; ++i)
             assign();
-        return std::move(labels);
+        return std::move(labels_);
     }
 
 private:
@@ -61,26 +61,26 @@ private:
     // that leaves the least sum of distances.
     void chooseCentres()
     {
-        centres[0] = samples[random.below(samples.size())];
-        std::fill(distances.begin(), distances.end(), std::numeric_limits<float>::max());
-        candidate = centres[0];
-        seed.run();
-        distances.swap(trial);
-        double sum = std::accumulate(distances.begin(), distances.end(), 0.0);
+        centres_[0] = samples_[random_.below(samples_.size())];
+        std::fill(distances_.begin(), distances_.end(), std::numeric_limits<float>::max());
+        candidate_ = centres_[0];
+        seed_.run();
+        distances_.swap(trial_);
+        double sum = std::accumulate(distances_.begin(), distances_.end(), 0.0);
         for (int32_t k = 1; k < segClusters; ++k) {
             double least = std::numeric_limits<double>::max();
             for (int i = 0; i < trials; ++i) {
-                candidate = samples[draw(random.real() * sum)];
-                seed.run();
-                const double left = std::accumulate(trial.begin(), trial.end(), 0.0);
+                candidate_ = samples_[draw(random_.real() * sum)];
+                seed_.run();
+                const double left = std::accumulate(trial_.begin(), trial_.end(), 0.0);
                 if (left < least) {
                     least = left;
-                    centres[k] = candidate;
-                    best.swap(trial);
+                    centres_[k] = candidate_;
+                    best_.swap(trial_);
                 }
             }
             sum = least;
-            distances.swap(best);
+            distances_.swap(best_);
         }
     }
 
@@ -89,8 +89,8 @@ private:
     size_t draw(double p) const
     {
         size_t i = 0;
-        for (; i + 1 < samples.size(); ++i)
-            if ((p -= distances[i]) <= 0)
+        for (; i + 1 < samples_.size(); ++i)
+            if ((p -= distances_[i]) <= 0)
                 break;
         return i;
     }
@@ -98,22 +98,22 @@ private:
     void seedStrip(zun::graph::Share range)
     {
         for (uint32_t i = range.first; i < range.end; ++i)
-            trial[i] = std::min(distances[i], squaredDistance(samples[i], candidate));
+            trial_[i] = std::min(distances_[i], squaredDistance(samples_[i], candidate_));
     }
 
-    void assign() { assignment.run(); }
+    void assign() { assignment_.run(); }
 
     void assignStrip(zun::graph::Share range)
     {
         for (uint32_t i = range.first; i < range.end; ++i) {
-            float least = squaredDistance(samples[i], centres[0]);
+            float least = squaredDistance(samples_[i], centres_[0]);
             int32_t label = 0;
             for (int32_t k = 1; k < segClusters; ++k) {
-                const float distance = squaredDistance(samples[i], centres[k]);
+                const float distance = squaredDistance(samples_[i], centres_[k]);
                 label = distance < least ? k : label;
                 least = std::min(least, distance);
             }
-            labels[i] = label;
+            labels_[i] = label;
         }
     }
 
@@ -138,16 +138,16 @@ private:
     bool updateCentres()
     {
         Sum sums[segClusters];
-        for (size_t i = 0; i < samples.size(); ++i)
-            sums[labels[i]].add(samples[i]);
+        for (size_t i = 0; i < samples_.size(); ++i)
+            sums[labels_[i]].add(samples_[i]);
         for (int32_t k = 0; k < segClusters; ++k)
             if (!sums[k].count)
                 refill(k, sums);
         bool moved = false;
         for (int32_t k = 0; k < segClusters; ++k) {
             const LabColour centre = sums[k].mean();
-            moved |= sums[k].count && squaredDistance(centre, centres[k]) > 1.4210855e-14f;
-            centres[k] = centre;
+            moved |= sums[k].count && squaredDistance(centre, centres_[k]) > 1.4210855e-14f;
+            centres_[k] = centre;
         }
         return moved;
     }
@@ -161,38 +161,38 @@ private:
         const LabColour mean = sums[largest].mean();
         size_t farthest = 0;
         float most = -1;
-        for (size_t i = 0; i < samples.size(); ++i) {
-            if (labels[i] != largest)
+        for (size_t i = 0; i < samples_.size(); ++i) {
+            if (labels_[i] != largest)
                 continue;
-            const float distance = squaredDistance(samples[i], mean);
+            const float distance = squaredDistance(samples_[i], mean);
             if (distance >= most) {
                 most = distance;
                 farthest = i;
             }
         }
-        labels[farthest] = k;
-        sums[largest].add(samples[farthest], -1);
-        sums[k].add(samples[farthest]);
+        labels_[farthest] = k;
+        sums[largest].add(samples_[farthest], -1);
+        sums[k].add(samples_[farthest]);
     }
 
     zun::graph::Share share(uint32_t strip) const
     {
-        return zun::graph::evenShare(uint32_t(samples.size()), strips, strip);
+        return zun::graph::evenShare(uint32_t(samples_.size()), strips_, strip);
     }
 
-    const std::vector<LabColour>& samples;
-    const uint32_t strips = uint32_t(std::clamp<size_t>(samples.size() / 4096, 1, slicNodeCount()));
-    std::vector<int32_t> labels;
-    // For each sample the squared distance to the nearest centre. "best" and "trial" include a candidate for
-    // the next centre: the best one so far and the current one.
-    std::vector<float> distances, best, trial;
-    LabColour centres[segClusters];
-    LabColour candidate;
-    Random random;
-    zun::graph::Strips seed{"Seed clusters ", strips,
-                            [this](uint32_t i, zun::graph::HardwareType) { seedStrip(share(i)); }};
-    zun::graph::Strips assignment{"Assign clusters ", strips,
-                                  [this](uint32_t i, zun::graph::HardwareType) { assignStrip(share(i)); }};
+    const std::vector<LabColour>& samples_;
+    const uint32_t strips_ = uint32_t(std::clamp<size_t>(samples_.size() / 4096, 1, slicNodeCount()));
+    std::vector<int32_t> labels_;
+    // For each sample the squared distance to the nearest centre. "best_" and "trial_" include a candidate
+    // for the next centre: the best one so far and the current one.
+    std::vector<float> distances_, best_, trial_;
+    LabColour centres_[segClusters];
+    LabColour candidate_;
+    Random random_;
+    zun::graph::Strips seed_{"Seed clusters ", strips_,
+                             [this](uint32_t i, zun::graph::HardwareType) { seedStrip(share(i)); }};
+    zun::graph::Strips assignment_{"Assign clusters ", strips_,
+                                   [this](uint32_t i, zun::graph::HardwareType) { assignStrip(share(i)); }};
 };
 
 } // namespace

@@ -57,12 +57,12 @@ void segFillRegion(ByteMap map, Point seed)
 // those with a seed of the background.
 void SegContext::labelFill(std::vector<State>& states) const
 {
-    std::vector<uint8_t> pixels(slic.size());
-    std::transform(labels.get(), labels.get() + slic.size(), pixels.begin(), [&](int32_t label) {
+    std::vector<uint8_t> pixels(slic_.size());
+    std::transform(labels_.get(), labels_.get() + slic_.size(), pixels.begin(), [&](int32_t label) {
         return states[label] == foregroundSeed || states[label] == foreground ? unreached : outside;
     });
-    const ByteMap map{pixels.data(), slic.width, slic.height, slic.width};
-    const auto at = [&](size_t k) { return Point{superpixels[k].lastX, superpixels[k].lastY}; };
+    const ByteMap map{pixels.data(), slic_.width, slic_.height, slic_.width};
+    const auto at = [&](size_t k) { return Point{superpixels_[k].lastX, superpixels_[k].lastY}; };
     for (size_t k = 0; k < states.size(); ++k)
         if (states[k] == foregroundSeed && map[at(k)] == unreached)
             segFillRegion(map, at(k));

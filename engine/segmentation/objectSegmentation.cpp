@@ -14,18 +14,18 @@ namespace {
 
 class Timer {
 public:
-    explicit Timer(const char* step) : step(step) { GetTime(&start); }
+    explicit Timer(const char* step) : step_(step) { GetTime(&start_); }
     ~Timer()
     {
         uint64_t end;
         GetTime(&end);
-        logInformation("TARU::ObjectSegmentation: fun_name=[%s] run_time=[%llu]", step,
-                       static_cast<unsigned long long>(end - start));
+        logInformation("TARU::ObjectSegmentation: fun_name=[%s] run_time=[%llu]", step_,
+                       static_cast<unsigned long long>(end - start_));
     }
 
 private:
-    const char* const step;
-    uint64_t start;
+    const char* const step_;
+    uint64_t start_;
 };
 
 // The number of pixels in a superpixel, for an image of this many pixels.
@@ -46,27 +46,27 @@ int32_t superpixelArea(int64_t pixels)
 // picture isn't prepared yet.
 class Picture {
 public:
-    explicit Picture(const _Image& image) : image(image) {}
+    explicit Picture(const _Image& image) : image_(image) {}
 
-    const _ImageDimension& size() const { return image.dimension; }
+    const _ImageDimension& size() const { return image_.dimension; }
 
     // Converts the pixels to Lab, unless an earlier call has done so.
     void read() noexcept
     {
-        std::lock_guard lock(mutex);
-        if (isRead)
+        std::lock_guard lock(mutex_);
+        if (isRead_)
             return;
-        isRead = true;
-        const auto [width, height] = std::pair(image.dimension.width, image.dimension.height);
+        isRead_ = true;
+        const auto [width, height] = std::pair(image_.dimension.width, image_.dimension.height);
         const int64_t pixels = int64_t(width) * height;
         if (pixels > INT32_MAX)
             return;
         try {
-            slicSetGrid(int32_t(width), int32_t(height), rowStride(image), superpixelArea(pixels), lab);
-            slicConvertToLab(image.data, lab.l.get(), lab.a.get(), lab.b.get(), lab);
-            status = TARU_SUCCESS;
+            slicSetGrid(int32_t(width), int32_t(height), rowStride(image_), superpixelArea(pixels), lab_);
+            slicConvertToLab(image_.data, lab_.l.get(), lab_.a.get(), lab_.b.get(), lab_);
+            status_ = TARU_SUCCESS;
         } catch (const std::exception&) { // no memory or no thread
-            lab = {};
+            lab_ = {};
         }
     }
 
@@ -74,29 +74,29 @@ public:
     // the worker's thread calls prepare() and cut().
     Status prepare(SlicGpu* gpu, bool noCpuFallback)
     {
-        if (isPrepared)
-            return status;
-        isPrepared = true;
+        if (isPrepared_)
+            return status_;
+        isPrepared_ = true;
         constexpr int32_t compactness = 16;
         const Timer timer("initThreadEntry");
         read();
-        if (status != TARU_SUCCESS)
-            return status;
-        lab.gpu = gpu;
-        lab.noCpuFallback = noCpuFallback;
-        status = TARU_ERROR_MALLOC;
-        context = std::make_unique<SegContext>(std::move(lab), compactness);
-        return status = TARU_SUCCESS;
+        if (status_ != TARU_SUCCESS)
+            return status_;
+        lab_.gpu = gpu;
+        lab_.noCpuFallback = noCpuFallback;
+        status_ = TARU_ERROR_MALLOC;
+        context_ = std::make_unique<SegContext>(std::move(lab_), compactness);
+        return status_ = TARU_SUCCESS;
     }
-    void cut(SegPlane stroke, SegPlane mask) const { context->run(stroke, mask); }
+    void cut(SegPlane stroke, SegPlane mask) const { context_->run(stroke, mask); }
 
 private:
-    const _Image image;
-    std::mutex mutex;
-    bool isRead = false, isPrepared = false;
-    Status status = TARU_ERROR_MALLOC;
-    SlicState lab;
-    std::unique_ptr<SegContext> context;
+    const _Image image_;
+    std::mutex mutex_;
+    bool isRead_ = false, isPrepared_ = false;
+    Status status_ = TARU_ERROR_MALLOC;
+    SlicState lab_;
+    std::unique_ptr<SegContext> context_;
 };
 
 struct Request {
@@ -110,8 +110,8 @@ struct Request {
 class ObjectSegmentationImplCpu final : public ObjectSegmentation {
 public:
     ObjectSegmentationImplCpu(Callback callback, void* userData, OperationMode mode)
-        : callback(callback), userData(userData), mode(mode),
-          gpu(mode == TARU_MODE_DSP_GPU || mode == TARU_MODE_GPU_ONLY ? slicGpuInit() : nullptr)
+        : callback_(callback), userData_(userData), mode_(mode),
+          gpu_(mode == TARU_MODE_DSP_GPU || mode == TARU_MODE_GPU_ONLY ? slicGpuInit() : nullptr)
     {
     }
 
@@ -127,19 +127,19 @@ private:
     Status carryOut(Request& request);
     void report(Status status, const Request& request);
 
-    const Callback callback;
-    void* const userData;
-    const OperationMode mode;
-    const std::unique_ptr<SlicGpu> gpu; // null when the mode doesn't use one or there is none
+    const Callback callback_;
+    void* const userData_;
+    const OperationMode mode_;
+    const std::unique_ptr<SlicGpu> gpu_; // null when the mode doesn't use one or there is none
 
-    std::mutex mutex;
-    std::shared_ptr<Picture> last; // the picture of the latest init; guarded by the mutex
+    std::mutex mutex_;
+    std::shared_ptr<Picture> last_; // the picture of the latest init; guarded by the mutex
 
-    std::atomic<bool> isBusy = false; // a Run_Async is queued or carried out
+    std::atomic<bool> isBusy_ = false; // a Run_Async is queued or carried out
 
     // The last member, so that it finishes its requests before the members that they use are destroyed.
-    RequestWorker<Request> worker{64, [this](Request& request) { return carryOut(request); },
-                                  [this](Status status, Request& request) { report(status, request); }};
+    RequestWorker<Request> worker_{64, [this](Request& request) { return carryOut(request); },
+                                   [this](Status status, Request& request) { report(status, request); }};
 };
 
 Status ObjectSegmentationImplCpu::init(const _Image* image)
@@ -155,14 +155,14 @@ Status ObjectSegmentationImplCpu::init(const _Image* image)
     if (!isWhole(*image))
         return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: no valid images loaded");
 
-    std::lock_guard lock(mutex);
+    std::lock_guard lock(mutex_);
     try {
         auto next = std::make_shared<Picture>(*image);
-        if (!worker.submit({.picture = next}))
+        if (!worker_.submit({.picture = next}))
             return refuse(TARU_ERROR_SEG, "TARU::ObjectSegmentation: fail to create thread");
-        if (last)
-            last->read(); // from now on the client may free its pixels
-        last = std::move(next);
+        if (last_)
+            last_->read(); // from now on the client may free its pixels
+        last_ = std::move(next);
     } catch (const std::bad_alloc&) {
         return refuse(TARU_ERROR_MALLOC, "TARU::ObjectSegmentation: fail to create thread");
     }
@@ -173,8 +173,8 @@ Status ObjectSegmentationImplCpu::check(const _Image* stroke, const _Image* mask
                                         std::shared_ptr<Picture>& picture)
 {
     {
-        std::lock_guard lock(mutex);
-        picture = last;
+        std::lock_guard lock(mutex_);
+        picture = last_;
     }
     if (!picture)
         return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectSegmentation: No input image loaded");
@@ -229,7 +229,7 @@ Status ObjectSegmentationImplCpu::Run_Sync(const _Image* stroke, _Image* mask)
     const Status status = check(stroke, mask, "stroke/mask images are", picture);
     if (status != TARU_SUCCESS || fillPlainMask(*stroke, *mask))
         return status;
-    const std::optional<Status> result = worker.submitAndWait(
+    const std::optional<Status> result = worker_.submitAndWait(
         {.picture = picture, .name = "Run_Sync", .stroke = planeOf(*stroke), .mask = planeOf(*mask)});
     return result ? *result
                   : refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: too many runs at a time.");
@@ -241,18 +241,18 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
     const Status status = check(stroke, mask, "stroke image is", picture);
     if (status != TARU_SUCCESS || fillPlainMask(*stroke, *mask))
         return status;
-    if (isBusy.exchange(true))
+    if (isBusy_.exchange(true))
         return refuse(TARU_ERROR_INTERNAL,
                       "TARU::ObjectSegmentation: a Run_Async() method is already running. Cannot have more "
                       "than one Run_Async() running simultaneously.");
-    if (worker.submit({.picture = picture,
-                       .name = "runThreadEntry",
-                       .stroke = planeOf(*stroke),
-                       .mask = planeOf(*mask),
-                       .isAsync = true,
-                       .userData = callUserData}))
+    if (worker_.submit({.picture = picture,
+                        .name = "runThreadEntry",
+                        .stroke = planeOf(*stroke),
+                        .mask = planeOf(*mask),
+                        .isAsync = true,
+                        .userData = callUserData}))
         return TARU_SUCCESS;
-    isBusy = false;
+    isBusy_ = false;
     return refuse(TARU_ERROR_INTERNAL, "TARU::ObjectSegmentation: fail to create thread.");
 }
 
@@ -262,7 +262,7 @@ Status ObjectSegmentationImplCpu::Run_Async(const _Image* stroke, _Image* mask, 
 Status ObjectSegmentationImplCpu::carryOut(Request& request)
 {
     const std::shared_ptr<Picture> picture = std::exchange(request.picture, nullptr);
-    const Status status = picture->prepare(gpu.get(), mode == TARU_MODE_GPU_ONLY);
+    const Status status = picture->prepare(gpu_.get(), mode_ == TARU_MODE_GPU_ONLY);
     if (status != TARU_SUCCESS || !request.name)
         return status;
     const Timer timer(request.name);
@@ -274,9 +274,9 @@ void ObjectSegmentationImplCpu::report(Status status, const Request& request)
 {
     if (!request.isAsync)
         return;
-    isBusy = false;
-    if (callback)
-        callback(int(status), userData, request.userData);
+    isBusy_ = false;
+    if (callback_)
+        callback_(int(status), userData_, request.userData);
 }
 
 } // namespace

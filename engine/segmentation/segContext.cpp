@@ -9,13 +9,13 @@
 
 namespace TARU {
 
-SegContext::SegContext(SlicState picture, int32_t compactness) : slic(std::move(picture))
+SegContext::SegContext(SlicState picture, int32_t compactness) : slic_(std::move(picture))
 {
-    superpixels.resize(size_t(slicRun(slic, compactness, labels)));
-    for (int32_t y = 0; y < slic.height; ++y)
-        slicAccumulateStats(slic, &labels[size_t(y) * slic.width], y, superpixels.data());
-    for (const SlicSums& superpixel : superpixels)
-        means.push_back(superpixel.mean());
+    superpixels_.resize(size_t(slicRun(slic_, compactness, labels_)));
+    for (int32_t y = 0; y < slic_.height; ++y)
+        slicAccumulateStats(slic_, &labels_[size_t(y) * slic_.width], y, superpixels_.data());
+    for (const SlicSums& superpixel : superpixels_)
+        means_.push_back(superpixel.mean());
     findPairs();
     weighPairs();
 }
@@ -25,9 +25,9 @@ void SegContext::findPairs()
     // Each superpixel has a list of neighbours; a pair is entered in one of its two lists. A list has room
     // for log(n) entries. Further pairs are dropped: only very long superpixels have more, and those of tiny
     // pictures.
-    const size_t room = size_t(std::lround(std::log(double(superpixels.size()))));
-    std::vector<int32_t> neighbours(superpixels.size() * room);
-    std::vector<uint8_t> counts(superpixels.size());
+    const size_t room = size_t(std::lround(std::log(double(superpixels_.size()))));
+    std::vector<int32_t> neighbours(superpixels_.size() * room);
+    std::vector<uint8_t> counts(superpixels_.size());
     const auto has = [&](int32_t i, int32_t j) {
         const auto first = neighbours.begin() + std::ptrdiff_t(i * room), end = first + counts[i];
         return std::find(first, end, j) != end;
@@ -35,13 +35,13 @@ void SegContext::findPairs()
     const auto add = [&](int32_t i, int32_t j) {
         if (counts[i] < room && !has(i, j) && !has(j, i)) {
             neighbours[i * room + counts[i]++] = j;
-            pairs.push_back({i, j, 0});
+            pairs_.push_back({i, j, 0});
         }
     };
-    for (int32_t y = 0; y < slic.height; ++y) {
-        const int32_t* const row = &labels[size_t(y) * slic.width];
-        const int32_t* const above = y ? row - slic.width : row;
-        for (int32_t x = 1; x < slic.width; ++x) {
+    for (int32_t y = 0; y < slic_.height; ++y) {
+        const int32_t* const row = &labels_[size_t(y) * slic_.width];
+        const int32_t* const above = y ? row - slic_.width : row;
+        for (int32_t x = 1; x < slic_.width; ++x) {
             const int32_t left = row[x - 1], own = row[x], up = above[x];
             if (left != own)
                 add(own, left);
@@ -56,14 +56,14 @@ void SegContext::weighPairs()
 {
     double sum = 0;
     const auto square = [](float v) { return v * v; };
-    for (Pair& pair : pairs) {
-        const SlicCentre &p = means[pair.first], &q = means[pair.second];
+    for (Pair& pair : pairs_) {
+        const SlicCentre &p = means_[pair.first], &q = means_[pair.second];
         pair.weight = square(p.l - q.l) + square(p.a - q.a) + square(p.b - q.b);
         sum += pair.weight;
     }
-    const double beta = sum > 1.1920929e-7 ? double(pairs.size()) / (2 * sum) : 0;
-    for (Pair& pair : pairs) {
-        const SlicCentre &p = means[pair.first], &q = means[pair.second];
+    const double beta = sum > 1.1920929e-7 ? double(pairs_.size()) / (2 * sum) : 0;
+    for (Pair& pair : pairs_) {
+        const SlicCentre &p = means_[pair.first], &q = means_[pair.second];
         // A superpixel and another that it surrounds can have the same centre.
         const double distance = std::max(std::hypot(p.x - q.x, p.y - q.y), 1e-3f);
         pair.weight = float(50 / distance * std::exp(-beta * pair.weight));
@@ -80,15 +80,15 @@ void SegContext::run(SegPlane stroke, SegPlane mask) const
 
 std::vector<SegContext::State> SegContext::findSeeds(SegPlane stroke) const
 {
-    std::vector<int32_t> votes(superpixels.size());
-    for (int32_t y = 0; y < slic.height; ++y) {
+    std::vector<int32_t> votes(superpixels_.size());
+    for (int32_t y = 0; y < slic_.height; ++y) {
         const uint8_t* const row = stroke.row(y);
-        const int32_t* const label = &labels[size_t(y) * slic.width];
-        for (int32_t x = 0; x < slic.width; ++x)
+        const int32_t* const label = &labels_[size_t(y) * slic_.width];
+        for (int32_t x = 0; x < slic_.width; ++x)
             if (row[x] == segForeground || row[x] == segBackground)
                 votes[label[x]] += row[x] == segForeground ? 1 : -1;
     }
-    std::vector<State> states(superpixels.size());
+    std::vector<State> states(superpixels_.size());
     std::transform(votes.begin(), votes.end(), states.begin(), [](int32_t vote) {
         return vote > 0 ? foregroundSeed : vote < 0 ? backgroundSeed : undecided;
     });
@@ -100,10 +100,10 @@ void SegContext::graphCut(std::vector<State>& states) const
     SegColourModel models[2]; // background, foreground
     {
         std::vector<LabColour> samples[2];
-        for (size_t i = 0; i < slic.size(); ++i) {
-            const State state = states[labels[i]];
+        for (size_t i = 0; i < slic_.size(); ++i) {
+            const State state = states[labels_[i]];
             if (state != undecided)
-                samples[state == foregroundSeed].push_back({slic.l[i], slic.a[i], slic.b[i]});
+                samples[state == foregroundSeed].push_back({slic_.l[i], slic_.a[i], slic_.b[i]});
         }
         // When no thread can be created, get() runs this on the calling thread.
         std::future<void> other = std::async([&] { models[1].learn(samples[1]); });
@@ -117,9 +117,9 @@ void SegContext::graphCut(std::vector<State>& states) const
     const auto cost = [](float likelihood) {
         return -float(std::log(double(std::max(likelihood, 1.1920929e-7f))));
     };
-    SegCutGraph graph(superpixels.size());
-    for (size_t i = 0; i < superpixels.size(); ++i) {
-        const LabColour colour{means[i].l, means[i].a, means[i].b};
+    SegCutGraph graph(superpixels_.size());
+    for (size_t i = 0; i < superpixels_.size(); ++i) {
+        const LabColour colour{means_[i].l, means_[i].a, means_[i].b};
         if (states[i] == undecided)
             cutGraphAddTermWeights(graph, int32_t(i), cost(models[0].likelihood(colour)),
                                    cost(models[1].likelihood(colour)));
@@ -127,21 +127,21 @@ void SegContext::graphCut(std::vector<State>& states) const
             cutGraphAddTermWeights(graph, int32_t(i), states[i] == foregroundSeed ? certain : 0,
                                    states[i] == backgroundSeed ? certain : 0);
     }
-    for (const Pair& pair : pairs)
+    for (const Pair& pair : pairs_)
         cutGraphAddEdge(graph, pair.first, pair.second, pair.weight);
     cutGraphMaxFlow(graph);
-    for (size_t i = 0; i < superpixels.size(); ++i)
+    for (size_t i = 0; i < superpixels_.size(); ++i)
         if (states[i] == undecided)
             states[i] = cutGraphInSourceSegment(graph, int32_t(i)) ? foreground : background;
 }
 
 void SegContext::mergeMask(const std::vector<State>& states, SegPlane stroke, SegPlane mask) const
 {
-    for (int32_t y = 0; y < slic.height; ++y) {
+    for (int32_t y = 0; y < slic_.height; ++y) {
         const uint8_t* const from = stroke.row(y);
         uint8_t* const row = mask.row(y);
-        const int32_t* const label = &labels[size_t(y) * slic.width];
-        for (int32_t x = 0; x < slic.width; ++x) {
+        const int32_t* const label = &labels_[size_t(y) * slic_.width];
+        for (int32_t x = 0; x < slic_.width; ++x) {
             const State state = states[label[x]];
             const bool isObject = state == foregroundSeed || state == foreground;
             const bool isStroke = from[x] == segForeground || from[x] == segBackground;

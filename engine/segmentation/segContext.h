@@ -44,11 +44,11 @@ private:
     void labelFill(std::vector<State>& states) const;
     void mergeMask(const std::vector<State>& states, SegPlane stroke, SegPlane mask) const;
 
-    SlicState slic;
-    std::unique_ptr<int32_t[]> labels; // the superpixel of each pixel
-    std::vector<SlicSums> superpixels;
-    std::vector<SlicCentre> means;
-    std::vector<Pair> pairs;
+    SlicState slic_;
+    std::unique_ptr<int32_t[]> labels_; // the superpixel of each pixel
+    std::vector<SlicSums> superpixels_;
+    std::vector<SlicCentre> means_;
+    std::vector<Pair> pairs_;
 };
 
 } // namespace TARU

@@ -109,9 +109,9 @@ std::unique_ptr<SlicGpu> slicGpuInit()
 
 SlicGpuDistances::SlicGpuDistances(SlicGpu& gpu, int32_t width, int32_t height, int32_t step, size_t clusters,
                                    const std::array<const int16_t*, 3>& from)
-    : gpu(gpu), width(width), stride(2 * step + 1), count(clusters)
+    : gpu_(gpu), width_(width), stride_(2 * step + 1), count_(clusters)
 {
-    if (!use)
+    if (!use_)
         throw std::bad_alloc();
     const auto create = [&](size_t size) {
         ClBuffer buffer = gpu.createBuffer(size);
@@ -120,54 +120,54 @@ SlicGpuDistances::SlicGpuDistances(SlicGpu& gpu, int32_t width, int32_t height, 
         return buffer;
     };
     const size_t planeSize = size_t(width) * height * sizeof(int16_t);
-    clusterBuffer = create(count * sizeof(SlicCluster));
-    blockBuffer = create(count * stride * stride * sizeof(uint16_t));
+    clusterBuffer_ = create(count_ * sizeof(SlicCluster));
+    blockBuffer_ = create(count_ * stride_ * stride_ * sizeof(uint16_t));
     for (int i = 0; i < 3; ++i) {
-        planes[i] = create(planeSize);
-        if (!write(planes[i], from[i], planeSize))
+        planes_[i] = create(planeSize);
+        if (!write(planes_[i], from[i], planeSize))
             throw std::bad_alloc();
     }
 }
 
 SlicGpuDistances::~SlicGpuDistances()
 {
-    if (blocks)
-        gpu.unmap(blockBuffer, blocks);
-    openCl()->clFinish(gpu.queue.get());
+    if (blocks_)
+        gpu_.unmap(blockBuffer_, blocks_);
+    openCl()->clFinish(gpu_.queue.get());
 }
 
 bool SlicGpuDistances::write(const ClBuffer& buffer, const void* from, size_t size)
 {
-    void* const mapped = gpu.map(buffer, CL_MAP_WRITE, size);
+    void* const mapped = gpu_.map(buffer, CL_MAP_WRITE, size);
     if (!mapped)
         return false;
     std::memcpy(mapped, from, size);
-    return gpu.unmap(buffer, mapped);
+    return gpu_.unmap(buffer, mapped);
 }
 
 bool SlicGpuDistances::start(const SlicCluster* clusters, const SlicWeight& weight)
 {
-    if (blocks && !gpu.unmap(blockBuffer, std::exchange(blocks, nullptr)))
+    if (blocks_ && !gpu_.unmap(blockBuffer_, std::exchange(blocks_, nullptr)))
         return refuse("cannot unmap memory objects.");
-    if (!write(clusterBuffer, clusters, count * sizeof(SlicCluster)))
+    if (!write(clusterBuffer_, clusters, count_ * sizeof(SlicCluster)))
         return refuse("cannot map memory objects.");
 
-    if (!gpu.setArguments(width, stride, weight.mantissa, weight.colourShift, weight.positionShift,
-                          planes[0].get(), planes[1].get(), planes[2].get(), clusterBuffer.get(),
-                          blockBuffer.get()))
+    if (!gpu_.setArguments(width_, stride_, weight.mantissa, weight.colourShift, weight.positionShift,
+                           planes_[0].get(), planes_[1].get(), planes_[2].get(), clusterBuffer_.get(),
+                           blockBuffer_.get()))
         return refuse("failed to set arguments.");
 
-    const cl_int error = gpu.start({size_t(stride), count}, nullptr, done);
-    return (!error && !openCl()->clFlush(gpu.queue.get())) || refuse("failed to run the kernel.");
+    const cl_int error = gpu_.start({size_t(stride_), count_}, nullptr, done_);
+    return (!error && !openCl()->clFlush(gpu_.queue.get())) || refuse("failed to run the kernel.");
 }
 
 bool SlicGpuDistances::finish()
 {
-    if (ClWorker::wait(done))
+    if (ClWorker::wait(done_))
         return refuse("failed to run the kernel.");
-    blocks = static_cast<const uint16_t*>(
-        gpu.map(blockBuffer, CL_MAP_READ, count * stride * stride * sizeof(uint16_t)));
-    return blocks || refuse("failed to map memory objects.");
+    blocks_ = static_cast<const uint16_t*>(
+        gpu_.map(blockBuffer_, CL_MAP_READ, count_ * stride_ * stride_ * sizeof(uint16_t)));
+    return blocks_ || refuse("failed to map memory objects.");
 }
 
 } // namespace TARU

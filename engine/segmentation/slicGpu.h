@@ -51,19 +51,19 @@ public:
     // (see SlicCluster).
     const uint16_t* row(size_t cluster, int32_t y) const
     {
-        return blocks + (cluster * size_t(stride) + size_t(y)) * size_t(stride);
+        return blocks_ + (cluster * size_t(stride_) + size_t(y)) * size_t(stride_);
     }
 
 private:
     bool write(const ClBuffer& buffer, const void* from, size_t size);
 
-    const ClUse use;
-    SlicGpu& gpu;
-    const int32_t width, stride;
-    const size_t count;
-    ClBuffer planes[3], clusterBuffer, blockBuffer;
-    ClEvent done;
-    const uint16_t* blocks = nullptr;
+    const ClUse use_;
+    SlicGpu& gpu_;
+    const int32_t width_, stride_;
+    const size_t count_;
+    ClBuffer planes_[3], clusterBuffer_, blockBuffer_;
+    ClEvent done_;
+    const uint16_t* blocks_ = nullptr;
 };
 
 } // namespace TARU

@@ -72,11 +72,11 @@ void compete(const uint16_t* distances, uint32_t number, int32_t count, uint32_t
 class Iteration {
 public:
     Iteration(SlicState& state, int32_t compactness, int32_t* labels)
-        : state(state), labels(labels), weight(weightOf(state.step, compactness)), bands(slicNodeCount())
+        : state_(state), labels_(labels), weight_(weightOf(state.step, compactness)), bands_(slicNodeCount())
     {
-        for (std::unique_ptr<int16_t[]>* const plane : {&q7.l, &q7.a, &q7.b})
+        for (std::unique_ptr<int16_t[]>* const plane : {&q7_.l, &q7_.a, &q7_.b})
             *plane = std::make_unique_for_overwrite<int16_t[]>(state.size());
-        for (Band& band : bands) {
+        for (Band& band : bands_) {
             band.sums.resize(state.centres.size());
             band.nearest.resize(size_t(blockRows()) * state.width);
             band.dx.resize(size_t(2 * state.step + 1));
@@ -89,18 +89,18 @@ public:
     void share(SlicGpu& gpu)
     {
         const float processors = float(slicNodeCount());
-        deviceShare = size_t(float(state.centres.size()) * 0.6f / (processors + 0.6f)) & ~size_t(1);
-        device = std::make_unique<SlicGpuDistances>(
-            gpu, state.width, state.height, state.step, deviceShare,
-            std::to_array<const int16_t*>({q7.l.get(), q7.a.get(), q7.b.get()}));
+        deviceShare_ = size_t(float(state_.centres.size()) * 0.6f / (processors + 0.6f)) & ~size_t(1);
+        device_ = std::make_unique<SlicGpuDistances>(
+            gpu, state_.width, state_.height, state_.step, deviceShare_,
+            std::to_array<const int16_t*>({q7_.l.get(), q7_.a.get(), q7_.b.get()}));
     }
 
     void run()
     {
         for (int i = 0; i < iterations; ++i) {
-            clusters.clear();
-            for (const SlicCentre& centre : state.centres)
-                clusters.push_back(clusterOf(centre, state));
+            clusters_.clear();
+            for (const SlicCentre& centre : state_.centres)
+                clusters_.push_back(clusterOf(centre, state_));
             label();
             updateCentres();
         }
@@ -116,47 +116,48 @@ private:
         std::vector<uint16_t> dx;
     };
 
-    int32_t blockRows() const { return 2 * state.step; } // labelled together, while they are in the cache
+    int32_t blockRows() const { return 2 * state_.step; } // labelled together, while they are in the cache
 
     // Labels all pixels. While the device computes its distances, the processor labels the rows that the
     // device's clusters don't reach; the others follow.
     void label()
     {
         int32_t first = 0;
-        onDevice = 0;
-        if (device && device->start(clusters.data(), weight)) {
-            for (size_t k = 0; k < deviceShare; ++k)
-                first = std::max(first, clusters[k].y1);
-            runBands(first, state.height, &Iteration::labelBand);
-            if (device->finish())
-                onDevice = deviceShare;
+        onDevice_ = 0;
+        if (device_ && device_->start(clusters_.data(), weight_)) {
+            for (size_t k = 0; k < deviceShare_; ++k)
+                first = std::max(first, clusters_[k].y1);
+            runBands(first, state_.height, &Iteration::labelBand);
+            if (device_->finish())
+                onDevice_ = deviceShare_;
             else
-                device.reset(); // from now on the processor computes all distances
+                device_.reset(); // from now on the processor computes all distances
         } else {
-            device.reset();
-            first = state.height;
+            device_.reset();
+            first = state_.height;
         }
         runBands(0, first, &Iteration::labelBand);
     }
 
     void runBands(int32_t first, int32_t end, void (Iteration::*work)(Band&))
     {
-        for (uint32_t i = 0; i < bands.size(); ++i) {
-            const auto share = zun::graph::evenShare(uint32_t(end - first), uint32_t(bands.size()), i);
-            bands[i].rows = {uint32_t(first) + share.first, uint32_t(first) + share.end};
+        for (uint32_t i = 0; i < bands_.size(); ++i) {
+            const auto share = zun::graph::evenShare(uint32_t(end - first), uint32_t(bands_.size()), i);
+            bands_[i].rows = {uint32_t(first) + share.first, uint32_t(first) + share.end};
         }
-        bandWork = work;
-        strips.run();
+        bandWork_ = work;
+        strips_.run();
     }
 
     void prepareBand(Band& band)
     {
-        const size_t first = size_t(band.rows.first) * state.width, end = size_t(band.rows.end) * state.width;
-        std::fill(labels + first, labels + end, -1);
+        const size_t first = size_t(band.rows.first) * state_.width,
+                     end = size_t(band.rows.end) * state_.width;
+        std::fill(labels_ + first, labels_ + end, -1);
         for (size_t i = first; i < end; ++i) {
-            q7.l[i] = toQ7(state.l[i], middleL);
-            q7.a[i] = toQ7(state.a[i], middleA);
-            q7.b[i] = toQ7(state.b[i], middleB);
+            q7_.l[i] = toQ7(state_.l[i], middleL);
+            q7_.a[i] = toQ7(state_.a[i], middleA);
+            q7_.b[i] = toQ7(state_.b[i], middleB);
         }
     }
 
@@ -170,59 +171,60 @@ private:
     void labelBlock(Band& band, int32_t first, int32_t end)
     {
         std::fill(band.nearest.begin(), band.nearest.end(), farthest);
-        for (size_t k = 0; k < clusters.size(); ++k) {
-            const SlicCluster& cluster = clusters[k];
+        for (size_t k = 0; k < clusters_.size(); ++k) {
+            const SlicCluster& cluster = clusters_[k];
             const int32_t y0 = std::max(cluster.y0, first), y1 = std::min(cluster.y1, end);
             if (y0 >= y1)
                 continue;
             const int32_t count = cluster.x1 - cluster.x0;
             uint32_t* const nearest = &band.nearest[size_t(cluster.x0)];
-            if (k < onDevice) {
+            if (k < onDevice_) {
                 for (int32_t y = y0; y < y1; ++y)
-                    compete(device->row(k, y - cluster.y0), uint32_t(k), count,
-                            nearest + size_t(y - first) * state.width);
+                    compete(device_->row(k, y - cluster.y0), uint32_t(k), count,
+                            nearest + size_t(y - first) * state_.width);
                 continue;
             }
             for (int32_t i = 0; i < count; ++i)
                 band.dx[i] = uint16_t(std::abs(cluster.x - 64 * (cluster.x0 + i)));
             for (int32_t y = y0; y < y1; ++y) {
-                const size_t at = size_t(y) * state.width + cluster.x0;
-                compete(cluster, uint32_t(k), weight, &q7.l[at], &q7.a[at], &q7.b[at], band.dx.data(),
+                const size_t at = size_t(y) * state_.width + cluster.x0;
+                compete(cluster, uint32_t(k), weight_, &q7_.l[at], &q7_.a[at], &q7_.b[at], band.dx.data(),
                         uint16_t(std::abs(cluster.y - 64 * y)), count,
-                        nearest + size_t(y - first) * state.width);
+                        nearest + size_t(y - first) * state_.width);
             }
         }
         for (int32_t y = first; y < end; ++y) {
-            const uint32_t* const nearest = &band.nearest[size_t(y - first) * state.width];
-            int32_t* const row = labels + size_t(y) * state.width;
-            for (int32_t x = 0; x < state.width; ++x)
+            const uint32_t* const nearest = &band.nearest[size_t(y - first) * state_.width];
+            int32_t* const row = labels_ + size_t(y) * state_.width;
+            for (int32_t x = 0; x < state_.width; ++x)
                 row[x] = nearest[x] >> 16 == 0xFFFF ? row[x] : int32_t(nearest[x] & 0xFFFF);
-            slicAccumulateStats(state, row, y, band.sums.data());
+            slicAccumulateStats(state_, row, y, band.sums.data());
         }
     }
 
     void updateCentres()
     {
-        for (size_t k = 0; k < clusters.size(); ++k) {
+        for (size_t k = 0; k < clusters_.size(); ++k) {
             SlicSums total{};
-            for (Band& band : bands)
+            for (Band& band : bands_)
                 total.add(std::exchange(band.sums[k], {}));
-            state.centres[k] = total.mean();
+            state_.centres[k] = total.mean();
         }
     }
 
-    SlicState& state;
-    int32_t* const labels;
-    const SlicWeight weight;
-    Q7Planes q7;
-    std::vector<Band> bands;
-    std::vector<SlicCluster> clusters;
-    std::unique_ptr<SlicGpuDistances> device;
-    size_t deviceShare = 0; // the clusters below this number are the device's
-    size_t onDevice = 0;    // deviceShare while the device's distances can be read, else 0
-    void (Iteration::*bandWork)(Band&) = nullptr;
-    zun::graph::Strips strips{"SLIC label node ", uint32_t(bands.size()),
-                              [this](uint32_t i, zun::graph::HardwareType) { (this->*bandWork)(bands[i]); }};
+    SlicState& state_;
+    int32_t* const labels_;
+    const SlicWeight weight_;
+    Q7Planes q7_;
+    std::vector<Band> bands_;
+    std::vector<SlicCluster> clusters_;
+    std::unique_ptr<SlicGpuDistances> device_;
+    size_t deviceShare_ = 0; // the clusters below this number are the device's
+    size_t onDevice_ = 0;    // deviceShare_ while the device's distances can be read, else 0
+    void (Iteration::*bandWork_)(Band&) = nullptr;
+    zun::graph::Strips strips_{
+        "SLIC label node ", uint32_t(bands_.size()),
+        [this](uint32_t i, zun::graph::HardwareType) { (this->*bandWork_)(bands_[i]); }};
 };
 
 } // namespace

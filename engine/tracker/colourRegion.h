@@ -15,18 +15,18 @@ class myrRegionMap {
 public:
     void reset(zunSize2D newSize);
 
-    uint32_t& at(int32_t x, int32_t y) { return labels[std::size_t(y) * size.width + uint32_t(x)]; }
+    uint32_t& at(int32_t x, int32_t y) { return labels_[std::size_t(y) * size_.width + uint32_t(x)]; }
     // Flood fill: opens a region at the point and adds unlabelled neighbours (left, below, right, above) as
     // long as joins(from, to) is true for a pixel and its neighbour. Returns the region's number of pixels.
     template <class Joins>
     uint32_t flood(myrPoint start, Joins&& joins);
-    uint32_t regions() const { return count; }
+    uint32_t regions() const { return count_; }
 
 private:
-    zunSize2D size;
-    uint32_t count = 0;
-    std::vector<uint32_t> labels;
-    std::vector<myrPoint> queue;
+    zunSize2D size_;
+    uint32_t count_ = 0;
+    std::vector<uint32_t> labels_;
+    std::vector<myrPoint> queue_;
 };
 
 // The pixel whose colour the next pixel of a growing region must resemble.
@@ -53,16 +53,17 @@ public:
 
     // How probable it is for each pixel of the last image that the object covers it, from 0 to 255. Rows are
     // packed.
-    const std::vector<uint8_t>& mask() const { return objectMask; }
+    const std::vector<uint8_t>& mask() const { return objectMask_; }
 
 private:
     uint32_t findObject(const myrImage& window);
     void reinforce(zunSize2D window, uint32_t objectLabel);
     uint8_t* centred(zunSize2D window);
 
-    const zunSize2D size;
-    std::vector<uint8_t> probability; // like objectMask, but with the object moved to the centre of the image
-    std::vector<uint8_t> objectMask;
-    myrRegionMap background, object, border, areas;
-    bool isFirst = true;
+    const zunSize2D size_;
+    std::vector<uint8_t>
+        probability_; // like objectMask_, but with the object moved to the centre of the image
+    std::vector<uint8_t> objectMask_;
+    myrRegionMap background_, object_, border_, areas_;
+    bool isFirst_ = true;
 };

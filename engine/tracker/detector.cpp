@@ -10,15 +10,15 @@ const std::vector<myrScanner::Region>& myrScanner::select(const ImagePyramidGaus
                                                           myrRect searched, zunSize2D window,
                                                           zunSize2D minSize, zunSize2D maxSize)
 {
-    regions.clear();
+    regions_.clear();
     const myrImage& frame = scales[0].image;
     if (searched.empty() || searched.x + 1 >= frame.width || searched.y + 1 >= frame.height)
-        return regions;
+        return regions_;
     searched.w = std::min(searched.w, frame.width - searched.x);
     searched.h = std::min(searched.h, frame.height - searched.y);
 
-    phaseY = (phaseY + 1) % cycle;
-    phaseX = (phaseX + (phaseY ? 1 : 2)) % cycle;
+    phaseY_ = (phaseY_ + 1) % cycle;
+    phaseX_ = (phaseX_ + (phaseY_ ? 1 : 2)) % cycle;
 
     const auto factors = [&](zunSize2D size) {
         return std::pair(float(size.width) / float(window.width), float(size.height) / float(window.height));
@@ -35,10 +35,10 @@ const std::vector<myrScanner::Region>& myrScanner::select(const ImagePyramidGaus
         const uint32_t y = toInteger<uint32_t>(float(searched.y) / sy);
         const uint32_t right = toInteger<uint32_t>(float(myrRectRight(searched)) / sx);
         const uint32_t bottom = toInteger<uint32_t>(float(myrRectBottom(searched)) / sy);
-        regions.push_back(
+        regions_.push_back(
             {i, {x, y, std::min(right + 1, image.width) - x, std::min(bottom + 1, image.height) - y}});
     }
-    return regions;
+    return regions_;
 }
 
 DetectionScaleResult myrDetection(const ImagePyramidGaussian& scales, uint32_t scale, const myrRect& window,
@@ -51,7 +51,7 @@ DetectionScaleResult myrDetection(const ImagePyramidGaussian& scales, uint32_t s
 }
 
 myrObjectDetector::myrObjectDetector(uint32_t planes, zunSize2D window, const myrLinearModel& model)
-    : planes(planes), window(window)
+    : planes_(planes), window_(window)
 {
     updateModel(model);
 }
@@ -59,34 +59,34 @@ myrObjectDetector::myrObjectDetector(uint32_t planes, zunSize2D window, const my
 void myrObjectDetector::updateModel(const myrLinearModel& newModel)
 {
     constexpr uint32_t usedFeatures = 128;
-    model = newModel;
-    features.fill(myrPixelPairFeatures(planes, myrLinearModelSelect(model, usedFeatures)));
+    model_ = newModel;
+    features_.fill(myrPixelPairFeatures(planes_, myrLinearModelSelect(model_, usedFeatures)));
 }
 
 void myrObjectDetector::prepare(const ImagePyramidGaussian& scales, zunSize2D frame, zunSize2D object)
 {
-    for (auto& found : candidates)
+    for (auto& found : candidates_)
         found.clear();
-    scanner.select(scales, {0, 0, frame.width, frame.height}, window, myrSizeScale(object, 0.5f),
-                   myrSizeScale(object, 2));
+    scanner_.select(scales, {0, 0, frame.width, frame.height}, window_, myrSizeScale(object, 0.5f),
+                    myrSizeScale(object, 2));
 }
 
 void myrObjectDetector::scanScale(const ImagePyramidGaussian& scales, uint32_t scale)
 {
-    const auto& regions = scanner.selected();
+    const auto& regions = scanner_.selected();
     const auto region = std::find_if(regions.begin(), regions.end(),
                                      [&](const myrScanner::Region& region) { return region.scale == scale; });
     if (region == regions.end())
         return;
     const myrImage& image = scales[scale].image;
-    features[scale].setSize(window, image.stride);
-    scanner.scan(*region, window, [&](uint32_t x, uint32_t y) {
+    features_[scale].setSize(window_, image.stride);
+    scanner_.scan(*region, window_, [&](uint32_t x, uint32_t y) {
         int8_t values[myrMaxFeatures];
-        features[scale].extract(image, x, y, values);
-        const auto [result, score] = myrLinearModelScore(model, values);
+        features_[scale].extract(image, x, y, values);
+        const auto [result, score] = myrLinearModelScore(model_, values);
         if (result == myrClass::object)
-            candidates[scale].push_back({x, y, score});
-        return candidates[scale].size() < myrMaxDetections;
+            candidates_[scale].push_back({x, y, score});
+        return candidates_[scale].size() < myrMaxDetections;
     });
 }
 
@@ -95,9 +95,9 @@ void myrObjectDetector::collect(const ImagePyramidGaussian& scales,
 {
     detections.clear();
     for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i)
-        for (const auto& [x, y, score] : candidates[i]) {
+        for (const auto& [x, y, score] : candidates_[i]) {
             if (detections.size() == myrMaxDetections)
                 return;
-            detections.push_back(myrDetection(scales, i, {x, y, window.width, window.height}, score));
+            detections.push_back(myrDetection(scales, i, {x, y, window_.width, window_.height}, score));
         }
 }

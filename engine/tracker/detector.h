@@ -28,10 +28,10 @@ public:
     };
 
     // Starts the next scan. Returns the regions to search: one for each scale in which the window is as large
-    // as an object between minSize and maxSize.
+    // as an object between minSize_ and maxSize_.
     const std::vector<Region>& select(const ImagePyramidGaussian& scales, myrRect searched, zunSize2D window,
                                       zunSize2D minSize, zunSize2D maxSize);
-    const std::vector<Region>& selected() const { return regions; }
+    const std::vector<Region>& selected() const { return regions_; }
 
     // Calls visit(x, y) for each window position of this scan until it returns false.
     template <class Visit>
@@ -40,9 +40,9 @@ public:
 private:
     static constexpr uint32_t cycle = 4;
 
-    std::vector<Region> regions;
-    uint32_t phaseX = 0;
-    uint32_t phaseY = 0;
+    std::vector<Region> regions_;
+    uint32_t phaseX_ = 0;
+    uint32_t phaseY_ = 0;
 };
 
 template <class Visit>
@@ -51,8 +51,8 @@ void myrScanner::scan(const Region& region, zunSize2D window, Visit&& visit) con
     constexpr uint32_t step = 2;
     const uint32_t turns = region.scale < ImagePyramidGaussian::perOctave ? cycle : cycle / 2;
     const auto& [x0, y0, width, height] = region.box;
-    uint32_t shift = phaseX % turns;
-    for (uint32_t y = y0 + phaseY % turns * step; y + window.height <= y0 + height; y += step * turns) {
+    uint32_t shift = phaseX_ % turns;
+    for (uint32_t y = y0 + phaseY_ % turns * step; y + window.height <= y0 + height; y += step * turns) {
         for (uint32_t x = x0 + shift * step; x + window.width <= x0 + width; x += step * turns)
             if (!visit(x, y))
                 return;
@@ -82,10 +82,10 @@ private:
         float score;
     };
 
-    const uint32_t planes;
-    const zunSize2D window;
-    myrLinearModel model;
-    myrScanner scanner;
-    std::array<myrPixelPairFeatures, ImagePyramidGaussian::count> features;
-    std::array<std::vector<Candidate>, ImagePyramidGaussian::count> candidates;
+    const uint32_t planes_;
+    const zunSize2D window_;
+    myrLinearModel model_;
+    myrScanner scanner_;
+    std::array<myrPixelPairFeatures, ImagePyramidGaussian::count> features_;
+    std::array<std::vector<Candidate>, ImagePyramidGaussian::count> candidates_;
 };

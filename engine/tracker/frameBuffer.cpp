@@ -55,69 +55,69 @@ uint32_t myrImageComputeLayout(myrImageLayout& layout, const myrImage& image,
 }
 
 myrFrameBuffer::myrFrameBuffer(const myrImageLayout& layout, uint32_t size, TARU::_MemOption memory)
-    : block(TARU::allocateBlock<uint8_t>(size, memory)), frame{.width = layout.width,
-                                                               .height = layout.height,
-                                                               .stride = layout.stride,
-                                                               .planes = layout.planes},
-      scales(myrScaleSpaceInit(frame.size(), layout.planes))
+    : block_(TARU::allocateBlock<uint8_t>(size, memory)), frame_{.width = layout.width,
+                                                                 .height = layout.height,
+                                                                 .stride = layout.stride,
+                                                                 .planes = layout.planes},
+      scales_(myrScaleSpaceInit(frame_.size(), layout.planes))
 {
-    if (!block)
+    if (!block_)
         throw std::bad_alloc();
-    uint8_t* const data = block.get();
+    uint8_t* const data = block_.get();
     memset(data, 0, size);
     for (uint32_t k = 0; k < layout.planes; ++k) {
-        frame.plane[k] = data + layout.plane[k];
+        frame_.plane[k] = data + layout.plane[k];
         for (uint32_t i = 0; i < ImagePyramidGaussian::count; ++i)
-            scales.scales[i].image.plane[k] = data + layout.scale[i].plane[k];
+            scales_.scales[i].image.plane[k] = data + layout.scale[i].plane[k];
     }
     for (uint32_t k = 0; k < myrPyramidLevels; ++k)
-        levels[k] = {data + layout.level[k], frame.width >> k, frame.height >> k, frame.stride >> k};
+        levels_[k] = {data + layout.level[k], frame_.width >> k, frame_.height >> k, frame_.stride >> k};
 }
 
 const nmbPyramidLevel_v2* myrFrameBuffer::pyramid()
 {
-    std::lock_guard lock(mutex);
-    if (!pyramidBuilt)
-        nmbPyramidCreateu8_v2(frame.plane[0], frame.width, frame.height, frame.stride, myrPyramidLevels,
-                              levels);
-    pyramidBuilt = true;
-    return levels;
+    std::lock_guard lock(mutex_);
+    if (!pyramidBuilt_)
+        nmbPyramidCreateu8_v2(frame_.plane[0], frame_.width, frame_.height, frame_.stride, myrPyramidLevels,
+                              levels_);
+    pyramidBuilt_ = true;
+    return levels_;
 }
 
 const ImagePyramidGaussian& myrFrameBuffer::scaleSpace()
 {
-    std::lock_guard lock(mutex);
-    if (!scalesBuilt)
-        myrScaleSpaceBuild(scales, frame);
-    scalesBuilt = true;
-    return scales;
+    std::lock_guard lock(mutex_);
+    if (!scalesBuilt_)
+        myrScaleSpaceBuild(scales_, frame_);
+    scalesBuilt_ = true;
+    return scales_;
 }
 
 myrFrameBufferSet::myrFrameBufferSet(const myrFrameFormat& format, TARU::_MemOption memory)
     : format(format), workingSize(format.workingSize()),
-      scaleSizes(myrScaleSpaceInit(workingSize, format.colour ? 3 : 1)), scratch(myrReduceScratch(format))
+      scaleSizes(myrScaleSpaceInit(workingSize, format.colour ? 3 : 1)), scratch_(myrReduceScratch(format))
 {
     const uint32_t size = myrImageComputeLayout(layout, format.workingImage(), scaleSizes);
-    for (auto& frame : frames)
+    for (auto& frame : frames_)
         frame = std::make_unique<myrFrameBuffer>(layout, size, memory);
 }
 
 myrTrackingHold myrFrameBufferSet::newFrame(const uint8_t* luma, const uint8_t* chroma)
 {
-    const auto free = std::find_if(std::begin(frames), std::end(frames), [](const auto& frame) {
+    const auto free = std::find_if(std::begin(frames_), std::end(frames_), [](const auto& frame) {
         return !frame->trackingHolds && !frame->learningHolds;
     });
-    if (free == std::end(frames))
+    if (free == std::end(frames_))
         return {};
     myrTrackingHold frame(free->get());
-    myrReduce(format, luma, chroma, frame->image(), myrReduction::smooth, scratch);
+    myrReduce(format, luma, chroma, frame->image(), myrReduction::smooth, scratch_);
     frame->invalidate();
     return frame;
 }
 
 uint32_t myrFrameBufferSet::countLearning() const
 {
-    return uint32_t(std::count_if(std::begin(frames), std::end(frames),
+    return uint32_t(std::count_if(std::begin(frames_), std::end(frames_),
                                   [](const auto& frame) { return frame->learningHolds != 0; }));
 }
 

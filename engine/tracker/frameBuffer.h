@@ -37,15 +37,15 @@ class myrFrameBuffer {
 public:
     myrFrameBuffer(const myrImageLayout& layout, uint32_t size, TARU::_MemOption memory);
 
-    const myrImage& image() const { return frame; }
+    const myrImage& image() const { return frame_; }
     const nmbPyramidLevel_v2* pyramid();
     const ImagePyramidGaussian& scaleSpace();
     // Returns the images of all scales, but only their sizes are valid: the pixels may not be computed yet.
-    const ImagePyramidGaussian& scaleSizes() const { return scales; }
-    void* memory() const { return block.get(); }
+    const ImagePyramidGaussian& scaleSizes() const { return scales_; }
+    void* memory() const { return block_.get(); }
 
     // Call it when the frame's pixels have changed.
-    void invalidate() { pyramidBuilt = scalesBuilt = false; }
+    void invalidate() { pyramidBuilt_ = scalesBuilt_ = false; }
 
     // How many myrTrackingHolds and myrLearningHolds refer to this frame. A new frame takes the buffer only
     // when both are 0.
@@ -53,13 +53,13 @@ public:
     std::atomic<uint32_t> learningHolds{0};
 
 private:
-    TARU::Block<uint8_t> block;
-    myrImage frame;
-    nmbPyramidLevel_v2 levels[myrPyramidLevels];
-    ImagePyramidGaussian scales;
-    std::mutex mutex; // guards the building of levels and scales
-    bool pyramidBuilt = false;
-    bool scalesBuilt = false;
+    TARU::Block<uint8_t> block_;
+    myrImage frame_;
+    nmbPyramidLevel_v2 levels_[myrPyramidLevels];
+    ImagePyramidGaussian scales_;
+    std::mutex mutex_; // guards the building of levels and scales
+    bool pyramidBuilt_ = false;
+    bool scalesBuilt_ = false;
 };
 
 // While a hold exists, its frame's buffer isn't reused. Holds is the member of the buffer that counts the
@@ -67,29 +67,29 @@ private:
 template <std::atomic<uint32_t> myrFrameBuffer::*Holds>
 class myrFrameHold {
 public:
-    myrFrameHold(myrFrameBuffer* frame = nullptr) : frame(frame)
+    myrFrameHold(myrFrameBuffer* frame = nullptr) : frame_(frame)
     {
         if (frame)
             ++(frame->*Holds);
     }
-    myrFrameHold(myrFrameHold&& other) noexcept : frame(std::exchange(other.frame, nullptr)) {}
+    myrFrameHold(myrFrameHold&& other) noexcept : frame_(std::exchange(other.frame_, nullptr)) {}
     myrFrameHold& operator=(myrFrameHold other) noexcept
     {
-        std::swap(frame, other.frame);
+        std::swap(frame_, other.frame_);
         return *this;
     }
     ~myrFrameHold()
     {
-        if (frame)
-            --(frame->*Holds);
+        if (frame_)
+            --(frame_->*Holds);
     }
 
-    myrFrameBuffer* get() const { return frame; }
-    myrFrameBuffer* operator->() const { return frame; }
-    explicit operator bool() const { return frame; }
+    myrFrameBuffer* get() const { return frame_; }
+    myrFrameBuffer* operator->() const { return frame_; }
+    explicit operator bool() const { return frame_; }
 
 private:
-    myrFrameBuffer* frame;
+    myrFrameBuffer* frame_;
 };
 using myrTrackingHold = myrFrameHold<&myrFrameBuffer::trackingHolds>;
 using myrLearningHold = myrFrameHold<&myrFrameBuffer::learningHolds>;
@@ -119,6 +119,6 @@ public:
     myrImageLayout layout;
 
 private:
-    std::unique_ptr<myrFrameBuffer> frames[slots];
-    myrScratch scratch;
+    std::unique_ptr<myrFrameBuffer> frames_[slots];
+    myrScratch scratch_;
 };

@@ -5,9 +5,9 @@
 #include <exception>
 
 myrObjectLearner::myrObjectLearner(const myrImage& frame, zunSize2D window)
-    : detectorLearning(frame, window), verifierLearning(window)
+    : detectorLearning_(frame, window), verifierLearning_(window)
 {
-    runner.create(
+    runner_.create(
         [this](const myrLearningHold& hold, const MYRObjectState& state, const myrDetections& found) {
             try {
                 learn(hold, state, found);
@@ -21,21 +21,21 @@ void myrObjectLearner::feed(myrLearningHold frame, const MYRObjectState& state,
                             const myrDetections& detections)
 {
     constexpr uint32_t nothingIsDropped = ~0u;
-    runner.feed(nothingIsDropped, std::move(frame), state, detections);
+    runner_.feed(nothingIsDropped, std::move(frame), state, detections);
 }
 
 void myrObjectLearner::learn(const myrLearningHold& frame, const MYRObjectState& state,
                              const myrDetections& detections)
 {
-    const bool linearLearned = detectorLearning.learn(frame.get(), state, detections);
-    const bool patchesLearned = verifierLearning.learn(frame.get(), state, detections);
-    std::lock_guard lock(mutex);
+    const bool linearLearned = detectorLearning_.learn(frame.get(), state, detections);
+    const bool patchesLearned = verifierLearning_.learn(frame.get(), state, detections);
+    std::lock_guard lock(mutex_);
     if (linearLearned) {
-        linear = detectorLearning.model();
-        linearIsNew = true;
+        linear_ = detectorLearning_.model();
+        linearIsNew_ = true;
     }
     if (patchesLearned) {
-        patches = verifierLearning.model();
-        patchesAreNew = true;
+        patches_ = verifierLearning_.model();
+        patchesAreNew_ = true;
     }
 }

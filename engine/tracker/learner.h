@@ -17,28 +17,28 @@ public:
     template <class TakeLinear, class TakePatches>
     void takeModels(TakeLinear&& takeLinear, TakePatches&& takePatches)
     {
-        std::lock_guard lock(mutex);
-        if (std::exchange(linearIsNew, false))
-            takeLinear(linear);
-        if (std::exchange(patchesAreNew, false))
-            takePatches(patches);
+        std::lock_guard lock(mutex_);
+        if (std::exchange(linearIsNew_, false))
+            takeLinear(linear_);
+        if (std::exchange(patchesAreNew_, false))
+            takePatches(patches_);
     }
 
     // Waits until all queued frames are learned from.
-    void wait() { runner.wait(); }
+    void wait() { runner_.wait(); }
 
 private:
     void learn(const myrLearningHold& frame, const MYRObjectState& state, const myrDetections& detections);
 
-    myrDetectorLearning detectorLearning;
-    myrVerifierLearning verifierLearning;
+    myrDetectorLearning detectorLearning_;
+    myrVerifierLearning verifierLearning_;
 
-    std::mutex mutex; // guards the next four members: the latest models, for takeModels()
-    myrLinearModel linear;
-    myrPatchModel patches;
-    bool linearIsNew = false;
-    bool patchesAreNew = false;
+    std::mutex mutex_; // guards the next four members: the latest models, for takeModels()
+    myrLinearModel linear_;
+    myrPatchModel patches_;
+    bool linearIsNew_ = false;
+    bool patchesAreNew_ = false;
 
     // Last, so that its thread ends before the other members are destroyed.
-    zun::graph::QueuedGraphRunner<myrLearningHold, MYRObjectState, myrDetections> runner;
+    zun::graph::QueuedGraphRunner<myrLearningHold, MYRObjectState, myrDetections> runner_;
 };

@@ -52,11 +52,11 @@ std::vector<myrRect> neighbours(const myrRect& object, zunSize2D frame)
 } // namespace
 
 myrDetectorLearning::myrDetectorLearning(const myrImage& frame, zunSize2D window)
-    : window(window), trainer(frame.planes * myrFeaturesPerPlane), features(frame.planes),
-      turned(size_t(frame.planes) * frame.stride * frame.height)
+    : window_(window), trainer_(frame.planes * myrFeaturesPerPlane), features_(frame.planes),
+      turned_(size_t(frame.planes) * frame.stride * frame.height)
 {
-    linear.dimension = frame.planes * myrFeaturesPerPlane;
-    linear.upperThreshold = 0.5f;
+    linear_.dimension = frame.planes * myrFeaturesPerPlane;
+    linear_.upperThreshold = 0.5f;
 }
 
 bool myrDetectorLearning::learn(myrFrameBuffer* frame, const MYRObjectState& state,
@@ -73,16 +73,16 @@ bool myrDetectorLearning::learnFrame(myrFrameBuffer& frame, const MYRObjectState
 {
     const ImagePyramidGaussian& scales = frame.scaleSpace();
     const myrRect& object = state.fused.box;
-    addAll = isFirst(state);
-    added = false;
+    addAll_ = isFirst(state);
+    added_ = false;
     addVariants(scales, object, state.frames < 12);
     if (isFirst(state))
         addSurroundings(scales, object);
     for (const DetectionScaleResult& detection : detections)
         if (myrRectOverlap(detection.box, object) <= maxOverlap)
             addWindow(scales[detection.scale].image, detection.window, false);
-    trainer.train(linear, isFirst(state) ? 500 : 10);
-    return added;
+    trainer_.train(linear_, isFirst(state) ? 500 : 10);
+    return added_;
 }
 
 void myrDetectorLearning::addSurroundings(const ImagePyramidGaussian& scales, const myrRect& object)
@@ -96,10 +96,10 @@ void myrDetectorLearning::addSurroundings(const ImagePyramidGaussian& scales, co
     myrScanner scanner;
     for (const myrRect& part : searched)
         for (const auto& region :
-             scanner.select(scales, part, window, myrSizeScale({object.w, object.h}, 0.5f),
+             scanner.select(scales, part, window_, myrSizeScale({object.w, object.h}, 0.5f),
                             myrSizeScale({object.w, object.h}, 2)))
-            scanner.scan(region, window, [&](uint32_t x, uint32_t y) {
-                addWindow(scales[region.scale].image, {x, y, window.width, window.height}, false);
+            scanner.scan(region, window_, [&](uint32_t x, uint32_t y) {
+                addWindow(scales[region.scale].image, {x, y, window_.width, window_.height}, false);
                 return true;
             });
 }
@@ -111,7 +111,7 @@ void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const 
     constexpr float radians = 0.017453292f, angleStep = 5, scaleStep = 0.05f;
     const int32_t steps = young ? 2 : 1; // in each direction, of rotation, scale and shift
 
-    const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
+    const auto [scale, box] = myrScaleSpaceMap(scales, object, window_.width);
     const myrImage& from = scales[scale].image;
     myrRect area = box;
     const float margin =
@@ -119,9 +119,9 @@ void myrDetectorLearning::addVariants(const ImagePyramidGaussian& scales, const 
     myrRectScale(area, margin, from.size());
 
     myrImage to = from;
-    std::fill(turned.begin(), turned.end(), 0);
+    std::fill(turned_.begin(), turned_.end(), 0);
     for (uint32_t k = 0; k < to.planes; ++k)
-        to.plane[k] = turned.data() + size_t(k) * to.stride * to.height;
+        to.plane[k] = turned_.data() + size_t(k) * to.stride * to.height;
     const size_t start = size_t(area.y) * to.stride + area.x;
     const float centre[] = {float(area.x) + float(area.w) / 2, float(area.y) + float(area.h) / 2};
 
@@ -152,13 +152,13 @@ void myrDetectorLearning::addWindow(const myrImage& image, const myrRect& at, bo
     if (at.empty()) // the DSP may report an empty window, and a thin box may be scaled down to nothing
         return;
     int8_t values[myrMaxFeatures];
-    features.setSize({at.w, at.h}, image.stride);
-    features.extract(image, at.x, at.y, values);
-    if (!addAll &&
-        myrLinearModelScore(linear, values).result == (positive ? myrClass::object : myrClass::other))
+    features_.setSize({at.w, at.h}, image.stride);
+    features_.extract(image, at.x, at.y, values);
+    if (!addAll_ &&
+        myrLinearModelScore(linear_, values).result == (positive ? myrClass::object : myrClass::other))
         return;
-    trainer.addSample(values, positive);
-    added = true;
+    trainer_.addSample(values, positive);
+    added_ = true;
 }
 
 // Lowers the detector's threshold after 31 successive frames with few detections, because a lost object would
@@ -171,24 +171,24 @@ bool myrDetectorLearning::adaptThreshold(const MYRObjectState& state)
     const uint32_t found = state.detections, clusters = state.clusters;
     const bool few = clusters == 0 ? found < 20 : clusters <= 2 && found < 2 * clusters;
     const bool many = found > 100 && (clusters || found > 120);
-    framesWithFew = few ? framesWithFew + 1 : 0;
-    framesWithMany = many ? framesWithMany + 1 : 0;
-    if (framesWithFew == patience) {
-        framesWithFew = 0;
-        linear.upperThreshold = std::clamp(linear.upperThreshold - 0.1f, -0.5f, 0.5f);
+    framesWithFew_ = few ? framesWithFew_ + 1 : 0;
+    framesWithMany_ = many ? framesWithMany_ + 1 : 0;
+    if (framesWithFew_ == patience) {
+        framesWithFew_ = 0;
+        linear_.upperThreshold = std::clamp(linear_.upperThreshold - 0.1f, -0.5f, 0.5f);
         return true;
     }
-    if (framesWithMany == patience) {
-        framesWithMany = 0;
-        linear.upperThreshold += 0.08f;
+    if (framesWithMany_ == patience) {
+        framesWithMany_ = 0;
+        linear_.upperThreshold += 0.08f;
         return true;
     }
     return false;
 }
 
-myrVerifierLearning::myrVerifierLearning(zunSize2D window) : window(window)
+myrVerifierLearning::myrVerifierLearning(zunSize2D window) : window_(window)
 {
-    patches.positiveThreshold = 0.63f;
+    patches_.positiveThreshold = 0.63f;
 }
 
 bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& state,
@@ -198,7 +198,7 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
     if (!frame || (!isFirst(state) && !isInside(object, frame->image().size())))
         return false;
     const ImagePyramidGaussian& scales = frame->scaleSpace();
-    const auto [scale, box] = myrScaleSpaceMap(scales, object, window.width);
+    const auto [scale, box] = myrScaleSpaceMap(scales, object, window_.width);
     bool learned = learnWindow(scales[scale].image, box, true);
 
     // In the object's first frame, boxes around it become negative samples. They are taken in the size of the
@@ -206,9 +206,9 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
     if (isFirst(state))
         for (const myrRect& neighbour : neighbours(object, frame->image().size()))
             if (myrRectOverlap(neighbour, object) <= maxOverlap) {
-                const auto [neighbourScale, at] = myrScaleSpaceMap(scales, neighbour, window.width);
+                const auto [neighbourScale, at] = myrScaleSpaceMap(scales, neighbour, window_.width);
                 learned |= learnWindow(scales[neighbourScale].image,
-                                       {at.x, at.y, window.width, window.height}, false);
+                                       {at.x, at.y, window_.width, window_.height}, false);
             }
     uint32_t looked = 0;
     for (const DetectionScaleResult& detection : detections)
@@ -224,10 +224,10 @@ bool myrVerifierLearning::learn(myrFrameBuffer* frame, const MYRObjectState& sta
 bool myrVerifierLearning::learnWindow(const myrImage& image, const myrRect& at, bool positive)
 {
     const myrPatch patch = myrVerifierExtract(image, at);
-    if (patches.positiveCount && patches.negativeCount) {
-        const float margin = myrPatchModelClassify(patches, patch).score + (positive ? -0.1f : 0.1f);
+    if (patches_.positiveCount && patches_.negativeCount) {
+        const float margin = myrPatchModelClassify(patches_, patch).score + (positive ? -0.1f : 0.1f);
         if (positive ? margin > 0 || margin <= -0.8f : margin < 0 || margin >= 0.7f)
             return false;
     }
-    return myrPatchModelAdd(patches, patch, positive);
+    return myrPatchModelAdd(patches_, patch, positive);
 }

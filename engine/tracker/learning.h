@@ -17,7 +17,7 @@ public:
     // Without a frame only the threshold is adapted. Returns true when the model has changed.
     bool learn(myrFrameBuffer* frame, const MYRObjectState& state, const myrDetections& detections);
 
-    const myrLinearModel& model() const { return linear; }
+    const myrLinearModel& model() const { return linear_; }
 
 private:
     bool learnFrame(myrFrameBuffer& frame, const MYRObjectState& state, const myrDetections& detections);
@@ -26,15 +26,15 @@ private:
     void addWindow(const myrImage& image, const myrRect& window, bool positive);
     bool adaptThreshold(const MYRObjectState& state);
 
-    const zunSize2D window;
-    myrLinearModel linear;
-    myrLinearTrainer trainer;
-    myrPixelPairFeatures features;
-    std::vector<uint8_t> turned; // planes of an image with the rotated object
-    bool addAll = false;         // false: only samples that the model misjudges
-    bool added = false;          // a sample was added since the last training
-    uint32_t framesWithFew = 0;
-    uint32_t framesWithMany = 0;
+    const zunSize2D window_;
+    myrLinearModel linear_;
+    myrLinearTrainer trainer_;
+    myrPixelPairFeatures features_;
+    std::vector<uint8_t> turned_; // planes of an image with the rotated object
+    bool addAll_ = false;         // false: only samples that the model misjudges
+    bool added_ = false;          // a sample was added since the last training
+    uint32_t framesWithFew_ = 0;
+    uint32_t framesWithMany_ = 0;
 };
 
 // Trains the verifier's model. Used on the learning thread only.
@@ -45,11 +45,11 @@ public:
     // Returns true when the model has changed.
     bool learn(myrFrameBuffer* frame, const MYRObjectState& state, const myrDetections& detections);
 
-    const myrPatchModel& model() const { return patches; }
+    const myrPatchModel& model() const { return patches_; }
 
 private:
     bool learnWindow(const myrImage& image, const myrRect& window, bool positive);
 
-    const zunSize2D window;
-    myrPatchModel patches;
+    const zunSize2D window_;
+    myrPatchModel patches_;
 };

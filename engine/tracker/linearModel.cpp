@@ -65,20 +65,20 @@ myrPixelPairFeatures::myrPixelPairFeatures(uint32_t planes, const myrFeatureMask
 {
     for (uint32_t i = 0; i < planes * myrFeaturesPerPlane; ++i)
         if (!leftOut[i])
-            pairs.push_back({i / myrFeaturesPerPlane, i % myrFeaturesPerPlane, 0, 0});
+            pairs_.push_back({i / myrFeaturesPerPlane, i % myrFeaturesPerPlane, 0, 0});
 }
 
 void myrPixelPairFeatures::setSize(zunSize2D window, uint32_t stride)
 {
-    if (window.width == size.width && window.height == size.height && stride == imageStride)
+    if (window.width == size_.width && window.height == size_.height && stride == imageStride_)
         return;
-    size = window;
-    imageStride = stride;
+    size_ = window;
+    imageStride_ = stride;
     const auto offset = [&](float x, float y) {
-        return myrRound<uint32_t>(float(size.width - 1) * x) +
-               imageStride * myrRound<uint32_t>(float(size.height - 1) * y);
+        return myrRound<uint32_t>(float(size_.width - 1) * x) +
+               imageStride_ * myrRound<uint32_t>(float(size_.height - 1) * y);
     };
-    for (PairOffsets& pair : pairs) {
+    for (PairOffsets& pair : pairs_) {
         const PixelPair& at = pixelPairs[pair.feature];
         pair.first = offset(at.x1, at.y1);
         pair.second = offset(at.x2, at.y2);
@@ -88,7 +88,7 @@ void myrPixelPairFeatures::setSize(zunSize2D window, uint32_t stride)
 void myrPixelPairFeatures::extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const
 {
     const size_t window = size_t(y) * image.stride + x;
-    for (const PairOffsets& pair : pairs) {
+    for (const PairOffsets& pair : pairs_) {
         const uint8_t* const pixels = image.plane[pair.plane] + window;
         *features++ = pixels[pair.first] > pixels[pair.second];
     }

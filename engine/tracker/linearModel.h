@@ -43,7 +43,7 @@ class myrPixelPairFeatures {
 public:
     explicit myrPixelPairFeatures(uint32_t planes = 0, const myrFeatureMask& leftOut = {});
 
-    uint32_t count() const { return uint32_t(pairs.size()); }
+    uint32_t count() const { return uint32_t(pairs_.size()); }
     // Call it before extract() whenever the window's size or the image's stride changes.
     void setSize(zunSize2D window, uint32_t stride);
     void extract(const myrImage& image, uint32_t x, uint32_t y, int8_t* features) const;
@@ -55,7 +55,7 @@ private:
         uint32_t first, second; // bytes from the window's upper left pixel
     };
 
-    std::vector<PairOffsets> pairs;
-    zunSize2D size;
-    uint32_t imageStride = 0;
+    std::vector<PairOffsets> pairs_;
+    zunSize2D size_;
+    uint32_t imageStride_ = 0;
 };

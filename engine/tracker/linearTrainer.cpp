@@ -13,30 +13,30 @@ constexpr int32_t maxFactor = 32768; // the largest dual factor: the SVM's penal
 } // namespace
 
 myrLinearTrainer::myrLinearTrainer(uint32_t dimension, uint32_t capacity, uint32_t spareRoom)
-    : length(dimension + 1), capacity(capacity), spareRoom(spareRoom)
+    : length_(dimension + 1), capacity_(capacity), spareRoom_(spareRoom)
 {
-    samples.reserve(capacity);
-    unused.reserve(capacity);
-    order.reserve(capacity);
+    samples_.reserve(capacity);
+    unused_.reserve(capacity);
+    order_.reserve(capacity);
 }
 
 void myrLinearTrainer::addSample(const int8_t* features, bool positive)
 {
-    if (sampleCount() >= capacity) {
+    if (sampleCount() >= capacity_) {
         optimise(one / 20, 200);
         prune();
     }
-    if (unused.empty()) {
-        unused.push_back(uint32_t(samples.size()));
-        samples.emplace_back();
+    if (unused_.empty()) {
+        unused_.push_back(uint32_t(samples_.size()));
+        samples_.emplace_back();
     }
-    Sample& sample = samples[unused.back()] = {};
-    unused.pop_back();
+    Sample& sample = samples_[unused_.back()] = {};
+    unused_.pop_back();
     const int8_t sign = positive ? 1 : -1;
-    for (uint32_t i = 0; i + 1 < length; ++i)
+    for (uint32_t i = 0; i + 1 < length_; ++i)
         sample.features[i] = int8_t(sign * features[i]);
-    sample.features[length - 1] = sign;
-    sample.squaredLength = uint8_t(nmbDotProducts8(sample.features, sample.features, length));
+    sample.features[length_ - 1] = sign;
+    sample.squaredLength = uint8_t(nmbDotProducts8(sample.features, sample.features, length_));
     sample.positive = positive;
     sample.used = true;
 }
@@ -44,9 +44,9 @@ void myrLinearTrainer::addSample(const int8_t* features, bool positive)
 void myrLinearTrainer::train(myrLinearModel& model, uint32_t maxPasses)
 {
     optimise(one / 20, maxPasses);
-    model.dimension = length - 1;
-    std::copy_n(weights, length - 1, model.weights);
-    model.bias = weights[length - 1];
+    model.dimension = length_ - 1;
+    std::copy_n(weights_, length_ - 1, model.weights);
+    model.bias = weights_[length_ - 1];
     prune();
 }
 
@@ -55,7 +55,7 @@ void myrLinearTrainer::train(myrLinearModel& model, uint32_t maxPasses)
 void myrLinearTrainer::optimise(int32_t tolerance, uint32_t maxPasses)
 {
     const int64_t best = primal();
-    for (Sample& sample : samples)
+    for (Sample& sample : samples_)
         sample.settled = false;
     for (uint32_t i = 0; i < maxPasses; ++i) {
         const Objective reached = pass();
@@ -67,15 +67,15 @@ void myrLinearTrainer::optimise(int32_t tolerance, uint32_t maxPasses)
 
 myrLinearTrainer::Objective myrLinearTrainer::pass()
 {
-    order.clear();
-    for (uint32_t i = 0; i < samples.size(); ++i)
-        if (samples[i].used && !samples[i].settled)
-            order.push_back(i);
-    myrShuffle(order.data(), uint32_t(order.size()));
+    order_.clear();
+    for (uint32_t i = 0; i < samples_.size(); ++i)
+        if (samples_[i].used && !samples_[i].settled)
+            order_.push_back(i);
+    myrShuffle(order_.data(), uint32_t(order_.size()));
 
     int64_t loss = 0;
-    for (const uint32_t i : order) {
-        Sample& sample = samples[i];
+    for (const uint32_t i : order_) {
+        Sample& sample = samples_[i];
         const int32_t gradient = -unclampedLoss(sample);
         loss += std::max(-gradient, 0);
         if (sample.factor == 0 && gradient >= 0) {
@@ -87,31 +87,31 @@ myrLinearTrainer::Objective myrLinearTrainer::pass()
         const int32_t factor = std::clamp(sample.factor - 8 * gradient / sample.squaredLength, 0, maxFactor);
         const int32_t change = (factor - sample.factor) / 8;
         sample.factor = uint16_t(factor);
-        factorSum += change;
-        for (uint32_t k = 0; k < length; ++k)
-            weights[k] = int16_t(weights[k] + change * sample.features[k]);
+        factorSum_ += change;
+        for (uint32_t k = 0; k < length_; ++k)
+            weights_[k] = int16_t(weights_[k] + change * sample.features[k]);
     }
     const int64_t weightCost = squaredWeights();
-    return {weightCost + loss, factorSum - weightCost};
+    return {weightCost + loss, factorSum_ - weightCost};
 }
 
 // 1 minus the signed score. Positive for a sample inside the margin or on the wrong side.
 int32_t myrLinearTrainer::unclampedLoss(const Sample& sample) const
 {
-    return one - myrDot8x16(sample.features, weights, length);
+    return one - myrDot8x16(sample.features, weights_, length_);
 }
 
 int64_t myrLinearTrainer::primal() const
 {
     int64_t cost = squaredWeights();
-    for (const Sample& sample : samples)
+    for (const Sample& sample : samples_)
         cost += sample.used ? std::max(unclampedLoss(sample), 0) : 0;
     return cost;
 }
 
 int64_t myrLinearTrainer::squaredWeights() const
 {
-    return myrDot16x16To64(weights, weights, length) / (2 * one);
+    return myrDot16x16To64(weights_, weights_, length_) / (2 * one);
 }
 
 // Removes settled samples: negative ones beyond the margin. While there is still too little room, removes
@@ -123,20 +123,20 @@ void myrLinearTrainer::prune()
         return sample.settled ? 0 : sample.factor ? 3 : sample.positive ? 2 : 1;
     };
     for (int rank = 0; rank <= 3; ++rank)
-        for (uint32_t i = uint32_t(samples.size()); i--;)
-            if (samples[i].used && rankOf(samples[i]) == rank &&
-                (rank == 0 || sampleCount() + spareRoom > capacity)) {
-                samples[i].used = false;
-                unused.push_back(i);
+        for (uint32_t i = uint32_t(samples_.size()); i--;)
+            if (samples_[i].used && rankOf(samples_[i]) == rank &&
+                (rank == 0 || sampleCount() + spareRoom_ > capacity_)) {
+                samples_[i].used = false;
+                unused_.push_back(i);
             }
 
     const uint32_t left = sampleCount();
-    if (4 * unused.size() <= left)
+    if (4 * unused_.size() <= left)
         return;
-    std::sort(unused.begin(), unused.end());
-    for (uint32_t i = uint32_t(samples.size()), gap = 0; i-- > left;)
-        if (samples[i].used)
-            samples[unused[gap++]] = samples[i];
-    samples.resize(left);
-    unused.clear();
+    std::sort(unused_.begin(), unused_.end());
+    for (uint32_t i = uint32_t(samples_.size()), gap = 0; i-- > left;)
+        if (samples_[i].used)
+            samples_[unused_[gap++]] = samples_[i];
+    samples_.resize(left);
+    unused_.clear();
 }

@@ -14,7 +14,7 @@ public:
     // Stores the optimised weights in the model, then removes samples that don't matter.
     void train(myrLinearModel& model, uint32_t maxPasses);
 
-    uint32_t sampleCount() const { return uint32_t(samples.size() - unused.size()); }
+    uint32_t sampleCount() const { return uint32_t(samples_.size() - unused_.size()); }
 
 private:
     struct Sample {
@@ -36,12 +36,12 @@ private:
     int64_t squaredWeights() const;
     void prune();
 
-    const uint32_t length; // number of features, with the one for the bias
-    const uint32_t capacity;
-    const uint32_t spareRoom;
-    std::vector<Sample> samples;  // their order influences the results
-    std::vector<uint32_t> unused; // indices of free entries in `samples`; the last is reused first
-    std::vector<uint32_t> order;  // indices of samples, in the order in which a pass visits them
-    int16_t weights[myrMaxFeatures + 1] = {};
-    int64_t factorSum = 0;
+    const uint32_t length_; // number of features, with the one for the bias
+    const uint32_t capacity_;
+    const uint32_t spareRoom_;
+    std::vector<Sample> samples_;  // their order influences the results
+    std::vector<uint32_t> unused_; // indices of free entries in `samples_`; the last is reused first
+    std::vector<uint32_t> order_;  // indices of samples, in the order in which a pass visits them
+    int16_t weights_[myrMaxFeatures + 1] = {};
+    int64_t factorSum_ = 0;
 };

@@ -114,20 +114,20 @@ private:
     Status trackNow(const Tracking& request);
     Status queue(const Tracking& request);
 
-    const myrFrameFormat frame;
-    const ColorFormat format;
+    const myrFrameFormat frame_;
+    const ColorFormat format_;
 
-    const DspSession dsp;
-    std::mutex coreMutex; // guards `core`; never locked during callbacks
-    MYRTracker core;
+    const DspSession dsp_;
+    std::mutex coreMutex_; // guards `core_`; never locked during callbacks
+    MYRTracker core_;
 
-    std::mutex mutex; // guards `objects`; locked before coreMutex where both are needed
-    std::condition_variable freed;
-    std::vector<Object> objects; // in the order of registration
+    std::mutex mutex_; // guards `objects_`; locked before coreMutex_ where both are needed
+    std::condition_variable freed_;
+    std::vector<Object> objects_; // in the order of registration
 
-    std::atomic<std::thread::id> trackingThread{};
-    std::unique_ptr<RequestWorker<Registration>> registrations;
-    std::unique_ptr<RequestWorker<Tracking>> trackings;
+    std::atomic<std::thread::id> trackingThread_{};
+    std::unique_ptr<RequestWorker<Registration>> registrations_;
+    std::unique_ptr<RequestWorker<Tracking>> trackings_;
 };
 
 Status refuseAsync(const char* operation)
@@ -147,23 +147,23 @@ myrFramePlanes planesOf(_Image& image)
 ObjectTrackerImplHybrid::ObjectTrackerImplHybrid(const myrFrameFormat& frame, ColorFormat format,
                                                  const MYRTrackerConfig& config, TrackingCallback tracking,
                                                  RegistrationCallback registration, void* userData)
-    : frame(frame), format(format),
-      dsp(config.dsp != myrDspMode::never, {.first = 400, .second = 160, .closeBefore = true}),
-      core(frame, config)
+    : frame_(frame), format_(format),
+      dsp_(config.dsp != myrDspMode::never, {.first = 400, .second = 160, .closeBefore = true}),
+      core_(frame, config)
 {
-    objects.reserve(maxObjects); // so that adding an object that the core has registered can't fail
+    objects_.reserve(maxObjects); // so that adding an object that the core has registered can't fail
     // maxQueued requests can wait while one more is carried out.
     if (registration)
-        registrations = std::make_unique<RequestWorker<Registration>>(
+        registrations_ = std::make_unique<RequestWorker<Registration>>(
             maxQueued + 1, [this](Registration& request) { return registerNow(request); },
             [=](Status status, Registration& request) {
                 registration(int(status), request.handle, userData, request.userData);
             });
     if (tracking)
-        trackings = std::make_unique<RequestWorker<Tracking>>(
+        trackings_ = std::make_unique<RequestWorker<Tracking>>(
             maxQueued + 1,
             [this](Tracking& request) {
-                trackingThread = std::this_thread::get_id();
+                trackingThread_ = std::this_thread::get_id();
                 return trackNow(request);
             },
             [=](Status status, Tracking& request) {
@@ -176,10 +176,10 @@ ObjectTrackerImplHybrid::~ObjectTrackerImplHybrid()
 {
     // Both workers finish before either is destroyed, because callbacks of one may still submit requests to
     // the other.
-    if (trackings)
-        trackings->finish();
-    if (registrations)
-        registrations->finish();
+    if (trackings_)
+        trackings_->finish();
+    if (registrations_)
+        registrations_->finish();
 }
 
 Status ObjectTrackerImplHybrid::checkRegistration(const Registration& request)
@@ -188,24 +188,24 @@ Status ObjectTrackerImplHybrid::checkRegistration(const Registration& request)
     if (!request.image || !request.image->data)
         return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectTracker::%s - Invalid parameter 'pImage'",
                       operation);
-    if (request.image->format != format)
+    if (request.image->format != format_)
         return refuse(
             TARU_ERROR_UNSUPPORTED,
             "TARU::ObjectTracker::%s - Invalid Color Format on 'pImage'. Should match with Initialization.",
             operation);
     if (!request.byPoint || request.flags & TARU_OT_POINT_START) {
-        std::lock_guard lock(mutex);
-        if (objects.size() == maxObjects)
+        std::lock_guard lock(mutex_);
+        if (objects_.size() == maxObjects)
             return refuse(TARU_ERROR_OT_TOO_MANY_OBJECTS,
                           "TARU::ObjectTracker::%s - Too many objects to track", operation);
     }
     const _Rect& roi = request.roi;
     if (request.byPoint) {
-        if (roi.x > int32_t(frame.width) || roi.y > int32_t(frame.height))
+        if (roi.x > int32_t(frame_.width) || roi.y > int32_t(frame_.height))
             return refuse(TARU_ERROR_INVALID_PARAM, "TARU::ObjectTracker::%s - Invalid Point", operation);
         return TARU_SUCCESS;
     }
-    switch (core.checkROI(roi)) {
+    switch (core_.checkROI(roi)) {
     case MYRTracker::Fit::tooSmall:
         return refuse(TARU_ERROR_OT_REGISTRATION,
                       "TARU::ObjectTracker::%s - Invalid parameter 'ROI'. Object size too small.", operation);
@@ -223,18 +223,18 @@ Status ObjectTrackerImplHybrid::registerNow(Registration& request)
     const bool keepColours = request.flags & TARU_OT_KEEP_COLOR;
     bool full = false;
     try {
-        std::lock_guard lock(coreMutex);
-        full = core.objectCount() == maxObjects;
+        std::lock_guard lock(coreMutex_);
+        full = core_.objectCount() == maxObjects;
         if (!request.byPoint)
-            request.handle = core.registerObject(planes, request.roi, keepColours);
-        else if (core.registerObjectByPoint(planes, request.roi.x, request.roi.y, request.flags, keepColours,
-                                            request.handle) == MYRTracker::Selection::goesOn)
+            request.handle = core_.registerObject(planes, request.roi, keepColours);
+        else if (core_.registerObjectByPoint(planes, request.roi.x, request.roi.y, request.flags, keepColours,
+                                             request.handle) == MYRTracker::Selection::goesOn)
             return TARU_OT_POINT_CONTINUES;
     } catch (const std::exception&) { // no memory, and nothing registered
     }
     if (request.handle) {
-        std::lock_guard lock(mutex);
-        objects.push_back({request.handle});
+        std::lock_guard lock(mutex_);
+        objects_.push_back({request.handle});
         return TARU_SUCCESS;
     }
     logFailure(request.byPoint ? "TARU::ObjectTracker::RegisterObjectByPoint - Object Registration Failed !!"
@@ -255,11 +255,11 @@ Status ObjectTrackerImplHybrid::registerNow(Registration request, unsigned int* 
 Status ObjectTrackerImplHybrid::queue(const Registration& request)
 {
     const char* const operation = request.byPoint ? "RegisterObjectByPoint" : "RegisterObject";
-    if (!registrations)
+    if (!registrations_)
         return refuseAsync(operation);
     if (const Status refused = checkRegistration(request))
         return refused;
-    if (!registrations->submit(request))
+    if (!registrations_->submit(request))
         return refuse(TARU_ERROR_OT_QUEUE_FULL, "TARU::ObjectTracker::%s - Registration Queue Full",
                       operation);
     return TARU_SUCCESS;
@@ -291,10 +291,10 @@ Status ObjectTrackerImplHybrid::RegisterObjectByPoint(_Image* image, int x, int 
 
 ObjectTrackerImplHybrid::Object* ObjectTrackerImplHybrid::find(uint32_t handle)
 {
-    const auto found = std::find_if(objects.begin(), objects.end(), [&](const Object& object) {
+    const auto found = std::find_if(objects_.begin(), objects_.end(), [&](const Object& object) {
         return object.handle == handle && !object.leaving;
     });
-    return found == objects.end() ? nullptr : &*found;
+    return found == objects_.end() ? nullptr : &*found;
 }
 
 bool ObjectTrackerImplHybrid::isValid(const uint32_t* indices, uint32_t i)
@@ -313,9 +313,9 @@ Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
     if (!request.size)
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::TrackObjects - Invalid input parameter 'nSize'");
-    std::lock_guard lock(mutex);
+    std::lock_guard lock(mutex_);
     Handles& held = request.handles;
-    for (const Object& object : objects)
+    for (const Object& object : objects_)
         if (!object.leaving)
             held.values[held.count++] = object.handle;
     if (!held.count)
@@ -323,7 +323,7 @@ Status ObjectTrackerImplHybrid::holdAll(Tracking& request)
     if (request.size < held.count)
         return refuse(TARU_ERROR_OT_RESULT_SIZE,
                       "TARU::ObjectTracker::TrackObjects - Insufficient Result Array size");
-    for (Object& object : objects)
+    for (Object& object : objects_)
         object.pending += !object.leaving;
     return TARU_SUCCESS;
 }
@@ -352,7 +352,7 @@ Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* in
     if (count > maxObjects)
         return refuse(TARU_ERROR_INVALID_PARAM,
                       "TARU::ObjectTracker::TrackObjectsExt - Invalid input parameter 'nNumIndices'");
-    std::lock_guard lock(mutex);
+    std::lock_guard lock(mutex_);
     for (uint32_t i = 0; i < count; ++i)
         if (!isValid(indices, i))
             return refuse(TARU_ERROR_OT_OBJECT_INDEX,
@@ -366,24 +366,24 @@ Status ObjectTrackerImplHybrid::holdListed(Tracking& request, const uint32_t* in
 
 void ObjectTrackerImplHybrid::release(const Handles& held)
 {
-    std::lock_guard lock(mutex);
+    std::lock_guard lock(mutex_);
     for (uint32_t i = 0; i < held.count; ++i) {
-        const auto object = std::find_if(objects.begin(), objects.end(),
+        const auto object = std::find_if(objects_.begin(), objects_.end(),
                                          [&](const Object& one) { return one.handle == held.values[i]; });
         if (--object->pending == 0 && object->leaving)
             free(object->handle);
     }
 }
 
-// Needs `mutex` locked.
+// Needs `mutex_` locked.
 void ObjectTrackerImplHybrid::free(uint32_t handle)
 {
     {
-        std::lock_guard lock(coreMutex);
-        core.unregisterObject(handle);
+        std::lock_guard lock(coreMutex_);
+        core_.unregisterObject(handle);
     }
-    std::erase_if(objects, [&](const Object& object) { return object.handle == handle; });
-    freed.notify_all();
+    std::erase_if(objects_, [&](const Object& object) { return object.handle == handle; });
+    freed_.notify_all();
 }
 
 Status ObjectTrackerImplHybrid::trackNow(const Tracking& request)
@@ -391,9 +391,9 @@ Status ObjectTrackerImplHybrid::trackNow(const Tracking& request)
     Status status = TARU_SUCCESS;
     std::fill_n(request.results, request.size, ObjectTrackerResult{});
     try {
-        std::lock_guard lock(coreMutex);
-        core.trackObjects(planesOf(*request.image), request.handles.values, request.handles.count,
-                          request.results);
+        std::lock_guard lock(coreMutex_);
+        core_.trackObjects(planesOf(*request.image), request.handles.values, request.handles.count,
+                           request.results);
     } catch (const std::exception& exception) {
         status = refuse(TARU_ERROR_INTERNAL, "TARU::ObjectTracker::TrackObjects - %s", exception.what());
     }
@@ -403,7 +403,7 @@ Status ObjectTrackerImplHybrid::trackNow(const Tracking& request)
 
 Status ObjectTrackerImplHybrid::queue(const Tracking& request)
 {
-    if (trackings->submit(request))
+    if (trackings_->submit(request))
         return TARU_SUCCESS;
     release(request.handles);
     return refuse(TARU_ERROR_OT_QUEUE_FULL, "TARU::ObjectTracker::TrackObjects - Tracking Queue Full");
@@ -419,7 +419,7 @@ Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult*
 Status ObjectTrackerImplHybrid::TrackObjects(_Image* image, ObjectTrackerResult* results, unsigned int size,
                                              void* userData)
 {
-    if (!trackings)
+    if (!trackings_)
         return refuseAsync("TrackObjects");
     Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
     const Status refused = holdAll(request);
@@ -438,7 +438,7 @@ Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* ind
                                                 ObjectTrackerResult* results, unsigned int size,
                                                 void* userData)
 {
-    if (!trackings)
+    if (!trackings_)
         return refuseAsync("TrackObjectsExt");
     Tracking request{.image = image, .handles = {}, .results = results, .size = size, .userData = userData};
     const Status refused = holdListed(request, indices, count, "Object Index");
@@ -447,7 +447,7 @@ Status ObjectTrackerImplHybrid::TrackObjectsExt(_Image* image, unsigned int* ind
 
 Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
 {
-    std::unique_lock lock(mutex);
+    std::unique_lock lock(mutex_);
     Object* const object = find(handle);
     if (!object)
         return refuse(TARU_ERROR_INVALID_PARAM,
@@ -455,9 +455,9 @@ Status ObjectTrackerImplHybrid::UnregisterObject(unsigned int handle)
     object->leaving = true;
     if (!object->pending)
         free(handle);
-    else if (std::this_thread::get_id() != trackingThread) // a tracking callback would wait for its own end
-        freed.wait(lock, [&] {
-            return std::none_of(objects.begin(), objects.end(),
+    else if (std::this_thread::get_id() != trackingThread_) // a tracking callback would wait for its own end
+        freed_.wait(lock, [&] {
+            return std::none_of(objects_.begin(), objects_.end(),
                                 [&](const Object& other) { return other.handle == handle; });
         });
     return TARU_SUCCESS;
@@ -476,7 +476,7 @@ Status ObjectTrackerImplHybrid::GetSaliencyMap(unsigned int* indices, unsigned i
         return TARU_ERROR_INVALID_PARAM;
     }
     // Objects can't be unregistered while the mutex is locked.
-    std::lock_guard lock(mutex);
+    std::lock_guard lock(mutex_);
     for (uint32_t i = 0; i < count; ++i)
         if (!isValid(indices, i)) {
             logFailure("TARU::ObjectTracker::GetSaliencyMap - Invalid Object Index %p in 'pIndices[%d]'",
@@ -484,10 +484,10 @@ Status ObjectTrackerImplHybrid::GetSaliencyMap(unsigned int* indices, unsigned i
             return TARU_ERROR_OT_OBJECT_INDEX;
         }
     completePlanes(map->dimension, map->format);
-    std::lock_guard coreLock(coreMutex);
+    std::lock_guard coreLock(coreMutex_);
     MYRTracker::Saliency result = MYRTracker::Saliency::nothingToDraw;
     try {
-        result = core.getSaliencyMap(indices, count, map->data);
+        result = core_.getSaliencyMap(indices, count, map->data);
     } catch (const std::exception&) { // no memory
     }
     switch (result) {

@@ -51,32 +51,32 @@ void widen(uint32_t& start, uint32_t& length, uint32_t minimum, uint32_t frame)
 } // namespace
 
 myrPointSelection::myrPointSelection(const myrFrameFormat& format)
-    : format(format), maxSize{toInteger<uint32_t>(float(format.width) * 0.3f) / format.factor(),
-                              toInteger<uint32_t>(float(format.height) * 0.5f) / format.factor()},
-      working(format.workingImage()), scratch(myrReduceScratch(format))
+    : format_(format), maxSize_{toInteger<uint32_t>(float(format.width) * 0.3f) / format.factor(),
+                                toInteger<uint32_t>(float(format.height) * 0.5f) / format.factor()},
+      working_(format.workingImage()), scratch_(myrReduceScratch(format))
 {
-    const size_t plane = size_t(working.stride) * working.height;
-    pixels.resize(plane * working.planes);
-    for (uint32_t k = 0; k < working.planes; ++k)
-        working.plane[k] = pixels.data() + k * plane;
+    const size_t plane = size_t(working_.stride) * working_.height;
+    pixels_.resize(plane * working_.planes);
+    for (uint32_t k = 0; k < working_.planes; ++k)
+        working_.plane[k] = pixels_.data() + k * plane;
 }
 
 std::optional<myrRect> myrPointSelection::step(const uint8_t* luma, const uint8_t* chroma, int32_t x,
                                                int32_t y, uint32_t mode)
 {
     if (mode & start) {
-        const float factor = float(format.factor());
-        point = {std::clamp(myrRound<int32_t>(float(x) / factor), 0, int32_t(working.width) - 1),
-                 std::clamp(myrRound<int32_t>(float(y) / factor), 0, int32_t(working.height) - 1)};
-        attempts.clear();
+        const float factor = float(format_.factor());
+        point_ = {std::clamp(myrRound<int32_t>(float(x) / factor), 0, int32_t(working_.width) - 1),
+                  std::clamp(myrRound<int32_t>(float(y) / factor), 0, int32_t(working_.height) - 1)};
+        attempts_.clear();
     }
-    myrReduce(format, luma, chroma, working, myrReduction::plain, scratch);
-    attempts.insert(attempts.begin(), scaleToFrame(find()));
-    attempts.resize(std::min<size_t>(attempts.size(), maxAttempts));
-    if (attempts.size() < maxAttempts && !(mode & finish))
+    myrReduce(format_, luma, chroma, working_, myrReduction::plain, scratch_);
+    attempts_.insert(attempts_.begin(), scaleToFrame(find()));
+    attempts_.resize(std::min<size_t>(attempts_.size(), maxAttempts));
+    if (attempts_.size() < maxAttempts && !(mode & finish))
         return {};
 
-    std::vector<myrRect> byArea = attempts;
+    std::vector<myrRect> byArea = attempts_;
     std::stable_sort(byArea.begin(), byArea.end(),
                      [](const myrRect& a, const myrRect& b) { return a.w * a.h < b.w * b.h; });
     return byArea[(byArea.size() - 1) / 2];
@@ -84,30 +84,30 @@ std::optional<myrRect> myrPointSelection::step(const uint8_t* luma, const uint8_
 
 myrRect myrPointSelection::scaleToFrame(const myrRect& found) const
 {
-    const uint32_t factor = format.factor(), x = found.x * factor, y = found.y * factor;
-    if (found.empty() || x >= format.width || y >= format.height)
+    const uint32_t factor = format_.factor(), x = found.x * factor, y = found.y * factor;
+    if (found.empty() || x >= format_.width || y >= format_.height)
         return {};
-    return {x, y, std::min(found.w * factor, format.width - x),
-            std::min(found.h * factor, format.height - y)};
+    return {x, y, std::min(found.w * factor, format_.width - x),
+            std::min(found.h * factor, format_.height - y)};
 }
 
 // Finds the region around the point that has the point's colour. Returns the bounding box in the working
 // image, or an empty one when nothing was found or the region is too large.
 myrRect myrPointSelection::find()
 {
-    const int32_t halfWidth = int32_t(maxSize.width / 2), halfHeight = int32_t(maxSize.height / 2);
-    const int32_t left = std::max(point.x - halfWidth, 0), top = std::max(point.y - halfHeight, 0);
-    const int32_t width = std::min(point.x + halfWidth, int32_t(working.width) - 1) - left;
-    const int32_t height = std::min(point.y + halfHeight, int32_t(working.height) - 1) - top;
+    const int32_t halfWidth = int32_t(maxSize_.width / 2), halfHeight = int32_t(maxSize_.height / 2);
+    const int32_t left = std::max(point_.x - halfWidth, 0), top = std::max(point_.y - halfHeight, 0);
+    const int32_t width = std::min(point_.x + halfWidth, int32_t(working_.width) - 1) - left;
+    const int32_t height = std::min(point_.y + halfHeight, int32_t(working_.height) - 1) - top;
     if (width <= 0 || height <= 0)
         return {};
     const myrImage window =
-        myrWindow(working, {uint32_t(left), uint32_t(top), uint32_t(width), uint32_t(height)});
+        myrWindow(working_, {uint32_t(left), uint32_t(top), uint32_t(width), uint32_t(height)});
 
     // The first search grows regions from the point's neighbours. The second one grows them from a square
     // around the point, whose size depends on what the first has found, and gives the result.
     std::vector<myrPoint> seeds;
-    const myrPoint at{point.x - left, point.y - top};
+    const myrPoint at{point_.x - left, point_.y - top};
     const auto square = [&](int32_t distance) {
         seeds.clear();
         return std::tuple(std::max(at.x - distance, 0), std::max(at.y - distance, 0),
@@ -117,20 +117,20 @@ myrRect myrPointSelection::find()
     for (int32_t x = x0; x <= x1; ++x)
         for (int32_t y = y0; y <= y1; ++y)
             seeds.push_back({x, y});
-    myrRegionGrow(window, seeds, maxDifference, myrReference::seed, map);
-    const auto [l, t, r, b] = square(distanceFor(bounds(map, width, height)));
+    myrRegionGrow(window, seeds, maxDifference, myrReference::seed, map_);
+    const auto [l, t, r, b] = square(distanceFor(bounds(map_, width, height)));
     for (int32_t x = l; x <= r; ++x)
         seeds.insert(seeds.end(), {{x, t}, {x, b}});
     for (int32_t y = t; y <= b; ++y)
         seeds.insert(seeds.end(), {{l, y}, {r, y}});
-    myrRegionGrow(window, seeds, maxDifference, myrReference::seed, map);
-    myrRect found = bounds(map, width - 1, height - 1);
+    myrRegionGrow(window, seeds, maxDifference, myrReference::seed, map_);
+    myrRect found = bounds(map_, width - 1, height - 1);
     if (found.empty())
         return {};
     found.x += uint32_t(left);
     found.y += uint32_t(top);
     constexpr uint32_t minSide = 16;
-    widen(found.x, found.w, minSide, working.width);
-    widen(found.y, found.h, minSide, working.height);
-    return found.w <= maxSize.width && found.h <= maxSize.height ? found : myrRect{};
+    widen(found.x, found.w, minSide, working_.width);
+    widen(found.y, found.h, minSide, working_.height);
+    return found.w <= maxSize_.width && found.h <= maxSize_.height ? found : myrRect{};
 }

@@ -25,14 +25,14 @@ private:
     myrRect find();
     myrRect scaleToFrame(const myrRect& found) const;
 
-    const myrFrameFormat format;
-    const zunSize2D maxSize;
-    std::vector<uint8_t> pixels;
-    myrImage working;
-    myrScratch scratch;
-    myrRegionMap map;
-    myrPoint point{};
+    const myrFrameFormat format_;
+    const zunSize2D maxSize_;
+    std::vector<uint8_t> pixels_;
+    myrImage working_;
+    myrScratch scratch_;
+    myrRegionMap map_;
+    myrPoint point_{};
     // The boxes found in the last frames, the newest first. Before the first `start` there is an empty one,
     // which counts as an attempt.
-    std::vector<myrRect> attempts{1};
+    std::vector<myrRect> attempts_{1};
 };

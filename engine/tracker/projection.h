@@ -29,12 +29,12 @@ private:
     static uint32_t difference(const Profile& reference, SumAt&& sumAt);
     void remember(zunSize2D size);
 
-    const zunSize2D frame;
-    const uint32_t stride;
-    Profile columns, rows;
-    uint32_t misses = 0;
-    uint32_t sizes = 0; // stored since the history was last reset
-    uint32_t next = 1;  // entry of widths and heights to overwrite next
-    uint32_t widths[historySize], heights[historySize];
-    std::vector<uint32_t> integral;
+    const zunSize2D frame_;
+    const uint32_t stride_;
+    Profile columns_, rows_;
+    uint32_t misses_ = 0;
+    uint32_t sizes_ = 0; // stored since the history was last reset
+    uint32_t next_ = 1;  // entry of widths and heights to overwrite next
+    uint32_t widths_[historySize], heights_[historySize];
+    std::vector<uint32_t> integral_;
 };

@@ -12,41 +12,41 @@ public:
 
     // Throws when there is no memory.
     explicit myrScratch(nmb::Size capacity)
-        : block(TARU::allocateBlock<uint8_t>(capacity)), capacity(block ? capacity.value() : 0)
+        : block_(TARU::allocateBlock<uint8_t>(capacity)), capacity_(block_ ? capacity.value() : 0)
     {
-        if (!block)
+        if (!block_)
             throw std::bad_alloc();
     }
 
-    uint32_t remaining() const { return capacity - used; }
+    uint32_t remaining() const { return capacity_ - used_; }
 
     // A temporary array, freed by its destructor. Throws when too little memory is left.
     template <class T>
     class Array {
     public:
-        Array(myrScratch& scratch, nmb::Size count) : scratch(scratch)
+        Array(myrScratch& scratch, nmb::Size count) : scratch_(scratch)
         {
             const nmb::Size wanted = count * nmb::Size(sizeof(T)) + (alignment - 1);
-            size = wanted.fits() ? wanted.value() & ~(alignment - 1) : 0;
-            if (!wanted.fits() || size > scratch.remaining())
+            size_ = wanted.fits() ? wanted.value() & ~(alignment - 1) : 0;
+            if (!wanted.fits() || size_ > scratch.remaining())
                 throw std::bad_alloc();
-            data = reinterpret_cast<T*>(scratch.block.get() + scratch.used);
-            scratch.used += size;
+            data_ = reinterpret_cast<T*>(scratch.block_.get() + scratch.used_);
+            scratch.used_ += size_;
         }
-        ~Array() { scratch.used -= size; }
+        ~Array() { scratch_.used_ -= size_; }
         Array(const Array&) = delete;
         Array& operator=(const Array&) = delete;
 
-        operator T*() const { return data; }
+        operator T*() const { return data_; }
 
     private:
-        myrScratch& scratch;
-        uint32_t size;
-        T* data;
+        myrScratch& scratch_;
+        uint32_t size_;
+        T* data_;
     };
 
 private:
-    TARU::Block<uint8_t> block;
-    uint32_t capacity;
-    uint32_t used = 0;
+    TARU::Block<uint8_t> block_;
+    uint32_t capacity_;
+    uint32_t used_ = 0;
 };

@@ -39,7 +39,7 @@ protected:
     myrObjectLearner learner;
 
 private:
-    myrTrackingHold previous;
+    myrTrackingHold previous_;
 };
 
 // Runs optical flow and detector in parallel, as a task graph on the process's pool of runners.
@@ -60,19 +60,19 @@ private:
     static void collect(zun::graph::NodeStub&, Self* self);
     static void fuse(zun::graph::NodeStub&, Self* self, const MYRResult* flow);
 
-    // The learnt models. `detector` and `patches` are empty until the learning has finished its first ones.
-    std::optional<myrObjectDetector> detector;
-    std::unique_ptr<myrPatchModel> patches;
+    // The learnt models. `detector_` and `patches_` are empty until the learning has finished its first ones.
+    std::optional<myrObjectDetector> detector_;
+    std::unique_ptr<myrPatchModel> patches_;
 
-    myrFrameBuffer* current = nullptr;
-    myrFrameBuffer* before = nullptr;
-    bool worthLearning = false;
-    myrCorners corners;
+    myrFrameBuffer* current_ = nullptr;
+    myrFrameBuffer* before_ = nullptr;
+    bool worthLearning_ = false;
+    myrCorners corners_;
 
-    Self* const self = this;
-    zun::graph::ChannelValue<MYRResult> flowResult;
-    zun::graph::ChannelValue<uint32_t> scaleNumbers[ImagePyramidGaussian::count];
-    zun::graph::Graph graph; // last, because its destructor waits for nodes that use the other members
+    Self* const self_ = this;
+    zun::graph::ChannelValue<MYRResult> flowResult_;
+    zun::graph::ChannelValue<uint32_t> scaleNumbers_[ImagePyramidGaussian::count];
+    zun::graph::Graph graph_; // last, because its destructor waits for nodes that use the other members
 };
 
 // At most one object of each tracker is followed on the DSP.
@@ -95,10 +95,10 @@ private:
         DetectionScaleResult detections[myrMaxDetections];
     };
 
-    const myrDspSession session;
-    uint32_t id = 0;
-    TARU::Block<uint8_t> memory;
-    Exchange* exchange;
+    const myrDspSession session_;
+    uint32_t id_ = 0;
+    TARU::Block<uint8_t> memory_;
+    Exchange* exchange_;
 };
 
 struct myrDspRefusal : std::exception {};

@@ -24,51 +24,51 @@ uint32_t nextId()
 } // namespace
 
 MYRTracker::MYRTracker(const myrFrameFormat& format, const MYRTrackerConfig& config)
-    : format(format), dspMode(config.dsp), saliency(config.colour && config.saliency), selection(format),
-      colourScale(myrScaleSpaceClosest(myrScaleSpaceInit(format.workingSize(), 1),
-                                       float(format.workingSize().width / 320)))
+    : format_(format), dspMode_(config.dsp), saliency_(config.colour && config.saliency), selection_(format),
+      colourScale_(myrScaleSpaceClosest(myrScaleSpaceInit(format.workingSize(), 1),
+                                        float(format.workingSize().width / 320)))
 {
-    dsp.companions = TARU::dspCompanions();
-    if (dspMode != myrDspMode::never)
+    dsp_.companions = TARU::dspCompanions();
+    if (dspMode_ != myrDspMode::never)
         openDsp(config);
-    if (!frames)
-        frames = std::make_unique<myrFrameBufferSet>(format, TARU::TARU_MEM_HEAP);
+    if (!frames_)
+        frames_ = std::make_unique<myrFrameBufferSet>(format, TARU::TARU_MEM_HEAP);
     myrRandom(4);
-    if (dsp.companions &&
-        !dsp.companions->taruMV_Init(format.width, format.height, format.lumaStride, &motion))
-        dsp.companions->taruMVData_Init(&motionData, motion);
+    if (dsp_.companions &&
+        !dsp_.companions->taruMV_Init(format.width, format.height, format.lumaStride, &motion_))
+        dsp_.companions->taruMVData_Init(&motionData_, motion_);
 }
 
 MYRTracker::~MYRTracker()
 {
-    objects.clear();
+    objects_.clear();
     closeDsp();
 }
 
 void MYRTracker::openDsp(const MYRTrackerConfig& config)
 {
-    if (dsp.companions) {
+    if (dsp_.companions) {
         try {
-            frames = std::make_unique<myrFrameBufferSet>(format, TARU::TARU_MEM_DEVICE);
-            dsp.companions->taruMYRInitK(&config, &frames->layout, &dsp.handle);
+            frames_ = std::make_unique<myrFrameBufferSet>(format_, TARU::TARU_MEM_DEVICE);
+            dsp_.companions->taruMYRInitK(&config, &frames_->layout, &dsp_.handle);
         } catch (const std::bad_alloc&) { // no device memory
         }
     }
-    if (!dsp.handle) {
+    if (!dsp_.handle) {
         logFailure("TARU::ObjectTracker - Unable to Initialize KORA");
-        if (dspMode == myrDspMode::always)
+        if (dspMode_ == myrDspMode::always)
             throw myrDspRefusal();
     }
 }
 
 void MYRTracker::closeDsp()
 {
-    if (dsp.handle)
-        dsp.companions->taruMYRReleaseK(dsp.handle);
-    if (motion)
-        dsp.companions->taruMV_Release(&motion);
-    if (motionData)
-        dsp.companions->taruMVData_Release(&motionData, motionData);
+    if (dsp_.handle)
+        dsp_.companions->taruMYRReleaseK(dsp_.handle);
+    if (motion_)
+        dsp_.companions->taruMV_Release(&motion_);
+    if (motionData_)
+        dsp_.companions->taruMVData_Release(&motionData_, motionData_);
 }
 
 myrRect MYRTracker::clip(const TARU::_Rect& roi) const
@@ -78,8 +78,8 @@ myrRect MYRTracker::clip(const TARU::_Rect& roi) const
         const int64_t end = std::min(int64_t(start) + length, int64_t(limit));
         return std::pair(uint32_t(first), uint32_t(std::max<int64_t>(end - first, 0)));
     };
-    const auto [x, w] = side(roi.x, roi.width, format.width);
-    const auto [y, h] = side(roi.y, roi.height, format.height);
+    const auto [x, w] = side(roi.x, roi.width, format_.width);
+    const auto [y, h] = side(roi.y, roi.height, format_.height);
     return {x, y, w, h};
 }
 
@@ -92,16 +92,16 @@ MYRTracker::Fit MYRTracker::checkROI(const TARU::_Rect& roi) const
 
 MYRTracker::Fit MYRTracker::checkBox(const myrRect& box) const
 {
-    const uint32_t factor = format.factor();
+    const uint32_t factor = format_.factor();
     const uint32_t width = box.w / factor, height = box.h / factor;
     if (width < myrPatch::side || height < myrPatch::side)
         return Fit::tooSmall;
-    if (box.x / factor + width >= frames->workingSize.width ||
-        box.y / factor + height >= frames->workingSize.height)
+    if (box.x / factor + width >= frames_->workingSize.width ||
+        box.y / factor + height >= frames_->workingSize.height)
         return Fit::tooBig;
     // The detector needs a scale in which the object's shorter side is as long as a patch's. So an object is
     // too big when its shorter side is longer than that even in the coarsest scale.
-    const auto& coarsest = frames->scaleSizes[ImagePyramidGaussian::count - 1];
+    const auto& coarsest = frames_->scaleSizes[ImagePyramidGaussian::count - 1];
     const bool tooWide = float(width) / myrPatch::side > coarsest.sx;
     const bool tooHigh = float(height) / myrPatch::side > coarsest.sy;
     return (width <= height && tooWide) || (height <= width && tooHigh) ? Fit::tooBig : Fit::accepted;
@@ -109,11 +109,12 @@ MYRTracker::Fit MYRTracker::checkBox(const myrRect& box) const
 
 myrTrackingHold MYRTracker::newFrame(const myrFramePlanes& planes)
 {
-    myrTrackingHold frame = frames->newFrame(planes.luma, planes.chroma);
-    if (frame && dsp.handle) {
+    myrTrackingHold frame = frames_->newFrame(planes.luma, planes.chroma);
+    if (frame && dsp_.handle) {
         const myrImage& image = frame->image();
-        dsp.companions->taruMYRCreatePyramidsK(dsp.handle, image.plane[0], image.plane[1], image.plane[2],
-                                               image.width * image.height, frame->memory(), &frames->layout);
+        dsp_.companions->taruMYRCreatePyramidsK(dsp_.handle, image.plane[0], image.plane[1], image.plane[2],
+                                                image.width * image.height, frame->memory(),
+                                                &frames_->layout);
     }
     return frame;
 }
@@ -122,43 +123,43 @@ MYRTracker::Object MYRTracker::makeObject(myrFrameBuffer* frame, const myrRect& 
 {
     Object object{
         .id = nextId(), .onDsp = false, .tracker = nullptr, .projection = nullptr, .colours = nullptr};
-    const bool dspIsFree = dsp.handle && std::none_of(objects.begin(), objects.end(),
-                                                      [](const Object& other) { return other.onDsp; });
+    const bool dspIsFree = dsp_.handle && std::none_of(objects_.begin(), objects_.end(),
+                                                       [](const Object& other) { return other.onDsp; });
     if (dspIsFree) {
         try {
-            object.tracker = std::make_unique<myrDspTracker>(dsp, *frames, frame, box);
+            object.tracker = std::make_unique<myrDspTracker>(dsp_, *frames_, frame, box);
             object.onDsp = true;
             return object;
         } catch (const myrDspRefusal&) {
-            if (dspMode == myrDspMode::always)
+            if (dspMode_ == myrDspMode::always)
                 throw;
             logFailure("TARU::ObjectTracker - Trying alternate implementation for Registration");
         }
     }
-    object.tracker = std::make_unique<myrProcessorTracker>(*frames, frame, box);
+    object.tracker = std::make_unique<myrProcessorTracker>(*frames_, frame, box);
     return object;
 }
 
 uint32_t MYRTracker::registerObject(const myrFramePlanes& planes, const TARU::_Rect& roi, bool keepColours)
 {
     const myrRect box = clip(roi);
-    const uint32_t factor = format.factor();
+    const uint32_t factor = format_.factor();
     const myrRect working{box.x / factor, box.y / factor, box.w / factor, box.h / factor};
-    if (objects.size() == maxObjects || working.w < myrPatch::side || working.h < myrPatch::side)
+    if (objects_.size() == maxObjects || working.w < myrPatch::side || working.h < myrPatch::side)
         return 0;
     const myrTrackingHold frame = newFrame(planes);
     if (!frame)
         return 0;
     try {
         Object object = makeObject(frame.get(), working);
-        object.projection = std::make_unique<myrProjectionTracker>(zunSize2D{format.width, format.height},
-                                                                   format.lumaStride, planes.luma, box);
-        if (saliency && keepColours) {
-            object.colours = std::make_unique<myrColorRegionModel>(frames->scaleSizes[colourScale].image);
+        object.projection = std::make_unique<myrProjectionTracker>(zunSize2D{format_.width, format_.height},
+                                                                   format_.lumaStride, planes.luma, box);
+        if (saliency_ && keepColours) {
+            object.colours = std::make_unique<myrColorRegionModel>(frames_->scaleSizes[colourScale_].image);
             updateColours(object, *frame.get(), working);
         }
-        objects.push_back(std::move(object));
-        return objects.back().id;
+        objects_.push_back(std::move(object));
+        return objects_.back().id;
     } catch (const myrDspRefusal&) {
     } catch (const std::exception&) { // no memory, or no thread for the learning
         logFailure("TARU::ObjectTracker - Unable to allocate memory for Object Tracker");
@@ -170,12 +171,12 @@ MYRTracker::Selection MYRTracker::registerObjectByPoint(const myrFramePlanes& pl
                                                         uint32_t mode, bool keepColours, uint32_t& id)
 {
     id = 0;
-    std::optional<myrRect> found = selection.step(planes.luma, planes.chroma, x, y, mode);
+    std::optional<myrRect> found = selection_.step(planes.luma, planes.chroma, x, y, mode);
     if (!found)
         return Selection::goesOn;
     if (found->empty())
         return Selection::failed;
-    myrRectScale(*found, 0.1f, {format.width, format.height});
+    myrRectScale(*found, 0.1f, {format_.width, format_.height});
     const TARU::_Rect roi{int32_t(found->x), int32_t(found->y), int32_t(found->w), int32_t(found->h)};
     id = registerObject(planes, roi, keepColours);
     return id ? Selection::registered : Selection::failed;
@@ -193,10 +194,10 @@ void MYRTracker::trackObjects(const myrFramePlanes& planes, const uint32_t* ids,
         if (!object)
             continue;
         const MYRResult found = object->tracker->track(frame.get());
-        myrRect box = frames->scaleBoxToFrame(found.box);
+        myrRect box = frames_->scaleBoxToFrame(found.box);
         if (box.empty())
             continue;
-        if (5 * box.w < format.width && 5 * box.h < format.height)
+        if (5 * box.w < format_.width && 5 * box.h < format_.height)
             box = object->projection->update(planes.luma, box);
         results[i] = {box.x, box.y, box.w, box.h, toInteger<uint32_t>(found.confidence * 100), 0};
         if (object->colours)
@@ -206,7 +207,7 @@ void MYRTracker::trackObjects(const myrFramePlanes& planes, const uint32_t* ids,
 
 void MYRTracker::updateColours(Object& object, myrFrameBuffer& frame, const myrRect& box)
 {
-    const auto& [image, sx, sy] = frame.scaleSpace()[colourScale];
+    const auto& [image, sx, sy] = frame.scaleSpace()[colourScale_];
     object.colours->update(image,
                            {toInteger<uint32_t>(float(box.x) / sx), toInteger<uint32_t>(float(box.y) / sy),
                             toInteger<uint32_t>(float(box.w) / sx), toInteger<uint32_t>(float(box.h) / sy)});
@@ -215,26 +216,26 @@ void MYRTracker::updateColours(Object& object, myrFrameBuffer& frame, const myrR
 MYRTracker::Object* MYRTracker::find(uint32_t id)
 {
     const auto found =
-        std::find_if(objects.begin(), objects.end(), [&](const Object& object) { return object.id == id; });
-    return found == objects.end() ? nullptr : &*found;
+        std::find_if(objects_.begin(), objects_.end(), [&](const Object& object) { return object.id == id; });
+    return found == objects_.end() ? nullptr : &*found;
 }
 
 void MYRTracker::unregisterObject(uint32_t id)
 {
-    std::erase_if(objects, [&](const Object& object) { return object.id == id; });
+    std::erase_if(objects_, [&](const Object& object) { return object.id == id; });
 }
 
 void MYRTracker::waitForLearning()
 {
-    for (Object& object : objects)
+    for (Object& object : objects_)
         object.tracker->waitForLearning();
 }
 
 MYRTracker::Saliency MYRTracker::getSaliencyMap(const uint32_t* ids, uint32_t count, uint8_t* map)
 {
-    if (!saliency)
+    if (!saliency_)
         return Saliency::noColour;
-    const myrImage& image = frames->scaleSizes[colourScale].image;
+    const myrImage& image = frames_->scaleSizes[colourScale_].image;
     std::vector<uint8_t> sum(size_t(image.width) * image.height), smooth(sum.size());
     bool drawn = false;
     for (uint32_t i = 0; i < count; ++i) {
@@ -249,8 +250,8 @@ MYRTracker::Saliency MYRTracker::getSaliencyMap(const uint32_t* ids, uint32_t co
         return Saliency::nothingToDraw;
     nmbBoxFilter11x11u8(sum.data(), image.width, image.height, image.width, smooth.data(), image.width);
     nmbBoxFilter11x11u8(smooth.data(), image.width, image.height, image.width, sum.data(), image.width);
-    const myrImage& working = frames->scaleSizes[0].image;
-    if (colourScale) {
+    const myrImage& working = frames_->scaleSizes[0].image;
+    if (colourScale_) {
         smooth.resize(size_t(working.width) * working.height);
         nmbScaleUpPolyu8(sum.data(), image.width, image.height, image.width, smooth.data(), working.width,
                          working.height, working.width);
@@ -258,8 +259,8 @@ MYRTracker::Saliency MYRTracker::getSaliencyMap(const uint32_t* ids, uint32_t co
     }
     // Scales the map to the frame's size. The map has the working size, which is rounded up: columns and rows
     // that the frame doesn't cover are left out.
-    const uint32_t factor = format.factor();
-    nmbScaleUpPolyu8(sum.data(), format.width / factor, format.height / factor, working.width, map,
-                     format.width, format.height, format.lumaStride);
+    const uint32_t factor = format_.factor();
+    nmbScaleUpPolyu8(sum.data(), format_.width / factor, format_.height / factor, working.width, map,
+                     format_.width, format_.height, format_.lumaStride);
     return Saliency::drawn;
 }

@@ -52,7 +52,7 @@ public:
     // in rows with the luma's stride. All ids must be registered.
     Saliency getSaliencyMap(const uint32_t* ids, uint32_t count, uint8_t* map);
 
-    uint32_t objectCount() const { return uint32_t(objects.size()); }
+    uint32_t objectCount() const { return uint32_t(objects_.size()); }
     // Waits until all queued frames are learned from.
     void waitForLearning();
 
@@ -74,14 +74,14 @@ private:
     void updateColours(Object& object, myrFrameBuffer& frame, const myrRect& box);
     Object* find(uint32_t id);
 
-    const myrFrameFormat format;
-    const myrDspMode dspMode;
-    const bool saliency;
-    std::unique_ptr<myrFrameBufferSet> frames;
-    myrDspSession dsp;
-    void* motion = nullptr; // handles of the companions' motion library, which is opened in every mode
-    void* motionData = nullptr;
-    myrPointSelection selection;
-    const uint32_t colourScale; // the scale whose image the colour models use
-    std::vector<Object> objects;
+    const myrFrameFormat format_;
+    const myrDspMode dspMode_;
+    const bool saliency_;
+    std::unique_ptr<myrFrameBufferSet> frames_;
+    myrDspSession dsp_;
+    void* motion_ = nullptr; // handles of the companions' motion library, which is opened in every mode
+    void* motionData_ = nullptr;
+    myrPointSelection selection_;
+    const uint32_t colourScale_; // the scale whose image the colour models use
+    std::vector<Object> objects_;
 };
