@@ -28,7 +28,7 @@ public:
     };
 
     // Starts the next scan. Returns the regions to search: one for each scale in which the window is as large
-    // as an object between minSize_ and maxSize_.
+    // as an object between minSize and maxSize.
     const std::vector<Region>& select(const ImagePyramidGaussian& scales, myrRect searched, zunSize2D window,
                                       zunSize2D minSize, zunSize2D maxSize);
     const std::vector<Region>& selected() const { return regions_; }
