@@ -1,4 +1,10 @@
 // Vectors of any element type: loading, storing, and summing their lanes.
+//
+// The library's loops are written for processors that run instructions in order, such as the Cortex-A7 and
+// A9. These wait at the first instruction whose operands aren't ready: 3 to 6 cycles for a sum, 100 for data
+// from memory. So loops load the next block before they finish the last one, or work on several at once.
+// Compilers would undo this order, and empty asm statements keep it. Each of these gained 3 % or more with
+// clang 14.
 #pragma once
 
 #include "lanes/blocks.h"
