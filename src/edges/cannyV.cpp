@@ -50,7 +50,7 @@ struct SmoothedSteps {
     {
         uint16x8_t strongest = vdupq_n_u16(0);
         inColumns<16>(n, [&](auto columns) {
-            columns.fetchNext(smoothed);
+            columns.fetchAhead(smoothed);
             const uint8x16_t here = columns.load(smoothed);
             const uint8x16_t x = vabdq_u8(here, columns.load(smoothed - 1)),
                              y = vabdq_u8(here, columns.load(smoothed - width));

@@ -42,7 +42,7 @@ void differentiate(const uint8_t* source, uint32_t width, uint32_t height, uint3
     for (size_t y = 1; y + 1 < height; ++y)
         inColumns<16>(width - 2, [=, above = src.row(y - 1), beside = src.row(y), below = src.row(y + 1),
                                   store = rows(y)](auto columns) {
-            columns.fetchNext(below);
+            columns.fetchAhead(below);
             // Along both diagonals: their sum is part of dx, their difference part of dy.
             int16x8x2_t falling = {}, rising = {};
             if constexpr (weights.outer) {

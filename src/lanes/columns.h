@@ -40,6 +40,12 @@ struct Columns {
     {
         nmb::fetchNext<Size>(row + first);
     }
+    // For loops that finish a row before they begin the next one
+    template <class T>
+    void fetchAhead(const T* row) const
+    {
+        nmb::fetchAhead<Size * sizeof(T)>(row + first);
+    }
 };
 
 // A strip for images with fewer than Size columns: all n of them, of which there are Part to 2 * Part. The
@@ -50,6 +56,7 @@ struct ColumnEnds {
     size_t n;
 
     void fetchNext(const void*) const {}
+    void fetchAhead(const void*) const {}
 
     template <class T>
     Vector<T, Size> load(const T* row) const
