@@ -1,4 +1,4 @@
-#include "lanes/pointwise.h"
+#include "lanes/columns.h"
 #include "motion/functions.h"
 #include "motion/windowGradients.h"
 
@@ -6,5 +6,5 @@ using namespace nmb::motion;
 
 void calcIxIy_32fV(const float* src, float* Ix, float* Iy, float* tmp, int32_t width, int32_t height)
 {
-    windowGradients([](auto operation) { return inVectors<4>(operation); }, src, Ix, Iy, tmp, width, height);
+    windowGradients([](size_t n, auto work) { inColumns<8>(n, work); }, src, Ix, Iy, tmp, width, height);
 }
