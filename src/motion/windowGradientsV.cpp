@@ -1,3 +1,7 @@
+// -Wpsabi warns that code with and without AVX passes vectors of 32 bytes differently. All of the library is
+// built for the same processor.
+#pragma clang diagnostic ignored "-Wpsabi"
+
 #include "lanes/columns.h"
 #include "motion/functions.h"
 #include "motion/windowGradients.h"
