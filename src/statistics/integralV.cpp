@@ -10,9 +10,9 @@ using namespace nmb::statistics;
 
 namespace {
 
-// Running sums: lane i has the sum of the lanes 0 to i. Neighbouring values are first added in pairs: only
-// half as many sums remain. The running sums of the pairs are the results for odd lanes. Subtracting the odd
-// lane's value gives that for the even lane before it.
+// Running sums: the sum of the lanes 0 to i for each i, those for even i in val[0] and for odd i in val[1].
+// Neighbouring values are first added in pairs: only half as many sums remain. The running sums of the pairs
+// are the results for odd lanes. Subtracting the odd lane's value gives that for the even lane before it.
 
 uint16x8x2_t runningSums(uint8x16_t values)
 {
@@ -21,7 +21,7 @@ uint16x8x2_t runningSums(uint8x16_t values)
     sums = vaddq_u16(sums, vreinterpretq_u16_u64(vshlq_n_u64(vreinterpretq_u64_u16(sums), 32)));
     const uint16x4_t low = vget_low_u16(sums);
     sums = vcombine_u16(low, vadd_u16(vget_high_u16(sums), vdup_lane_u16(low, 3)));
-    return vzipq_u16(vsubq_u16(sums, vshrq_n_u16(vreinterpretq_u16_u8(values), 8)), sums);
+    return {{vsubq_u16(sums, vshrq_n_u16(vreinterpretq_u16_u8(values), 8)), sums}};
 }
 
 uint32x4x2_t runningSums(uint16x8_t values)
@@ -30,15 +30,16 @@ uint32x4x2_t runningSums(uint16x8_t values)
     sums = vaddq_u32(sums, vreinterpretq_u32_u64(vshlq_n_u64(vreinterpretq_u64_u32(sums), 32)));
     const uint32x2_t low = vget_low_u32(sums);
     sums = vcombine_u32(low, vadd_u32(vget_high_u32(sums), vdup_lane_u32(low, 1)));
-    return vzipq_u32(vsubq_u32(sums, vshrq_n_u32(vreinterpretq_u32_u16(values), 16)), sums);
+    return {{vsubq_u32(sums, vshrq_n_u32(vreinterpretq_u32_u16(values), 16)), sums}};
 }
 
-// Adds running sums to "left", which has the same number in all lanes. The results have its type.
+// Adds running sums to "left", which has the same number in all lanes. Results of 32 bits stay apart: a
+// vector for four even columns, then one for the odd columns beside them. Those of 64 bits lie side by side.
 
 std::array<uint32x4_t, 4> widened(uint32x4_t left, uint16x8x2_t sums)
 {
-    return {vaddw_u16(left, vget_low_u16(sums.val[0])), vaddw_u16(left, vget_high_u16(sums.val[0])),
-            vaddw_u16(left, vget_low_u16(sums.val[1])), vaddw_u16(left, vget_high_u16(sums.val[1]))};
+    return {vaddw_u16(left, vget_low_u16(sums.val[0])), vaddw_u16(left, vget_low_u16(sums.val[1])),
+            vaddw_u16(left, vget_high_u16(sums.val[0])), vaddw_u16(left, vget_high_u16(sums.val[1]))};
 }
 std::array<uint32x4_t, 2> widened(uint32x4_t left, uint32x4x2_t sums)
 {
@@ -46,8 +47,30 @@ std::array<uint32x4_t, 2> widened(uint32x4_t left, uint32x4x2_t sums)
 }
 std::array<uint64x2_t, 4> widened(uint64x2_t left, uint32x4x2_t sums)
 {
-    return {vaddw_u32(left, vget_low_u32(sums.val[0])), vaddw_u32(left, vget_high_u32(sums.val[0])),
-            vaddw_u32(left, vget_low_u32(sums.val[1])), vaddw_u32(left, vget_high_u32(sums.val[1]))};
+    const uint32x4x2_t pairs = vtrnq_u32(sums.val[0], sums.val[1]);
+    return {vaddw_u32(left, vget_low_u32(pairs.val[0])), vaddw_u32(left, vget_low_u32(pairs.val[1])),
+            vaddw_u32(left, vget_high_u32(pairs.val[0])), vaddw_u32(left, vget_high_u32(pairs.val[1]))};
+}
+
+// Two vectors of the table in the same order.
+
+uint32x4x2_t loadTwo(const uint32_t* from)
+{
+    return vld2q_u32(from);
+}
+uint64x2x2_t loadTwo(const uint64_t* from)
+{
+    return {{vld1q_u64(from), vld1q_u64(from + 2)}};
+}
+void storeTwo(uint32_t* to, uint32x4_t even, uint32x4_t odd)
+{
+    const uint32x4x2_t pairs = {{even, odd}};
+    vst2q_u32(to, pairs);
+}
+void storeTwo(uint64_t* to, uint64x2_t first, uint64x2_t second)
+{
+    vst1q_u64(to, first);
+    vst1q_u64(to + 2, second);
 }
 
 uint32x4_t inAllLanes(uint32_t value)
@@ -91,15 +114,17 @@ constexpr auto addValues(auto values, auto single)
             }
             constexpr size_t lanes = 16 / sizeof(Sum);
             std::array<decltype(inAllLanes(Sum())), block / lanes> all;
-            for (size_t i = 0; i < all.size(); ++i)
-                all[i] = load<lanes>(above + x + i * lanes);
+            for (size_t i = 0; i < all.size(); i += 2) {
+                const auto two = loadTwo(above + x + i * lanes);
+                all[i] = two.val[0], all[i + 1] = two.val[1];
+            }
 #pragma clang loop unroll(full)
             for (size_t y = 0; y < rows; ++y) {
                 const auto inRow = widened(left[y], running[y]);
                 left[y] = lastInAll(inRow.back());
-                for (size_t i = 0; i < all.size(); ++i) {
-                    all[i] += inRow[i];
-                    store<lanes>(sums.row(y) + x + i * lanes, all[i]);
+                for (size_t i = 0; i < all.size(); i += 2) {
+                    all[i] += inRow[i], all[i + 1] += inRow[i + 1];
+                    storeTwo(sums.row(y) + x + i * lanes, all[i], all[i + 1]);
                 }
             }
             x += block;
