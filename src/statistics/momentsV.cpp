@@ -73,19 +73,10 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
     } else {
         // Two rows of bytes are summed at once, because an in-order processor would wait for products that it
         // adds to a single row's sums. Two rows of words would need more registers than there are.
-        constexpr uint32_t rowsAtOnce = std::is_same_v<T, uint8_t> ? 2 : 1;
-        const T* soon = image.row(4); // four rows below or, at the tile's end, in the next tile
-        for (uint32_t y = 0; y < height; y += rowsAtOnce) {
-            if (y + 4 == height)
-                soon = tile + tileSize;
-            for (uint32_t i = 0; i < rowsAtOnce; ++i, soon = image.below(soon)) {
-                fetchAhead<tileSize * sizeof(T), 0>(soon);
-                fetchLine<tileSize * sizeof(T) - 1>(soon);
-            }
-#pragma clang loop unroll(full)
-            for (uint32_t i = 0; i < rowsAtOnce; ++i)
-                rows[y + i] = sumRow(image.row(std::min(y + i, height - 1)));
-        }
+        constexpr int rowsAtOnce = std::is_same_v<T, uint8_t> ? 2 : 1;
+#pragma clang loop unroll_count(rowsAtOnce)
+        for (uint32_t y = 0; y < height; ++y)
+            rows[y] = sumRow(image.row(y));
     }
     // Lane p of "constant" becomes the moment x^p, of "linear" x^p y. "higher" gets the moments y^2, x y^2
     // and y^3.
@@ -96,6 +87,10 @@ int32_t momentsInLanes(const T* tile, uint32_t width, uint32_t height, uint32_t 
     float32x4_t constant = vdupq_n_f32(0), linear = constant, higher = constant;
 #pragma clang loop unroll_count(4)
     for (uint32_t row = 0; row < height; ++row) {
+        // Requests the same row of the next tile, up to its last byte. Here these requests fill time that an
+        // in-order processor waits for the sums.
+        constexpr int bytes = tileSize * sizeof(T);
+        fetchAhead<bytes, bytes + 31>(image.row(row));
         const auto sums = [&] {
             if constexpr (std::is_same_v<Number, float>)
                 return toFloat(rows[row]);
