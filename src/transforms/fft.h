@@ -4,6 +4,7 @@
 #include "core/convert.h"
 #include "core/rows.h"
 #include "core/scratch.h"
+#include "lanes/fetch.h"
 #include "transforms/exported.h"
 #include "transforms/functions.h"
 
@@ -491,7 +492,8 @@ nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height
     const int scale = 23 - log2(width) - log2(height);
     const Variant rows(width, factors);
     for (size_t y = 0; y < height; ++y) {
-        const float* from = Plane(src, srcStride).row(y);
+        const Plane spectrum(src, srcStride);
+        const float* from = spectrum.row(y);
         int32_t* const row = work + 2 * y * width;
         if (scale < 0) { // only for more than 2^23 pixels
             float* const halves = reinterpret_cast<float*>(row);
@@ -500,8 +502,12 @@ nmbResult transformSpectrum(const float* src, uint32_t srcWidth, uint32_t height
             from = halves;
         }
         rows.fft(
-            from, [=](auto n, const float* from) { return n.loadSpectrum(from, std::max(scale, 0)); }, buffer,
-            row);
+            from,
+            [=](auto n, const float* from) {
+                fetchLine<0>(spectrum.below(from)); // a row is read in four places, too many to follow
+                return n.loadSpectrum(from, std::max(scale, 0));
+            },
+            buffer, row);
     }
     const Plane to(dst, dstStride);
     transformColumns<N, 1>(work, width, height, buffer, to, N::storePixels);

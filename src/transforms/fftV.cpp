@@ -226,6 +226,8 @@ private:
                    int32_t* to) const
     {
         const Quarters<N> q(e0, e1, e2, e3);
+        // Keeps the compiler from loading factors earlier: registers would run out.
+        asm volatile("" : : : "memory");
         const auto turned = [&](ComplexOf<N> values, size_t factor) {
             const int32_t* const from = factors_ + 6 * i + 8 * factor;
             return N::multiply(values, {vld1q_s32(from), vld1q_s32(from + 4)});
