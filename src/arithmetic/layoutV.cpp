@@ -14,7 +14,7 @@ using namespace nmb::arithmetic;
 namespace {
 
 // ---- Transposes, a tile at a time. transposeTile() returns the place in src for the next tile of the same
-// columns.
+// columns. It is always inlined: RGB pixels took twice as long when it was called.
 
 template <class T>
 constexpr size_t tileWidth = sizeof(T) == 2 || sizeof(T) == 4 ? 4 : 8;
@@ -30,7 +30,7 @@ void moveDown(Plane<T> plane, T*& pointer)
 
 // Transposes a tile of Height rows of 8 bytes: 8 columns of one byte, or 4 of two.
 template <size_t Height, class T>
-const T* transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
+[[gnu::always_inline]] inline const T* transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 {
     using Row = std::conditional_t<sizeof(T) == 1, uint8x8_t, int16x4_t>;
     std::array<Row, Height> rows;
@@ -49,8 +49,8 @@ const T* transposeTile(Plane<const T> src, const T* from, Plane<T> dst, T* to)
 // Transposes 4 x 4 elements of four bytes. The halves of a row are stored one by one: joining them in a
 // vector first would take more instructions.
 template <size_t Height>
-const uint32_t* transposeTile(Plane<const uint32_t> src, const uint32_t* from, Plane<uint32_t> dst,
-                              uint32_t* to)
+[[gnu::always_inline]] inline const uint32_t* transposeTile(Plane<const uint32_t> src, const uint32_t* from,
+                                                            Plane<uint32_t> dst, uint32_t* to)
 {
     const auto twoRows = [&] {
         const uint32x4_t first = vld1q_u32(from);
@@ -76,7 +76,8 @@ const uint32_t* transposeTile(Plane<const uint32_t> src, const uint32_t* from, P
 // for each of the 24 columns of bytes: red, green or blue of 8 pixels that become neighbours. Columns are
 // stored as soon as their three vectors are complete: all 24 wouldn't leave enough registers.
 template <size_t Height>
-const Rgb888* transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<Rgb888> dst, Rgb888* to)
+[[gnu::always_inline]] inline const Rgb888* transposeTile(Plane<const Rgb888> src, const Rgb888* from,
+                                                          Plane<Rgb888> dst, Rgb888* to)
 {
     const Plane bytes{reinterpret_cast<const uint8_t*>(from), src.stride};
     const uint8_t* row;
@@ -105,14 +106,17 @@ const Rgb888* transposeTile(Plane<const Rgb888> src, const Rgb888* from, Plane<R
 
 // Transposes an image tile by tile, or returns false when it is smaller than a tile. Tiles follow each other
 // down a band of rows, so that rows of dst are written in whole lines of the cache, which then needn't be
-// read first. The last tile of each row, and the last band, overlap those before them.
+// read first. Processors follow only four rows that are written at once: wider tiles are collected, and
+// copied to dst a row at a time. The last tile of each row, and the last band, overlap those before them.
 template <class T, size_t Height = tileWidth<T>>
 bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst)
 {
-    constexpr size_t Width = tileWidth<T>, band = 64;
+    constexpr size_t Width = tileWidth<T>, band = Width > 4 ? 128 : 64;
+    constexpr size_t tilesOfLine = std::max<size_t>(32 / (Width * sizeof(T)), 1);
     if (width < Width || height < Height)
         return false;
     const bool fitsCache = uint64_t(width) * height * sizeof(T) <= 16384;
+    T collected[Width * band];
     for (size_t top = 0, rows; top < height; top += rows) {
         rows = std::min((height - top) / Height * Height, band);
         if (!rows) {
@@ -122,14 +126,24 @@ bool transpose(Plane<const T> src, uint32_t width, uint32_t height, Plane<T> dst
         for (size_t x = 0; x < width; x += Width) {
             const size_t column = std::min<size_t>(x, width - Width);
             const T* from = src.row(top) + column;
-            if (!fitsCache && x * sizeof(T) % 32 < Width * sizeof(T)) { // the first column of a line
-                const T* line = from;
-                for (size_t n = rows; n; --n, line = src.below(line))
-                    fetchLine<32>(line);
+            const Plane to{dst.row(column) + top, dst.stride};
+            if (fitsCache) {
+                for (size_t y = 0; y < rows; y += Height)
+                    from = transposeTile<Height>(src, from, to, to.data + y);
+                continue;
             }
-            T* to = dst.row(column) + top;
-            for (size_t y = 0; y < rows; y += Height, to += Height)
-                from = transposeTile<Height>(src, from, dst, to);
+            const Plane near = Width > 4 ? Plane{collected, uint32_t(band * sizeof(T))} : to;
+            // Each tile of a line requests its share of the next line of all rows.
+            Plane lines{src.row(top + x / Width % tilesOfLine) + column, uint32_t(src.stride * tilesOfLine)};
+            for (size_t y = 0; y < rows; y += Height) {
+                for (size_t i = 0; i < Height; i += tilesOfLine) {
+                    fetchLine<32>(lines.data);
+                    lines.data = lines.below(lines.data);
+                }
+                from = transposeTile<Height>(src, from, near, near.data + y);
+            }
+            for (size_t i = 0; i < Width && Width > 4; ++i)
+                copyRow(to.row(i), near.row(i), rows);
         }
     }
     return true;

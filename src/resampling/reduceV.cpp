@@ -28,9 +28,10 @@ void reduceEight(const ThreeToTwo& rows, size_t block)
     vst2_u8(rows.to[1] + 2 * block, bottom);
 }
 
-void reduceBlocks(const ThreeToTwo& rows, size_t blocks)
+// "rows" is a copy: through a reference, its pointers would be read again after each store.
+void reduceBlocks(const ThreeToTwo rows, size_t blocks)
 {
-    const auto eight = [&](size_t block) {
+    const auto eight = [=](size_t block) {
         if (block % 32 == 0)
             for (const uint8_t* row : rows.from)
                 fetchAhead<96>(row + 3 * block);

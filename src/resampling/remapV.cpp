@@ -99,8 +99,9 @@ void copySingle(const Source& src, float x, float y, uint8_t* to)
         std::fill_n(to, Channels, uint8_t(0));
 }
 
+// "src" is a copy: through a reference, it would be read again after each store.
 template <size_t Channels>
-void remapNearest(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
+void remapNearest(const Source src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
 {
     // copySingle() serves the last columns, up to three. Results depend on it: it treats NaN differently.
     const uint32_t whole = width - width % 4;
@@ -262,7 +263,7 @@ uint8x8_t mixEight(const Source& src, const uint32_t* offsets, const NeighbourWe
                                   half(second, [](uint16x8_t a) { return vget_high_u16(a); })));
 }
 
-void remapBilinear(const Source& src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
+void remapBilinear(const Source src, Plane<uint8_t> dst, uint32_t width, uint32_t height, const Maps& maps)
 {
     MixedPoints<1> ahead;
     for (size_t y = 0; y < height; ++y) {

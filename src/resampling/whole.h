@@ -140,14 +140,43 @@ bool reduceWhole(Plane<const uint8_t> src, Rows down, Plane<uint8_t> dst, uint32
 template <bool ToNearest>
 bool halve(Plane<const uint8_t> src, Plane<uint8_t> dst, uint32_t width, uint32_t height)
 {
-    struct Means {
-        explicit Means(uint32_t) {}
-        uint8x8_t operator()(uint16x8_t sums) const
-        {
+    if (width < 8)
+        return false;
+    for (; height; --height, src.data += 2 * size_t(src.stride), dst.data += dst.stride) {
+        const uint8_t *top = src.data, *bottom = src.below(top);
+        uint8_t* to = dst.data;
+        auto rest = static_cast<ptrdiff_t>(width);
+        const auto eight = [&](ptrdiff_t x) {
+            const uint16x8_t sums = vpadalq_u8(vpaddlq_u8(vld1q_u8(top + 2 * x)), vld1q_u8(bottom + 2 * x));
             return ToNearest ? vrshrn_n_u16(sums, 2) : vshrn_n_u16(sums, 2);
+        };
+        const auto sixteen = [&](ptrdiff_t x) { return vcombine_u8(eight(x), eight(x + 8)); };
+        const auto advance = [&](ptrdiff_t columns) {
+            rest -= columns;
+            movePointer(top, 2 * columns);
+            movePointer(bottom, 2 * columns);
+            movePointer(to, columns);
+        };
+        while (rest >= 32) {
+            fetchAhead<64>(top);
+            fetchAhead<64>(bottom);
+            const uint8x16_t left = sixteen(0), right = sixteen(16);
+            vst1q_u8(to, left);
+            vst1q_u8(to + 16, right);
+            advance(32);
         }
-    };
-    return reduceWhole<2, Means>(src, std::integral_constant<uint32_t, 2>(), dst, width, height);
+        if (rest >= 16) {
+            vst1q_u8(to, sixteen(0));
+            advance(16);
+        }
+        if (rest >= 8) {
+            vst1_u8(to, eight(0));
+            advance(8);
+        }
+        if (rest) // the last block overlaps the one before it
+            vst1_u8(to + rest - 8, eight(rest - 8));
+    }
+    return true;
 }
 
 // Averages blocks of any width: adds up each column over the rows of a block, then the columns of each block.
