@@ -162,7 +162,7 @@ void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t 
             };
             if (x >= reach && x + n + reach <= width) {
                 filter(src.row(top) + x - reach, srcStride, [&](uint8x16_t means) {
-                    vst1q_u8(to, means);
+                    storeInTile(Columns<block>{0}, to, means);
                     movePointer(to, dstStride);
                 });
                 continue;

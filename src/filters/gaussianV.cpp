@@ -281,7 +281,9 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
                               meanwhile);
             };
             const Steps inside{row, [=](size_t, auto sums) { return finish(sums); }};
-            const auto store = [=](size_t i, auto pixels) { columns.store(dst.row(i) + reach, pixels); };
+            const auto store = [=](size_t i, auto pixels) {
+                storeInTile(columns, dst.row(i) + reach, pixels);
+            };
             if constexpr (!withBorder)
                 return smoothRows<Taps>(y, end, inside, store);
             const auto rowOrZeros = [=](size_t i, auto meanwhile) {
@@ -413,6 +415,8 @@ private:
         BinomialSum<7, uint16x8_t> column;
 #pragma clang loop unroll_count(2)
         for (size_t i = 0; i < n; i += 2) {
+            fetchLine<32>(rows[i] + x);
+            fetchLine<32>(rows[i + 1] + x);
             const auto sums = column.next(vmovl_u8(load<8>(rows[i] + x)), vmovl_u8(load<8>(rows[i + 1] + x)));
             vst1q_u16(to, sums[0]);
             vst1q_u16(to + pitch, sums[1]);
@@ -460,6 +464,7 @@ private:
         sumAcross(sums_ + 7 * pitch + x, end - top + 3, across);
         const auto sums = [&](size_t y, auto) { return across[y - top]; };
         const auto store = [=, dst = dst_](size_t y, uint8x8_t pixels) {
+            fetchLine<32>(dst.row(y) + left);
             storePixels(dst.row(y) + left, pixels);
         };
         // Division::quotient() in vectors: vqdmulh returns the product, divided by 2^31.

@@ -36,7 +36,7 @@ void filterMedian3x3(Plane<const T> source, uint32_t width, uint32_t height, Pla
 #pragma clang loop unroll_count(3)
         for (; y < end; ++y) {
             const Sorted<V> below = across(y + 1);
-            columns.store(result.row(y) + 1, medianOf<Order>(above, here, below));
+            storeInTile(columns, result.row(y) + 1, medianOf<Order>(above, here, below));
             above = here;
             here = below;
         }
@@ -154,6 +154,7 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
     std::array<int16x8_t, N> ranks[M];
     const auto sortRow = [&](size_t x, size_t y) {
         const int16_t* const from = source.row(y) + x;
+        fetchNext<size>(from);
         std::array<int16x8_t, M> row;
         for (size_t j = 0; j < M; ++j)
             row[j] = vld1q_s16(from + j);
@@ -187,7 +188,7 @@ void filterWindows(Plane<const int16_t> source, uint32_t width, uint32_t height,
                 sortRow(x, y);
             for (size_t y = begin; y < end; ++y) {
                 sortRow(x, y + N - 1);
-                vst1q_s16(result.row(y + N / 2) + M / 2 + x, median());
+                storeInTile(Columns<size>{x}, result.row(y + N / 2) + M / 2, median());
             }
         }
     });

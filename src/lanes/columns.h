@@ -48,6 +48,17 @@ struct Columns {
     }
 };
 
+// Stores a strip's part of a row of its tile, and requests what the next strip will overwrite: a processor
+// collects stores only for a few lines of the cache at once, and would wait until it has read the others.
+// With 32-bit elements, which fill lines sooner, that takes longer than it gains.
+template <class Columns, class T, class V>
+inline void storeInTile(Columns columns, T* row, const V& vector)
+{
+    if constexpr (sizeof(T) < 4 && requires { columns.first; })
+        fetchLine<sizeof vector>(row + columns.first);
+    columns.store(row, vector);
+}
+
 // A strip for images with fewer than Size columns: all n of them, of which there are Part to 2 * Part. The
 // lower half of a vector begins with the first Part columns, the upper half with the last Part. These may
 // overlap.
