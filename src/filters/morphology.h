@@ -118,7 +118,7 @@ private:
                     memcpy(line + from, rest(y), n);
                 } else {
                     const uint8_t* const next = source(y + window - 1);
-                    extremes_(n, longer, y == group + 1 ? next : beginning, next);
+                    extremes_(n, longer, next, y == group + 1 ? next : beginning);
                     std::swap(beginning, longer);
                     extremes_(n, line + from, rest(y), beginning);
                 }

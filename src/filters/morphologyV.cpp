@@ -81,7 +81,7 @@ template <class Extreme>
 nmbResult inWindows(uint32_t width, uint32_t height, Plane<const uint8_t> src, uint32_t size,
                     Plane<uint8_t> dst)
 {
-    const auto extremes = inVectors<16>(extremeOf<Extreme>);
+    const auto extremes = inVectors<16, 1, 1>(extremeOf<Extreme>);
     return Windows<Extreme, decltype(extremes)>(extremes, width, height, src, size, dst, false).run();
 }
 

@@ -81,13 +81,10 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
                          uint32_t columnLength, int32_t kernelShift, const uint8_t* source, uint32_t width,
                          uint32_t height, uint32_t srcStride, uint8_t* result, uint32_t dstStride)
 {
-    // The sums along the rows under one window. rows[i] lies under tap i.
-    const ScratchParts<int16_t, int16_t*> memory({Size(width) * columnLength, columnLength});
-    if (!memory)
+    // The sums along the last columnLength rows; row y replaces row y - columnLength.
+    const Scratch<int16_t> sums(Size(width) * columnLength);
+    if (!sums)
         return NIMBRO_RESULT_NO_MEMORY;
-    const auto [sums, rows] = memory.parts();
-    for (size_t i = 0; i < columnLength; ++i)
-        rows[i] = sums + i * width;
     // Vector code loads taps of 16 bits faster than bytes. A row kernel has at most 32 taps.
     int16_t rowTaps[32];
     std::copy_n(rowKernel, rowLength, rowTaps);
@@ -99,18 +96,21 @@ nmbResult correlateBytes(const int8_t* rowKernel, uint32_t rowLength, const int8
     const int32_t second = 2 * std::clamp(kernelShift, -62, 62) - first;
     const auto single = [=](uint32_t sum) { return scaled(int32_t(sum), first); };
     const size_t reach = columnLength / 2, below = columnLength - 1 - reach;
-    Passes::across(rowTaps, rowLength, first, [&, rows = rows](auto whole) {
+    Passes::across(rowTaps, rowLength, first, [&](auto whole) {
         for (size_t next = 0; next < height + below; ++next) {
-            std::rotate(rows, rows + 1, rows + columnLength);
             if (next < height)
-                Passes::line(width, rows[columnLength - 1], src.row(next), rowTaps, rowLength, whole, single);
+                Passes::line(width, sums + next % columnLength * width, src.row(next), rowTaps, rowLength,
+                             whole, single);
             if (next < below)
                 continue;
             const size_t y = next - below, top = reach - std::min(reach, y),
                          end = std::min<size_t>(columnLength, height + reach - y);
-            Passes::down(
-                width, dst.row(y), [=](size_t i) { return rows[top + i]; }, end - top, columnKernel + top,
-                second);
+            // The rows under the window. Their addresses are calculated, as an in-order processor would wait
+            // for those in a table.
+            const size_t start = (y + top - reach) % columnLength, before = columnLength - start;
+            const int16_t *const from = sums + start * width, *const wrapped = from - columnLength * width;
+            const auto rows = [=](size_t i) { return (i < before ? from : wrapped) + i * width; };
+            Passes::down(width, dst.row(y), rows, end - top, columnKernel + top, second);
         }
     });
     return NIMBRO_RESULT_OK;
