@@ -47,10 +47,25 @@ struct Chroma {
     }
 };
 
-// Not inlined, so that the loop over chroma rows keeps its addresses in registers.
+// Not inlined, so that the loops over rows keep their addresses in registers.
 [[gnu::noinline]] void copyBytes(uint8_t* to, const uint8_t* from, uint32_t n)
 {
     copyRow(to, from, n);
+}
+
+// Copies n bytes to each row of a plane, from top to bottom. With "repeats", every two rows have the same
+// source row. Not inlined for the same reason.
+[[gnu::noinline]] void copyRows(const uint8_t* from, size_t fromStride, uint8_t* to, size_t toStride,
+                                uint32_t n, uint32_t rows, bool repeats = false)
+{
+    joinRows(n, rows, fromStride == n && toStride == n && !repeats);
+    // With "repeats", "step" alternates between 0 and fromStride.
+    const size_t change = repeats ? fromStride : 0;
+    for (size_t step = fromStride ^ change; rows; --rows, step ^= change) {
+        copyRow(to, from, n);
+        to += toStride;
+        from += step;
+    }
 }
 
 // Converts a chroma row of an image with an even width.
@@ -122,9 +137,7 @@ void copyLuma(const uint8_t* src, uint32_t srcStride, uint8_t* dst, uint32_t dst
     defaultStride(srcStride, width);
     defaultStride(dstStride, width);
     if (dst != src)
-        eachPixelRow(
-            width, height, [](const uint8_t* from, uint8_t* to, uint32_t n) { copyBytes(to, from, n); },
-            Groups{src, srcStride, 1}, Groups{dst, dstStride, 1});
+        copyRows(src, srcStride, dst, dstStride, width, height);
 }
 
 template <class From, class To>
@@ -141,6 +154,14 @@ void convertChroma(From src, To dst, uint32_t width, uint32_t height)
     uint32_t rows = chromaRows(fromQuarter || toQuarter ? Sampling::s420 : Sampling::s444, height);
     if constexpr (toQuarter && !fromQuarter)
         src.omitEverySecondRow();
+    if constexpr (From::pairs == To::pairs && From::half == To::half)
+        if (!src.cut || dst.cut) {
+            rows = chromaRows(To::sampling, height);
+            copyRows(src.cb, src.cbStride, dst.cb, dst.cbStride, dst.rowBytes, rows, repeats);
+            if (!To::pairs)
+                copyRows(src.cr, src.crStride, dst.cr, dst.crStride, dst.rowBytes, rows, repeats);
+            return;
+        }
     if constexpr (repeats)
         dst.omitEverySecondRow();
     // Rows without gaps between them are converted as one long row. Not so in 4:2:0, whose kernels are called
