@@ -120,15 +120,21 @@ uint8x16x3_t yCrCbBlock(const uint8_t* from)
 template <size_t Size, auto single, class Convert>
 void convertBlocks(const Triple* src, Triple* dst, uint32_t n, Convert convert)
 {
+    if (n < Size)
+        return convertSingly<single>(src, dst, n);
     const auto store = [](const auto& pixels, uint8_t* to) {
         if constexpr (Size == 8)
             vst3_u8(to, pixels);
         else
             vst3q_u8(to, pixels);
     };
-    if (!moveRow<Size>(blocks<Size>(convert, reads<3>(src->channels)),
-                       blocks<Size>(store, writes<3>(dst->channels)), n))
-        convertSingly<single>(src, dst, n);
+    // The last block may overlap the one before it. So it is converted first, as src and dst may be the same.
+    const auto last = convert(src[n - Size].channels);
+    if (const uint32_t others = (n - 1) / Size * Size)
+        inBlocks<Size>(
+            others, [=](const uint8_t* from, uint8_t* to) { store(convert(from), to); },
+            reads<3>(src->channels), writes<3>(dst->channels));
+    store(last, dst[n - Size].channels);
 }
 
 void greyRow(const Triple* src, uint8_t* dst, uint32_t n)

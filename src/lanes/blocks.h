@@ -218,8 +218,8 @@ template <size_t Size, class Block, class... S>
 void inBlocks(size_t pixels, Block block, S... streams)
 {
     for (size_t i = 0; i + Size < pixels; i += Size) {
-        if (i % 64 == 0)
-            (streams.template fetch<64>(i), ...);
+        if (i % 32 == 0)
+            (streams.template fetch<32>(i), ...);
         block(streams.at(i)...);
     }
     block(streams.at(pixels - Size)...);
