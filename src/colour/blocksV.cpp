@@ -121,6 +121,8 @@ void convertStrip(const typename Format::Strip& strip)
 {
     const size_t even = strip.width - strip.width % 2;
     size_t x = 0;
+    // Requests at the end of a row reach the start of the row below it: here only the next upper row.
+    fetchAhead<192, 0>(strip.luma + 3 * strip.lumaStride);
     const auto block = [=](size_t x) {
         if (x % 64 == 0) {
             fetchAhead<64>(strip.pairs + x);

@@ -6,6 +6,7 @@
 #include "colour/functions.h"
 #include "core/pixels.h"
 #include "core/rows.h"
+#include "lanes/fetch.h"
 
 #include <algorithm>
 
@@ -85,10 +86,13 @@ inline void convertImage(uint32_t width, uint32_t height, const uint8_t* luma, u
     const typename Variant::template Rows<Layout, sampling> image{dst, dstStride};
     const auto at = [&](size_t y) { return LumaRow{luma + y * lumaStride, image.row(y)}; };
     eachChromaRow(sampling, height, [&](ChromaRow row) {
-        if (sampling == Sampling::s420 && row.lumaRows == 2)
+        if (sampling == Sampling::s420 && row.lumaRows == 2) {
+            // Requests at the end of a row reach the start of the row below it: here only the next upper row.
+            fetchAhead<192, 0>(luma + (row.luma + 3) * lumaStride);
             Variant::template convert<Layout, step>(width, chroma(row.index), at(row.luma), at(row.luma + 1));
-        else
+        } else {
             Variant::template convert<Layout, step>(width, chroma(row.index), at(row.luma));
+        }
     });
 }
 
