@@ -131,6 +131,16 @@ TEST(YCbCrLayouts, RepeatRowsWithinABuffer)
     nmbColorYCbCr420PseudoPlanarToYCbCr422PseudoPlanaru8(luma.data(), &chroma[8], 2, 8, 0, 0, luma.data(),
                                                          chroma.data(), 0, 0);
     EXPECT_EQ(chroma, (Bytes{1, 2, 1, 2, 3, 4, 3, 4, 5, 6, 5, 6, 7, 8, 7, 8}));
+
+    // Two planes with rows of two bytes: Cb goes to the first half, Cr to the second.
+    luma.resize(4 * 8);
+    chroma.assign(16, 0);
+    for (uint8_t i = 0; i < 16; ++i)
+        chroma.push_back(i);
+    nmbColorYCbCr420PlanarToYCbCr422Planaru8(luma.data(), &chroma[16], &chroma[24], 4, 8, 0, 0, 0,
+                                             luma.data(), chroma.data(), &chroma[16], 0, 0, 0);
+    EXPECT_EQ(chroma, (Bytes{0, 1, 0, 1, 2,  3,  2,  3,  4,  5,  4,  5,  6,  7,  6,  7,
+                             8, 9, 8, 9, 10, 11, 10, 11, 12, 13, 12, 13, 14, 15, 14, 15}));
 }
 
 // Another thread may change the operation mode while an image is converted: each row must be converted by the
