@@ -33,20 +33,31 @@ void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint
             source, width, height, srcStride, result, dstStride);
     constexpr auto extreme = extremeOf<Extreme>;
     const uint8x16_t outside = vdupq_n_u8(Extreme::neutral);
+    const std::array beyond = {outside, outside};
     for (size_t done = 0; done < height; done += 2) {
         const size_t y = std::min<size_t>(done, height - 2);
-        const uint8_t *const first = src.row(y), *const second = src.row(y + 1),
-                             *const above = y ? src.row(y - 1) : first,
-                             *const below = y + 2 < height ? src.row(y + 2) : second;
-        uint8_t* const to[] = {dst.row(y), dst.row(y + 1)};
-        // Returns the extremes down the columns from x on, for both rows.
-        const auto down = [=](size_t x) {
+        const uint8_t *first = src.row(y), *second = src.below(first), *above = y ? first - srcStride : first,
+                      *below = y + 2 < height ? src.below(second) : second;
+        uint8_t *to = dst.row(y), *toSecond = dst.below(to);
+        const auto move = [&](ptrdiff_t columns) {
+            for (const uint8_t** row : {&above, &first, &second, &below})
+                movePointer(*row, columns);
+        };
+        // Returns the extremes down 16 columns, for both rows.
+        const auto down = [&](ptrdiff_t x) {
             const uint8x16_t both = extreme(vld1q_u8(first + x), vld1q_u8(second + x));
             return std::array{extreme(vld1q_u8(above + x), both), extreme(both, vld1q_u8(below + x))};
         };
-        const auto write = [=](size_t x, auto left, auto here, auto right) {
-            for (size_t i = 0; i < 2; ++i)
-                vst1q_u8(to[i] + x, extreme(left[i], here[i], right[i]));
+        const auto next = [&] {
+            const auto pixels = down(0);
+            move(16);
+            return pixels;
+        };
+        const auto write = [&](auto left, auto here, auto right) {
+            vst1q_u8(to, extreme(left[0], here[0], right[0]));
+            vst1q_u8(toSecond, extreme(left[1], here[1], right[1]));
+            movePointer(to, 16);
+            movePointer(toSecond, 16);
         };
         // Move pixels by one column; "from" has those that follow.
         const auto toRight = [](auto from, auto pixels) {
@@ -55,25 +66,32 @@ void inSmallWindows(const uint8_t* source, uint32_t width, uint32_t height, uint
         const auto toLeft = [](auto pixels, auto from) {
             return std::array{vextq_u8(pixels[0], from[0], 1), vextq_u8(pixels[1], from[1], 1)};
         };
-        const std::array beyond = {outside, outside};
-        auto here = down(0), left = toRight(beyond, here);
-        size_t x = 0;
-        for (; x + 48 <= width; x += 32) {
-            fetchAhead<32>(second + x);
-            fetchAhead<32>(below + x);
-            const auto next = down(x + 16), last = down(x + 32);
-            write(x, left, here, toLeft(here, next));
-            write(x + 16, toRight(here, next), next, toLeft(next, last));
-            left = toRight(next, last);
-            here = last;
+        auto here = next(), left = toRight(beyond, here);
+        const auto finish = [&](auto following) {
+            write(left, here, toLeft(here, following));
+            left = toRight(here, following);
+            here = following;
+        };
+        ptrdiff_t rest = width - 16; // columns to the right of "here"
+        for (; rest >= 32; rest -= 32) {
+            fetchAhead<32>(second);
+            fetchAhead<32>(below);
+            const auto middle = next(), last = next();
+            finish(middle);
+            finish(last);
         }
-        while (x + 16 < width) {
-            write(x, left, here, down(x + 1));
-            x = std::min<size_t>(x + 16, width - 16);
-            left = down(x - 1);
-            here = down(x);
+        if (rest >= 16) {
+            finish(next());
+            rest -= 16;
         }
-        write(x, left, here, toLeft(here, beyond));
+        if (rest) {
+            write(left, here, down(-15));
+            left = down(rest - 17);
+            here = down(rest - 16);
+            to += rest - 16;
+            toSecond += rest - 16;
+        }
+        write(left, here, toLeft(here, beyond));
     }
 }
 
