@@ -14,14 +14,14 @@ namespace {
 // Neighbouring values are first added in pairs: only half as many sums remain. The running sums of the pairs
 // are the results for odd lanes. Subtracting the odd lane's value gives that for the even lane before it.
 
-uint16x8x2_t runningSums(uint8x16_t values)
+uint16x8x2_t runningSums(uint8x8x2_t values)
 {
-    uint16x8_t sums = vpaddlq_u8(values);
+    uint16x8_t sums = vaddl_u8(values.val[0], values.val[1]);
     sums = vaddq_u16(sums, vreinterpretq_u16_u64(vshlq_n_u64(vreinterpretq_u64_u16(sums), 16)));
     sums = vaddq_u16(sums, vreinterpretq_u16_u64(vshlq_n_u64(vreinterpretq_u64_u16(sums), 32)));
     const uint16x4_t low = vget_low_u16(sums);
     sums = vcombine_u16(low, vadd_u16(vget_high_u16(sums), vdup_lane_u16(low, 3)));
-    return {{vsubq_u16(sums, vshrq_n_u16(vreinterpretq_u16_u8(values), 8)), sums}};
+    return {{vsubw_u8(sums, values.val[1]), sums}};
 }
 
 uint32x4x2_t runningSums(uint16x8_t values)
@@ -33,61 +33,55 @@ uint32x4x2_t runningSums(uint16x8_t values)
     return {{vsubq_u32(sums, vshrq_n_u32(vreinterpretq_u32_u16(values), 16)), sums}};
 }
 
-// Adds running sums to "left", which has the same number in all lanes. Results of 32 bits stay apart: a
-// vector for four even columns, then one for the odd columns beside them. Those of 64 bits lie side by side.
+// Return the sums of a row from its first column on: running sums plus "left", the sum of all columns before
+// them. A vector for even columns is followed by one for the odd columns beside them.
 
-std::array<uint32x4_t, 4> widened(uint32x4_t left, uint16x8x2_t sums)
+std::array<uint32x4_t, 4> sumsOfRow(uint32x4_t left, uint16x8x2_t sums)
 {
     return {vaddw_u16(left, vget_low_u16(sums.val[0])), vaddw_u16(left, vget_low_u16(sums.val[1])),
             vaddw_u16(left, vget_high_u16(sums.val[0])), vaddw_u16(left, vget_high_u16(sums.val[1]))};
 }
-std::array<uint32x4_t, 2> widened(uint32x4_t left, uint32x4x2_t sums)
+std::array<uint32x4_t, 2> sumsOfRow(uint32x4_t left, uint32x4x2_t sums)
 {
     return {vaddq_u32(left, sums.val[0]), vaddq_u32(left, sums.val[1])};
 }
-std::array<uint64x2_t, 4> widened(uint64x2_t left, uint32x4x2_t sums)
-{
-    const uint32x4x2_t pairs = vtrnq_u32(sums.val[0], sums.val[1]);
-    return {vaddw_u32(left, vget_low_u32(pairs.val[0])), vaddw_u32(left, vget_low_u32(pairs.val[1])),
-            vaddw_u32(left, vget_high_u32(pairs.val[0])), vaddw_u32(left, vget_high_u32(pairs.val[1]))};
-}
 
-// Two vectors of the table in the same order.
+// Neighbouring sums in a row of the table: those of 32 bits in the order of sumsOfRow(), those of 64 bits in
+// the order of their columns.
 
-uint32x4x2_t loadTwo(const uint32_t* from)
-{
-    return vld2q_u32(from);
-}
-uint64x2x2_t loadTwo(const uint64_t* from)
-{
-    return {{vld1q_u64(from), vld1q_u64(from + 2)}};
-}
-void storeTwo(uint32_t* to, uint32x4_t even, uint32x4_t odd)
-{
-    const uint32x4x2_t pairs = {{even, odd}};
-    vst2q_u32(to, pairs);
-}
-void storeTwo(uint64_t* to, uint64x2_t first, uint64x2_t second)
-{
-    vst1q_u64(to, first);
-    vst1q_u64(to + 2, second);
-}
+template <class Sum, size_t columns>
+using TableSums =
+    std::array<std::conditional_t<sizeof(Sum) == 4, uint32x4_t, uint64x2_t>, columns * sizeof(Sum) / 16>;
 
-uint32x4_t inAllLanes(uint32_t value)
+template <size_t size>
+void loadSums(std::array<uint32x4_t, size>& sums, const uint32_t* from)
 {
-    return vdupq_n_u32(value);
+    for (size_t i = 0; i < size; i += 2) {
+        const uint32x4x2_t two = vld2q_u32(from + 4 * i);
+        sums[i] = two.val[0], sums[i + 1] = two.val[1];
+    }
 }
-uint64x2_t inAllLanes(uint64_t value)
+template <size_t size>
+void addAndStore(std::array<uint32x4_t, size>& sums, std::array<uint32x4_t, size> row, uint32_t* to)
 {
-    return vdupq_n_u64(value);
+    for (size_t i = 0; i < size; i += 2) {
+        const uint32x4x2_t two = {{sums[i] += row[i], sums[i + 1] += row[i + 1]}};
+        vst2q_u32(to + 4 * i, two);
+    }
 }
-uint32x4_t lastInAll(uint32x4_t sums)
+void loadSums(std::array<uint64x2_t, 4>& sums, const uint64_t* from)
 {
-    return vdupq_lane_u32(vget_high_u32(sums), 1);
+    for (size_t i = 0; i < 4; ++i)
+        sums[i] = vld1q_u64(from + 2 * i);
 }
-uint64x2_t lastInAll(uint64x2_t sums)
+void addAndStore(std::array<uint64x2_t, 4>& sums, std::array<uint32x4_t, 2> row, uint64_t* to)
 {
-    return vdupq_lane_u64(vget_high_u64(sums), 0);
+    const uint32x4x2_t pairs = vtrnq_u32(row[0], row[1]);
+    for (size_t i = 0; i < 4; ++i) {
+        const uint32x4_t four = pairs.val[i % 2];
+        sums[i] = vaddw_u32(sums[i], i < 2 ? vget_low_u32(four) : vget_high_u32(four));
+        vst1q_u64(to + 2 * i, sums[i]);
+    }
 }
 
 // Makes a function "addRows" for rowByRow() from two forms of the values: values(block, pixels) returns
@@ -98,12 +92,13 @@ constexpr auto addValues(auto values, auto single)
 {
     return [=]<class Sum, size_t rows>(std::integral_constant<size_t, rows>, size_t n,
                                        Plane<const uint8_t> pixels, const Sum* above, Plane<Sum> sums) {
-        size_t x = n % 8;
-        decltype(inAllLanes(Sum())) left[rows];
+        // The squares of longer rows may exceed the 32 bits of "left".
+        size_t x = sizeof(Sum) == 8 && n > 65536 ? n : n % 8;
+        uint32x4_t left[rows];
         for (size_t y = 0; y < rows; ++y)
-            left[y] = inAllLanes(addRow(
+            left[y] = vdupq_n_u32(uint32_t(addRow(
                 x, [=](size_t x) { return single(pixels.row(y), x); }, y ? sums.row(y - 1) : above,
-                sums.row(y)));
+                sums.row(y))));
         const auto add = [&](auto block) {
             decltype(runningSums(values(block, pixels.data))) running[rows];
             // Unrolled, as compilers would otherwise keep the arrays in memory.
@@ -112,20 +107,13 @@ constexpr auto addValues(auto values, auto single)
                 fetchAhead<block * bytes>(pixels.row(y) + x * bytes);
                 running[y] = runningSums(values(block, pixels.row(y) + x * bytes));
             }
-            constexpr size_t lanes = 16 / sizeof(Sum);
-            std::array<decltype(inAllLanes(Sum())), block / lanes> all;
-            for (size_t i = 0; i < all.size(); i += 2) {
-                const auto two = loadTwo(above + x + i * lanes);
-                all[i] = two.val[0], all[i + 1] = two.val[1];
-            }
+            TableSums<Sum, block> table;
+            loadSums(table, above + x);
 #pragma clang loop unroll(full)
             for (size_t y = 0; y < rows; ++y) {
-                const auto inRow = widened(left[y], running[y]);
-                left[y] = lastInAll(inRow.back());
-                for (size_t i = 0; i < all.size(); i += 2) {
-                    all[i] += inRow[i], all[i + 1] += inRow[i + 1];
-                    storeTwo(sums.row(y) + x + i * lanes, all[i], all[i + 1]);
-                }
+                const auto row = sumsOfRow(left[y], running[y]);
+                left[y] = vdupq_lane_u32(vget_high_u32(row.back()), 1);
+                addAndStore(table, row, sums.row(y) + x);
             }
             x += block;
         };
@@ -141,10 +129,11 @@ template <size_t bytes, size_t first>
 constexpr auto addBytes = addValues<16, bytes>(
     [](auto block, const uint8_t* from) {
         if constexpr (block == 16 && bytes == 1)
-            return vld1q_u8(from);
-        else if constexpr (block == 16)
-            return vld2q_u8(from).val[first];
-        else if constexpr (bytes == 1)
+            return vld2_u8(from);
+        else if constexpr (block == 16) {
+            const uint8x8x4_t four = vld4_u8(from);
+            return uint8x8x2_t{{four.val[first], four.val[first + 2]}};
+        } else if constexpr (bytes == 1)
             return vmovl_u8(load<8>(from));
         else
             return vmovl_u8(vld2_u8(from).val[first]);

@@ -40,15 +40,16 @@ TEST_P(Integrals, HoldTheSumsAboveAndToTheLeft)
         }
 }
 
-// Already the squares of one column, 70000 * 255^2, exceed 32 bits.
-TEST_P(Integrals, SquaresOfTallImagesDoNotWrap)
+// Already the squares of one row or column, 70000 * 255^2, exceed 32 bits.
+TEST_P(Integrals, SquaresOfLongImagesDoNotWrap)
 {
-    constexpr uint32_t width = 17, height = 70000;
-    const Bytes white(width * height, 255);
-    Sums sums(width * height);
-    std::vector<uint64_t> squares(width * height);
-    nmbIntegrateImageu8u64(white.data(), width, height, 0, sums.data(), squares.data(), 0, 0);
-    EXPECT_EQ(squares.back(), 65025ull * width * height);
+    for (const auto& [width, height] : {std::pair(17u, 70000u), std::pair(70000u, 3u)}) {
+        const Bytes white(width * height, 255);
+        Sums sums(width * height);
+        std::vector<uint64_t> squares(width * height);
+        nmbIntegrateImageu8u64(white.data(), width, height, 0, sums.data(), squares.data(), 0, 0);
+        EXPECT_EQ(squares.back(), 65025ull * width * height);
+    }
 }
 
 TEST_P(Integrals, APatchIsIntegratedAsAnImageOfItsOwn)
