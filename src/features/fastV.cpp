@@ -1,17 +1,9 @@
 #include "features/fast.h"
-#include "features/marks.h"
-#include "lanes/blocks.h"
 #include "lanes/lanes.h"
 
 using namespace nmb::features;
 
 namespace {
-
-constexpr auto lower = [](auto a, auto b) { return __builtin_elementwise_min(a, b); };
-constexpr auto upper = [](auto a, auto b) { return __builtin_elementwise_max(a, b); };
-
-// Flags of pixels that may be corners, because of brighter or of darker neighbours.
-constexpr uint8_t amongBrighter = 0x0f, amongDarker = 0xf0;
 
 // 16 successive pixels and their neighbours on the circle.
 struct Circles {
@@ -30,47 +22,86 @@ Circles hidden(Circles circles)
     return circles;
 }
 
-// Quick test: returns the flags of pixels that may be corners, 0 for others. A corner's run of neighbours
-// covers more than half of the circle, so it contains at least one end of every diameter. "diameters" are the
-// numbers of the neighbours at which the diameters to look at begin.
-template <int... diameters>
-uint8x16_t mayBeCorners(const Circles& circles, uint8x16_t barrier)
+// Pixels that may be corners, because of brighter or of darker neighbours.
+struct Candidates {
+    uint8x16_t amongBrighter, amongDarker;
+};
+
+// Whether there are any in block a, and in block b.
+uint32x2_t areAny(const Candidates& a, const Candidates& b)
 {
-    uint8x16_t brighter = vdupq_n_u8(255), darker = vdupq_n_u8(0);
-    const auto look = [&](int i) {
-        const uint8x16_t a = circles.neighbour(i), b = circles.neighbour(i + 8);
-        brighter = lower(brighter, upper(a, b));
-        darker = upper(darker, lower(a, b));
+    const auto merged = [](const Candidates& block) {
+        const uint8x16_t either = vorrq_u8(block.amongBrighter, block.amongDarker);
+        return vorr_u8(vget_low_u8(either), vget_high_u8(either));
     };
-    (look(diameters), ...);
-    const uint8x16_t centre = circles.centre();
-    return vsliq_n_u8(vcgtq_u8(brighter, vqaddq_u8(centre, barrier)),
-                      vcltq_u8(darker, vqsubq_u8(centre, barrier)), 4);
+    return vreinterpret_u32_u8(vpmax_u8(merged(a), merged(b)));
 }
 
-// The value of the best run, where a run is only as good as its worst neighbour. With min as "worse" and max
-// as "better" this is the largest value that all neighbours of some run reach; the other way round it is the
-// smallest value that no neighbour of some run exceeds. The runs that begin at the neighbours 2 * i and
-// 2 * i + 1 differ only in one neighbour: the first has 2 * i, the second 2 * i + Run. The better of these
-// two neighbours gives the better run, so only one run is calculated for both.
-template <int Run, class Worse, class Better>
-uint8x16_t bestRun(const Circles& circles, Worse worse, Better better)
+// A corner's run of neighbours covers more than half of the circle, so it contains at least one end of every
+// diameter. This looks at those that begin at the neighbours 0, Step, 2 * Step, ...
+template <int Step>
+Candidates candidates(const Circles& circles, uint8x16_t barrier)
 {
-    uint8x16_t two[8], four[8], best;
-    for (int i = 0; i < 8; ++i)
-        two[i] = worse(circles.neighbour(2 * i + 1), circles.neighbour(2 * i + 2));
-    for (int i = 0; i < 8; ++i)
-        four[i] = worse(two[i], two[(i + 1) % 8]);
-    // The neighbours are loaded once more, as there are too few registers to keep them.
-    Circles again = hidden(circles);
-    for (int i = 0; i < 8; ++i) {
-        uint8x16_t inner = worse(four[i], four[(i + 2) % 8]);
-        if (Run == 10)
-            inner = worse(inner, again.neighbour(2 * i + 9));
-        const uint8x16_t run = worse(inner, better(again.neighbour(2 * i), again.neighbour(2 * i + Run)));
-        best = i ? better(best, run) : run;
+    uint8x16_t brighter, darker;
+#pragma clang loop unroll(full)
+    for (int i = 0; i < 8; i += Step) {
+        const uint8x16_t a = circles.neighbour(i), b = circles.neighbour(i + 8), higher = vmaxq_u8(a, b),
+                         lower = vminq_u8(a, b);
+        brighter = i ? vminq_u8(brighter, higher) : higher;
+        darker = i ? vmaxq_u8(darker, lower) : lower;
     }
-    return best;
+    const uint8x16_t centre = circles.centre();
+    return {vcgtq_u8(brighter, vqaddq_u8(centre, barrier)), vcltq_u8(darker, vqsubq_u8(centre, barrier))};
+}
+
+// Rotates the bits of each byte to the right.
+template <int By>
+uint8x16_t rotated(uint8x16_t bits)
+{
+    return vsliq_n_u8(vshrq_n_u8(bits, By), bits, 8 - By);
+}
+
+// Whether Run successive neighbours are set. Bit i of "even" stands for neighbour 2 * i, bit i of "odd" for
+// neighbour 2 * i + 1. The runs that begin at these two differ only in one neighbour at each end, so one test
+// finds both.
+template <int Run>
+uint8x16_t haveRun(uint8x16_t even, uint8x16_t odd)
+{
+    const uint8x16_t two = vandq_u8(odd, rotated<1>(even)), four = vandq_u8(two, rotated<1>(two)),
+                     eight = vandq_u8(four, rotated<2>(four)), ninth = rotated<4>(odd);
+    if (Run == 9)
+        return vtstq_u8(eight, vorrq_u8(even, ninth));
+    return vtstq_u8(vandq_u8(eight, ninth), vorrq_u8(even, rotated<5>(even)));
+}
+
+// The full test, for pixels that the quick one found with all diameters: bit i of the result is set if pixel
+// i is a corner. Where neighbours may be darker, all pixels are inverted, so that one test does for both. No
+// corner was found among brighter and among darker neighbours: its run contains both ends of some diameter.
+template <int Run>
+uint32x2_t areCorners(const Circles& circles, uint8x16_t barrier, uint8x16_t inverted)
+{
+    const uint8x16_t limit = vqaddq_u8(veorq_u8(circles.centre(), inverted), barrier);
+    // For each pixel a bit for each of its neighbours from 2 * i on: those with even numbers, and the others.
+    uint8x16_t even[8], odd[8];
+    const auto compare = [&](int i) {
+        even[i] = vcgtq_u8(veorq_u8(circles.neighbour(2 * i), inverted), limit);
+        odd[i] = vcgtq_u8(veorq_u8(circles.neighbour(2 * i + 1), inverted), limit);
+        nmb::computeFirst(even[i], odd[i]);
+    };
+    compare(7);
+    compare(6);
+#pragma clang loop unroll(full)
+    for (int i = 6; i >= 0; --i) {
+        if (i)
+            compare(i - 1);
+        even[i] = vsliq_n_u8(even[i], even[i + 1], 1);
+        odd[i] = vsliq_n_u8(odd[i], odd[i + 1], 1);
+        nmb::computeFirst(even[i], odd[i]);
+    }
+    static constexpr uint8_t bitOf[16] = {1, 2, 4, 8, 16, 32, 64, 128, 1, 2, 4, 8, 16, 32, 64, 128};
+    const uint8x16_t set = vandq_u8(haveRun<Run>(even[0], odd[0]), vld1q_u8(bitOf));
+    const uint8x8_t pairs = vpadd_u8(vget_low_u8(set), vget_high_u8(set)), fours = vpadd_u8(pairs, pairs);
+    return vreinterpret_u32_u64(vshr_n_u64(vreinterpret_u64_u8(vpadd_u8(fours, fours)), 48));
 }
 
 template <int Run>
@@ -81,52 +112,52 @@ struct VectorSearch {
     {
         if (columns.end - columns.begin < 16)
             return PixelwiseSearch<Run>()(row, columns, ring, barrier, add);
-        const auto markPart = [=, &ring](uint32_t begin, uint32_t n, uint8_t* marks) {
-            const uint8_t* const pixels = row + begin;
-            if (n >= 16)
-                mark(pixels, n, ring.stride, vdupq_n_u8(uint8_t(barrier)), marks);
-            else
-                for (uint32_t i = 0; i < n; ++i)
-                    marks[i] = isCorner<Run>(pixels + i, ring, barrier) ? 255 : 0;
-        };
-        eachMarkedColumn(columns.begin, columns.end, markPart, add);
+        for (; columns.begin < columns.end; columns.begin += 16 * maxBlocks)
+            if (!searchPart(row, columns, ring.stride, vdupq_n_u8(uint8_t(barrier)), add))
+                return;
     }
 
-    // Marks the corners among n pixels: all blocks get the quick test, and those that pass it the full one.
-    [[gnu::noinline]] static void mark(const uint8_t* pixels, uint32_t n, size_t stride, uint8x16_t barrier,
-                                       uint8_t* marks)
+private:
+    static constexpr uint32_t maxBlocks = 64;
+
+    // Searches up to maxBlocks blocks of 16 pixels. Results of the tests go through memory, as moving them to
+    // core registers takes long. Returns false if "add" did so.
+    template <class Add>
+    static bool searchPart(const uint8_t* row, InnerRange columns, size_t stride, uint8x16_t barrier,
+                           Add&& add)
     {
-        moveBlocks<16, 2>(
-            n,
-            [=](size_t i) {
-                return mayBeCorners<0, 4>(Circles{pixels + i, stride}, barrier);
-            },
-            [=](size_t i, uint8x16_t flags) { vst1q_u8(marks + i, flags); });
-        uint16_t marked[columnsPerPart / 16 + 1];
-        size_t count = 0;
-        coverBlocks<16>(0, n, [&](size_t i) {
-            if (!nmb::eitherOf<16>(marks + i))
-                return;
-            const Circles circles = hidden(Circles{pixels + i, stride});
-            vst1q_u8(marks + i,
-                     vandq_u8(vld1q_u8(marks + i), mayBeCorners<1, 2, 3, 5, 6, 7>(circles, barrier)));
-            marked[count++] = static_cast<uint16_t>(i);
-        });
-        for (size_t k = 0; k < count; ++k) {
-            const size_t i = marked[k];
-            const nmb::Marks any = nmb::eitherOf<16>(marks + i);
-            if (!any)
-                continue;
-            const Circles circles = hidden(Circles{pixels + i, stride});
-            uint8x16_t areCorners = vdupq_n_u8(0);
-            if (any & nmb::inEach(amongBrighter))
-                areCorners =
-                    vcgtq_u8(bestRun<Run>(circles, lower, upper), vqaddq_u8(circles.centre(), barrier));
-            if (any & nmb::inEach(amongDarker))
-                areCorners = vorrq_u8(areCorners, vcltq_u8(bestRun<Run>(circles, upper, lower),
-                                                           vqsubq_u8(circles.centre(), barrier)));
-            vst1q_u8(marks + i, areCorners);
+        // The last block may overlap the one before it.
+        const auto columnOf = [=](uint32_t block) {
+            return std::min(columns.begin + 16 * block, columns.end - 16);
+        };
+        const auto circlesOf = [=](uint32_t block) { return Circles{row + columnOf(block), stride}; };
+        const uint32_t blocks = std::min(maxBlocks, (columns.end - columns.begin + 15) / 16);
+        // For each block whether it may have corners, and in the end which of its pixels are corners.
+        uint32_t corners[maxBlocks];
+        for (uint32_t i = 0; i < blocks; i += 2) {
+            nmb::fetchAhead<32>(row + 3 * stride + columnOf(i));
+            vst1_u32(corners + i,
+                     areAny(candidates<4>(circlesOf(i), barrier), candidates<4>(circlesOf(i + 1), barrier)));
         }
+        uint8x16_t inverted[maxBlocks];
+        uint32_t tested[maxBlocks], n = 0;
+        for (uint32_t i = 0; i < blocks; ++i)
+            if (corners[i]) {
+                const Candidates found = candidates<1>(hidden(circlesOf(i)), barrier);
+                vst1_lane_u32(corners + i, areAny(found, found), 0);
+                inverted[n] = found.amongDarker;
+                tested[n++] = i;
+            }
+        for (uint32_t k = 0; k < n; ++k)
+            if (const uint32_t i = tested[k]; corners[i])
+                vst1_lane_u32(corners + i, areCorners<Run>(hidden(circlesOf(i)), barrier, inverted[k]), 0);
+        for (uint32_t k = 0; k < n; ++k) {
+            const uint32_t i = tested[k], x = columnOf(i), visited = columns.begin + 16 * i - x;
+            for (uint32_t bits = corners[i] >> visited << visited; bits; bits &= bits - 1)
+                if (!add(x + uint32_t(__builtin_ctz(bits))))
+                    return false;
+        }
+        return true;
     }
 };
 
@@ -145,9 +176,9 @@ uint8x8_t rotated(uint8x8_t ring)
     return vext_u8(ring, ring, By);
 }
 
-// The FAST score of one pixel. Works as bestRun(), but with all runs of the pixel in one vector. Lane k of
-// "even" holds neighbour 2 * k, lane k of "odd" neighbour 2 * k + 1, and lane k of the results stands for the
-// two runs that begin at these.
+// The FAST score of one pixel: the largest difference that all neighbours of some run reach. Works as
+// haveRun(), but with all runs of the pixel in one vector. Lane k of "even" holds neighbour 2 * k, lane k of
+// "odd" neighbour 2 * k + 1, and lane k of the results stands for the two runs that begin at these.
 template <int Run>
 uint32_t score(const uint8_t* centre, const int32_t* ringOffsets)
 {
