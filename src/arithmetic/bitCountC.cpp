@@ -7,6 +7,8 @@
 
 const uint8_t precomputed[256] = {NMB_TABLE_256(__builtin_popcount)};
 
+using namespace nmb::arithmetic;
+
 namespace {
 
 uint32_t countOnes(const uint8_t* src, size_t bytes)

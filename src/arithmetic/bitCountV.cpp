@@ -10,9 +10,18 @@ namespace {
 
 #ifdef __ARM_NEON
 
+using nmb::total;
+
+template <class Count>
+inline void storeTotals(uint32_t* totals, Count count, const uint8_t* A, const uint8_t* B, const uint8_t* C,
+                        const uint8_t* D)
+{
+    vst1q_u32(totals, nmb::totals(count(A), count(B), count(C), count(D)));
+}
+
 // Counts the one bits of a vector of bytes, or of the XOR of two.
 template <class... Bytes>
-inline uint32_t count(size_t bytes, const Bytes*... src)
+[[gnu::always_inline]] inline uint32x4_t count(size_t bytes, const Bytes*... src)
 {
     const auto ones = [=](size_t i) { return vcntq_u8((nmb::load<16>(src + i) ^ ...)); };
     uint32x4_t sums = vdupq_n_u32(0);
@@ -36,10 +45,12 @@ inline uint32_t count(size_t bytes, const Bytes*... src)
             rest = vaddq_u8(rest, vcntq_u8((nmb::loadFew(src + i, bytes - i) ^ ...)));
         sums = vpadalq_u16(sums, vpaddlq_u8(rest));
     }
-    return nmb::total(sums);
+    return sums;
 }
 
 #else
+
+using nmb::arithmetic::storeTotals, nmb::arithmetic::total;
 
 // Counts the one bits on x86-64, which has an instruction that does it for a word.
 template <class... Bytes>
@@ -67,12 +78,12 @@ inline uint32_t count(size_t bytes, const Bytes*... src)
 
 #endif
 
-inline uint32_t countOnes(const uint8_t* src, size_t bytes)
+[[gnu::always_inline]] inline auto countOnes(const uint8_t* src, size_t bytes)
 {
     return count(bytes, src);
 }
 
-inline uint32_t hammingDistance(const uint8_t* a, const uint8_t* b, size_t bytes)
+[[gnu::always_inline]] inline auto hammingDistance(const uint8_t* a, const uint8_t* b, size_t bytes)
 {
     return count(bytes, a, b);
 }
@@ -81,17 +92,17 @@ inline uint32_t hammingDistance(const uint8_t* a, const uint8_t* b, size_t bytes
 
 uint32_t nmbBitCountu8V(const uint8_t* src, uint32_t len)
 {
-    return countOnes(src, len);
+    return total(countOnes(src, len));
 }
 
 uint32_t nmbBitCountu32V(const uint32_t* src, uint32_t len)
 {
-    return countOnes(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4);
+    return total(countOnes(reinterpret_cast<const uint8_t*>(src), size_t(len) * 4));
 }
 
 uint32_t nmbHammingDistanceu8V(const uint8_t* a, const uint8_t* b, uint32_t len)
 {
-    return hammingDistance(a, b, len);
+    return total(hammingDistance(a, b, len));
 }
 
 NMB_COUNT(nmbBitCount32x1u8V, 32)

@@ -137,6 +137,50 @@ dots(const T* a, std::array<const T*, Count> b, size_t n)
     return result;
 }
 
+// Returns the dot products of a vector and four others, for a constant length n with n % 32 <= 8. An in-order
+// processor would wait for the lines of the four vectors one after the other. So they are requested together,
+// after the elements of "a" have been loaded.
+template <class T>
+[[gnu::always_inline]] inline std::array<DotSum<T>, 4> dots(const T* a, std::array<const T*, 4> b, size_t n)
+{
+    const auto bytes = [](const T* from) { return reinterpret_cast<const uint8_t*>(from); };
+    uint8x8_t last = vld1_u8(bytes(a) + n - 8);
+    uint32x4_t sums[4];
+#pragma clang loop unroll(full)
+    for (size_t i = 0; i + 32 <= n; i += 32) {
+        uint8x16_t elements[] = {vld1q_u8(bytes(a) + i), vld1q_u8(bytes(a) + i + 16)}, others[4];
+        computeFirst(elements);
+#pragma clang loop unroll(full)
+        for (size_t v = 0; v < 4; ++v)
+            fetchLine<0>(b[v] + i);
+        if (i == 0 && n % 32) {
+            computeFirst(last);
+#pragma clang loop unroll(full)
+            for (size_t v = 0; v < 4; ++v)
+                fetchLine<0>(b[v] + n - 1);
+        }
+#pragma clang loop unroll(full)
+        for (size_t half = 0; half < 2; ++half) {
+#pragma clang loop unroll(full)
+            for (size_t v = 0; v < 4; ++v) {
+                others[v] = vld1q_u8(bytes(b[v]) + i + 16 * half);
+                sums[v] = i || half ? addProducts<T, 0>(sums[v], elements[half], others[v])
+                                    : products<T, 0>(elements[half], others[v]);
+            }
+#pragma clang loop unroll(full)
+            for (size_t v = 0; v < 4; ++v)
+                sums[v] = addProducts<T, 1>(sums[v], elements[half], others[v]);
+        }
+        computeFirst(sums);
+    }
+#pragma clang loop unroll(full)
+    for (size_t v = 0; v < 4 && n % 32; ++v) // of the last eight elements, n % 32 are new
+        sums[v] = addProducts<T>(sums[v], vand_u8(last, lastBytes(n % 32)), vld1_u8(bytes(b[v]) + n - 8));
+    std::array<DotSum<T>, 4> result;
+    store<4>(result.data(), totals(sums[0], sums[1], sums[2], sums[3]));
+    return result;
+}
+
 // Returns the dot products of floats. The product of elements i is added to lane i % 4. Then the four lanes
 // are added in pairs, then the last n % 4 products one by one. More than four lanes would be faster, but the
 // new order of additions would change how results are rounded.
