@@ -79,14 +79,25 @@ int nmbVecNormalize36s8f32V(const int8_t* src, uint32_t srcStride, const float* 
 {
     for (size_t i = 0; i < numVectors && !stopped(stopFlag); ++i) {
         const float scale = invLengths[i] * targetNorm;
-        // Converts 36 elements in blocks of eight. The last block overlaps the one before it: elements 28 to
-        // 31 are written twice, with the same values.
-        for (const size_t j : {0, 8, 16, 24, 28}) {
-            const int16x8_t elements = vmovl_s8(vld1_s8(src + i * srcStride + j));
-            float* const to = dst + i * descriptorSize + j;
-            vst1q_f32(to, vmulq_n_f32(vcvtq_f32_s32(vmovl_s16(vget_low_s16(elements))), scale));
-            vst1q_f32(to + 4, vmulq_n_f32(vcvtq_f32_s32(vmovl_s16(vget_high_s16(elements))), scale));
-        }
+        const int8_t* const from = src + i * srcStride;
+        float* const to = dst + i * descriptorSize;
+        fetchAhead<descriptorSize>(from);
+        const auto four = [=](size_t j, int16x4_t elements) {
+            vst1q_f32(to + j, vmulq_n_f32(vcvtq_f32_s32(vmovl_s16(elements)), scale));
+        };
+        const auto eight = [=](size_t j, int8x8_t elements) {
+            const int16x8_t wide = vmovl_s8(elements);
+            four(j, vget_low_s16(wide));
+            four(j + 4, vget_high_s16(wide));
+        };
+        // Everything is loaded before the first result is stored: to the compiler, dst may overlap src.
+        const int8x16_t first = vld1q_s8(from), second = vld1q_s8(from + 16);
+        const int8x8_t last = load<8>(from + 28);
+        eight(0, vget_low_s8(first));
+        eight(8, vget_high_s8(first));
+        eight(16, vget_low_s8(second));
+        eight(24, vget_high_s8(second));
+        four(32, vget_high_s16(vmovl_s8(last)));
     }
     return 0;
 }
