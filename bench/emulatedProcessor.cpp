@@ -39,6 +39,7 @@ size_t qemu_plugin_tb_n_insns(const qemu_plugin_tb*);
 qemu_plugin_insn* qemu_plugin_tb_get_insn(const qemu_plugin_tb*, size_t index);
 char* qemu_plugin_insn_disas(const qemu_plugin_insn*);
 uint64_t qemu_plugin_insn_vaddr(const qemu_plugin_insn*);
+const char* qemu_plugin_insn_symbol(const qemu_plugin_insn*); // null outside the program's functions
 void qemu_plugin_register_vcpu_mem_cb(qemu_plugin_insn*,
                                       void (*access)(unsigned cpu, uint32_t info, uint64_t address,
                                                      void* data),
@@ -513,6 +514,7 @@ void run(const Instruction& in, const Access* first, const Access* last)
 // Instructions up to the next branch, which the emulator runs as a whole.
 struct Block {
     std::vector<Instruction> instructions;
+    std::string function;
     uint64_t address = 0, runs = 0, cycles = 0;
 };
 std::vector<Block*> blocks;
@@ -588,7 +590,10 @@ void translate(uint64_t, qemu_plugin_tb* code)
         before = source;
         free(text);
     }
-    block->address = qemu_plugin_insn_vaddr(qemu_plugin_tb_get_insn(code, 0));
+    const qemu_plugin_insn* const first = qemu_plugin_tb_get_insn(code, 0);
+    block->address = qemu_plugin_insn_vaddr(first);
+    if (const char* function = qemu_plugin_insn_symbol(first))
+        block->function = function;
     const std::lock_guard lock(processor);
     blocks.push_back(block);
     qemu_plugin_register_vcpu_tb_exec_cb(code, execute, 0, block);
@@ -606,8 +611,8 @@ void list(uint64_t, void*)
         if (listed >= all * 0.9)
             break;
         listed += block->cycles;
-        fprintf(stderr, "\n%llx: %.0f%% of the cycles, %llu runs of %.1f cycles\n",
-                (unsigned long long)block->address, 100. * block->cycles / all,
+        fprintf(stderr, "\n%llx %s: %.0f%% of the cycles, %llu runs of %.1f cycles\n",
+                (unsigned long long)block->address, block->function.c_str(), 100. * block->cycles / all,
                 (unsigned long long)block->runs, double(block->cycles) / block->runs);
         for (const Instruction& instruction : block->instructions)
             fprintf(stderr, "%6.1f  %s\n", double(instruction.cycles) / block->runs,
