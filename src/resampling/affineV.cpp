@@ -126,12 +126,19 @@ void sampleBilinear(const Source& src, uint8_t* to, const ClippedSpan& span)
         uint32x4_t x = vmlaq_n_u32(vdupq_n_u32(static_cast<uint32_t>(span.xAt(first))), lanes, xStep),
                    y = vmlaq_n_u32(vdupq_n_u32(static_cast<uint32_t>(span.yAt(first))), lanes, yStep);
         FixedPoints points;
-        for (size_t i = 0; i < n; i += 4) {
-            vst1q_u32(points.offsets + i, vmlaq_n_u32(vshrq_n_u32(x, 16), vshrq_n_u32(y, 16), stride));
-            vst1_u16(points.x + i, vmovn_u32(x));
-            vst1_u16(points.y + i, vmovn_u32(y));
-            x = vaddq_u32(x, vdupq_n_u32(4 * xStep));
-            y = vaddq_u32(y, vdupq_n_u32(4 * yStep));
+        for (size_t i = 0; i < n; i += 8) {
+            const uint32x4_t nextX = vaddq_u32(x, vdupq_n_u32(4 * xStep)),
+                             nextY = vaddq_u32(y, vdupq_n_u32(4 * yStep));
+            const auto offsets = [=](uint32x4_t column, uint32x4_t row) {
+                return vmlaq_n_u32(vshrq_n_u32(column, 16), vshrq_n_u32(row, 16), stride);
+            };
+            const uint32x4_t low = offsets(x, y), high = offsets(nextX, nextY);
+            vst1q_u16(points.x + i, vcombine_u16(vmovn_u32(x), vmovn_u32(nextX)));
+            vst1q_u16(points.y + i, vcombine_u16(vmovn_u32(y), vmovn_u32(nextY)));
+            vst1q_u32(points.offsets + i, low);
+            vst1q_u32(points.offsets + i + 4, high);
+            x = vaddq_u32(nextX, vdupq_n_u32(4 * xStep));
+            y = vaddq_u32(nextY, vdupq_n_u32(4 * yStep));
         }
         eachEight(n, [&](size_t i) {
             vst1_u8(to + first + i, mix(src.pixels.data, stride, points.offsets + i, vld1q_u16(points.x + i),
