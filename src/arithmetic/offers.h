@@ -9,4 +9,10 @@ NIMBRO_BEGIN
 __typeof__(nmbDotProduct8x8u8) nmbDotProduct8x8u8C;
 __typeof__(nmbDotProduct8x8u8) nmbDotProduct8x8u8V __asm__("nmbV2b");
 
+/* The portable and the vector variants of nmbTransposeu8 and nmbTransposeu16. */
+__typeof__(nmbTransposeu8) nmbTransposeu8C;
+__typeof__(nmbTransposeu8) nmbTransposeu8V __asm__("nmbVaa");
+__typeof__(nmbTransposeu16) nmbTransposeu16C;
+__typeof__(nmbTransposeu16) nmbTransposeu16V __asm__("nmbVab");
+
 NIMBRO_END

@@ -5,6 +5,7 @@
 // frequency at the place of sample i.
 #pragma once
 
+#include "arithmetic/offers.h"
 #include "core/rows.h"
 #include "core/scratch.h"
 #include "lanes/blocks.h"
@@ -59,7 +60,7 @@ struct LeGall {
 // the image.
 template <class V>
 concept WaveletVariant = requires(const uint8_t* pixels, const int16_t* row, const int16_t* const* rows,
-                                  int16_t* first, int16_t* second, size_t n, Plane<int16_t> dst)
+                                  int16_t* first, int16_t* second, size_t n)
 {
     // Haar's transform, and its inverse, of the squares of 2 x 2 elements in two rows
     V::template squares<false>(pixels, pixels, first, second, n);
@@ -71,8 +72,8 @@ concept WaveletVariant = requires(const uint8_t* pixels, const int16_t* row, con
     // LeGall's transform, and its inverse, of n columns: reads rows[-2] to rows[3]
     V::template across<false>(rows, first, second, n);
     V::template across<true>(rows, first, second, n);
-    // turn(rows, pitch, width, dst, column, count) writes "count" rows, up to 8, as columns of dst.
-    V::turn(row, n, n, dst, n, n);
+    V::transposeBytes;
+    V::transposeWords;
 };
 
 // ---- Lines
@@ -170,61 +171,74 @@ void rebuildRow(const int16_t* row, int16_t* memory, int16_t* out, uint32_t n)
 // each writes two rows: step k writes row k of the low frequencies and row k of the high ones. In the inverse
 // transform it writes rows 2 k and 2 k + 1 of the image.
 //
-// Where the result has rows and columns exchanged (turned), the rows of eight steps are collected in memory
-// and then written as columns.
+// Where the result has rows and columns exchanged (turned), the rows of several steps are collected in
+// memory and then transposed: that writes whole lines of the cache, which needn't be read first.
 template <WaveletVariant Variant, bool inverse, class To>
 class ResultRows {
 public:
-    static constexpr uint32_t lines(bool turned) { return turned ? 17 : 1; }
+    static uint32_t lines(uint32_t width, bool turned) { return turned ? 2 * stepsFor(width) + 1 : 1; }
 
-    // memory has room for lines(turned) lines of pitchOf(width) numbers.
+    // memory has room for lines(width, turned) lines of pitchOf(width) numbers.
     ResultRows(Plane<To> dst, uint32_t width, uint32_t height, bool turned, int16_t* memory)
         : dst_(dst), width_(width), height_(height), low_(height - height / 2), turned_(turned),
-          pitch_(pitchOf(width) * sizeof(int16_t) / sizeof(To)), memory_(reinterpret_cast<To*>(memory))
+          steps_(stepsFor(width)), pitch_(pitchOf(width) * sizeof(int16_t) / sizeof(To)),
+          memory_(reinterpret_cast<To*>(memory))
     {
     }
 
-    To* first(uint32_t k) { return turned_ ? staged(inverse ? k % 8 * 2 : k % 8) : dst_.row(firstRow(k)); }
+    To* first(uint32_t k)
+    {
+        return turned_ ? staged(inverse ? k % steps_ * 2 : k % steps_) : dst_.row(firstRow(k));
+    }
 
     // With an odd height, the last step has no second row: what it writes goes to spare memory.
     To* second(uint32_t k)
     {
         if (2 * k + 1 == height_)
             return memory_;
-        return turned_ ? staged(inverse ? k % 8 * 2 + 1 : k % 8 + 8) : dst_.row(secondRow(k));
+        return turned_ ? staged(inverse ? k % steps_ * 2 + 1 : k % steps_ + steps_) : dst_.row(secondRow(k));
     }
 
-    // Must be called after each step k. For a result with rows and columns exchanged, it writes the collected
-    // rows as columns, every eight steps and after the last one.
+    // Must be called after each step k. For a result with rows and columns exchanged, it transposes the
+    // collected rows when there is no room for more, and after the last step.
     void finish(uint32_t k)
     {
-        if (!turned_ || (k % 8 != 7 && k + 1 != low_))
+        if (!turned_ || ((k + 1) % steps_ && k + 1 != low_))
             return;
-        const uint32_t begin = k - k % 8, seconds = std::min(k + 1, height_ / 2) - begin;
+        const uint32_t begin = k - k % steps_, firsts = k + 1 - begin,
+                       seconds = std::min(k + 1, height_ / 2) - begin;
         if constexpr (inverse) {
-            const uint32_t rows = k + 1 - begin + seconds;
-            turn(0, firstRow(begin), std::min(rows, 8u));
-            turn(8, firstRow(begin) + 8, rows - std::min(rows, 8u));
+            turn(0, firstRow(begin), firsts + seconds);
         } else {
-            turn(0, firstRow(begin), k + 1 - begin);
-            turn(8, secondRow(begin), seconds);
+            turn(0, firstRow(begin), firsts);
+            turn(steps_, secondRow(begin), seconds);
         }
     }
 
 private:
+    // The steps that are collected. More rows of a wide image would fill half of the second cache.
+    static uint32_t stepsFor(uint32_t width) { return width > 640 ? 16 : 32; }
+
     uint32_t firstRow(uint32_t k) const { return inverse ? 2 * k : k; }
     uint32_t secondRow(uint32_t k) const { return inverse ? 2 * k + 1 : low_ + k; }
     To* staged(uint32_t place) { return memory_ + (1 + place) * pitch_; }
 
     void turn(uint32_t place, uint32_t column, uint32_t n)
     {
-        if (n)
-            Variant::turn(staged(place), pitch_, width_, dst_, column, n);
+        const auto transpose = [&]<class T>(auto function, T) {
+            function(reinterpret_cast<const T*>(staged(place)), width_, n, uint32_t(pitch_ * sizeof(T)),
+                     reinterpret_cast<T*>(dst_.data) + column, dst_.stride);
+        };
+        if constexpr (sizeof(To) == 1)
+            transpose(Variant::transposeBytes, uint8_t());
+        else
+            transpose(Variant::transposeWords, uint16_t());
     }
 
     const Plane<To> dst_;
     const uint32_t width_, height_, low_;
     const bool turned_;
+    const uint32_t steps_;
     const size_t pitch_;
     To* const memory_;
 };
@@ -297,9 +311,10 @@ bool transformRows(const From* src, uint32_t width, uint32_t height, uint32_t sr
                                                                  to.row(resultRows - 1) + resultWidth;
     const bool overlap = srcEnd > dst && dstEnd > src;
     using Rows = ResultRows<Variant, inverse, To>;
-    const ScratchParts<int16_t, From> memory({Size(pitchOf(width)) * (Wavelet::lines + Rows::lines(turned)),
-                                              overlap ? Size(width) * height : Size(0)},
-                                             unalignedScratch);
+    const ScratchParts<int16_t, From> memory(
+        {Size(pitchOf(width)) * (Wavelet::lines + Rows::lines(width, turned)),
+         overlap ? Size(width) * height : Size(0)},
+        unalignedScratch);
     if (!memory)
         return false;
     const auto [own, copy] = memory.parts();

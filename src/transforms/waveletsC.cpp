@@ -120,13 +120,8 @@ struct PortableWavelets {
         }
     }
 
-    template <class To>
-    static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
-    {
-        for (size_t x = 0; x < width; ++x)
-            for (size_t i = 0; i < count; ++i)
-                dst.row(x)[column + i] = rows[i * pitch + x];
-    }
+    static constexpr auto transposeBytes = nmbTransposeu8C;
+    static constexpr auto transposeWords = nmbTransposeu16C;
 };
 
 } // namespace

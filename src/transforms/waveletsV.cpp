@@ -1,6 +1,5 @@
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
-#include "lanes/transpose.h"
 #include "transforms/wavelets.h"
 
 using namespace nmb::transforms;
@@ -209,35 +208,8 @@ struct VectorWavelets {
         });
     }
 
-    // Writes "count" rows as columns of dst. It reads whole blocks of eight rows and eight bytes, so callers
-    // must provide eight rows, with room behind each (cellsBehind in wavelets.h).
-    template <class To>
-    static void turn(const To* rows, size_t pitch, size_t width, Plane<To> dst, size_t column, size_t count)
-    {
-        constexpr size_t blockWidth = 8 / sizeof(To);
-        size_t x = 0;
-        To* to = dst.row(0) + column;
-        const auto nextColumns = [&] {
-            std::array<std::conditional_t<sizeof(To) == 1, uint8x8_t, int16x4_t>, 8> block;
-            const To* from = rows + x;
-            for (size_t i = 0; i < 8; ++i, from += pitch)
-                block[i] = load<blockWidth>(from);
-            x += blockWidth;
-            return transposed(block);
-        };
-        if (count == 8)
-            while (x + blockWidth <= width) {
-                const auto columns = nextColumns();
-                for (size_t i = 0; i < blockWidth; ++i, to = dst.below(to))
-                    memcpy(to, &columns[i], 8 * sizeof(To));
-            }
-        while (x < width) {
-            const size_t end = std::min(width - x, blockWidth);
-            const auto columns = nextColumns();
-            for (size_t i = 0; i < end; ++i, to = dst.below(to))
-                copyFew(to, reinterpret_cast<const To*>(&columns[i]), count);
-        }
-    }
+    static constexpr auto transposeBytes = nmbTransposeu8V;
+    static constexpr auto transposeWords = nmbTransposeu16V;
 };
 
 } // namespace
