@@ -1,51 +1,13 @@
 #include "filters/box.h"
 
 #include "filters/functions.h"
+#include "filters/threeV.h"
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
 
 using namespace nmb::filters;
 
 namespace {
-
-// Sums of pixels, one for each of sixteen neighbouring columns.
-struct Sums {
-    uint16x8_t low, high;
-
-    friend Sums operator+(Sums a, Sums b) { return {vaddq_u16(a.low, b.low), vaddq_u16(a.high, b.high)}; }
-    friend Sums operator-(Sums a, Sums b) { return {vsubq_u16(a.low, b.low), vsubq_u16(a.high, b.high)}; }
-};
-
-// Returns sixteen sums: sum i is that of the "size" pixels from pixel i on.
-template <uint32_t size>
-Sums across(const uint8_t* pixels)
-{
-    nmb::fetchNext<16>(pixels);
-    const uint8x16_t first = vld1q_u8(pixels), second = vld1q_u8(pixels + 1);
-    Sums sums = {vaddl_u8(vget_low_u8(first), vget_low_u8(second)),
-                 vaddl_u8(vget_high_u8(first), vget_high_u8(second))};
-    if constexpr (size == 11) {
-        // Adds up 8 + 2 + 1 pixels. The sums of 8 come from sums of 4, and those from sums of 2, shifted into
-        // place: fewer instructions than adding 11 pixels one by one.
-        const uint16x8_t next = vaddl_u8(vld1_u8(pixels + 16), vld1_u8(pixels + 17));
-        const uint16x8_t low = vaddq_u16(sums.low, vextq_u16(sums.low, sums.high, 2)),
-                         high = vaddq_u16(sums.high, vextq_u16(sums.high, next, 2));
-        const uint16x4_t a = vget_low_u16(low), b = vget_high_u16(low), c = vget_low_u16(high),
-                         d = vget_high_u16(high),
-                         e = vadd_u16(vget_low_u16(next),
-                                      vext_u16(vget_low_u16(next), vget_high_u16(next), 2));
-        sums.low = vaddq_u16(vcombine_u16(vadd_u16(a, b), vadd_u16(b, c)), sums.high);
-        sums.high = vaddq_u16(vcombine_u16(vadd_u16(c, d), vadd_u16(d, e)), next);
-    }
-    if constexpr (size == 5) {
-        const uint8x16_t third = vld1q_u8(pixels + 2), fourth = vld1q_u8(pixels + 3);
-        Sums next = {vaddl_u8(vget_low_u8(third), vget_low_u8(fourth)),
-                     vaddl_u8(vget_high_u8(third), vget_high_u8(fourth))};
-        sums = sums + next;
-    }
-    const uint8x16_t last = vld1q_u8(pixels + size - 1);
-    return {vaddw_u8(sums.low, vget_low_u8(last)), vaddw_u8(sums.high, vget_high_u8(last))};
-}
 
 // Returns the means of eight windows of size x size pixels from their sums: sum * scale / 65536, rounded.
 template <uint32_t size>
@@ -61,131 +23,143 @@ uint8x8_t scaled(uint16x8_t unsignedSums)
         return vrshrn_n_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(sums, scale)), 1);
 }
 
-// An image is filtered in tiles of this height, each in strips of sixteen columns.
-constexpr size_t tileHeight = 32;
-
-// Adds up rows: next() takes one more and returns the sum of the last "size" rows. Rows before the first
-// count as 0. Sums of two neighbouring rows are kept in registers, since each is used several times.
+// Filters a panel of an image: up to "most" columns, from top to bottom. The sums down the columns are kept
+// from row to row: those of even columns, and those of pairs, which begin with an even column. The windows of
+// an even column and the odd one next to it share most pairs.
 template <uint32_t size>
-class RowSum {
+class BoxPanel {
 public:
-    explicit RowSum(Sums* /*room*/) {}
+    static constexpr size_t most = 1024;
 
-    Sums next(Sums row)
+    // Filters the columns from "first" to before "end".
+    BoxPanel(Plane<const uint8_t> src, size_t width, size_t height, Plane<uint8_t> dst, size_t first,
+             size_t end)
     {
-        Sums sum = row, pair = last_ + row;
-        for (size_t i = 0; i < size - 2; i += 2)
-            sum = sum + pairs_[i];
-        for (Sums& earlier : pairs_)
-            std::swap(earlier, pair);
-        last_ = row;
-        return sum;
-    }
-
-private:
-    Sums last_ = {}, pairs_[size - 2] = {}; // pairs_[0] is the latest one
-};
-
-// Eleven rows are too many for the registers and lie in "room", which needs space for eleven more rows than
-// next() is called for. next() adds the new row to the sum and subtracts the oldest one.
-template <>
-class RowSum<11> {
-public:
-    explicit RowSum(Sums* room) : oldest_(room) { std::fill_n(room, 11, Sums{}); }
-
-    Sums next(Sums row)
-    {
-        sum_ = sum_ + (row - *oldest_);
-        oldest_[11] = row;
-        movePointer(oldest_, 1);
-        return sum_;
-    }
-
-private:
-    Sums sum_ = {}, *oldest_;
-};
-
-// Makes n rows of results for a strip. "row" points to the first pixel of the uppermost row that lies in the
-// image and in the first window. That window ends "ahead" rows further down. "height" rows lie in the image
-// from "row" on; those below count as 0.
-template <uint32_t size, class Store>
-void filterStrip(size_t n, const uint8_t* row, size_t stride, size_t height, size_t ahead, Store store)
-{
-    Sums room[tileHeight + 2 * size];
-    RowSum<size> sum(room);
-    size_t y = 0;
-    for (; y < std::min(ahead, height); ++y, movePointer(row, stride))
-        sum.next(across<size>(row));
-    for (; y < ahead; ++y)
-        sum.next({});
-    const auto finish = [&](Sums sums) {
-        store(vcombine_u8(scaled<size>(sums.low), scaled<size>(sums.high)));
-    };
-    const size_t inside = std::min(n, height - std::min(ahead, height));
-    if (inside) {
-        // Each row is summed up before the result above it is finished: an in-order processor then needn't
-        // wait for either.
-        Sums next = across<size>(row);
-#pragma clang loop unroll_count(2)
-        for (size_t i = 1; i < inside; ++i) {
-            const Sums current = next;
-            movePointer(row, stride);
-            next = across<size>(row);
-            finish(sum.next(current));
+        static constexpr uint8_t outside[most + 2 * margin] = {};
+        const size_t begin = first - std::min(first, margin), n = std::min(end + reach, width) - begin;
+        const auto change = [=, this](size_t added, size_t removed) {
+            const auto row = [=](size_t y) { return y < height ? src.row(y) + begin : outside; };
+            changeSums((begin + margin - first) / 2, n, row(added), row(removed), src.stride);
+        };
+        for (size_t y = 0; y < reach; ++y)
+            change(y, height);
+        for (size_t y = 0; y < height; ++y) {
+            change(y + reach, y - reach - 1);
+            storeMeans(end - first, dst.row(y) + first);
         }
-        finish(sum.next(next));
     }
-    for (size_t i = inside; i < n; ++i)
-        finish(sum.next({}));
-}
+
+private:
+    // The sums begin with column first - margin, which is even.
+    static constexpr size_t reach = size / 2, margin = reach + reach % 2, block = 16;
+
+    struct Sums {
+        uint16x8_t even, pairs;
+    };
+
+    // Adds a row of n pixels to the sums from pair "at" on, and subtracts another row. "stride" is that of
+    // the first one.
+    void changeSums(size_t at, size_t n, const uint8_t* added, const uint8_t* removed, size_t stride)
+    {
+        uint16_t *even = even_ + at, *pairs = pairs_ + at;
+        const auto changed = [&](size_t i, uint8x8x2_t more, uint8x8x2_t less) {
+            const uint16x8_t change = vsubl_u8(more.val[0], less.val[0]);
+            return Sums{
+                vaddq_u16(vld1q_u16(even + i / 2), change),
+                vaddq_u16(vaddq_u16(vld1q_u16(pairs + i / 2), change), vsubl_u8(more.val[1], less.val[1]))};
+        };
+        const auto next = [&](size_t i) { return changed(i, vld2_u8(added + i), vld2_u8(removed + i)); };
+        const auto keep = [&](size_t i, Sums sums) {
+            vst1q_u16(even + i / 2, sums.even);
+            vst1q_u16(pairs + i / 2, sums.pairs);
+        };
+        size_t i = 0;
+        for (; i + 2 * block <= n; i += 2 * block) {
+            fetchLine<0>(added + stride + i);
+            const Sums first = next(i), second = next(i + block);
+            keep(i, first);
+            keep(i + block, second);
+        }
+        for (; i < n; i += block) {
+            const auto few = [=](const uint8_t* from) {
+                const uint8x16_t pixels = loadFew(from + i, std::min(n - i, block));
+                return vuzp_u8(vget_low_u8(pixels), vget_high_u8(pixels));
+            };
+            keep(i, changed(i, few(added), few(removed)));
+        }
+    }
+
+    // Writes a row of n means.
+    void storeMeans(size_t n, uint8_t* to) const
+    {
+        const auto means = [this](size_t i) {
+            const auto load = [i](const uint16_t* sums, size_t further) {
+                return vld1q_u16(sums + i / 2 + further);
+            };
+            const uint16x8_t first = load(pairs_, 0), left = load(even_, 0), right = load(even_, margin);
+            uint16x8_t both = load(pairs_, 1);
+            for (size_t j = 2; j < margin; ++j)
+                both = vaddq_u16(both, load(pairs_, j));
+            // The window of an even column begins with an odd column if the reach is odd.
+            const uint16x8_t withFirst = vaddq_u16(both, first);
+            const uint16x8_t even = reach % 2 ? vsubq_u16(withFirst, left) : vaddq_u16(withFirst, right);
+            const uint16x8_t odd = reach % 2 ? vaddq_u16(both, right)
+                                             : vsubq_u16(vaddq_u16(withFirst, load(pairs_, reach)), left);
+            return uint8x8x2_t{{scaled<size>(even), scaled<size>(odd)}};
+        };
+        size_t i = 0;
+        for (; i + 2 * block <= n; i += 2 * block) {
+            const uint8x8x2_t first = means(i), second = means(i + block);
+            vst2_u8(to + i, first);
+            vst2_u8(to + i + block, second);
+        }
+        for (; i < n; i += block) {
+            uint8_t last[block];
+            vst2_u8(last, means(i));
+            copyFew(to + i, last, std::min(n - i, block));
+        }
+    }
+
+    uint16_t even_[most / 2 + block] = {}, pairs_[most / 2 + block] = {};
+};
 
 template <uint32_t size>
-void filterBox(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* result,
+void filterBox(const uint8_t* src, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* dst,
                uint32_t dstStride)
 {
-    constexpr size_t reach = size / 2, block = 16, pitch = 2 * block + 2 * reach;
+    for (size_t x = 0; x < width; x += BoxPanel<size>::most)
+        BoxPanel<size>(Plane(src, srcStride), width, height, Plane(dst, dstStride), x,
+                       std::min<size_t>(x + BoxPanel<size>::most, width));
+}
+
+// Adds up all pixels of a window, which takes less time than keeping sums.
+void filterBox3x3(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride, uint8_t* result,
+                  uint32_t dstStride)
+{
+    if (width < 16 || height < 2)
+        return nmbBoxFilter3x3u8C(source, width, height, srcStride, result, dstStride);
     const Plane src(source, srcStride);
     const Plane dst(result, dstStride);
-    const size_t n = std::min<size_t>(width, block), copied = std::min<size_t>(width, 2 * block);
-    const size_t most = size == 3 ? tileRows(srcStride, dstStride) : tileHeight;
-    inTiles(most, 0, height, [=](size_t begin, size_t end) {
-        const size_t top = begin - std::min(begin, reach), rows = std::min<size_t>(end + reach, height) - top;
-        // Windows that reach beyond the image's sides read this copy of its first or its last columns, which
-        // has zeros beside them.
-        uint8_t copy[(tileHeight + 2 * reach) * pitch];
-        size_t firstCopied = width; // nothing copied yet
-        for (size_t done = 0; done < width; done += block) {
-            const size_t x = std::min(done, width - n);
-            uint8_t* to = dst.row(begin) + x;
-            const auto filter = [=](const uint8_t* pixels, size_t stride, auto store) {
-                filterStrip<size>(end - begin, pixels, stride, rows, begin + reach - top, store);
-            };
-            if (x >= reach && x + n + reach <= width) {
-                filter(src.row(top) + x - reach, srcStride, [&](uint8x16_t means) {
-                    storeInTile(Columns<block>{0}, to, means);
-                    movePointer(to, dstStride);
-                });
-                continue;
-            }
-            const size_t first = x ? width - copied : 0;
-            if (firstCopied != first) {
-                firstCopied = first;
-                std::fill_n(copy, rows * pitch, 0);
-                const uint8_t* from = src.row(top) + first;
-                for (size_t i = 0; i < rows; ++i, from += srcStride)
-                    copyFew(copy + i * pitch + reach, from, copied);
-            }
-            filter(copy + (x - first), pitch, [&](uint8x16_t means) {
-                copyFew(to, reinterpret_cast<const uint8_t*>(&means), n);
-                movePointer(to, dstStride);
-            });
-        }
-    });
+    for (size_t y = 0; y < height; ++y) {
+        const bool isInside = y && y + 1 < height;
+        const uint8x8_t third = vdup_n_u8(isInside); // 0 if there are only two rows
+        const auto write = [to = dst.row(y)](size_t x, uint16x8_t before, uint16x8_t even, uint16x8_t odd,
+                                             uint16x8_t behind) {
+            const uint16x8_t pair = vaddq_u16(even, odd);
+            const uint8x8x2_t means = {
+                {scaled<3>(vaddq_u16(before, pair)), scaled<3>(vaddq_u16(pair, behind))}};
+            vst2_u8(to + x, means);
+        };
+        inThrees(
+            {src.row(y), src.row(y ? y - 1 : 1), src.row(isInside ? y + 1 : y)}, src.row(y + 2), width,
+            [=](uint8x8_t a, uint8x8_t b, uint8x8_t c) { return vmlal_u8(vaddl_u8(a, b), c, third); }, write,
+            write);
+    }
 }
 
 } // namespace
 
-NMB_IMAGE_FILTER(nmbBoxFilter3x3u8V, filterBox<3>)
+NMB_IMAGE_FILTER(nmbBoxFilter3x3u8V, filterBox3x3)
 NMB_IMAGE_FILTER(nmbBoxFilter5x5u8V, filterBox<5>)
 NMB_IMAGE_FILTER(nmbBoxFilter11x11u8V, filterBox<11>)
 

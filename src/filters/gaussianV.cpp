@@ -1,6 +1,7 @@
 #include "filters/gaussian.h"
 
 #include "filters/functions.h"
+#include "filters/threeV.h"
 #include "lanes/blocks.h"
 #include "lanes/columns.h"
 
@@ -297,8 +298,7 @@ void smooth(const T* source, uint32_t width, uint32_t height, uint32_t srcStride
                              Steps{rowOrZeros, divide}, inside, store);
         };
         constexpr size_t first = withBorder ? 0 : reach;
-        const size_t most = Taps == 3 ? tileRows(srcStride, dstStride) : tileHeight<Taps>;
-        inTiles(most, first, height - first, [=, n = width - margins](size_t y, size_t end) {
+        inTiles(tileHeight<Taps>, first, height - first, [=, n = width - margins](size_t y, size_t end) {
             if (n < Size)
                 return inColumnEnds<Size>(n, [=](auto columns) { smoothStrip(columns, y, end); });
             // Not inColumns(), which has two calls: compilers inline smoothStrip() only if there is a single
@@ -502,20 +502,69 @@ private:
 
 } // namespace
 
-void nmbFilterGaussian3x3u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
-                             uint8_t* dst, uint32_t dstStride, int32_t blurBorder)
+void nmbFilterGaussian3x3u8V(const uint8_t* source, uint32_t width, uint32_t height, uint32_t srcStride,
+                             uint8_t* result, uint32_t dstStride, int32_t blurBorder)
 {
-    const auto across = [](auto load, auto) {
-        const uint8x16_t a = load(0), b = load(1), c = load(2);
-        Halves<uint16x8_t> sums = added(a, c);
-        computeFirst(sums.low, sums.high);
-        return added(sums, b, vdup_n_u8(2));
+    if (width < 2)
+        return;
+    if (width < 16 || height < 3)
+        return nmbFilterGaussian3x3u8C(source, width, height, srcStride, result, dstStride, blurBorder);
+    const Plane src(source, srcStride);
+    const Plane dst(result, dstStride);
+    const bool withBorder = blurBorder == 1;
+    // divide() returns the pixels for the sums of eight windows, and divideEnd() that of a single one whose
+    // outer column lies outside the image.
+    const auto smoothRow = [=](size_t y, std::array<const uint8_t*, 3> rows, auto down, auto divide,
+                               auto divideEnd) {
+        uint8_t* const to = dst.row(y);
+        // store() gets the sums of 16 windows, and the pixels for them.
+        const auto writes = [=](auto store) {
+            return [=](size_t x, uint16x8_t before, uint16x8_t even, uint16x8_t odd, uint16x8_t behind) {
+                const uint16x8_t pair = vaddq_u16(even, odd),
+                                 first = vaddq_u16(vaddq_u16(before, even), pair),
+                                 second = vaddq_u16(pair, vaddq_u16(odd, behind));
+                store(x, first, second, uint8x8x2_t{{divide(first), divide(second)}});
+            };
+        };
+        const auto store = [=](size_t x, uint16x8_t, uint16x8_t, uint8x8x2_t pixels) {
+            vst2_u8(to + x, pixels);
+        };
+        const auto storeEnd = [=](size_t x, uint16x8_t even, uint16x8_t odd, uint8x8x2_t pixels) {
+            const bool isLast = x + 16 == width;
+            if (withBorder || (x && !isLast)) {
+                vst2_u8(to + x, pixels);
+                if (withBorder && !x)
+                    to[0] = divideEnd(vgetq_lane_u16(even, 0));
+                if (withBorder && isLast)
+                    to[width - 1] = divideEnd(vgetq_lane_u16(odd, 7));
+                return;
+            }
+            uint8_t few[16];
+            vst2_u8(few, pixels);
+            if (width == 16)
+                memcpy(to + 1, few + 1, 14);
+            else
+                memcpy(to + x + !x, few + !x, 15);
+        };
+        inThrees(rows, src.row(y + 2), width, down, writes(store), writes(storeEnd));
     };
-    const auto finish = [](Halves<uint16x8_t> sums) {
-        return vcombine_u8(vshrn_n_u16(sums.low, 4), vshrn_n_u16(sums.high, 4));
-    };
-    if (srcWidth > 1)
-        smooth<3, 16>(src, srcWidth, srcHeight, srcStride, dst, dstStride, blurBorder, across, finish);
+    const uint8x8_t two = vdup_n_u8(2);
+    for (size_t y = 1; y + 1 < height; ++y)
+        smoothRow(
+            y, {src.row(y - 1), src.row(y), src.row(y + 1)},
+            [=](uint8x8_t a, uint8x8_t b, uint8x8_t c) { return vmlal_u8(vaddl_u8(a, c), b, two); },
+            [](uint16x8_t sums) { return vshrn_n_u16(sums, 4); },
+            [](uint16_t sum) { return uint8_t(sum / 12); });
+    if (withBorder)
+        for (const size_t y : {size_t(0), size_t(height - 1)})
+            smoothRow(
+                y, {src.row(y), src.row(y ? y - 1 : 1), src.row(y)},
+                [=](uint8x8_t a, uint8x8_t b, uint8x8_t) { return vmlal_u8(vmovl_u8(b), a, two); },
+                [](uint16x8_t sums) {
+                    const int16x8_t quarters = vreinterpretq_s16_u16(vshrq_n_u16(sums, 2));
+                    return vmovn_u16(vreinterpretq_u16_s16(vqdmulhq_n_s16(quarters, 32768 / 3 + 1)));
+                },
+                [](uint16_t sum) { return uint8_t(sum / 9); });
 }
 
 void nmbFilterGaussian5x5u8V(const uint8_t* src, uint32_t srcWidth, uint32_t srcHeight, uint32_t srcStride,
