@@ -115,7 +115,9 @@ void fetchPairs(const uint8_t* row, size_t, size_t k)
 }
 void fetchPairs(const int16_t* row, size_t low, size_t k)
 {
-    fetchAhead<32>(row + k);
+    // Low frequencies a row ahead, high ones 96 elements ahead: at its end, that is the start of the next
+    // row.
+    fetchAhead<32>(row + 2 * low + k);
     fetchAhead<32>(row + low + k);
 }
 
@@ -186,7 +188,7 @@ struct VectorWavelets {
     static void back(const int16_t* low, const int16_t* high, To* out, size_t n)
     {
         const auto block = [=](size_t k) {
-            fetchAhead<16>(low + k);
+            fetchAhead<16>(high + (high - low) + k); // as in fetchPairs()
             fetchAhead<16>(high + k);
             storePairs(out + 2 * k, step<true>(Wavelet(), [=](int i) {
                            return vld1q_s16((i & 1 ? high : low) + k + (i >> 1));
