@@ -59,7 +59,7 @@ struct HarrisRows {
 
     uint32_t pitch;
     Score* scores;     // "count" rows: that of image row y has the index y % count
-    int16_t* products; // three rows for the portable variant
+    int16_t* products; // three rows; the vector variant keeps other things here, which begin as bytes of 255
     int32_t* sums;     // the vertical smoothing's last sums: four for each product of a column
 
     int16_t* productRow(uint32_t i) const { return products + size_t(i) * pitch; }
@@ -104,6 +104,7 @@ void findPeaks(const Scoring& scoring, const uint8_t* src, uint32_t width, uint3
     if (inColumns.empty() || inRows.empty())
         return;
     std::fill_n(rows.sums, size_t(12) * rows.pitch, 0);
+    std::fill_n(rows.products, size_t(3) * rows.pitch, -1);
     bool isWanted = true;
     const uint32_t end = inRows.end + 4;
     for (uint32_t first = inRows.begin - 4, n; isWanted && first < end; first += n) {
@@ -161,15 +162,25 @@ void findHarris(int logLine, const uint8_t* src, uint32_t width, uint32_t height
                        });
 }
 
-// Whether a listed corner is nearer to (x, y) than minDistance.
-inline bool hasCornerNearby(const Corners& corners, uint32_t x, uint32_t y, float minDistance)
+// The smallest whole number that isn't below "limit" when it is rounded to a float.
+inline int64_t wholeFrom(float limit)
 {
-    const float minSquared = minDistance * minDistance;
+    const double middle = (double(limit) + double(std::nextafter(limit, 0.f))) / 2;
+    const int64_t whole = int64_t(std::ceil(std::min(middle, 9e18)));
+    return whole + (static_cast<float>(whole) < limit);
+}
+
+// Whether the square of a listed corner's distance from (x, y) is below the limit. Inlined into the search
+// for peaks, this loop would have no registers.
+[[gnu::noinline]] inline bool hasCornerNearby(const Corners& corners, uint32_t x, uint32_t y,
+                                              int64_t squareLimit)
+{
     for (size_t i = corners.count(); i-- > 0;) {
-        const int64_t dx = int64_t(corners[i][0]) - x, dy = int64_t(corners[i][1]) - y;
-        if (!(static_cast<float>(dy * dy) < minSquared))
+        const int32_t dx = int32_t(corners[i][0] - x), dy = int32_t(corners[i][1] - y);
+        const int64_t rowsSquared = int64_t(dy) * dy;
+        if (rowsSquared >= squareLimit)
             return false; // the list is sorted by rows: all corners before this one are too far above, too
-        if (static_cast<float>(dx * dx + dy * dy) < minSquared)
+        if (int64_t(dx) * dx + rowsSquared < squareLimit)
             return true;
     }
     return false;
@@ -184,9 +195,10 @@ nmbResult findGoodFeatures(const uint8_t* src, uint32_t width, uint32_t height, 
         return NIMBRO_RESULT_NO_MEMORY;
     if (corners.full())
         return NIMBRO_RESULT_OK;
+    const int64_t squareLimit = minDistance > 1 ? wholeFrom(minDistance * minDistance) : 0;
     findPeaks<Kernels>(EigenvalueScore{threshold}, src, width, height, stride, border, memory.rows(),
                        [&](uint32_t x, uint32_t y) {
-                           if (!(minDistance > 1) || !hasCornerNearby(corners, x, y, minDistance))
+                           if (!hasCornerNearby(corners, x, y, squareLimit))
                                corners.add(x, y);
                            return !corners.full();
                        });
@@ -216,7 +228,7 @@ uint32_t findLocalMaximum(const uint8_t* src, uint32_t width, uint32_t height, u
     int16_t products[3 * pitch];
     const Rows rows = {pitch, scores, products, sums};
     for (uint32_t y = 1; y < size - 1; y += atOnce)
-        Kernels::addRows(HarrisScore{}, patch + size_t(y) * size, size, size, y,
+        Kernels::addRows(HarrisScore{-1}, patch + size_t(y) * size, size, size, y,
                          std::min(atOnce, size - 1 - y), rows);
 
     int32_t best = -1;

@@ -17,9 +17,25 @@ using FourRows = std::array<int16x4_t, rowsAtOnce>;
 template <class Scoring>
 struct ScoreWriter;
 
+// The smallest whole number whose square is above the threshold.
+uint16x8_t rootAbove(double threshold)
+{
+    return vdupq_n_u16(threshold >= 0 ? uint16_t(std::sqrt(std::min(threshold, 1e9))) + 1 : 0);
+}
+
 template <>
 struct ScoreWriter<HarrisScore> {
-    explicit ScoreWriter(HarrisScore) {}
+    explicit ScoreWriter(HarrisScore scoring) : low(scoring.threshold), limit_(rootAbove(scoring.threshold))
+    {
+    }
+
+    const int32_t low; // a score that isn't above the threshold
+
+    // Whether scores may be above the threshold where these are the largest gradients: none is above xx * yy.
+    uint16x8_t mayBeHigh(uint8x8_t right, uint8x8_t down) const
+    {
+        return vcgeq_u16(vmull_u8(right, down), limit_);
+    }
 
     void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, int32_t* const* to, size_t x) const
     {
@@ -30,6 +46,9 @@ struct ScoreWriter<HarrisScore> {
             vst1q_s32(to[i] + x, vsubq_s32(determinant, vreinterpretq_s32_u32(sixteenth)));
         }
     }
+
+private:
+    uint16x8_t limit_;
 };
 
 // Calculates only the scores that may be above the threshold.
@@ -43,9 +62,18 @@ template <>
 struct ScoreWriter<EigenvalueScore> {
     // All scores are between -2 and 2^14, so thresholds beyond can be clamped to fit 16 bits.
     explicit ScoreWriter(EigenvalueScore scoring)
-        : limit_(vdupq_n_s16(
+        : smallestGradient_(rootAbove(double(scoring.threshold))),
+          limit_(vdupq_n_s16(
               int16_t(nmb::toInteger<int32_t>(std::floor(std::clamp(scoring.threshold, -3.f, 16385.f))) - 1)))
     {
+    }
+
+    static constexpr float low = EigenvalueScore::none;
+
+    // As above. No score is above xx or yy.
+    uint16x8_t mayBeHigh(uint8x8_t right, uint8x8_t down) const
+    {
+        return vcgeq_u16(vmovl_u8(vmin_u8(right, down)), smallestGradient_);
     }
 
     void write(const FourRows& xx, const FourRows& yy, const FourRows& xy, float* const* to, size_t x) const
@@ -87,6 +115,7 @@ struct ScoreWriter<EigenvalueScore> {
     }
 
 private:
+    uint16x8_t smallestGradient_;
     int16x8_t limit_;
 };
 
@@ -138,25 +167,17 @@ struct VectorKernels {
                 vshrn_n_s32(rows[3], 8)};
     }
 
-    template <class Scoring, class Rows>
-    static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t stride,
-                        uint32_t y, uint32_t n, const Rows& rows)
+    // Adds four rows to the sums of the blocks from "begin" to "end" - 1, and writes the scores that result.
+    // A block has four columns. The first one begins in column 3, the last one, which may overlap the one
+    // before it, in lastColumn.
+    template <class Writer, class Score>
+    [[gnu::noinline]] static void addBlocks(const Writer& writer, const uint8_t* const* lines, uint32_t begin,
+                                            uint32_t end, uint32_t lastColumn, int32_t* sums,
+                                            Score* const* scores)
     {
-        // Where fewer than four rows are left, the last one is repeated, and what results isn't used.
-        const uint8_t* lines[rowsAtOnce + 2];
-        for (uint32_t i = 0; i < rowsAtOnce + 2; ++i)
-            lines[i] = src - stride + size_t(std::min(i, n + 1)) * stride;
-        typename Scoring::Type* scores[rowsAtOnce];
-        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
-            // The results belong to row y + i - 2. As that is negative for the first rows, the number of
-            // buffers is added, which leads to the same ones.
-            const uint32_t row = y + i + rows.count - 2;
-            scores[i] = rows.scoresOf(row);
-        }
-        const ScoreWriter<Scoring> writer(scoring);
-        int32_t* sums = rows.sums;
-        const uint32_t end = width - 7; // There are at least 11 columns, as corners aren't near the border.
-        for (uint32_t x = 3;; x = std::min(x + 4, end)) {
+        sums += size_t(48) * begin;
+        for (uint32_t i = begin; i < end; ++i) {
+            const uint32_t x = std::min(3 + 4 * i, lastColumn);
             const auto half = [](const uint8_t* higher, const uint8_t* lower) {
                 return vreinterpret_s8_u8(vhsub_u8(vld1_u8(higher), vld1_u8(lower)));
             };
@@ -175,8 +196,99 @@ struct VectorKernels {
             };
             const FourRows xx = smoothed(right, right), yy = smoothed(down, down), xy = smoothed(right, down);
             writer.write(xx, yy, xy, scores, x);
-            if (x == end)
-                return;
+        }
+    }
+
+    // Whether a block may have scores above the threshold: now, and four rows ago.
+    struct State {
+        uint8_t now, before;
+
+        bool operator==(const State&) const = default;
+    };
+
+    // Most scores of a photograph are far below the threshold, because gradients are small. This keeps the
+    // largest ones for every four columns, the first of which is column 1. Those of i and i + 1, in the last
+    // eight rows, limit the scores of block i.
+    struct Strengths {
+        uint8_t* lastRows;     // in four rows: for each 16 columns four to the right, then four down
+        uint8_t *right, *down; // in eight rows, halved
+        State* states;
+
+        Strengths(uint8_t* memory, size_t size)
+            : lastRows(memory), right(memory + size), down(memory + 2 * size),
+              states(reinterpret_cast<State*>(memory + 3 * size))
+        {
+        }
+
+        template <class Writer>
+        void add(const Writer& writer, const uint8_t* const* lines, uint32_t width)
+        {
+            for (size_t x = 1, i = 0; x + 16 < width; x += 16, i += 4) {
+                if (x % 32 == 1)
+                    for (uint32_t k = 2; k < rowsAtOnce + 2; ++k)
+                        fetchAhead<32, 96>(lines[k] + x);
+                const auto difference = [](const uint8_t* a, const uint8_t* b) {
+                    return vabdq_u8(vld1q_u8(a), vld1q_u8(b));
+                };
+                uint8x16_t horizontal = {}, vertical = {};
+                for (uint32_t k = 0; k < rowsAtOnce; ++k) {
+                    horizontal = vmaxq_u8(horizontal, difference(lines[k + 1] + x - 1, lines[k + 1] + x + 1));
+                    vertical = vmaxq_u8(vertical, difference(lines[k] + x, lines[k + 2] + x));
+                }
+                const auto pairs = [](uint8x16_t v) { return vpmax_u8(vget_low_u8(v), vget_high_u8(v)); };
+                const uint8x8_t largest = vpmax_u8(pairs(horizontal), pairs(vertical)),
+                                both = vrshr_n_u8(vmax_u8(largest, vld1_u8(lastRows + 2 * i)), 1);
+                vst1_u8(lastRows + 2 * i, largest);
+                vst1_lane_u32(reinterpret_cast<uint32_t*>(right + i), vreinterpret_u32_u8(both), 0);
+                vst1_lane_u32(reinterpret_cast<uint32_t*>(down + i), vreinterpret_u32_u8(both), 1);
+            }
+            for (size_t i = 0; 4 * i < width; i += 8) {
+                const auto around = [=](const uint8_t* from) {
+                    return vmax_u8(vld1_u8(from + i), vld1_u8(from + i + 1));
+                };
+                const uint16x8_t before = load<8>(reinterpret_cast<const uint16_t*>(states + i));
+                store<8>(reinterpret_cast<uint16_t*>(states + i),
+                         vsliq_n_u16(writer.mayBeHigh(around(right), around(down)), before, 8));
+            }
+        }
+    };
+
+    template <class Scoring, class Rows>
+    static void addRows(const Scoring& scoring, const uint8_t* src, uint32_t width, uint32_t stride,
+                        uint32_t y, uint32_t n, const Rows& rows)
+    {
+        // Where fewer than four rows are left, the last one is repeated, and what results isn't used.
+        const uint8_t *lines[rowsAtOnce + 2], *linesBefore[rowsAtOnce + 2];
+        for (uint32_t i = 0; i < rowsAtOnce + 2; ++i) {
+            lines[i] = src - stride + size_t(std::min(i, n + 1)) * stride;
+            linesBefore[i] = src - (rowsAtOnce + 1) * size_t(stride) + size_t(i) * stride;
+        }
+        typename Scoring::Type* scores[rowsAtOnce];
+        for (uint32_t i = 0; i < rowsAtOnce; ++i) {
+            // The results belong to row y + i - 2. As that is negative for the first rows, the number of
+            // buffers is added, which leads to the same ones.
+            const uint32_t row = y + i + rows.count - 2;
+            scores[i] = rows.scoresOf(row);
+        }
+        const ScoreWriter<Scoring> writer(scoring);
+        // There are at least 11 columns, as corners aren't near the border.
+        const uint32_t lastColumn = width - 7, blocks = lastColumn / 4 + 1;
+        if (width < 18) // too narrow for Strengths
+            return addBlocks(writer, lines, 0, blocks, lastColumn, rows.sums, scores);
+        Strengths strengths(reinterpret_cast<uint8_t*>(rows.products), rows.pitch / 4 * 4);
+        strengths.add(writer, lines, width);
+        for (uint32_t begin = 0, end; begin < blocks; begin = end) {
+            const State state = strengths.states[begin];
+            for (end = begin + 1; end < blocks && strengths.states[end] == state;)
+                ++end;
+            if (!state.now) {
+                for (auto* const row : scores)
+                    std::fill(row + 3 + 4 * begin, row + 3 + 4 * end, writer.low);
+                continue;
+            }
+            if (!state.before) // the sums lack the last four rows
+                addBlocks(writer, linesBefore, begin, end, lastColumn, rows.sums, scores);
+            addBlocks(writer, lines, begin, end, lastColumn, rows.sums, scores);
         }
     }
 
@@ -195,8 +307,17 @@ struct VectorKernels {
             return vmovn_u16(vcombine_u16(isCandidate(x), isCandidate(x + 4)));
         };
         const auto mark = [=](uint32_t begin, uint32_t n, uint8_t* marks) {
+            uint64_t areAbove[columnsPerPart / 16]; // for each 16 scores: whether any is above the threshold
+            for (uint32_t i = 0; i < n; i += 16) {
+                const auto isAbove = [=](uint32_t k) {
+                    return (uint32x4_t)(load<4>(row + begin + i + 4 * k) > thresholds);
+                };
+                areAbove[i / 16] = (uint64_t)vmovn_u32(isAbove(0) | isAbove(1) | isAbove(2) | isAbove(3));
+            }
             for (uint32_t i = 0; i < n; i += 16)
-                vst1q_u8(marks + i, vcombine_u8(areCandidates(begin + i), areCandidates(begin + i + 8)));
+                vst1q_u8(marks + i, areAbove[i / 16]
+                                        ? vcombine_u8(areCandidates(begin + i), areCandidates(begin + i + 8))
+                                        : uint8x16_t());
         };
         eachMarkedColumn(columns.begin, columns.end, mark, found);
     }

@@ -3,6 +3,7 @@
 #include "tests/images.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <random>
 #include <vector>
@@ -233,6 +234,31 @@ TEST_P(Harris, AFlatImageHasOnlyCornersBelowZero)
         ASSERT_EQ(all[i], 2 + i / 2 / (size - 4));
         ASSERT_EQ(all[i + 1], 2 + i / 2 % (size - 4));
     }
+}
+
+// The vector variant skips blocks whose gradients are too small for scores above the threshold.
+TEST(HarrisVariants, FindTheSameCornersWhereContrastChanges)
+{
+    constexpr uint32_t width = 131, height = 97, capacity = width * height;
+    std::minstd_rand random(5);
+    const Image<uint8_t> image(width, height, [&](int x, int y) {
+        const int contrast = 1 << 2 * ((x / 23 * 3 + y / 17) % 4); // 1 to 64
+        return int(random() >> 8) % 4 * contrast;
+    });
+    const auto corners = [&](nmbOperationMode mode, int32_t threshold) {
+        nmbSetOperationMode(mode);
+        Numbers xy(4 * capacity);
+        uint32_t count[2];
+        nmbCornerHarrisu8(image.data(), width, height, 0, 0, xy.data(), capacity, &count[0], threshold);
+        nmbGoodFeatureToTracku8(image.data(), width, height, 0, 3, 0, std::sqrt(float(threshold)),
+                                &xy[2 * count[0]], capacity, &count[1]);
+        EXPECT_GT(std::min(count[0], count[1]), 50u);
+        xy.resize(2 * (count[0] + count[1]));
+        return xy;
+    };
+    for (const int32_t threshold : {1, 100, 10'000, 1'000'000})
+        EXPECT_EQ(corners(nmbModeVector, threshold), corners(nmbModePortable, threshold)) << threshold;
+    nmbSetOperationMode(nmbModePortable);
 }
 
 TEST_P(Harris, PositionsNearTheEdgesHaveNoMaximum)
